@@ -1,0 +1,15 @@
+import { timingSafeEqual } from 'node:crypto';
+
+/** Compares secrets without telling by the time taken where they differ; unequal lengths differ. */
+export function sameSecret(a: string | Uint8Array, b: string | Uint8Array): boolean {
+  const [left, right] = [bytesOf(a), bytesOf(b)];
+  return left.length === right.length && timingSafeEqual(left, right);
+}
+
+export function wipe(...secrets: readonly (Uint8Array | null | undefined)[]): void {
+  for (const secret of secrets) secret?.fill(0);
+}
+
+function bytesOf(value: string | Uint8Array): Uint8Array {
+  return typeof value === 'string' ? Buffer.from(value, 'utf8') : value;
+}

@@ -1,0 +1,44 @@
+import { errorName } from './coded-error.ts';
+
+/** Takes one line of fixed words; never a value read from outside. */
+export type Log = (line: string) => void;
+
+/** A side step whose failure is logged by the error's name and changes nothing else. */
+export function guarded<T>(log: Log, step: string, run: () => T): T | undefined {
+  try {
+    return run();
+  } catch (error) {
+    tellFailure(log, step, error);
+    return undefined;
+  }
+}
+
+export async function guardedAsync<T>(
+  log: Log,
+  step: string,
+  run: () => T | Promise<T>,
+): Promise<T | undefined> {
+  try {
+    return await run();
+  } catch (error) {
+    tellFailure(log, step, error);
+    return undefined;
+  }
+}
+
+/** Asks the platform something that may throw, as everything does once its window is gone. */
+export function safely<T>(read: () => T, fallback: T): T {
+  try {
+    return read();
+  } catch {
+    return fallback;
+  }
+}
+
+function tellFailure(log: Log, step: string, error: unknown) {
+  try {
+    log(`${step} failed: ${errorName(error)}`);
+  } catch {
+    // A log that cannot be written must not turn a side step into a fault.
+  }
+}

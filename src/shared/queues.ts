@@ -1,0 +1,60 @@
+export interface SerialQueue {
+  /** Runs the work after all that was given before; a failure reaches its caller alone. */
+  run<T>(work: () => T | Promise<T>): Promise<T>;
+}
+
+export function serialQueue(): SerialQueue {
+  let last: Promise<unknown> = Promise.resolve();
+  return Object.freeze({
+    run<T>(work: () => T | Promise<T>): Promise<T> {
+      const result = last.then(work);
+      last = result.catch(() => {});
+      return result;
+    },
+  });
+}
+
+export interface KeyedQueue<Key> {
+  /** One at a time for each key; different keys do not wait for each other. */
+  run<T>(key: Key, work: () => T | Promise<T>): Promise<T>;
+}
+
+export function keyedQueue<Key>(): KeyedQueue<Key> {
+  const queues = new Map<Key, { readonly queue: SerialQueue; waiting: number }>();
+  return Object.freeze({
+    async run<T>(key: Key, work: () => T | Promise<T>): Promise<T> {
+      const entry = queues.get(key) ?? { queue: serialQueue(), waiting: 0 };
+      queues.set(key, entry);
+      entry.waiting += 1;
+      try {
+        return await entry.queue.run(work);
+      } finally {
+        entry.waiting -= 1;
+        if (entry.waiting === 0) queues.delete(key);
+      }
+    },
+  });
+}
+
+/** Callers who come while a run is under way share its outcome. */
+export function singleFlight<T>(run: () => Promise<T>): () => Promise<T> {
+  let current: Promise<T> | null = null;
+  return () => {
+    current ??= Promise.resolve()
+      .then(run)
+      .finally(() => {
+        current = null;
+      });
+    return current;
+  };
+}
+
+/** The first call acts, every later one does nothing: for removals and releases. */
+export function once(run: () => void): () => void {
+  let open = true;
+  return () => {
+    if (!open) return;
+    open = false;
+    run();
+  };
+}
