@@ -100,6 +100,9 @@ export function nullable<T>(guard: Guard<T>): Guard<T | null> {
 export const isBoolean: Guard<boolean> = value => typeof value === 'boolean';
 export const isAnything: Guard<unknown> = (value): value is unknown => value !== undefined;
 
+/** A pattern for `text`: one line of printable text, without the characters U+0000 to U+001F. */
+export const WITHOUT_CONTROLS = /^[ -\uffff]*$/;
+
 const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/;
 const CODE = /^[A-Z][A-Z0-9]*(?:_[A-Z0-9]+)*$/;
 const INSTANT = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}\.\d{3}Z$/;
