@@ -1,0 +1,84 @@
+import {
+  LOCAL_HOP_HEADER,
+  LOOPBACK_ADDRESS,
+  secretHeaderValue,
+} from '../../src/main/local/build/local-constants.ts';
+import {
+  type Fields,
+  isInstant,
+  isRecord,
+  isUuid,
+  listOf,
+  nullable,
+  record,
+  text,
+} from '../../src/shared/strict-read.ts';
+import { ProgramError } from './program-error.ts';
+import type { CalledPeer } from './start-message.ts';
+
+/** One note of the workspace's page. */
+export type Note = Readonly<{ id: string; text: string; changedAt: string }>;
+
+export const MAX_NOTE_LENGTH = 20_000;
+export const MAX_CALL_BYTES = 256 * 1024;
+
+export const isNote = record({
+  id: isUuid,
+  text: text(MAX_NOTE_LENGTH, { least: 0 }),
+  changedAt: isInstant,
+});
+
+/** What the backend asks of the engine; each is one POST of a JSON record to "/" and its name. */
+export interface Engine {
+  /** The record the backend keeps of the workspace's one person, exactly as it last gave it. */
+  readPerson(): Promise<Fields | null>;
+  writePerson(person: Fields | null): Promise<void>;
+  /** The latest changed first. */
+  listNotes(): Promise<readonly Note[]>;
+  /** Adds the note or replaces the one of the same id. */
+  writeNote(note: Note): Promise<void>;
+  removeNote(id: string): Promise<void>;
+}
+
+/** The backend's way to the engine program. A call that fails throws an error with a `code`. */
+export function engineOf(peer: CalledPeer): Engine {
+  const headers = {
+    [LOCAL_HOP_HEADER]: secretHeaderValue(peer.hopSecret),
+    'content-type': 'application/json',
+  };
+  const ask = async (call: keyof Engine, given: Fields = {}): Promise<Fields> => {
+    const response = await fetch(`http://${LOOPBACK_ADDRESS}:${peer.port}/${call}`, {
+      method: 'POST',
+      headers,
+      body: JSON.stringify(given),
+      signal: AbortSignal.timeout(30_000),
+    });
+    const answer: unknown = await response.json();
+    if (!isRecord(answer)) throw new ProgramError('LOCAL_ENGINE_ANSWER_INVALID');
+    if (!response.ok) throw new ProgramError(String(answer.code));
+    return answer;
+  };
+  return Object.freeze({
+    async readPerson() {
+      const { person } = await ask('readPerson');
+      return nullable(isRecord)(person) ? person : invalid();
+    },
+    async writePerson(person: Fields | null) {
+      await ask('writePerson', { person });
+    },
+    async listNotes() {
+      const { notes } = await ask('listNotes');
+      return listOf(isNote)(notes) ? notes : invalid();
+    },
+    async writeNote(note: Note) {
+      await ask('writeNote', { note });
+    },
+    async removeNote(id: string) {
+      await ask('removeNote', { id });
+    },
+  });
+}
+
+function invalid(): never {
+  throw new ProgramError('LOCAL_ENGINE_ANSWER_INVALID');
+}

@@ -1,0 +1,71 @@
+import { MESSAGE } from '../../src/main/local/programs/child-protocol.ts';
+import { codeOf, errorName } from '../../src/shared/coded-error.ts';
+import { once } from '../../src/shared/queues.ts';
+import { isRecord } from '../../src/shared/strict-read.ts';
+import { type ParentPort, parentPort } from './parent-port.ts';
+import { ProgramError } from './program-error.ts';
+import { type ProgramStart, readStartMessage, type StartForm } from './start-message.ts';
+
+/** A program that serves. */
+export interface RunningProgram {
+  readonly port: number;
+  /** False when the program knows that it cannot do its work; the main side then restarts it. */
+  healthy?(): boolean;
+  close(): void | Promise<void>;
+}
+
+export interface LocalProgram<Secret extends string, Setting extends string, Peer extends string>
+  extends StartForm<Secret, Setting, Peer> {
+  /** An error with a code of ours (LOCAL_...) is final; after any other the main side tries again. */
+  open(start: ProgramStart<Secret, Setting, Peer>, port: ParentPort): Promise<RunningProgram>;
+}
+
+export interface ProgramHost {
+  readonly port?: ParentPort;
+  readonly exit?: (code: number) => void;
+}
+
+/** A local program's life: one start, health answers while it runs, one stop. */
+export function runLocalProgram<Secret extends string, Setting extends string, Peer extends string>(
+  program: LocalProgram<Secret, Setting, Peer>,
+  { port = parentPort(), exit = process.exit }: ProgramHost = {},
+): void {
+  let running: RunningProgram | null = null;
+
+  const start = async (message: unknown) => {
+    const given = readStartMessage(message, program);
+    if (!given) return fail(new ProgramError('LOCAL_PROGRAM_START_INVALID'));
+    try {
+      running = await program.open(given, port);
+      port.post({ type: MESSAGE.ready, port: running.port });
+    } catch (error) {
+      fail(error);
+    }
+  };
+  const fail = (error: unknown) => {
+    const code = codeOf(error, '');
+    console.error(`${program.name}: the start failed: ${code || errorName(error)}`);
+    if (/^LOCAL_[A-Z0-9_]{1,58}$/.test(code)) port.post({ type: MESSAGE.fatal, code });
+    else exit(1);
+  };
+  const stop = once(async () => {
+    port.post({ type: MESSAGE.stopping });
+    try {
+      await running?.close();
+    } finally {
+      exit(0);
+    }
+  });
+
+  let started = false;
+  port.onMessage(message => {
+    if (!isRecord(message)) return;
+    if (message.type === MESSAGE.start && !started) {
+      started = true;
+      void start(message);
+    } else if (message.type === MESSAGE.health) {
+      port.post({ type: MESSAGE.health, id: message.id, ok: running?.healthy?.() ?? true });
+    } else if (message.type === MESSAGE.stop) stop();
+  });
+  port.onGone(stop);
+}

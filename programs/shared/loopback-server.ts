@@ -1,0 +1,69 @@
+import { createServer, type IncomingMessage, type RequestListener, type Server } from 'node:http';
+import type { AddressInfo, Socket } from 'node:net';
+import type { Duplex } from 'node:stream';
+import {
+  LOCAL_HOP_HEADER,
+  LOOPBACK_ADDRESS,
+  secretHeaderValue,
+} from '../../src/main/local/build/local-constants.ts';
+import { sameSecret } from '../../src/main/utils/secret-bytes.ts';
+
+export interface LoopbackServer {
+  readonly port: number;
+  /** Takes no more requests and cuts what is still open. */
+  close(): Promise<void>;
+}
+
+export interface LoopbackOptions {
+  /** What every request must carry: nobody else on this computer may ask. */
+  readonly hop: Uint8Array;
+  readonly answer: RequestListener;
+  readonly upgrade?: (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
+}
+
+/** Serves plain HTTP on a free loopback port to those who know the hop secret. */
+export async function serveLoopback({
+  hop,
+  answer,
+  upgrade,
+}: LoopbackOptions): Promise<LoopbackServer> {
+  const secret = secretHeaderValue(hop);
+  // A header given twice arrives joined by a comma and so differs as well.
+  const admitted = ({ headers }: IncomingMessage) =>
+    sameSecret(String(headers[LOCAL_HOP_HEADER] ?? ''), secret);
+
+  const server = createServer((request, response) => {
+    if (admitted(request)) answer(request, response);
+    else response.writeHead(403, { connection: 'close' }).end();
+  });
+  server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
+    // The HTTP server lets go of the socket here: a peer that resets it must not end the program.
+    socket.on('error', () => socket.destroy());
+    if (upgrade && admitted(request)) upgrade(request, socket, head);
+    else socket.end('HTTP/1.1 403 Forbidden\r\nconnection: close\r\n\r\n');
+  });
+  const sockets = new Set<Socket>();
+  server.on('connection', socket => {
+    sockets.add(socket);
+    socket.on('close', () => sockets.delete(socket));
+  });
+  const port = await listening(server);
+  return Object.freeze({
+    port,
+    close: () =>
+      new Promise<void>(resolve => {
+        server.close(() => resolve());
+        for (const socket of sockets) socket.destroy();
+      }),
+  });
+}
+
+function listening(server: Server): Promise<number> {
+  return new Promise((resolve, reject) => {
+    server.once('error', reject);
+    server.listen({ host: LOOPBACK_ADDRESS, port: 0 }, () => {
+      server.off('error', reject);
+      resolve((server.address() as AddressInfo).port);
+    });
+  });
+}

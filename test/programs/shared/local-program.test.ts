@@ -1,0 +1,150 @@
+import { EventEmitter } from 'node:events';
+import { createConnection } from 'node:net';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { runLocalProgram } from '../../../programs/shared/local-program.ts';
+import { serveLoopback } from '../../../programs/shared/loopback-server.ts';
+import { parentPort } from '../../../programs/shared/parent-port.ts';
+import { ProgramError } from '../../../programs/shared/program-error.ts';
+import { encodeForChannel } from '../../../src/main/local/programs/child-protocol.ts';
+import { settled } from '../../support/manual-clock.ts';
+
+const HOP = new Uint8Array(32).fill(1);
+const KEY = new Uint8Array(32).fill(2);
+const START = {
+  type: 'kelvora-local/start',
+  protocol: 1,
+  child: 'backend',
+  secrets: { hop: HOP, fileStorage: KEY, more: KEY },
+  settings: { workspace: 'local' },
+  peers: { engine: { port: 4000, hopSecret: KEY } },
+};
+
+/** The main side as a program sees it, with what the program answered it. */
+function mainSide(open = async () => ({ port: 5000, close: () => {} })) {
+  const parent = new EventEmitter();
+  const answers: unknown[] = [];
+  const exit = vi.fn();
+  const opened = vi.fn(open);
+  const port = parentPort(
+    Object.assign(parent, {
+      send: (message: unknown) => answers.push(message) > 0,
+    }) as unknown as NodeJS.Process,
+  );
+  runLocalProgram(
+    {
+      name: 'backend',
+      secrets: ['fileStorage'],
+      settings: ['workspace'],
+      peers: ['engine'],
+      open: opened,
+    },
+    { port, exit },
+  );
+  const say = async (message: unknown) => {
+    parent.emit('message', JSON.parse(JSON.stringify(encodeForChannel(message))));
+    await settled();
+  };
+  return { parent, answers, exit, opened, say };
+}
+
+describe('a local program', () => {
+  it('starts once with what it needs, answers health and leaves on stop', async () => {
+    const { answers, exit, opened, say } = mainSide();
+    await say(START);
+    await say(START);
+    expect(opened).toHaveBeenCalledOnce();
+    expect(opened.mock.calls[0]?.[0 as never]).toEqual({
+      hop: HOP,
+      secrets: { fileStorage: KEY },
+      settings: { workspace: 'local' },
+      peers: { engine: { port: 4000, hopSecret: KEY } },
+    });
+    await say({ type: 'kelvora-local/health', id: 7 });
+    await say({ type: 'kelvora-local/stop', reason: 'quit', graceMs: 1 });
+    expect(answers).toEqual([
+      { type: 'kelvora-local/ready', port: 5000 },
+      { type: 'kelvora-local/health', id: 7, ok: true },
+      { type: 'kelvora-local/stopping' },
+    ]);
+    expect(exit).toHaveBeenCalledExactlyOnceWith(0);
+  });
+
+  it('leaves when the main side is gone', async () => {
+    const { parent, exit, say } = mainSide();
+    await say(START);
+    parent.emit('disconnect');
+    await settled();
+    expect(exit).toHaveBeenCalledExactlyOnceWith(0);
+  });
+
+  it.each([
+    ['a secret that is too short', { ...START, secrets: { hop: HOP, fileStorage: HOP.slice(1) } }],
+    ['a peer without a port', { ...START, peers: { engine: { hopSecret: KEY } } }],
+    ['another protocol', { ...START, protocol: 2 }],
+  ])('refuses %s', async (_, start) => {
+    const { answers, opened, say } = mainSide();
+    vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+    await say(start);
+    expect(opened).not.toHaveBeenCalled();
+    expect(answers).toEqual([{ type: 'kelvora-local/fatal', code: 'LOCAL_PROGRAM_START_INVALID' }]);
+  });
+
+  it('is given up for its own refusals and tried again after any other failure', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    const refusing = mainSide(() => Promise.reject(new ProgramError('LOCAL_ENGINE_LOCKED')));
+    await refusing.say(START);
+    expect(refusing.answers).toEqual([
+      { type: 'kelvora-local/fatal', code: 'LOCAL_ENGINE_LOCKED' },
+    ]);
+    const failing = mainSide(() => Promise.reject(new TypeError('a fault')));
+    await failing.say(START);
+    expect(failing.answers).toEqual([]);
+    expect(failing.exit).toHaveBeenCalledExactlyOnceWith(1);
+  });
+});
+
+describe('the loopback server', () => {
+  const closing: (() => Promise<void>)[] = [];
+  afterEach(() => Promise.all(closing.splice(0).map(close => close())));
+
+  async function serve() {
+    const server = await serveLoopback({
+      hop: HOP,
+      answer: (_, response) => response.end('served'),
+      upgrade: (_, socket) => socket.end('HTTP/1.1 101 Switching Protocols\r\n\r\n'),
+    });
+    closing.push(server.close);
+    return server;
+  }
+
+  const secret = Buffer.from(HOP).toString('base64url');
+  const header = `x-kelvora-local-hop: ${secret}\r\n`;
+  const upgrade = 'connection: upgrade\r\nupgrade: websocket\r\n';
+
+  it.each([
+    ['the secret', header, 200],
+    ['no secret', '', 403],
+    ['the secret twice', header + header, 403],
+    ['another secret', header.replace('AQ', 'AB'), 403],
+    ['an upgrade with the secret', upgrade + header, 101],
+    ['an upgrade without it', upgrade, 403],
+  ])('answers a request with %s', async (_, headers, status) => {
+    const { port } = await serve();
+    const socket = createConnection(port, '127.0.0.1');
+    socket.write(`GET / HTTP/1.1\r\nhost: x\r\n${headers}\r\n`);
+    const [answer] = (await new Promise(resolve =>
+      socket.once('data', data => resolve([data])),
+    )) as [Buffer];
+    socket.destroy();
+    expect(answer.toString()).toMatch(new RegExp(`^HTTP/1.1 ${status} `));
+  });
+
+  it('closes at once although a connection stays open', async () => {
+    const { port, close } = await serve();
+    const socket = createConnection(port, '127.0.0.1');
+    await new Promise(resolve => socket.once('connect', resolve));
+    await new Promise(resolve => setTimeout(resolve, 20));
+    await close();
+    socket.destroy();
+  });
+});
