@@ -1,0 +1,67 @@
+import { LocalShellError } from './shell-error.ts';
+
+/** The operating system's own key store: what it seals opens for this user on this computer only. */
+export interface KeyStore {
+  /** Names the store in every file that it sealed. */
+  readonly kind: string;
+  status(): 'available' | 'weak' | 'unavailable';
+  /** Throws when it cannot; so does `open`. */
+  seal(text: string): Uint8Array;
+  open(bytes: Uint8Array): string;
+}
+
+export function requireProtectedKeyStore(keyStore: KeyStore): void {
+  const status = keyStore.status();
+  if (status === 'weak') throw new LocalShellError('LOCAL_KEYSTORE_WEAK');
+  if (status !== 'available') throw new LocalShellError('LOCAL_KEYSTORE_UNAVAILABLE');
+}
+
+/**
+ * Seals a text and proves the seal before anybody relies on it: neither the text nor a marker of
+ * eight bytes or more lies open in the result, and the result opens back to the same text.
+ */
+export function sealVerified(
+  keyStore: KeyStore,
+  text: string,
+  markers: readonly (string | Uint8Array)[] = [],
+): Uint8Array {
+  requireProtectedKeyStore(keyStore);
+  const sealed = seal(keyStore, text);
+  if (!isProtected(sealed, [text, ...markers]) || !opensTo(keyStore, sealed, text)) {
+    throw new LocalShellError('LOCAL_KEYSTORE_FAILED_SELF_CHECK');
+  }
+  return sealed;
+}
+
+/** Shorter runs turn up in good seals by chance. */
+const SHORTEST_MARKER = 8;
+
+function seal(keyStore: KeyStore, text: string): Uint8Array {
+  try {
+    return keyStore.seal(text);
+  } catch {
+    throw new LocalShellError('LOCAL_KEYSTORE_UNAVAILABLE');
+  }
+}
+
+function isProtected(sealed: Uint8Array, secrets: readonly (string | Uint8Array)[]): boolean {
+  if (!(sealed instanceof Uint8Array) || sealed.length === 0) return false;
+  const haystack = viewOf(sealed);
+  return secrets.every(secret => {
+    const needle = typeof secret === 'string' ? Buffer.from(secret) : viewOf(secret);
+    return needle.length < SHORTEST_MARKER || !haystack.includes(needle);
+  });
+}
+
+/** The same memory: a copy of a secret would stay behind unwiped. */
+function viewOf(bytes: Uint8Array): Buffer {
+  return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
+}
+
+function opensTo(keyStore: KeyStore, sealed: Uint8Array, text: string): boolean {
+  try {
+    return keyStore.open(sealed) === text;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,47 @@
+import { type Outcome, refused } from '../../../../shared/coded-error.ts';
+
+export type PinRuleCode =
+  'LOCAL_PIN_CHARACTERS' | 'LOCAL_PIN_TOO_SHORT' | 'LOCAL_PIN_TOO_LONG' | 'LOCAL_PIN_TOO_SIMPLE';
+
+export const PIN_LENGTH = Object.freeze({ least: 6, most: 64 });
+/** Typed text beyond this is never normalised or hashed. */
+export const MAX_TYPED_CHARACTERS = 1024;
+
+/** What a new PIN must keep to; the same digits in another script or width are the same PIN. */
+export function checkPinRules(pin: unknown): Outcome<{ readonly normalized: string }, PinRuleCode> {
+  if (typeof pin !== 'string') return refused('LOCAL_PIN_CHARACTERS');
+  if (pin.length > MAX_TYPED_CHARACTERS) return refused('LOCAL_PIN_TOO_LONG');
+  if (/\p{Cs}/u.test(pin)) return refused('LOCAL_PIN_CHARACTERS');
+  const normalized = pin.normalize('NFKC');
+  const characters = [...normalized];
+  if (characters.length < PIN_LENGTH.least) return refused('LOCAL_PIN_TOO_SHORT');
+  if (characters.length > PIN_LENGTH.most) return refused('LOCAL_PIN_TOO_LONG');
+  if (FORBIDDEN_CHARACTERS.test(normalized) || normalized.trim() !== normalized) {
+    return refused('LOCAL_PIN_CHARACTERS');
+  }
+  if (isTooSimple(characters)) return refused('LOCAL_PIN_TOO_SIMPLE');
+  return { ok: true, normalized };
+}
+
+/** Control, formatting, private and unassigned characters and line separators. */
+const FORBIDDEN_CHARACTERS = /[\p{Cc}\p{Cf}\p{Co}\p{Cn}\p{Zl}\p{Zp}]/u;
+
+/** One to three characters repeated, or digits that count up or down; letters in order may pass. */
+export function isTooSimple(characters: readonly string[]): boolean {
+  return [1, 2, 3].some(length => repeats(characters, length)) || countsInSteps(characters);
+}
+
+function repeats(characters: readonly string[], length: number): boolean {
+  return (
+    characters.length % length === 0 &&
+    characters.length >= 2 * length &&
+    characters.every((character, at) => character === characters[at % length])
+  );
+}
+
+function countsInSteps(characters: readonly string[]): boolean {
+  if (!characters.every(character => /^\p{Nd}$/u.test(character))) return false;
+  const points = characters.map(character => character.codePointAt(0) ?? 0);
+  const steps = points.slice(1).map((point, at) => point - (points[at] ?? 0));
+  return [1, -1].some(step => steps.every(taken => taken === step));
+}
