@@ -1,0 +1,120 @@
+import type { Outcome, Refusal } from '../../../shared/coded-error.ts';
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import type { Clock } from '../../../shared/timers.ts';
+import type { LocalVimraAccountClient } from '../account/account-client.ts';
+import type {
+  AccountAsk,
+  AccountReply,
+  LockReason,
+  Session,
+  UnlockMethod,
+} from '../programs/account-messages.ts';
+import type { ConnectionLossReason, LocalAccessSnapshot } from './access-snapshot.ts';
+
+/** What the access is made of; the application gives it once, for the whole run. */
+export interface WorkspaceAccessOptions {
+  readonly channel: BackendAccounts;
+  readonly account: AccountPort;
+  readonly pins: PinStore;
+  readonly cookies: SessionCookies;
+  readonly front: { setLocked(locked: boolean): void };
+  readonly recovery: {
+    /** Throws unless the typed key opens this installation's key. */
+    checkRecoveryKey(typed: string): Promise<void>;
+  };
+  /** Whether the person confirmed having written the recovery key down. */
+  readonly recoveryConfirmed?: () => boolean;
+  /** The account service's origin, sent to the backend with every statement. */
+  readonly issuer: string;
+  readonly loopbackHttp?: boolean;
+  readonly plainHttpAllowed?: (hostname: string) => boolean;
+
+  /** Without them the workspace locks neither at sleep, nor at the screen lock, nor when idle. */
+  readonly signals?: LockSignals;
+  /** Read at every idle check; only a number above 0 makes an idle lock. */
+  readonly idleLockMinutes?: () => number | null;
+  /** The pages' chance to finish their work before a lock that can wait for them. */
+  readonly beforeLock?: (reason: LockReason, deadlineAtMs: number) => Promise<void>;
+  /** True while a recording holds the idle lock back. */
+  readonly idleLockWaits?: (idleSeconds: number, limitSeconds: number) => boolean;
+  /** True when the workspace was covered on screen in place of the lock. */
+  readonly lockCovers?: (
+    reason: LockReason,
+    idleSeconds: number,
+    limitSeconds: number | null,
+  ) => boolean;
+
+  /** Hears each snapshot after the step that made it. */
+  readonly onChange?: (snapshot: LocalAccessSnapshot) => void;
+  /** The account connection was lost and nobody on this computer asked for it. */
+  readonly onConnectionLost?: (reason: ConnectionLossReason) => void;
+  /** The shell language the person chose; it becomes the new workspace's language. */
+  readonly firstRunLanguage?: () => InterfaceLanguage | null;
+  /** The audiences for which a hosted window may ask statements. */
+  readonly hostedAudiences?: readonly string[];
+  /** Whether a fresh sign-in may stand in for a forgotten PIN. */
+  readonly pinResetBySignIn?: boolean;
+  readonly clock?: Clock;
+}
+
+type Answer<Op extends keyof AccountReply> = Promise<
+  { readonly ok: true; readonly value: AccountReply[Op] } | Refusal
+>;
+
+/** The account channel to the backend program. No call rejects. */
+export interface BackendAccounts {
+  isReady(): boolean;
+  /** Hears of the backend's first start and of every restart. */
+  onReady(listener: () => void): () => void;
+  status(): Answer<'status'>;
+  challenge(): Answer<'challenge'>;
+  signIn(input: AccountAsk['sign-in']): Answer<'sign-in'>;
+  confirm(pendingId: string, language: InterfaceLanguage | null): Answer<'confirm'>;
+  cancel(pendingId: string): Answer<'cancel'>;
+  unlock(method: UnlockMethod): Answer<'unlock'>;
+  lock(reason: LockReason): Answer<'lock'>;
+}
+
+export type AccountPort = Pick<
+  LocalVimraAccountClient,
+  | 'current'
+  | 'onChange'
+  | 'signIn'
+  | 'cancelSignIn'
+  | 'dropHeldSignIn'
+  | 'signOut'
+  | 'requestStatement'
+  | 'removeDevice'
+  | 'confirmThisComputer'
+  | 'signedInAs'
+  | 'whoSignedIn'
+>;
+
+export type PinState = 'none' | 'unreadable' | 'set';
+
+export interface PinStore {
+  /** Throws while the key store is not available. */
+  state(): Promise<PinState>;
+  /** Counts every attempt and keeps the waits. */
+  verify(pin: string): Promise<Outcome>;
+  setPin(pin: string): Promise<Outcome>;
+  /** When this computer first found the account suspended. */
+  accountStanding(): Promise<number | null>;
+  recordAccountStanding(suspendedSeenAtMs: number | null): Promise<void>;
+}
+
+/** The page session's cookies that carry the open workspace's session. */
+export interface SessionCookies {
+  place(session: Session, nowMs: number): Promise<void>;
+  remove(): Promise<void>;
+  /** The last resort: empties the page session's whole cookie storage. */
+  clear(): Promise<void>;
+  watch(onLost: () => void): { expect(token: string | null): void; stop(): void };
+}
+
+export interface LockSignals {
+  onSuspend(listener: () => void): () => void;
+  onLockScreen(listener: () => void): () => void;
+  /** How long nobody has used the computer; 0 when it cannot say. */
+  idleSeconds(): number;
+}
