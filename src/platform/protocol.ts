@@ -190,7 +190,6 @@ export interface Operations {
   'cookies.set'(args: { session: number; url: string; cookie: CookieFacts }): Done;
   /** Answered after `cookies.changed` was told, when there was such a cookie. */
   'cookies.remove'(args: { session: number; url: string; name: string }): Done;
-  'cookies.all'(args: { session: number }): readonly CookieFacts[];
 
   'page.create'(args: PageMaking): Done;
   /** Answered at once; how it went is told by events. No `page.navigate` is asked for the address itself. */
