@@ -1,0 +1,116 @@
+import { readFile } from 'node:fs/promises';
+import { deepFreeze } from '../../../shared/deep-freeze.ts';
+import { type InterfaceLanguage, isInterfaceLanguage } from '../../../shared/interface-language.ts';
+import { type Guard, hexOf, isBoolean, isRecord, text } from '../../../shared/strict-read.ts';
+import { removeStaleTemporaryFiles, writeFileAtomic } from '../vault/atomic-file.ts';
+import { textOf } from './document-reading.ts';
+import { DOCUMENT_KINDS, type DocumentKind, LOCAL_LEGAL_DOCUMENTS } from './legal-documents.ts';
+
+export const DOCUMENTS_FILE = 'documents.json';
+const FORMAT = 'vimra-local-documents/1';
+
+export interface Acceptance {
+  readonly version: string;
+  readonly language: InterfaceLanguage;
+  readonly sha256: string;
+  readonly at: string;
+  readonly adult: true;
+}
+
+export interface DocumentsRecord {
+  readonly format: typeof FORMAT;
+  readonly accepted: Readonly<Record<DocumentKind, Acceptance>> | null;
+  /** The account service has yet to hear of the acceptance. */
+  readonly toSend: boolean;
+  readonly sentAt?: string;
+  readonly declined?: Readonly<Record<DocumentKind, string>>;
+}
+
+/** What the application keeps this computer's acceptance in. */
+export const documentsStore = Object.freeze({
+  read: readDocumentsRecord,
+  write: writeDocumentsRecord,
+  removeStale: (folder: string) => removeStaleTemporaryFiles(folder, [DOCUMENTS_FILE]),
+});
+
+/** Null for a file that cannot be read in full trust: the person is then asked again. */
+export async function readDocumentsRecord(file: string): Promise<DocumentsRecord | null> {
+  try {
+    return recordOf(JSON.parse(await readFile(file, 'utf8')));
+  } catch {
+    return null;
+  }
+}
+
+export async function writeDocumentsRecord(file: string, record: DocumentsRecord): Promise<void> {
+  await writeFileAtomic(file, `${JSON.stringify(record, null, 1)}\n`);
+}
+
+function recordOf(value: unknown): DocumentsRecord | null {
+  if (!isRecord(value) || value.format !== FORMAT || !isBoolean(value.toSend)) return null;
+  const accepted = value.accepted === null ? null : bothOf(value.accepted, acceptedEntry);
+  if (accepted === null && value.accepted !== null) return null;
+  const declined = bothOf(value.declined, version => (isAnyText(version) ? version : null));
+  return deepFreeze({
+    format: FORMAT,
+    accepted,
+    toSend: value.toSend,
+    ...(isAnyText(value.sentAt) ? { sentAt: value.sentAt } : {}),
+    ...(declined === null ? {} : { declined }),
+  });
+}
+
+const isAnyText: Guard<string> = value => typeof value === 'string';
+const isVersion = text(32, { pattern: /^[a-z0-9-]+$/ });
+const isSha256 = hexOf(32);
+
+export function acceptedEntry(value: unknown): Acceptance | null {
+  if (!isRecord(value)) return null;
+  const { version, language, sha256, at, adult } = value;
+  if (!isVersion(version) || !isInterfaceLanguage(language) || !isSha256(sha256)) return null;
+  if (!isAnyText(at) || Number.isNaN(Date.parse(at)) || adult !== true) return null;
+  return Object.freeze({ version, language, sha256, at, adult });
+}
+
+function bothOf<T>(
+  value: unknown,
+  read: (member: unknown) => T | null,
+): Record<DocumentKind, T> | null {
+  if (!isRecord(value)) return null;
+  const [terms, privacy] = [read(value.terms), read(value.privacy)];
+  return terms === null || privacy === null ? null : { terms, privacy };
+}
+
+/** What must be asked before the workspace opens; a change declined in this run waits for the next. */
+export function documentsNeeded(
+  record: DocumentsRecord | null,
+  declinedThisRun = false,
+): 'first' | 'changed' | null {
+  if (!record?.accepted) return 'first';
+  return declinedThisRun || changedDocuments(record).length === 0 ? null : 'changed';
+}
+
+export function changedDocuments(record: DocumentsRecord | null): readonly DocumentKind[] {
+  const { documents } = LOCAL_LEGAL_DOCUMENTS;
+  return DOCUMENT_KINDS.filter(
+    kind => record?.accepted?.[kind].version !== documents[kind].version,
+  );
+}
+
+export function acceptanceOf(language: InterfaceLanguage, at: Date): DocumentsRecord {
+  const entry = (kind: DocumentKind): Acceptance => {
+    const shown = textOf(kind, language);
+    return {
+      version: LOCAL_LEGAL_DOCUMENTS.documents[kind].version,
+      language: shown.language,
+      sha256: shown.text.sha256,
+      at: at.toISOString(),
+      adult: true,
+    };
+  };
+  return deepFreeze({
+    format: FORMAT,
+    accepted: { terms: entry('terms'), privacy: entry('privacy') },
+    toSend: true,
+  });
+}
