@@ -1,0 +1,129 @@
+import type { Log } from '../../../shared/guarded.ts';
+import type { Part, PartFactory, PartSetup } from './part.ts';
+
+/** The subsystems that the shipped parts bring into the application. */
+export interface PartServices {
+  createMailPart(setup: MailPartSetup): Part;
+  createFilesPart(setup: FilesPartSetup): Part;
+  localWorkingCopies(setup: WorkingCopiesSetup): WorkingCopies;
+  /** The loopback page to which a drive's file picker returns. */
+  readonly openPickerReturn: unknown;
+  readonly sagemoorWindowPart: PartFactory;
+  /** Takes the tokens of mail and drive providers out of a line. */
+  scrubMailSecrets(line: string): string;
+}
+
+type Connections = Pick<
+  PartSetup,
+  'installationId' | 'keyStore' | 'openExternal' | 'power' | 'network'
+> & { readonly directory: string; log(event: PartEvent): void };
+
+export type MailPartSetup = Connections &
+  Pick<PartSetup, 'idleSeconds' | 'windowShown'> & {
+    readonly mailKey: Uint8Array;
+    readonly afterSignIn?: PartSetup['mailAfterSignIn'] & object;
+  };
+
+export type FilesPartSetup = Connections & {
+  readonly filesKey: Uint8Array;
+  readonly openPickerReturn: unknown;
+  readonly workingCopies: WorkingCopies | null;
+};
+
+export interface WorkingCopiesSetup {
+  readonly root: string;
+  /** Where the list of the copies still open is kept for the next start. */
+  readonly listDirectory: string;
+  readonly log: Log;
+}
+
+export interface WorkingCopies {
+  stop(): void | Promise<void>;
+}
+
+export interface PartEvent {
+  readonly event: string;
+  readonly provider?: string;
+  readonly code?: string;
+  readonly count?: number;
+  readonly ms?: number;
+}
+
+/** The shipped parts, in the order in which they are made, started and asked to scrub. */
+export function applicationParts(services: PartServices): readonly PartFactory[] {
+  return Object.freeze([
+    (setup: PartSetup) => mailConnectionsPart(setup, services),
+    (setup: PartSetup) => fileConnectionsPart(setup, services),
+    services.sagemoorWindowPart,
+  ]);
+}
+
+const MAIL = 'mail';
+const CLOUD_FILES = 'cloud-files';
+
+export function mailConnectionsPart(
+  setup: PartSetup,
+  { createMailPart, scrubMailSecrets }: Pick<PartServices, 'createMailPart' | 'scrubMailSecrets'>,
+): Part {
+  const { idleSeconds, windowShown, mailAfterSignIn } = setup;
+  const part = createMailPart({
+    ...connections(setup, MAIL),
+    mailKey: setup.deriveKey('mailConnections'),
+    idleSeconds,
+    windowShown,
+    ...(mailAfterSignIn ? { afterSignIn: mailAfterSignIn } : {}),
+  });
+  return Object.freeze({ ...part, scrubOutputLine: scrubMailSecrets });
+}
+
+export function fileConnectionsPart(
+  setup: PartSetup,
+  services: Omit<PartServices, 'createMailPart' | 'sagemoorWindowPart'>,
+): Part {
+  const given = connections(setup, CLOUD_FILES);
+  const { workingCopyRoot: root, log } = setup;
+  const workingCopies =
+    root === undefined
+      ? null
+      : services.localWorkingCopies({ root, listDirectory: given.directory, log });
+  const part = services.createFilesPart({
+    ...given,
+    filesKey: setup.deriveKey('fileConnections'),
+    openPickerReturn: services.openPickerReturn,
+    workingCopies,
+  });
+  return Object.freeze({
+    ...part,
+    async stop() {
+      try {
+        await part.stop?.();
+      } finally {
+        // Writes the list of the open copies, without which the next start would forget them.
+        await workingCopies?.stop();
+      }
+    },
+    scrubOutputLine: services.scrubMailSecrets,
+  });
+}
+
+function connections(setup: PartSetup, name: string): Connections {
+  const { installationId, keyStore, openExternal, power, network, log } = setup;
+  return {
+    directory: setup.folderFor(name),
+    installationId,
+    keyStore,
+    openExternal,
+    power,
+    network,
+    log: event => log(partLogLine(name, event)),
+  };
+}
+
+export const mailLogLine = (event: PartEvent) => partLogLine(MAIL, event);
+export const filesLogLine = (event: PartEvent) => partLogLine(CLOUD_FILES, event);
+
+function partLogLine(part: string, { event, provider, code, count, ms }: PartEvent): string {
+  const counted = count === undefined ? '' : `count=${count}`;
+  const lasted = ms === undefined ? '' : `ms=${ms}`;
+  return [part, event, provider, code, counted, lasted].filter(Boolean).join(' ');
+}

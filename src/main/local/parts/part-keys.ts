@@ -1,0 +1,36 @@
+import { wipe } from '../../utils/secret-bytes.ts';
+import { isUsableSecret } from '../build/local-constants.ts';
+import { deriveLocalKey } from '../vault/purpose-keys.ts';
+
+export const PART_KEY_PURPOSES = Object.freeze(['mailConnections', 'fileConnections'] as const);
+export type PartKeyPurpose = (typeof PART_KEY_PURPOSES)[number];
+
+export interface PartKeyHandout {
+  deriveKey(purpose: PartKeyPurpose): Uint8Array;
+  /** Wipes every key that was handed out and hands out no more. */
+  close(): void;
+}
+
+/** Hands keys to the parts while they are made, without showing them the installation key. */
+export function partKeyHandout(installationKey: Uint8Array): PartKeyHandout {
+  const handedOut: Uint8Array[] = [];
+  let open = true;
+  return Object.freeze({
+    deriveKey(purpose: PartKeyPurpose) {
+      if (!open) throw new Error('A part takes its key while it is made.');
+      if (!PART_KEY_PURPOSES.includes(purpose)) {
+        throw new Error('A part may derive only a key kept for parts.');
+      }
+      if (!isUsableSecret(installationKey)) {
+        throw new Error('The installation key is no longer open.');
+      }
+      const key = deriveLocalKey(installationKey, purpose);
+      handedOut.push(key);
+      return key;
+    },
+    close() {
+      open = false;
+      wipe(...handedOut.splice(0));
+    },
+  });
+}

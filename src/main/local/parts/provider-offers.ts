@@ -1,0 +1,45 @@
+import { deepFreeze } from '../../../shared/deep-freeze.ts';
+import type {
+  LocalShellOffers,
+  NotOfferedReason,
+  ProviderOffer,
+} from '../../../shared/local-shell-contract.ts';
+
+/** What the build says of one provider; without a client id it never registered there. */
+export interface ProviderSettings {
+  readonly clientId: string;
+  readonly offered: boolean;
+}
+export type ProvidersSettings = Readonly<Record<'microsoft' | 'google', ProviderSettings>>;
+
+const OFFERING_PLATFORMS: readonly string[] = ['win32', 'darwin'];
+
+export function providerOffer(settings: ProviderSettings, platform: string): ProviderOffer {
+  if (!OFFERING_PLATFORMS.includes(platform)) return notOffered('not-on-this-platform');
+  if (settings.clientId === '') return notOffered('not-registered');
+  return settings.offered === true ? Object.freeze({ offered: true }) : notOffered('switched-off');
+}
+
+function notOffered(reason: NotOfferedReason): ProviderOffer {
+  return Object.freeze({ offered: false, reason });
+}
+
+export function providerOffers(
+  files: ProvidersSettings,
+  mail: ProvidersSettings,
+  platform: string,
+): LocalShellOffers {
+  const offers = ({ microsoft, google }: ProvidersSettings) => ({
+    microsoft: providerOffer(microsoft, platform),
+    google: providerOffer(google, platform),
+  });
+  return deepFreeze({ mail: offers(mail), files: offers(files) });
+}
+
+/** What this build offers on this computer; it is registered with no provider so far. */
+export function localProviderOffers(platform: string = process.platform): LocalShellOffers {
+  return providerOffers(NOT_REGISTERED, NOT_REGISTERED, platform);
+}
+
+const NONE: ProviderSettings = { clientId: '', offered: false };
+const NOT_REGISTERED: ProvidersSettings = { microsoft: NONE, google: NONE };
