@@ -1,0 +1,77 @@
+import { randomBytes } from 'node:crypto';
+import { mkdir, open, rename, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { isUuid } from '../../../src/shared/strict-read.ts';
+import { openSealed, sealTo } from './sealed-file.ts';
+
+/** The workspace's files, each sealed under the file-storage key and named by its id alone. */
+export interface FileStore {
+  /** Keeps the whole content or, when it breaks off, what stood there before; answers its length. */
+  write(id: string, content: AsyncIterable<Uint8Array>): Promise<number>;
+  /** Null when there is no such file. Whoever opens it closes it. */
+  open(id: string): Promise<StoredFile | null>;
+  remove(id: string): Promise<void>;
+}
+
+export interface StoredFile {
+  readonly length: number;
+  /** The content from `start` up to, but without, `end`. */
+  read(start?: number, end?: number): AsyncIterable<Buffer>;
+  close(): Promise<void>;
+}
+
+/** What a write leaves when the program is killed; neither read nor backed up. */
+export const UNFINISHED = '.unfinished';
+
+export function fileStore(root: string, key: Uint8Array): FileStore {
+  const pathOf = (id: string) => {
+    if (!isUuid(id)) throw new Error('A stored file is named by a UUID.');
+    return join(root, id.slice(0, 2), id);
+  };
+  return Object.freeze({
+    async write(id: string, content: AsyncIterable<Uint8Array>) {
+      const path = pathOf(id);
+      const unfinished = `${path}.${randomBytes(8).toString('hex')}${UNFINISHED}`;
+      await mkdir(dirname(path), { recursive: true, mode: 0o700 });
+      try {
+        const file = await open(unfinished, 'wx', 0o600);
+        let length: number;
+        try {
+          length = await sealTo(file, key, content);
+          await file.sync();
+        } finally {
+          await file.close();
+        }
+        await rename(unfinished, path);
+        return length;
+      } catch (error) {
+        await rm(unfinished, { force: true });
+        throw error;
+      }
+    },
+    async open(id: string) {
+      const file = await open(pathOf(id), 'r').catch(absent);
+      if (!file) return null;
+      try {
+        const sealed = await openSealed(file, key);
+        return Object.freeze({
+          length: sealed.length,
+          read: sealed.read,
+          close() {
+            sealed.close();
+            return file.close();
+          },
+        });
+      } catch (error) {
+        await file.close();
+        throw error;
+      }
+    },
+    remove: (id: string) => rm(pathOf(id), { force: true }),
+  });
+}
+
+function absent(error: NodeJS.ErrnoException): null {
+  if (error.code === 'ENOENT') return null;
+  throw error;
+}

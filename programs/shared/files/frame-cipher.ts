@@ -1,0 +1,43 @@
+import { createCipheriv, createDecipheriv, hkdfSync } from 'node:crypto';
+import { wipe } from '../../../src/main/utils/secret-bytes.ts';
+
+export const SALT_BYTES = 24;
+export const TAG_BYTES = 16;
+
+const CIPHER = 'aes-256-gcm';
+
+/** Seals a long stream frame by frame, so that no more than one frame is ever held in memory. */
+export interface FrameCipher {
+  seal(index: number, last: boolean, plain: Uint8Array): Buffer;
+  /** Throws when the frame was changed, moved, cut off behind, or sealed under another key. */
+  open(index: number, last: boolean, sealed: Uint8Array): Buffer;
+  /** Ends the use of the key. */
+  close(): void;
+}
+
+/** Each stream has a key of its own, from the purpose key and a fresh salt: nonces may then count. */
+export function frameCipher(key: Uint8Array, salt: Uint8Array, purpose: string): FrameCipher {
+  const streamKey = new Uint8Array(hkdfSync('sha256', key, salt, purpose, 32));
+  return Object.freeze({
+    seal(index: number, last: boolean, plain: Uint8Array) {
+      const cipher = createCipheriv(CIPHER, streamKey, nonceOf(index, last));
+      return Buffer.concat([cipher.update(plain), cipher.final(), cipher.getAuthTag()]);
+    },
+    open(index: number, last: boolean, sealed: Uint8Array) {
+      const decipher = createDecipheriv(CIPHER, streamKey, nonceOf(index, last), {
+        authTagLength: TAG_BYTES,
+      });
+      decipher.setAuthTag(sealed.subarray(-TAG_BYTES));
+      return Buffer.concat([decipher.update(sealed.subarray(0, -TAG_BYTES)), decipher.final()]);
+    },
+    close: () => wipe(streamKey),
+  });
+}
+
+/** The place in the stream, and whether it ends there: a shortened stream does not open. */
+function nonceOf(index: number, last: boolean): Buffer {
+  const nonce = Buffer.alloc(12);
+  nonce.writeUIntBE(index, 5, 6);
+  nonce.writeUInt8(last ? 1 : 0, 11);
+  return nonce;
+}

@@ -1,0 +1,37 @@
+import { oneOf, text } from '../../../shared/strict-read.ts';
+
+/** The order in which the ways are offered. */
+export const SIGN_IN_WAY_ORDER = Object.freeze(['microsoft', 'google', 'apple', 'email'] as const);
+export type SignInWay = (typeof SIGN_IN_WAY_ORDER)[number];
+
+export const EMAIL_ONLY: readonly SignInWay[] = Object.freeze(['email']);
+export const INVITATION_CODE_MAX_LENGTH = 128;
+
+export const isSignInWay = oneOf(SIGN_IN_WAY_ORDER);
+export const isInvitationCodeShape = text(INVITATION_CODE_MAX_LENGTH);
+
+export function takesInvitationCode(way: unknown): boolean {
+  return isSignInWay(way) && way !== 'email';
+}
+
+export function offeredSignInWays(given: unknown): readonly SignInWay[] {
+  const ways: readonly unknown[] = Array.isArray(given) ? given : [];
+  return Object.freeze(SIGN_IN_WAY_ORDER.filter(way => way === 'email' || ways.includes(way)));
+}
+
+/** The way through which an account signs in, by how it was once made. */
+export function doorOfAccountWay(accountWay: unknown): SignInWay | null {
+  switch (accountWay) {
+    case 'platform-email':
+    case 'administrator':
+      return 'email';
+    case 'google':
+    case 'apple':
+      return accountWay;
+    case 'microsoft-personal':
+    case 'microsoft-work':
+      return 'microsoft';
+    default:
+      return null;
+  }
+}

@@ -1,0 +1,147 @@
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import type {
+  CodedProblem,
+  Progress,
+  RecordingNotice,
+  SpaceShortage,
+} from '../../../shared/local-window-contract.ts';
+import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
+
+export type SupervisorPhase =
+  'idle' | 'starting' | 'running' | 'recovering' | 'failed' | 'stopping' | 'stopped';
+export type DocumentKind = 'terms' | 'privacy';
+
+export type ApplicationPhase =
+  | 'starting'
+  | 'unavailable'
+  | 'removal-unfinished'
+  | 'recover-key'
+  | 'updating'
+  | 'workspace'
+  | 'stopping';
+
+/** The one record from which windows, menu and tray draw; every change makes a new one. */
+export interface ApplicationState {
+  readonly phase: ApplicationPhase;
+  readonly language: InterfaceLanguage;
+  /** The instant of this record: who draws it needs no clock. */
+  readonly nowMs: number;
+  readonly starting: StartingCard | null;
+  readonly folderRoad?: true;
+  readonly updateStep: string | null;
+  readonly updateProgress?: Progress | null;
+  readonly unavailable: Unavailable | null;
+  readonly recoveryKey: string | null;
+  readonly access: LocalAccessSnapshot | null;
+  readonly supervisor: SupervisorFacts | null;
+  readonly signingIn: boolean;
+  readonly busy: boolean;
+  readonly lastError: CodedProblem | null;
+  readonly operation: Operation | null;
+  readonly result: OperationResult | null;
+  readonly freshNotices: readonly string[];
+  readonly firstRunNotices: readonly string[];
+  readonly pinChosenBefore?: boolean;
+  readonly recordingNotice?: RecordingNotice | null;
+  readonly documents?: DocumentsScreen | null;
+  readonly removal?: RemovalScreen | null;
+  readonly signInFlow?: SignInFlow | null;
+  readonly confirmWho?: WhoSignedIn | null;
+}
+
+export interface StartingCard {
+  readonly step: string | null;
+  readonly progress: Progress | null;
+  readonly firstStart: boolean;
+  readonly sinceMs: number;
+}
+
+export interface Unavailable {
+  readonly code: string;
+  readonly part: string | null;
+  readonly retryable: boolean;
+  readonly space?: SpaceShortage;
+}
+
+export interface SupervisorFacts {
+  readonly phase: SupervisorPhase;
+  readonly failure: { readonly child: string; readonly reason: string } | null;
+}
+
+export interface Operation {
+  readonly kind: 'backup' | 'restore';
+  readonly step: string;
+  readonly done?: number;
+  readonly total?: number;
+}
+
+export interface OperationResult {
+  readonly kind: 'backup' | 'restore';
+  readonly ok: boolean;
+  readonly code: string | null;
+}
+
+export interface DocumentsScreen {
+  readonly mode: 'first' | 'changed';
+  readonly declined: boolean;
+  readonly draftMark: string | null;
+  readonly adultAge: number;
+  readonly adultAgeBlank: string | null;
+  readonly versions: Readonly<Record<DocumentKind, string>>;
+  readonly reading: { readonly links: readonly string[] } | null;
+  readonly changed?: readonly DocumentKind[];
+}
+
+export interface RemovalScreen {
+  readonly step: 'proof' | 'word' | 'removing';
+  readonly proof: 'pin' | 'key' | 'none';
+  readonly error: CodedProblem | null;
+  readonly busy: boolean;
+  readonly keychain: boolean;
+}
+
+export type SignInStep =
+  | 'choose'
+  | 'opening'
+  | 'browser'
+  | 'opening-again'
+  | 'waiting'
+  | 'working'
+  | 'held-code'
+  | 'way-back'
+  | 'way-back-confirm';
+
+export interface SignInFlow {
+  readonly ways: readonly string[];
+  readonly lastWay: string | null;
+  readonly step: SignInStep;
+  readonly way: string | null;
+  readonly waitSeconds: number | null;
+  readonly heldUntilMs: number | null;
+  readonly computers: readonly WayBackComputer[] | null;
+  readonly chosen: string | null;
+  readonly refusal: SignInRefusal | null;
+}
+
+export interface SignInRefusal extends CodedProblem {
+  readonly rateLimit?: string;
+  readonly codeNotUsed?: true;
+  readonly afterRetry?: true;
+  readonly way?: string;
+}
+
+export interface WayBackComputer {
+  readonly deviceId: string;
+  readonly name: string;
+  readonly platform: 'windows' | 'macos';
+  readonly createdAt: string;
+  readonly lastSeenAt: string;
+  readonly removable: boolean;
+}
+
+export interface WhoSignedIn {
+  readonly way: string | null;
+  readonly name: string | null;
+  readonly work: boolean;
+  readonly workNoticePassed: boolean;
+}

@@ -1,0 +1,467 @@
+/**
+ * What the main side and a host say to each other: one JSON record a line, UTF-8, in order, over
+ * the host's standard input and output. The main side gives every number by which windows, pages,
+ * sessions, trays and notifications are named, so it never waits to make one. A host holds no rule
+ * of the application: it does what it is told, tells what happens and asks what it may do.
+ *
+ * The first line to the host is `{"start": StartOptions}`; the host answers with the event `ready`.
+ * The end of the host's input means that the main side is gone: the host ends at once.
+ */
+
+/** A call without `id` wants no answer; its failure is told as the event `fault`. */
+export type ToHost =
+  | { readonly start: StartOptions }
+  | { readonly id?: number; readonly op: keyof Operations; readonly args: object }
+  | { readonly answer: number; readonly value: unknown };
+
+export type FromHost =
+  | { readonly re: number; readonly value: unknown }
+  | { readonly re: number; readonly error: HostErrorCode; readonly text: string }
+  | { readonly event: keyof HostEvents; readonly args: object }
+  /** The host stands still until the answer comes or `questionMs` have passed: then SAFE_ANSWERS holds. */
+  | { readonly ask: number; readonly question: keyof Questions; readonly args: object };
+
+/** `gone`: nothing has this number; `unsupported`: this computer cannot; `failed`: it was tried. */
+export type HostErrorCode = 'gone' | 'unsupported' | 'failed';
+
+export interface StartOptions {
+  readonly name: string;
+  /** Switches of the web engine, such as `host-resolver-rules`; fixed for the whole run. */
+  readonly switches: Readonly<Record<string, string>>;
+  readonly questionMs: number;
+}
+
+export interface Bounds {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface DisplayFacts {
+  readonly id: number;
+  readonly label: string;
+  readonly bounds: Bounds;
+  readonly workArea: Bounds;
+  readonly scaleFactor: number;
+  readonly primary: boolean;
+}
+
+/** All that can be read of a window at once; the main side keeps the last one told. */
+export interface WindowState {
+  readonly bounds: Bounds;
+  readonly visible: boolean;
+  readonly minimized: boolean;
+  readonly maximized: boolean;
+  readonly fullScreen: boolean;
+  readonly focused: boolean;
+}
+
+export interface WindowFeatures {
+  readonly title?: string;
+  readonly minimum?: { readonly width: number; readonly height: number };
+  /** A child stays above its parent. */
+  readonly parent?: number | null;
+  /** False: the window takes no input. */
+  readonly enabled?: boolean;
+  readonly alwaysOnTop?: boolean;
+  /** True: left out of screen captures, where the computer can do that; else fails `unsupported`. */
+  readonly hiddenFromCapture?: boolean;
+}
+
+export interface WindowMaking extends WindowFeatures {
+  readonly window: number;
+  /** The page that fills the window. */
+  readonly page: number;
+  /** Without x and y the window stands in the middle of the primary display. */
+  readonly width: number;
+  readonly height: number;
+  readonly x?: number;
+  readonly y?: number;
+  readonly frame: boolean;
+  readonly resizable: boolean;
+  readonly skipTaskbar: boolean;
+  /** `#RRGGBB`, or `#AARRGGBB` for a window that shows what lies behind it. */
+  readonly background: string;
+  /** Path of a PNG file. */
+  readonly icon?: string;
+}
+
+export type WindowAction =
+  | 'show'
+  | 'show-inactive'
+  | 'hide'
+  | 'focus'
+  | 'raise'
+  | 'minimize'
+  | 'maximize'
+  | 'restore'
+  | 'enter-full-screen'
+  | 'leave-full-screen';
+
+/** Text run at the creation of every document, before the page's own scripts. */
+export interface PageScript {
+  /** `page`: among the page's own scripts; `apart`: in a world of its own that the page cannot reach. */
+  readonly world: 'page' | 'apart';
+  readonly text: string;
+}
+
+export interface PageMaking {
+  readonly page: number;
+  readonly session: number;
+  /**
+   * Run in every frame. Before, `%CALL%` and `%SAID%` are replaced by the web channel's numbers of
+   * the method `call(text)` and the signal `said(text)` of the object `bridge`, reachable only from
+   * the world `apart` of the top frame. No scripts: no channel.
+   */
+  readonly scripts: readonly PageScript[];
+  /** `window.prompt` called with this text is the question `page.read`; null without scripts. */
+  readonly token: string | null;
+  readonly background: string;
+  /** False: alert, confirm and prompt of the page answer at once as if cancelled. */
+  readonly dialogs: boolean;
+}
+
+export interface CookieFacts {
+  readonly name: string;
+  readonly value: string;
+  readonly domain: string;
+  readonly path: string;
+  readonly secure: boolean;
+  readonly httpOnly: boolean;
+  readonly sameSite: 'strict' | 'lax' | 'none';
+  /** Milliseconds since the epoch; null: it ends with the session. */
+  readonly expires: number | null;
+}
+
+export type MenuRole =
+  'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'select-all' | 'minimize' | 'close';
+
+export type MenuItem =
+  | { readonly kind: 'separator' }
+  /** Done by the host itself on the page or window that has the focus. */
+  | { readonly kind: 'role'; readonly role: MenuRole; readonly label: string }
+  | {
+      readonly kind: 'item';
+      readonly item: number;
+      readonly label: string;
+      readonly enabled: boolean;
+      readonly mark?: 'radio' | 'check';
+      readonly checked?: boolean;
+      /** Such as `Ctrl+Shift+Q`. */
+      readonly shortcut?: string;
+    }
+  | {
+      readonly kind: 'menu';
+      readonly label: string;
+      readonly enabled: boolean;
+      readonly items: readonly MenuItem[];
+    };
+
+export interface FileFilter {
+  readonly name: string;
+  /** Without their dot; `*` for all. */
+  readonly extensions: readonly string[];
+}
+
+type Done = null;
+
+/** Each takes one record and answers one value. */
+export interface Operations {
+  /** Answered as soon as the host's own loop turns: it lives. */
+  ping(args: Record<string, never>): Done;
+  /** The number on the application's icon; 0 takes it away. */
+  'app.badge'(args: { count: number }): Done;
+
+  /** `folder`: where it keeps its data; null: in memory only. */
+  'session.create'(args: { session: number; folder: string | null }): Done;
+  /** From now on every request of the session is the question `session.request`. */
+  'session.watch-requests'(args: { session: number }): Done;
+  /** `direct`: no proxy, whatever the system says. Fails when it can no longer hold for the session. */
+  'session.proxy'(args: { session: number; mode: 'direct' | 'system' }): Done;
+  /** Which way an address would take: `DIRECT`, or `PROXY host:port`. */
+  'session.resolve-proxy'(args: { session: number; url: string }): string;
+  /** Languages such as `he` or `en-US`; none: no spell checking. */
+  'session.spelling'(args: { session: number; languages: readonly string[] }): Done;
+  /** Every cookie, the HTTP cache, or the pages' own storage. */
+  'session.clear'(args: { session: number; what: 'cookies' | 'cache' | 'storage' }): Done;
+
+  /** Answered after `cookies.changed` was told for it; `domain` "" ties it to the address's host. */
+  'cookies.set'(args: { session: number; url: string; cookie: CookieFacts }): Done;
+  /** Answered after `cookies.changed` was told, when there was such a cookie. */
+  'cookies.remove'(args: { session: number; url: string; name: string }): Done;
+
+  'page.create'(args: PageMaking): Done;
+  /** Answered at once; how it went is told by events. No `page.navigate` is asked for the address itself. */
+  'page.load'(args: { page: number; url: string; headers: Readonly<Record<string, string>> }): Done;
+  'page.go'(args: {
+    page: number;
+    to: 'back' | 'forward' | 'reload' | 'reload-fresh' | 'stop';
+  }): Done;
+  /** Emits the signal `said` with the text. */
+  'page.say'(args: { page: number; text: string }): Done;
+  /** Runs a script among the page's own and answers its value as JSON would carry it. */
+  'page.run'(args: { page: number; script: string }): unknown;
+  'page.set'(args: { page: number; zoom?: number; muted?: boolean; userAgent?: string }): Done;
+  'page.focus'(args: { page: number }): Done;
+  /** Answers `page.permission`. */
+  'page.permit'(args: { page: number; request: number; granted: boolean }): Done;
+  /** A4 in base64. */
+  'page.pdf'(args: { page: number; landscape: boolean; backgrounds: boolean }): string;
+  /** What the page shows now: PNG in base64. */
+  'page.picture'(args: { page: number }): string;
+  /** Asks nobody. */
+  'page.destroy'(args: { page: number }): Done;
+
+  /** Made hidden. */
+  'window.create'(args: WindowMaking): WindowState;
+  'window.do'(args: { window: number; action: WindowAction }): WindowState;
+  'window.place'(args: { window: number; bounds: Bounds }): WindowState;
+  'window.set'(args: { window: number } & WindowFeatures): WindowState;
+  /** Draws the person's eye to the window's icon, or stops. */
+  'window.flash'(args: { window: number; on: boolean }): Done;
+  /**
+   * Runs the page's before-unload: true when the page lets go. The window stays either way.
+   * A page that asks to stay is the question `page.leave` first.
+   */
+  'window.ask-page'(args: { window: number }): boolean;
+  /** Takes the window away with its page and asks nobody; views of it are first taken out. */
+  'window.destroy'(args: { window: number }): Done;
+
+  /** Puts a page as a view on top of all that the window shows; again: moves it up. It lives on. */
+  'view.add'(args: { window: number; page: number }): Done;
+  /** The page lives on, unseen. */
+  'view.remove'(args: { page: number }): Done;
+  /** Within the window; the corner may be negative. */
+  'view.place'(args: { page: number; bounds: Bounds }): Done;
+  /** A hidden view keeps running at full speed. */
+  'view.show'(args: { page: number; visible: boolean }): Done;
+
+  /** Answered when the person has; -1: closed without a button. */
+  'dialog.message'(args: {
+    dialog: number;
+    window: number | null;
+    icon: 'none' | 'info' | 'error' | 'question' | 'warning';
+    title: string;
+    message: string;
+    detail: string;
+    buttons: readonly string[];
+    defaultButton: number;
+    checkbox: { readonly label: string; readonly checked: boolean } | null;
+    rightToLeft: boolean;
+  }): { readonly button: number; readonly checked: boolean };
+  /** `path`: the proposed file. Null: cancelled. */
+  'dialog.save'(args: {
+    dialog: number;
+    window: number | null;
+    title: string;
+    path: string;
+    filters: readonly FileFilter[];
+  }): string | null;
+  /** One file or one folder. Null: cancelled. */
+  'dialog.open'(args: {
+    dialog: number;
+    window: number | null;
+    title: string;
+    path: string;
+    what: 'file' | 'folder';
+    filters: readonly FileFilter[];
+  }): string | null;
+  /** Closes an open dialog as if cancelled; its own answer follows. */
+  'dialog.close'(args: { dialog: number }): Done;
+
+  /** The application's menu: its shortcuts work in every window, and macOS shows it. */
+  'menu.application'(args: { items: readonly MenuItem[] }): Done;
+  /** At the pointer; answered once it has closed, after `menu.chosen`. */
+  'menu.popup'(args: { window: number | null; items: readonly MenuItem[] }): Done;
+
+  /** `picture`: PNG in base64. Fails `unsupported` where there is no place for it. */
+  'tray.create'(args: { tray: number; picture: string; size: number; tooltip: string }): Done;
+  'tray.set'(args: { tray: number; picture?: string; size?: number; tooltip?: string }): Done;
+  'tray.destroy'(args: { tray: number }): Done;
+
+  'notification.show'(args: {
+    notification: number;
+    title: string;
+    body: string;
+    silent: boolean;
+    urgency: 'low' | 'normal' | 'critical';
+    /** True: stays until the person answers it. */
+    stays: boolean;
+    buttons: readonly string[];
+  }): Done;
+  'notification.close'(args: { notification: number }): Done;
+
+  'clipboard.read'(args: Record<string, never>): readonly ClipboardText[];
+  /** Replaces all; none empties it. */
+  'clipboard.write'(args: { items: readonly ClipboardText[] }): Done;
+
+  /** Keeps the computer, or its display too, from going to sleep; null lets it. */
+  'presence.keep-awake'(args: { what: 'computer' | 'display' | null }): Done;
+
+  /** Hands an address to the program that the system has for it; false: it could not be handed over. */
+  'outside.open'(args: { url: string }): boolean;
+  'outside.show-in-folder'(args: { path: string }): Done;
+}
+
+/** A text under its media type, such as `text/plain` or `text/html`. */
+export interface ClipboardText {
+  readonly type: string;
+  readonly text: string;
+}
+
+export interface HostEvents {
+  /** The loop turns and operations are welcome. */
+  ready: {
+    displays: readonly DisplayFacts[];
+    notifications: boolean;
+    /** Such as `102.0.5005.177`. */
+    engine: string;
+  };
+  /** Something failed that nobody waited for. */
+  fault: { text: string };
+
+  /**
+   * All that changed in one moment, in order: an overwritten cookie is removed and added in the
+   * same list. Told for the main side's own changes too.
+   */
+  'cookies.changed': {
+    session: number;
+    changes: readonly { readonly cookie: CookieFacts; readonly removed: boolean }[];
+  };
+
+  /** The main frame begins to load another document, whoever asked. */
+  'page.started': { page: number; url: string };
+  /** It shows another address; `inPlace`: within the same document. */
+  'page.went': {
+    page: number;
+    url: string;
+    inPlace: boolean;
+    canGoBack: boolean;
+    canGoForward: boolean;
+  };
+  'page.finished': { page: number };
+  /** -3: cancelled or replaced by another load; -20: cancelled by `session.request`; else the engine's code. */
+  'page.failed': { page: number; code: number; text: string; url: string };
+  'page.title': { page: number; title: string };
+  'page.audible': { page: number; audible: boolean };
+  /** What the scripts of the world `apart` handed to `call`. */
+  'page.said': { page: number; text: string };
+  'page.console': { page: number; text: string; source: string; line: number };
+  /** The page wanted a new window; it got none. */
+  'page.wanted-window': { page: number; url: string };
+  /** Wants `page.permit`, now or later. */
+  'page.permission': {
+    page: number;
+    request: number;
+    origin: string;
+    permission:
+      | 'media'
+      | 'display-capture'
+      | 'clipboard-read'
+      | 'notifications'
+      | 'geolocation'
+      | 'pointer-lock'
+      | 'other';
+    /** For `media`. */
+    media: readonly ('audio' | 'video')[];
+  };
+  'page.context-menu': {
+    page: number;
+    x: number;
+    y: number;
+    selection: string;
+    editable: boolean;
+    link: string;
+  };
+  /** The page's process ended: only `page.load` and `page.destroy` still work. */
+  'page.gone': { page: number; reason: 'clean-exit' | 'crashed' | 'killed'; code: number };
+
+  'window.changed': { window: number; state: WindowState };
+  /** The person wants the window closed; it stays until `window.destroy`. */
+  'window.closing': { window: number };
+
+  'menu.chosen': { item: number };
+  'tray.pressed': { tray: number; button: 'left' | 'right' };
+  'notification.answered': {
+    notification: number;
+    /** `closed` comes last and always. */
+    how: 'pressed' | 'button' | 'closed';
+    /** Which one, for `button`. */
+    button: number;
+  };
+
+  'displays.changed': { displays: readonly DisplayFacts[] };
+  /** The last input was so long ago; told at start and at every new input, at most once a second. */
+  'presence.input': { idleSeconds: number };
+  'presence.power': {
+    what:
+      | 'suspend'
+      | 'resume'
+      | 'lock-screen'
+      | 'unlock-screen'
+      | 'shutdown'
+      | 'on-battery'
+      | 'on-mains';
+  };
+
+  'download.progress': { download: number; received: number; total: number };
+  'download.ended': { download: number; how: 'completed' | 'cancelled' | 'interrupted' };
+}
+
+/** Each takes one record and wants one value, at once. */
+export interface Questions {
+  /** May this request go, and with which headers besides the page's own? Redirected ones come again. */
+  'session.request'(args: {
+    session: number;
+    url: string;
+    method: string;
+    type: 'main-frame' | 'sub-frame' | 'other';
+    /** The origin that started it as the engine names it; "" when it names none. */
+    initiator: string;
+  }): RequestVerdict;
+  /** The engine does not trust the certificate; may the session trust it all the same? */
+  'session.certificate'(args: {
+    session: number;
+    host: string;
+    /** The server's own certificate as PEM; "" when there is none. */
+    certificate: string;
+  }): boolean;
+  /** Where shall the file go? Null: nowhere. `download.ended` follows either way. */
+  'session.download'(args: {
+    session: number;
+    download: number;
+    page: number | null;
+    url: string;
+    name: string;
+    type: string;
+    /** -1: unknown. */
+    total: number;
+  }): string | null;
+  /** May the frame go there? Asked for what pages start and for every redirect, also of `page.load`. */
+  'page.navigate'(args: {
+    page: number;
+    url: string;
+    mainFrame: boolean;
+    redirect: boolean;
+  }): boolean;
+  /** The page's before-unload asks to stay; true: it leaves anyway. */
+  'page.leave'(args: { page: number }): boolean;
+  /** A bridge script reads something and waits; `text` is the prompt's second argument. */
+  'page.read'(args: { page: number; origin: string; text: string }): string | null;
+}
+
+export type RequestVerdict =
+  | { readonly cancel: true }
+  | { readonly cancel: false; readonly headers: Readonly<Record<string, string>> };
+
+/** What a host takes when no answer comes in time. */
+export const SAFE_ANSWERS: { readonly [Q in keyof Questions]: ReturnType<Questions[Q]> } =
+  Object.freeze({
+    'session.request': Object.freeze({ cancel: true }),
+    'session.certificate': false,
+    'session.download': null,
+    'page.navigate': false,
+    'page.leave': false,
+    'page.read': null,
+  });

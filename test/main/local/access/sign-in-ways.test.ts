@@ -1,0 +1,28 @@
+import { expect, it } from 'vitest';
+import {
+  doorOfAccountWay,
+  isInvitationCodeShape,
+  offeredSignInWays,
+  takesInvitationCode,
+} from '../../../../src/main/local/access/local-sign-in-ways.ts';
+
+it('offers the ways in one order, and e-mail always', () => {
+  expect(offeredSignInWays(['email', 'google', 'carrier-pigeon'])).toEqual(['google', 'email']);
+  expect(offeredSignInWays('google')).toEqual(['email']);
+});
+
+it('takes an invitation code of 1 to 128 characters, never by e-mail', () => {
+  expect([0, 1, 128, 129].map(length => isInvitationCodeShape('x'.repeat(length)))).toEqual([
+    false,
+    true,
+    true,
+    false,
+  ]);
+  expect(takesInvitationCode('apple')).toBe(true);
+  expect(takesInvitationCode('email')).toBe(false);
+});
+
+it('finds the door of an account', () => {
+  expect(doorOfAccountWay('microsoft-work')).toBe('microsoft');
+  expect(doorOfAccountWay('email')).toBeNull();
+});
