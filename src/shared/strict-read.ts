@@ -17,13 +17,23 @@ export function readRecord<Required extends Shape, Optional extends Shape = Reco
   required: Required,
   optional?: Optional,
 ): Read<Required, Optional> | null {
-  if (!hasExactly(value, Object.keys(required), Object.keys(optional ?? {}))) return null;
+  return hasExactly(value, Object.keys(required), Object.keys(optional ?? {}))
+    ? readMembers(value, required, optional)
+    : null;
+}
+
+/** The same for a peer that may say more than is read here: its further members are left out. */
+export function readMembers<Required extends Shape, Optional extends Shape = Record<never, never>>(
+  value: unknown,
+  required: Required,
+  optional?: Optional,
+): Read<Required, Optional> | null {
+  if (!hasAll(value, Object.keys(required))) return null;
   const copy: Record<string, unknown> = {};
-  for (const name of Object.keys(value)) {
-    const guard = required[name] ?? optional?.[name];
-    const member = value[name];
-    if (!guard?.(member)) return null;
-    copy[name] = member;
+  for (const [name, guard] of Object.entries({ ...optional, ...required })) {
+    if (!Object.hasOwn(value, name)) continue;
+    if (!guard(value[name])) return null;
+    copy[name] = value[name];
   }
   return Object.freeze(copy) as Read<Required, Optional>;
 }
@@ -55,14 +65,16 @@ export function hasExactly(
   required: readonly string[],
   optional: readonly string[] = [],
 ): value is Fields {
-  if (!isRecord(value)) return false;
-  const names = Reflect.ownKeys(value);
   return (
-    required.every(name => Object.hasOwn(value, name)) &&
-    names.every(
+    hasAll(value, required) &&
+    Reflect.ownKeys(value).every(
       name => typeof name === 'string' && (required.includes(name) || optional.includes(name)),
     )
   );
+}
+
+function hasAll(value: unknown, names: readonly string[]): value is Fields {
+  return isRecord(value) && names.every(name => Object.hasOwn(value, name));
 }
 
 /** Text of `least` to `most` UTF-16 code units, of a pattern where one is given. */

@@ -1,0 +1,231 @@
+import type { Fields } from '../../../shared/strict-read.ts';
+import type { EngineModule, WorkspaceRoots } from './engine-module.ts';
+import { ENGINE_RESULTS } from './engine-results.ts';
+import type { EngineOperation } from './engine-work.ts';
+import {
+  EngineWorkError,
+  LOCAL_ENGINE_CONFIG_INVALID,
+  LOCAL_ENGINE_WORKER_ENDED,
+} from './engine-work-error.ts';
+import {
+  EngineWorkerClient,
+  type EngineWorkerOptions,
+  type WorkCallbacks,
+  type WorkKeys,
+} from './engine-worker-client.ts';
+
+/** Makes the engine's keys anew each time it is asked; the reader wipes them. */
+export interface EngineKeySource {
+  readEngineKeys(): EngineKeys | Promise<EngineKeys>;
+}
+export type EngineKeys = Readonly<{ database: Uint8Array; backup: Uint8Array }>;
+
+/** Names the migrations that were read from one folder; only the engine that gave it takes it. */
+export type MigrationChain = Readonly<{
+  summary: Readonly<{ migrationCount: number; chainSha256: string; lastMigration: string }>;
+}>;
+
+type Result<Operation extends EngineOperation> = NonNullable<
+  ReturnType<(typeof ENGINE_RESULTS)[Operation]>
+>;
+
+interface Keyed {
+  readonly keys: EngineKeySource;
+}
+interface Cancellable {
+  readonly signal?: AbortSignal | undefined;
+}
+interface OnSteps {
+  readonly onWorkspaceProgress?: WorkCallbacks['step'];
+}
+interface OnPhases {
+  readonly onProgress?: WorkCallbacks['phase'];
+}
+interface Locking {
+  readonly allowAdvisoryLock?: boolean | undefined;
+}
+interface Recoverable {
+  readonly recoveryRecord?: Uint8Array | null | undefined;
+}
+interface Archived {
+  readonly archivePath: string;
+}
+
+export interface EngineFacade extends EngineModule {
+  loadRepositoryMigrationChain(migrationsRoot: string): Promise<MigrationChain>;
+  upgradeLocalWorkspace(
+    options: WorkspaceRoots &
+      Keyed &
+      Recoverable &
+      OnPhases &
+      OnSteps & {
+        readonly backupFolder: string;
+        readonly chain: MigrationChain;
+        readonly keepBackups?: number | undefined;
+      },
+  ): Promise<Result<'upgrade-workspace'>>;
+  upgradeLocalDatabase(
+    options: Keyed &
+      Recoverable &
+      OnPhases & {
+        readonly root: string;
+        readonly backupPath: string;
+        readonly chain: MigrationChain;
+      },
+  ): Promise<Result<'upgrade-database'>>;
+  completeLocalWorkspaceSwitch(
+    options: WorkspaceRoots & Keyed & Locking & OnSteps & Cancellable,
+  ): Promise<Result<'complete-switch'>>;
+  backupLocalWorkspace(
+    options: WorkspaceRoots & Keyed & Archived & Recoverable & Locking & OnSteps & Cancellable,
+  ): Promise<Result<'back-up'>>;
+  restoreLocalWorkspace(
+    options: WorkspaceRoots &
+      Keyed &
+      Archived &
+      Locking &
+      OnSteps &
+      Cancellable & {
+        readonly chain?: MigrationChain | null | undefined;
+        readonly fileStorageKey?: Uint8Array | undefined;
+      },
+  ): Promise<Result<'restore'>>;
+  checkLocalWorkspaceArchive(
+    options: Archived &
+      Cancellable & {
+        readonly backupKey: Uint8Array;
+        readonly onBytes?: WorkCallbacks['bytes'];
+      },
+  ): Promise<Result<'check-archive'>>;
+  estimateLocalWorkspaceBackup(
+    options: WorkspaceRoots & Archived,
+  ): Promise<Result<'estimate-backup'>>;
+}
+
+/** The one record of all that the main side asks of the engine. */
+export function engineWithWorker(
+  inProcess: EngineModule,
+  client: Pick<EngineWorkerClient, 'run'>,
+): EngineFacade {
+  const chains = new WeakMap<object, Fields>();
+
+  const ask = async <Operation extends EngineOperation>(
+    operation: Operation,
+    settings: Fields,
+    keys: () => WorkKeys | Promise<WorkKeys> = () => ({}),
+    callbacks?: WorkCallbacks,
+    signal?: AbortSignal,
+  ) => {
+    const answer = await client.run(operation, keys, given(settings), callbacks, signal);
+    const result = ENGINE_RESULTS[operation](answer);
+    if (!result) throw new EngineWorkError({ code: LOCAL_ENGINE_WORKER_ENDED });
+    return result as Result<Operation>;
+  };
+  const referenceTo = (chain: MigrationChain) => {
+    const reference = chains.get(chain);
+    if (!reference) throw new EngineWorkError({ code: LOCAL_ENGINE_CONFIG_INVALID });
+    return reference;
+  };
+
+  return Object.freeze({
+    localDatabaseExists: inProcess.localDatabaseExists,
+    inspectLocalWorkspace: inProcess.inspectLocalWorkspace,
+    inspectWorkspaceArchive: inProcess.inspectWorkspaceArchive,
+    readWorkspaceArchiveSummary: inProcess.readWorkspaceArchiveSummary,
+    workspaceRestoreSpace: inProcess.workspaceRestoreSpace,
+
+    async loadRepositoryMigrationChain(migrationsRoot) {
+      const summary = await ask('chain-summary', { migrationsRoot });
+      const chain = Object.freeze({ summary });
+      chains.set(chain, Object.freeze({ migrationsRoot, chainSha256: summary.chainSha256 }));
+      return chain;
+    },
+    async upgradeLocalWorkspace(options) {
+      const { root, fileStoreRoot, backupFolder, keepBackups, recoveryRecord } = options;
+      const chain = referenceTo(options.chain);
+      return ask(
+        'upgrade-workspace',
+        { root, fileStoreRoot, backupFolder, chain, keepBackups, recoveryRecord },
+        engineKeysOf(options),
+        { phase: options.onProgress, step: options.onWorkspaceProgress },
+      );
+    },
+    async upgradeLocalDatabase(options) {
+      const { root, backupPath, recoveryRecord } = options;
+      const chain = referenceTo(options.chain);
+      return ask(
+        'upgrade-database',
+        { root, backupPath, chain, recoveryRecord },
+        engineKeysOf(options),
+        { phase: options.onProgress },
+      );
+    },
+    completeLocalWorkspaceSwitch(options) {
+      const { root, fileStoreRoot, allowAdvisoryLock } = options;
+      return ask(
+        'complete-switch',
+        { root, fileStoreRoot, allowAdvisoryLock },
+        engineKeysOf(options),
+        { step: options.onWorkspaceProgress },
+        options.signal,
+      );
+    },
+    backupLocalWorkspace(options) {
+      const { root, fileStoreRoot, archivePath, recoveryRecord, allowAdvisoryLock } = options;
+      return ask(
+        'back-up',
+        { root, fileStoreRoot, archivePath, recoveryRecord, allowAdvisoryLock },
+        engineKeysOf(options),
+        { step: options.onWorkspaceProgress },
+        options.signal,
+      );
+    },
+    async restoreLocalWorkspace(options) {
+      const { root, fileStoreRoot, archivePath, allowAdvisoryLock, fileStorageKey } = options;
+      const chain = options.chain ? referenceTo(options.chain) : undefined;
+      return ask(
+        'restore',
+        { root, fileStoreRoot, archivePath, chain, allowAdvisoryLock },
+        engineKeysOf(options, fileStorageKey),
+        { step: options.onWorkspaceProgress },
+        options.signal,
+      );
+    },
+    checkLocalWorkspaceArchive: ({ archivePath, backupKey, onBytes, signal }) =>
+      ask(
+        'check-archive',
+        { archivePath },
+        () => ({ backup: Uint8Array.from(backupKey) }),
+        { bytes: onBytes },
+        signal,
+      ),
+    estimateLocalWorkspaceBackup: ({ root, fileStoreRoot, archivePath }) =>
+      ask('estimate-backup', { root, fileStoreRoot, archivePath }),
+  } satisfies EngineFacade);
+}
+
+/** The facade over its worker, with the two ways to end that worker. */
+export function workerEngine(inProcess: EngineModule, options: EngineWorkerOptions) {
+  const client = new EngineWorkerClient(options);
+  return Object.freeze({
+    engine: engineWithWorker(inProcess, client),
+    release: () => client.release(),
+    stop: () => client.stop(),
+  });
+}
+
+/** The client wipes what it is given, so it gets copies of the keys that belong to the caller. */
+function engineKeysOf({ keys }: Keyed, fileStorage?: Uint8Array) {
+  return async (): Promise<WorkKeys> => {
+    const { database, backup } = await keys.readEngineKeys();
+    if (!fileStorage) return { database, backup };
+    return { database, backup, fileStorage: Uint8Array.from(fileStorage) };
+  };
+}
+
+/** An option that was not given leaves the engine to its own default. */
+function given(settings: Fields): Fields {
+  return Object.fromEntries(
+    Object.entries(settings).filter(([, value]) => value !== undefined && value !== null),
+  );
+}

@@ -1,0 +1,285 @@
+import { type Log, safely } from '../../../shared/guarded.ts';
+import { serialQueue } from '../../../shared/queues.ts';
+import type { Fields } from '../../../shared/strict-read.ts';
+import { type Clock, systemClock } from '../../../shared/timers.ts';
+import { wipe } from '../../utils/secret-bytes.ts';
+import type { ExitRecord, ProcessHandle, ProcessLauncher } from '../programs/process-launcher.ts';
+import {
+  type Amounts,
+  ENGINE_WORK_MESSAGE,
+  ENGINE_WORK_SECRETS,
+  type EngineKeyName,
+  type EngineOperation,
+  type EnginePhase,
+  type EngineStep,
+  parseWorkerMessage,
+  type WorkMessage,
+  type WorkProgress,
+} from './engine-work.ts';
+import {
+  EngineWorkError,
+  LOCAL_ENGINE_CONFIG_INVALID,
+  LOCAL_ENGINE_WORKER_ENDED,
+} from './engine-work-error.ts';
+import { exitText, launchHoldsASecret } from './worker-launch.ts';
+
+export const DEFAULT_IDLE_MS = 1500;
+export const DEFAULT_END_GRACE_MS = 5000;
+
+export interface EngineWorkerOptions {
+  readonly launcher: ProcessLauncher;
+  readonly entry: string;
+  readonly environment: Readonly<Record<string, string>>;
+  readonly log?: Log;
+  readonly clock?: Clock;
+  /** How long a worker waits for another operation before it is told to end. */
+  readonly idleMs?: number;
+  readonly endGraceMs?: number;
+}
+
+export type WorkKeys = Readonly<Partial<Record<EngineKeyName, Uint8Array>>>;
+
+export interface WorkCallbacks {
+  readonly phase?: ((progress: Readonly<{ phase: EnginePhase }> & Amounts) => void) | undefined;
+  readonly step?: ((progress: Readonly<{ step: EngineStep }> & Amounts) => void) | undefined;
+  readonly bytes?: ((done: number, total: number) => void) | undefined;
+}
+
+interface Running {
+  readonly id: number;
+  readonly callbacks: WorkCallbacks;
+  done(result: Fields): void;
+  failed(error: EngineWorkError): void;
+}
+
+interface Worker {
+  readonly handle: ProcessHandle;
+  readonly startedFor: EngineOperation;
+  announced: boolean;
+  exited: boolean;
+  ending: boolean;
+  current: Running | null;
+  cancelTimer: () => void;
+}
+
+/** Runs the engine's long operations one by one in a process that lives only while it has work. */
+export class EngineWorkerClient {
+  private worker: Worker | null = null;
+  private readonly queue = serialQueue();
+  private nextId = 0;
+  private stopped = false;
+  private readonly options: Required<EngineWorkerOptions>;
+
+  constructor(options: EngineWorkerOptions) {
+    this.options = {
+      log: () => {},
+      clock: systemClock,
+      idleMs: DEFAULT_IDLE_MS,
+      endGraceMs: DEFAULT_END_GRACE_MS,
+      ...options,
+    };
+  }
+
+  /** The keys are asked for when the operation's turn comes, and wiped once they are sent. */
+  run(
+    operation: EngineOperation,
+    secrets: () => WorkKeys | Promise<WorkKeys>,
+    settings: Fields,
+    callbacks: WorkCallbacks = {},
+    signal?: AbortSignal,
+  ): Promise<Fields> {
+    return this.queue.run(async () => {
+      this.requireRunning();
+      const keys = await secrets();
+      try {
+        return await this.runNow(operation, keys, settings, callbacks, signal);
+      } finally {
+        wipe(...Object.values(keys).filter(isBytes));
+      }
+    });
+  }
+
+  /** Ends an idle worker now; a busy one ends after its operation. */
+  release(): void {
+    if (this.worker && !this.worker.current) this.endWorker(this.worker);
+  }
+
+  /** The shell stops: the operation under way fails at once and no other is run. */
+  stop(): void {
+    this.stopped = true;
+    const { worker } = this;
+    if (!worker) return;
+    this.forget(worker);
+    worker.ending = true;
+    worker.cancelTimer();
+    const { current } = worker;
+    worker.current = null;
+    safely(() => worker.handle.kill(true), undefined);
+    if (!current) return;
+    this.log('the engine worker was ended with the shell before it answered');
+    current.failed(workerEnded());
+  }
+
+  private log(line: string): void {
+    safely(() => this.options.log(line), undefined);
+  }
+
+  private requireRunning(): void {
+    if (this.stopped) throw workerEnded();
+  }
+
+  private async runNow(
+    operation: EngineOperation,
+    keys: WorkKeys,
+    settings: Fields,
+    callbacks: WorkCallbacks,
+    signal: AbortSignal | undefined,
+  ): Promise<Fields> {
+    const allowed: readonly string[] = ENGINE_WORK_SECRETS[operation];
+    if (!Object.entries(keys).every(([name, key]) => allowed.includes(name) && isBytes(key))) {
+      throw new EngineWorkError({ code: LOCAL_ENGINE_CONFIG_INVALID });
+    }
+    // The stop may have come while the keys were made.
+    this.requireRunning();
+    const worker = this.workerNow(operation, Object.values(keys));
+    this.nextId += 1;
+    const id = this.nextId;
+    const answer = new Promise<Fields>((done, failed) => {
+      worker.current = { id, callbacks, done, failed };
+    });
+    const message: WorkMessage = {
+      type: ENGINE_WORK_MESSAGE.work,
+      protocol: 1,
+      id,
+      operation,
+      secrets: keys,
+      settings,
+      ...(signal?.aborted ? { cancelled: true } : {}),
+    };
+    const sent = worker.handle.send(message);
+    wipe(...Object.values(keys));
+    if (!sent) {
+      worker.current = null;
+      this.forget(worker);
+      // It may live on without ever hearing of an end.
+      worker.handle.kill(true);
+      throw workerEnded();
+    }
+    const cancel = () => worker.handle.send({ type: ENGINE_WORK_MESSAGE.cancel, id });
+    if (!signal?.aborted) signal?.addEventListener('abort', cancel, { once: true });
+    try {
+      return await answer;
+    } finally {
+      signal?.removeEventListener('abort', cancel);
+      this.idleAfter(worker);
+    }
+  }
+
+  private workerNow(operation: EngineOperation, keys: readonly Uint8Array[]): Worker {
+    if (this.worker) {
+      this.worker.cancelTimer();
+      return this.worker;
+    }
+    const { launcher, entry, environment } = this.options;
+    const launch = { name: 'engine-worker', entry, args: [], env: { ...environment } };
+    if (launchHoldsASecret(launch, keys)) {
+      throw new EngineWorkError({ code: LOCAL_ENGINE_CONFIG_INVALID });
+    }
+    const handle = safely(() => launcher.launch(launch), null);
+    if (!handle) {
+      this.log('the engine worker could not be started');
+      throw workerEnded();
+    }
+    const worker: Worker = {
+      handle,
+      startedFor: operation,
+      announced: false,
+      exited: false,
+      ending: false,
+      current: null,
+      cancelTimer: () => {},
+    };
+    this.worker = worker;
+    // Unread output would in the end block the worker.
+    handle.onOutput(() => {});
+    handle.onMessage(message => this.onMessage(worker, message));
+    handle.onExit(exit => this.onExit(worker, exit));
+    return worker;
+  }
+
+  private onMessage(worker: Worker, raw: unknown): void {
+    if (!worker.announced) {
+      worker.announced = true;
+      const { pid } = worker.handle;
+      const named = Number.isSafeInteger(pid) ? `pid ${pid}` : 'no pid';
+      this.log(`the engine worker started for ${worker.startedFor} (${named})`);
+    }
+    const message = parseWorkerMessage(raw);
+    const { current } = worker;
+    if (!message || message.id !== current?.id) return;
+    if (message.type === ENGINE_WORK_MESSAGE.progress) {
+      safely(() => tellProgress(current.callbacks, message), undefined);
+      return;
+    }
+    worker.current = null;
+    if (message.type === ENGINE_WORK_MESSAGE.done) current.done(message.result);
+    else current.failed(new EngineWorkError(message));
+  }
+
+  private onExit(worker: Worker, exit: ExitRecord): void {
+    worker.exited = true;
+    worker.cancelTimer();
+    this.forget(worker);
+    const { current } = worker;
+    worker.current = null;
+    if (current) {
+      this.log(`the engine worker ended before it answered (${exitText(exit)})`);
+      current.failed(workerEnded());
+    } else if (!worker.ending) {
+      this.log(`the engine worker ended while it had nothing to do (${exitText(exit)})`);
+    }
+  }
+
+  /** The next operation starts another worker, even while this one is still ending. */
+  private forget(worker: Worker): void {
+    if (this.worker === worker) this.worker = null;
+  }
+
+  private idleAfter(worker: Worker): void {
+    if (this.worker !== worker || worker.current) return;
+    const { clock, idleMs } = this.options;
+    worker.cancelTimer();
+    worker.cancelTimer = clock.after(idleMs, () => this.endWorker(worker));
+  }
+
+  private endWorker(worker: Worker): void {
+    if (worker.exited || worker.ending) return;
+    worker.ending = true;
+    this.forget(worker);
+    worker.cancelTimer();
+    const { clock, endGraceMs } = this.options;
+    const kill = () => worker.handle.kill(true);
+    if (worker.handle.send({ type: ENGINE_WORK_MESSAGE.end })) {
+      worker.cancelTimer = clock.after(endGraceMs, kill);
+    } else kill();
+  }
+}
+
+function tellProgress(callbacks: WorkCallbacks, progress: WorkProgress): void {
+  const { done, total } = progress;
+  const amounts = {
+    ...(done === undefined ? {} : { done }),
+    ...(total === undefined ? {} : { total }),
+  };
+  if (progress.via === 'phase') callbacks.phase?.({ phase: progress.name, ...amounts });
+  else if (progress.via === 'step') callbacks.step?.({ step: progress.name, ...amounts });
+  else if (done !== undefined && total !== undefined) callbacks.bytes?.(done, total);
+}
+
+function workerEnded(): EngineWorkError {
+  return new EngineWorkError({ code: LOCAL_ENGINE_WORKER_ENDED });
+}
+
+function isBytes(value: unknown): value is Uint8Array {
+  return value instanceof Uint8Array;
+}

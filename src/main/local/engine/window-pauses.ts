@@ -1,0 +1,58 @@
+import { monitorEventLoopDelay } from 'node:perf_hooks';
+import { safely } from '../../../shared/guarded.ts';
+import { systemClock, wait } from '../../../shared/timers.ts';
+
+export const DEFAULT_RESOLUTION_MS = 20;
+
+/** What the platform's delay histogram offers, in nanoseconds. */
+export interface DelayMonitor {
+  enable(): unknown;
+  disable(): unknown;
+  readonly max: number;
+}
+
+export interface PauseMeterOptions {
+  readonly resolutionMs?: number;
+  readonly monitor?: (resolutionMs: number) => DelayMonitor;
+  readonly wait?: (ms: number) => Promise<void>;
+}
+
+export interface PauseMeter {
+  /** The longest pause in milliseconds, null when it could not be measured. */
+  stop(): Promise<number | null>;
+}
+
+/** Measures for how long the windows could not answer at the longest, because this side was busy. */
+export function watchWindowPauses({
+  resolutionMs = DEFAULT_RESOLUTION_MS,
+  monitor = resolution => monitorEventLoopDelay({ resolution }),
+  wait: pause = ms => wait(systemClock, ms),
+}: PauseMeterOptions = {}): PauseMeter {
+  const histogram = safely(() => {
+    const made = monitor(resolutionMs);
+    made.enable();
+    return made;
+  }, null);
+
+  const read = async () => {
+    if (!histogram) return null;
+    // A pause that is just ending is recorded only at the next samples.
+    await pause(2 * resolutionMs);
+    safely(() => histogram.disable(), undefined);
+    const { max } = histogram;
+    return Number.isFinite(max) && max > 0 ? Math.round(max / 1_000_000) : 0;
+  };
+  let reading: Promise<number | null> | null = null;
+  return Object.freeze({
+    stop() {
+      reading ??= read();
+      return reading;
+    },
+  });
+}
+
+export function pauseText(longestMs: number | null): string {
+  return longestMs === null
+    ? 'longest window pause not measured'
+    : `longest window pause ${longestMs} ms`;
+}
