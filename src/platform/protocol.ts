@@ -218,6 +218,8 @@ export interface Operations {
   'window.do'(args: { window: number; action: WindowAction }): WindowState;
   'window.place'(args: { window: number; bounds: Bounds }): WindowState;
   'window.set'(args: { window: number } & WindowFeatures): WindowState;
+  /** The window follows the pointer until its button is let go: frameless windows are moved so. */
+  'window.drag'(args: { window: number }): Done;
   /** Draws the person's eye to the window's icon, or stops. */
   'window.flash'(args: { window: number; on: boolean }): Done;
   /**
@@ -227,6 +229,9 @@ export interface Operations {
   'window.ask-page'(args: { window: number }): boolean;
   /** Takes the window away with its page and asks nobody; views of it are first taken out. */
   'window.destroy'(args: { window: number }): Done;
+
+  /** `download.ended` follows. */
+  'download.cancel'(args: { download: number }): Done;
 
   /** Puts a page as a view on top of all that the window shows; again: moves it up. It lives on. */
   'view.add'(args: { window: number; page: number }): Done;
@@ -341,7 +346,10 @@ export interface HostEvents {
     canGoForward: boolean;
   };
   'page.finished': { page: number };
-  /** -3: cancelled or replaced by another load; -20: cancelled by `session.request`; else the engine's code. */
+  /**
+   * -3: cancelled or replaced by another load, told before that one's `page.started`; -20: cancelled
+   * by `session.request`; else the engine's code. Each `page.started` ends as this or `page.finished`.
+   */
   'page.failed': { page: number; code: number; text: string; url: string };
   'page.title': { page: number; title: string };
   'page.audible': { page: number; audible: boolean };
