@@ -1,0 +1,59 @@
+import { pathRules } from '../../utils/path-rules.ts';
+import { LOCAL_APPLICATION_IDENTITY } from './identity.ts';
+
+/** Where a run keeps everything it writes. */
+export type LocalProfile = Readonly<{ userData: string; logs: string }>;
+
+export interface ProfileInput {
+  readonly platform: NodeJS.Platform;
+  readonly localAppData?: string | undefined;
+  /** The platform's own folder for the person's application data. */
+  readonly appData: string;
+  readonly home: string;
+  readonly folder?: string;
+}
+
+export const FOLDER_NAME = /^[a-z0-9](?:[a-z0-9-]{0,62}[a-z0-9])?$/;
+
+export function localApplicationProfile({
+  platform,
+  localAppData = '',
+  appData,
+  home,
+  folder = LOCAL_APPLICATION_IDENTITY.profileFolder,
+}: ProfileInput): LocalProfile {
+  if (!FOLDER_NAME.test(folder)) {
+    throw new Error('The Local profile folder must be a plain folder name.');
+  }
+  const { join, isAbsolute } = pathRules(platform);
+  const own = [LOCAL_APPLICATION_IDENTITY.profileRoot, folder];
+  if (platform === 'darwin') {
+    return Object.freeze({
+      userData: join(appData, ...own),
+      logs: join(home, 'Library', 'Logs', ...own),
+    });
+  }
+  const windowsBase = isAbsolute(localAppData) ? localAppData : join(home, 'AppData', 'Local');
+  const userData = join(platform === 'win32' ? windowsBase : appData, ...own);
+  return Object.freeze({ userData, logs: join(userData, 'logs') });
+}
+
+export type LocalDataFolders = ReturnType<typeof localDataFolders>;
+
+export function localDataFolders(userData: string, platform: NodeJS.Platform) {
+  const { join } = pathRules(platform);
+  const local = join(userData, 'local');
+  return Object.freeze({
+    vault: join(local, 'vault'),
+    unlock: join(local, 'vault', 'unlock'),
+    account: join(local, 'account'),
+    engineRoot: join(local, 'engine'),
+    fileStorageRoot: join(local, 'files'),
+    backendWorkingDirectory: join(local, 'backend'),
+    upgradeBackups: join(local, 'upgrade-backups'),
+    parts: join(local, 'parts'),
+    /** Short, since Office programs refuse long paths. */
+    workingCopyRoot: join(local, 'wc'),
+    shellPreferences: join(userData, 'local-shell.json'),
+  });
+}

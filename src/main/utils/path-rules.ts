@@ -1,0 +1,6 @@
+import { type PlatformPath, posix, win32 } from 'node:path';
+
+/** The path rules of the given system, which need not be the running one. */
+export function pathRules(platform: NodeJS.Platform): PlatformPath {
+  return platform === 'win32' ? win32 : posix;
+}
