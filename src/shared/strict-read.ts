@@ -47,6 +47,27 @@ export function record<Required extends Shape, Optional extends Shape = Record<n
     readRecord(value, required, optional) !== null;
 }
 
+/** Reads the named members and looks past all others: for files that a later version may extend. */
+export function readMembers<Required extends Shape>(
+  value: unknown,
+  required: Required,
+): Read<Required, Record<never, never>> | null {
+  if (!isRecord(value)) return null;
+  const named = Object.keys(required).filter(name => Object.hasOwn(value, name));
+  return readRecord(Object.fromEntries(named.map(name => [name, value[name]])), required);
+}
+
+/** What a JSON text or its UTF-8 bytes say; undefined, which no JSON says, for anything else. */
+export function parseJson(source: string | Uint8Array): unknown {
+  try {
+    return JSON.parse(typeof source === 'string' ? source : UTF8.decode(source));
+  } catch {
+    return undefined;
+  }
+}
+
+const UTF8 = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true });
+
 /** Any object that is no list: what parsed JSON gives. */
 export function isRecord(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -24,13 +24,13 @@ export function sealVerified(
   keyStore: KeyStore,
   text: string,
   markers: readonly (string | Uint8Array)[] = [],
-): Uint8Array {
+): Buffer {
   requireProtectedKeyStore(keyStore);
   const sealed = seal(keyStore, text);
   if (!isProtected(sealed, [text, ...markers]) || !opensTo(keyStore, sealed, text)) {
     throw new LocalShellError('LOCAL_KEYSTORE_FAILED_SELF_CHECK');
   }
-  return sealed;
+  return viewOf(sealed);
 }
 
 /** Shorter runs turn up in good seals by chance. */

@@ -1,5 +1,7 @@
-import type { KeyObject } from 'node:crypto';
-import type { RecoveryState } from '../recovery/recovery-record.ts';
+import type { CertificateKeyPair } from '../certificate/installation-certificate.ts';
+import type { KeyStore } from '../key-store.ts';
+import type { RecoveryStatus } from '../recovery/recovery-files.ts';
+import type { VaultFolder } from './vault-files.ts';
 
 export interface CertificateMaterial {
   readonly pem: string;
@@ -10,26 +12,29 @@ export interface CertificateMaterial {
   readonly notAfter: Date;
 }
 
-export interface CertificateKeyPair {
-  readonly publicKey: KeyObject;
-  readonly privateKey: KeyObject;
-}
-
 export interface NewRecoveryKey {
   /** The text that the person writes down. */
   readonly recoveryKey: string;
   readonly recordId: string;
 }
 
-export interface RecoveryStatus {
-  readonly recovery: RecoveryState;
-  readonly recoveryAcknowledged: boolean;
-  readonly recoveryCreatedAt: string | null;
-  readonly recordId: string | null;
+/** The recovery key operations of an open installation; those that wait run one at a time. */
+export interface RecoveryKeys {
+  /** The recovery key that the opening made, once; null afterwards or when it made none. */
+  takeNewRecoveryKey(): NewRecoveryKey | null;
+  status(): RecoveryStatus;
+  /** Makes a new recovery key; every earlier one is useless from then on. */
+  createRecoveryKey(): Promise<NewRecoveryKey>;
+  /** Rejects with a `LocalShellError` unless the typed key opens this installation. */
+  checkRecoveryKey(typed: unknown): Promise<void>;
+  /** The person has confirmed the recovery key of this record. */
+  acknowledgeRecoveryKey(recordId: unknown): Promise<void>;
+  /** What a workspace backup carries so that the recovery key opens it anywhere. */
+  recoveryRecordBytes(): Uint8Array | null;
 }
 
 /** An open installation: holds its key for the rest of the run. */
-export interface InstallationVault {
+export interface InstallationVault extends RecoveryKeys {
   readonly installationId: string;
   readonly keyId: string;
   /** This opening made the installation. */
@@ -38,18 +43,15 @@ export interface InstallationVault {
   readonly installationKey: Uint8Array;
   readonly certificate: CertificateMaterial;
   readonly events: readonly VaultEvent[];
-  /** The recovery key that the opening made, once; null afterwards or when it made none. */
-  takeNewRecoveryKey(): NewRecoveryKey | null;
-  status(): RecoveryStatus;
-  /** Makes a new recovery key; every earlier one is useless from then on. */
-  createRecoveryKey(): Promise<NewRecoveryKey>;
-  /** Rejects with a `LocalShellError` unless the typed key opens this installation. */
-  checkRecoveryKey(typed: string): Promise<void>;
-  /** The person has confirmed the recovery key of this record. */
-  acknowledgeRecoveryKey(recordId: string): Promise<void>;
-  /** What a workspace backup carries so that the recovery key opens it anywhere. */
-  recoveryRecordBytes(): Uint8Array | null;
   dispose(): void;
+}
+
+/** What every step of an opening works with. */
+export interface VaultOpening {
+  readonly files: VaultFolder;
+  readonly keyStore: KeyStore;
+  readonly now: () => number;
+  readonly note: (event: VaultEvent) => void;
 }
 
 export type VaultEvent =

@@ -1,0 +1,71 @@
+import { createPrivateKey, createPublicKey } from 'node:crypto';
+import { safely } from '../../../../shared/guarded.ts';
+import { wipe } from '../../../utils/secret-bytes.ts';
+import {
+  type CertificateKeyPair,
+  generateCertificateKeyPair,
+  inspectInstallationCertificate,
+  issueInstallationCertificate,
+} from '../certificate/installation-certificate.ts';
+import type { CertificateMaterial, VaultOpening } from './installation-vault.ts';
+import { buildEnvelope, readSealed } from './vault-files.ts';
+
+/** The certificate and its key; unlike the installation key, both are made anew when unusable. */
+export async function openCertificate(
+  opening: VaultOpening,
+  installationId: string,
+): Promise<CertificateMaterial> {
+  const { files, now, note } = opening;
+  const keyPair = await openCertificateKey(opening, installationId);
+  const stored = (await files.read('certificate'))?.toString() ?? null;
+  let pem = stored ?? '';
+  let verdict = inspectInstallationCertificate(stored, keyPair, now());
+  if (!verdict.usable) {
+    pem = issueInstallationCertificate(keyPair, now());
+    await files.write('certificate', pem);
+    note({ kind: 'certificate-issued', reason: stored === null ? 'absent' : verdict.reason });
+    verdict = inspectInstallationCertificate(pem, keyPair, now());
+  }
+  if (!verdict.usable) {
+    throw new Error('A freshly issued installation certificate did not pass inspection.');
+  }
+  const privateKeyPem = keyPair.privateKey.export({ type: 'pkcs8', format: 'pem' }).toString();
+  const { pin, notAfter } = verdict;
+  return Object.freeze({ pem, privateKeyPem, keyPair, pin, notAfter });
+}
+
+async function openCertificateKey(
+  { files, keyStore, now, note }: VaultOpening,
+  installationId: string,
+): Promise<CertificateKeyPair> {
+  const bytes = await files.read('certificateKey');
+  const reading = readSealed(keyStore, bytes, 'certificate-key', installationId);
+  if (reading.ok) {
+    const stored = certificateKeyFromDer(reading.value);
+    wipe(reading.value);
+    if (stored !== null) return stored;
+  }
+  const keyPair = generateCertificateKeyPair();
+  const der = keyPair.privateKey.export({ type: 'pkcs8', format: 'der' });
+  try {
+    const envelope = buildEnvelope(keyStore, 'certificate-key', installationId, der, now());
+    await files.write('certificateKey', envelope);
+  } finally {
+    wipe(der);
+  }
+  if (bytes === null) note({ kind: 'certificate-key-created' });
+  else {
+    const reason = reading.ok ? 'wrong-key-type' : reading.failure;
+    note({ kind: 'certificate-key-replaced', reason });
+  }
+  return keyPair;
+}
+
+/** Null unless it is a private key on P-256. */
+export function certificateKeyFromDer(der: Buffer): CertificateKeyPair | null {
+  return safely(() => {
+    const privateKey = createPrivateKey({ key: der, type: 'pkcs8', format: 'der' });
+    const curve = privateKey.asymmetricKeyDetails?.namedCurve;
+    return curve === 'prime256v1' ? { privateKey, publicKey: createPublicKey(privateKey) } : null;
+  }, null);
+}

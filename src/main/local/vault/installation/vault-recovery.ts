@@ -1,0 +1,158 @@
+import { serialQueue } from '../../../../shared/queues.ts';
+import { sameSecret, wipe } from '../../../utils/secret-bytes.ts';
+import {
+  acknowledgementToJson,
+  readAcknowledgedRecordId,
+  readRecoveryRecordFile,
+  recoveryRecordToJson,
+  recoveryStatusOf,
+  usableRecord,
+} from '../recovery/recovery-files.ts';
+import { generateRecoveryKey } from '../recovery/recovery-key.ts';
+import {
+  createRecoveryRecord,
+  encodeRecoveryRecord,
+  openWithRecoveryKey,
+  recoveryRecordId,
+} from '../recovery/recovery-record.ts';
+import { LocalShellError } from '../shell-error.ts';
+import type { Installation } from './installation-key.ts';
+import type { NewRecoveryKey, RecoveryKeys, VaultOpening } from './installation-vault.ts';
+import { jsonFile } from './vault-files.ts';
+
+/** The recovery key of an open installation: its record, whether it is confirmed, and new ones. */
+export interface VaultRecovery {
+  /** Makes a recovery key unless the person has confirmed the one there is. */
+  renew(): Promise<void>;
+  close(): void;
+  readonly keys: RecoveryKeys;
+}
+
+export async function vaultRecovery(
+  { files, now, note }: VaultOpening,
+  { installationId, keyId, key, origin }: Installation,
+): Promise<VaultRecovery> {
+  const owner = { installationId, keyId };
+  const queue = serialQueue();
+  let reading = readRecoveryRecordFile(await files.read('recoveryRecord'));
+  let acknowledgedId = readAcknowledgedRecordId(await files.read('recoveryAcknowledged'));
+  let pending: UntoldKey | null = null;
+  let closed = false;
+
+  const status = () => recoveryStatusOf(reading, acknowledgedId, owner);
+
+  async function writeNewRecord({ noReplace = false } = {}): Promise<UntoldKey> {
+    const { material, text } = generateRecoveryKey();
+    try {
+      const record = createRecoveryRecord({
+        installationKey: key,
+        recoveryMaterial: material,
+        installationId,
+        createdAt: now(),
+      });
+      await files.write('recoveryRecord', jsonFile(recoveryRecordToJson(record)), { noReplace });
+      const recordId = recoveryRecordId(record);
+      reading = { state: 'ok', record, recordId };
+      return { text, recordId };
+    } catch (error) {
+      wipe(text);
+      throw error;
+    } finally {
+      wipe(material);
+    }
+  }
+
+  function dropPending() {
+    wipe(pending?.text);
+    pending = null;
+  }
+
+  function requireOpen() {
+    if (closed) throw new LocalShellError('LOCAL_INSTALLATION_CLOSED');
+  }
+
+  function requireUsable() {
+    requireOpen();
+    const current = usableRecord(reading, owner);
+    if (current === null) throw new LocalShellError('LOCAL_RECOVERY_NONE');
+    return current;
+  }
+
+  const keys: RecoveryKeys = Object.freeze({
+    takeNewRecoveryKey() {
+      const told = pending && tell(pending);
+      pending = null;
+      return told;
+    },
+
+    status,
+
+    createRecoveryKey: () =>
+      queue.run(async () => {
+        requireOpen();
+        if (reading.state === 'unsupported') {
+          throw new LocalShellError('LOCAL_RECOVERY_RECORD_UNSUPPORTED');
+        }
+        const made = await writeNewRecord();
+        dropPending();
+        return tell(made);
+      }),
+
+    checkRecoveryKey: typed =>
+      queue.run(() => {
+        const opened = openWithRecoveryKey(requireUsable().record, typed);
+        const own = sameSecret(opened, key);
+        wipe(opened);
+        if (!own) throw new LocalShellError('LOCAL_RECOVERY_KEY_WRONG');
+      }),
+
+    acknowledgeRecoveryKey: recordId =>
+      queue.run(async () => {
+        const current = requireUsable();
+        if (typeof recordId !== 'string' || !sameSecret(recordId, current.recordId)) {
+          throw new LocalShellError('LOCAL_RECOVERY_KEY_SUPERSEDED');
+        }
+        const acknowledgement = acknowledgementToJson(current.recordId, now());
+        await files.write('recoveryAcknowledged', jsonFile(acknowledgement));
+        acknowledgedId = current.recordId;
+      }),
+
+    recoveryRecordBytes() {
+      const current = usableRecord(reading, owner);
+      return current && encodeRecoveryRecord(current.record);
+    },
+  });
+
+  return Object.freeze({
+    async renew() {
+      const before = status().recovery;
+      // A later version's record is still good there: only an update may touch it.
+      if (before === 'confirmed' || reading.state === 'unsupported') return;
+      pending = await writeNewRecord({ noReplace: origin === 'created' });
+      if (before === 'none') note({ kind: 'recovery-key-created' });
+      else {
+        const reason = before === 'unconfirmed' ? 'never-shown' : 'unusable';
+        note({ kind: 'recovery-key-replaced', reason });
+      }
+    },
+
+    close() {
+      closed = true;
+      dropPending();
+    },
+
+    keys,
+  });
+}
+
+interface UntoldKey {
+  readonly text: Buffer;
+  readonly recordId: string;
+}
+
+/** The only lasting copy of the text is the one that goes to the windows. */
+function tell({ text, recordId }: UntoldKey): NewRecoveryKey {
+  const recoveryKey = text.toString('latin1');
+  wipe(text);
+  return Object.freeze({ recoveryKey, recordId });
+}
