@@ -6,11 +6,12 @@ import { type KeyStore, requireProtectedKeyStore } from '../key-store.ts';
 import { installationKeyId, sameKeyId } from '../purpose-keys.ts';
 import {
   acknowledgementToJson,
-  type RecoveryState,
+  type RecoveryStatus,
   readAcknowledgedRecordId,
   readRecoveryRecordFile,
   recordBelongsTo,
-  recoveryStateOf,
+  recoveryStatusOf,
+  usableRecord,
 } from '../recovery/recovery-files.ts';
 import { openWithRecoveryKey, type RecoveryRecord } from '../recovery/recovery-record.ts';
 import { LocalShellError } from '../shell-error.ts';

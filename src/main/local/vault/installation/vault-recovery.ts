@@ -98,7 +98,7 @@ export async function vaultRecovery(
         return tell(made);
       }),
 
-    checkRecoveryKey: typed =>
+    checkRecoveryKey: (typed: unknown) =>
       queue.run(() => {
         const opened = openWithRecoveryKey(requireUsable().record, typed);
         const own = sameSecret(opened, key);
@@ -106,7 +106,7 @@ export async function vaultRecovery(
         if (!own) throw new LocalShellError('LOCAL_RECOVERY_KEY_WRONG');
       }),
 
-    acknowledgeRecoveryKey: recordId =>
+    acknowledgeRecoveryKey: (recordId: unknown) =>
       queue.run(async () => {
         const current = requireUsable();
         if (typeof recordId !== 'string' || !sameSecret(recordId, current.recordId)) {
