@@ -47,16 +47,6 @@ export function record<Required extends Shape, Optional extends Shape = Record<n
     readRecord(value, required, optional) !== null;
 }
 
-/** Reads the named members and looks past all others: for files that a later version may extend. */
-export function readMembers<Required extends Shape>(
-  value: unknown,
-  required: Required,
-): Read<Required, Record<never, never>> | null {
-  if (!isRecord(value)) return null;
-  const named = Object.keys(required).filter(name => Object.hasOwn(value, name));
-  return readRecord(Object.fromEntries(named.map(name => [name, value[name]])), required);
-}
-
 /** What a JSON text or its UTF-8 bytes say; undefined, which no JSON says, for anything else. */
 export function parseJson(source: string | Uint8Array): unknown {
   try {
