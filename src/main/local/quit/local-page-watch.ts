@@ -1,0 +1,48 @@
+import { safely } from '../../../shared/guarded.ts';
+import type { Page } from '../../../platform/pages.ts';
+import { LOCAL_ORIGIN } from '../build/local-constants.ts';
+
+/** The load was replaced or cancelled, as every quick second navigation does to the first. */
+const ERR_ABORTED = -3;
+
+export interface PageWatchHandlers {
+  readonly onFailed: (kind: 'load-failed' | 'renderer-gone') => void;
+  readonly onLoaded: () => void;
+  readonly onSignedOut: () => void;
+}
+
+/** Tells when the workspace's page fails, comes back, or goes to its own sign-in page. */
+export function watchMainPage(
+  { page }: { readonly page: Pick<Page, 'on' | 'url'> },
+  handlers: PageWatchHandlers,
+): void {
+  const tell = (run: () => void) => safely(run, undefined);
+  const navigated = (url: string) => {
+    if (isSignedOutPage(url)) tell(handlers.onSignedOut);
+  };
+  page.on('did-fail-load', ({ errno }) => {
+    if (errno !== ERR_ABORTED) tell(() => handlers.onFailed('load-failed'));
+  });
+  page.on('process-gone', reason => {
+    if (reason !== 'clean-exit') tell(() => handlers.onFailed('renderer-gone'));
+  });
+  page.on('did-finish-load', () => {
+    if (isLocalPageUrl(safely(() => page.url(), ''))) tell(handlers.onLoaded);
+  });
+  page.on('did-navigate', navigated);
+  page.on('did-navigate-in-page', navigated);
+}
+
+export function isLocalPageUrl(url: string): boolean {
+  return localPage(url) !== null;
+}
+
+export function isSignedOutPage(url: string): boolean {
+  return /^\/(?:sign-in|login)(?:\/|$)/.test(localPage(url)?.pathname.toLowerCase() ?? '');
+}
+
+function localPage(url: string): URL | null {
+  const parsed = URL.canParse(url) ? new URL(url) : null;
+  if (parsed?.origin !== LOCAL_ORIGIN || parsed.username || parsed.password) return null;
+  return parsed;
+}

@@ -1,0 +1,137 @@
+import { readdirSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { safely } from '../../../shared/guarded.ts';
+import { isRealFolder, refuse, removableFolders } from './folder-guard.ts';
+import type { ComputerPlaces } from './local-removal-places.ts';
+import {
+  consumeRemovalTicket,
+  dropRemovalTicket,
+  markRemovalUnderWay,
+  REMOVAL_TICKET_FILE,
+  readRemovalHandover,
+} from './removal-ticket.ts';
+import { removeTreeNoFollow, statOrNull } from './remove-tree.ts';
+
+export const REMOVAL_FINISH_SWITCH = '--kelvora-local-finish-removal';
+export const REMOVAL_SCREEN_SWITCH = '--kelvora-local-remove-workspace';
+export const REMOVAL_WAIT_MS = 60_000;
+export const REMOVAL_EXIT = Object.freeze({ removed: 0, stillRunning: 3, refused: 4 });
+/** How long a proof taken on the removal screen is good. */
+export const REMOVAL_PROOF_MS = 60_000;
+export const INSTALLATION_SCOPE_FOLDERS = Object.freeze([
+  'vault',
+  'wc',
+  'engine',
+  'files',
+  'account',
+  'parts',
+  'upgrade-backups',
+  'backend',
+]);
+const POLL_MS = 250;
+
+export interface StageOneInput {
+  readonly profile: string;
+  readonly places: ComputerPlaces;
+  readonly appName: string;
+  readonly ports: {
+    readonly removeThisComputer: () => Promise<unknown>;
+    readonly stopProcesses: () => Promise<unknown>;
+    readonly closeWindows: () => unknown;
+    readonly runSecurity?: (args: readonly string[]) => Promise<number>;
+  };
+  readonly now?: () => number;
+}
+
+/** In the running application: everything stops, then the keys go, then all they opened. */
+export async function removeWorkspaceStageOne(input: StageOneInput): Promise<void> {
+  const { places, appName, ports, now = Date.now } = input;
+  const { profile } = removableFolders(input.profile, places);
+  await settle(ports.removeThisComputer);
+  await ports.stopProcesses();
+  await ports.closeWindows();
+  const data = join(profile, 'local');
+  // A crash from here on must not look like a workspace that lost its key.
+  markRemovalUnderWay(profile, now());
+  removeTreeNoFollow(join(data, 'vault'), profile);
+  removeTreeNoFollow(data, profile);
+  const { runSecurity } = ports;
+  if (places.platform === 'darwin' && runSecurity) {
+    await settle(() => runSecurity(['delete-generic-password', '-s', `${appName} Safe Storage`]));
+  }
+}
+
+/** In a process of its own: waits for the application's end, then deletes the whole profile. */
+export async function finishWorkspaceRemoval(input: {
+  readonly stdin: string;
+  readonly profile: string;
+  readonly places: ComputerPlaces;
+  readonly now: () => number;
+  readonly processAlive: (pid: number) => boolean;
+  readonly sleep: (ms: number) => Promise<void>;
+  readonly waitMs?: number;
+}): Promise<number> {
+  const { now, processAlive, sleep, waitMs = REMOVAL_WAIT_MS } = input;
+  const handover = readRemovalHandover(input.stdin);
+  if (handover === null) return REMOVAL_EXIT.refused;
+  const folders = safely(() => removableFolders(input.profile, input.places), null);
+  if (folders === null) return REMOVAL_EXIT.refused;
+  if (!consumeRemovalTicket(folders.profile, handover, now())) return REMOVAL_EXIT.refused;
+  const began = now();
+  while (processAlive(handover.pid)) {
+    if (now() - began >= waitMs) return REMOVAL_EXIT.stillRunning;
+    await sleep(POLL_MS);
+  }
+  try {
+    removeProfileMarkLast(folders.profile);
+    if (folders.logs !== null) removeTreeNoFollow(folders.logs, dirname(folders.logs));
+  } catch {
+    return REMOVAL_EXIT.refused;
+  }
+  return REMOVAL_EXIT.removed;
+}
+
+/** The mark goes last: while anything is left, a start still knows what happened here. */
+export function removeProfileMarkLast(profile: string): void {
+  for (const name of readdirSync(profile)) {
+    if (name !== REMOVAL_TICKET_FILE) removeTreeNoFollow(join(profile, name), profile);
+  }
+  removeTreeNoFollow(profile, dirname(profile));
+}
+
+/** Deletes an installation that never opened a workspace; settings and logs stay. */
+export function removeInstallationScope(
+  profile: string,
+  places: ComputerPlaces,
+  now: () => number = Date.now,
+): void {
+  const folders = removableFolders(profile, places);
+  const data = join(folders.profile, 'local');
+  if (statOrNull(data) === null) return;
+  if (!isRealFolder(data)) refuse();
+  markRemovalUnderWay(folders.profile, now());
+  for (const name of INSTALLATION_SCOPE_FOLDERS) {
+    const target = join(data, name);
+    if (dirname(target) !== data || basename(target) !== name) refuse();
+    removeTreeNoFollow(target, data);
+  }
+  dropRemovalTicket(folders.profile);
+}
+
+/** Compares the word typed to confirm, however a keyboard or a clipboard wrote it. */
+export function sameRemovalWord(typed: unknown, word: string): boolean {
+  return typeof typed === 'string' && plainWord(word) !== '' && plainWord(typed) === plainWord(word);
+}
+
+function plainWord(text: string): string {
+  return text.normalize('NFC').replace(/\p{Cf}/gu, '').trim().toLocaleLowerCase();
+}
+
+/** A step whose failure must not keep the workspace on the computer. */
+async function settle(run: () => Promise<unknown>) {
+  try {
+    await run();
+  } catch {
+    // Stage one goes on: the account or the key store may be out of reach.
+  }
+}

@@ -1,0 +1,98 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { closeSync, fsyncSync, openSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { safely } from '../../../shared/guarded.ts';
+import { hexOf, oneOf, readRecord, whole } from '../../../shared/strict-read.ts';
+import { sameSecret } from '../../utils/secret-bytes.ts';
+import { removeTreeNoFollow, statOrNull } from './remove-tree.ts';
+
+export const REMOVAL_TICKET_FILE = 'remove-ticket.json';
+export const REMOVAL_TICKET_MS = 120_000;
+export const REMOVAL_TICKET_FORMAT = 'vimra-local-removal-ticket/1';
+export const REMOVAL_UNDER_WAY_FORMAT = 'vimra-local-removal-under-way/1';
+
+/** Proves to the second stage that the first one started it; only its digest stands on the disk. */
+export function writeRemovalTicket(profile: string, pid: number, now: number): string {
+  const ticket = randomBytes(32).toString('hex');
+  writeFlushed(join(profile, REMOVAL_TICKET_FILE), 'w', {
+    format: REMOVAL_TICKET_FORMAT,
+    sha256: digestOf(ticket),
+    pid,
+    expiresAt: now + REMOVAL_TICKET_MS,
+  });
+  return ticket;
+}
+
+export interface Handover {
+  readonly ticket: string;
+  readonly pid: number;
+}
+
+export function removalHandover(ticket: string, pid: number): string {
+  return JSON.stringify({ ticket, pid });
+}
+
+export function readRemovalHandover(text: string): Handover | null {
+  return readRecord(
+    safely(() => JSON.parse(text), null),
+    { ticket: hexOf(32), pid: whole(1) },
+  );
+}
+
+/** A removal began here and did not finish. */
+export function removalTicketLeft(profile: string): boolean {
+  return safely(() => statOrNull(join(profile, REMOVAL_TICKET_FILE)) !== null, false);
+}
+
+export function dropRemovalTicket(profile: string): void {
+  removeTreeNoFollow(join(profile, REMOVAL_TICKET_FILE), profile);
+}
+
+/** Tells the next start that what it finds is half a workspace; a mark that stands is kept. */
+export function markRemovalUnderWay(profile: string, now: number): void {
+  safely(
+    () =>
+      writeFlushed(join(profile, REMOVAL_TICKET_FILE), 'wx', {
+        format: REMOVAL_UNDER_WAY_FORMAT,
+        since: now,
+      }),
+    undefined,
+  );
+}
+
+/** Takes the ticket away before it is judged, so that nobody can use it a second time. */
+export function consumeRemovalTicket(profile: string, handover: Handover, now: number): boolean {
+  const path = join(profile, REMOVAL_TICKET_FILE);
+  const read: unknown = safely(
+    () => (statOrNull(path)?.isFile() ? JSON.parse(readFileSync(path, 'utf8')) : null),
+    null,
+  );
+  safely(() => dropRemovalTicket(profile), undefined);
+  markRemovalUnderWay(profile, now);
+  const ticket = readRecord(read, {
+    format: oneOf([REMOVAL_TICKET_FORMAT]),
+    sha256: hexOf(32),
+    pid: whole(1),
+    expiresAt: whole(0),
+  });
+  return (
+    ticket !== null &&
+    ticket.pid === handover.pid &&
+    now <= ticket.expiresAt &&
+    sameSecret(ticket.sha256, digestOf(handover.ticket))
+  );
+}
+
+function digestOf(ticket: string): string {
+  return createHash('sha256').update(ticket).digest('hex');
+}
+
+function writeFlushed(path: string, flag: 'w' | 'wx', value: object) {
+  const file = openSync(path, flag, 0o600);
+  try {
+    writeFileSync(file, JSON.stringify(value));
+    fsyncSync(file);
+  } finally {
+    closeSync(file);
+  }
+}

@@ -1,0 +1,20 @@
+import { expect, it } from 'vitest';
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/main/local/build/local-constants.ts';
+import {
+  isLocalPageUrl,
+  isSignedOutPage,
+} from '../../../../src/main/local/quit/local-page-watch.ts';
+
+it.each([
+  [`${LOCAL_ORIGIN}/desktop`, true, false],
+  [`${LOCAL_ORIGIN}/SIGN-IN/again?x`, true, true],
+  [`${LOCAL_ORIGIN}/login`, true, true],
+  [`${LOCAL_ORIGIN}/sign-info`, true, false],
+  [`https://me@${LOCAL_HOST}/login`, false, false],
+  [`http://${LOCAL_HOST}/login`, false, false],
+  [`https://${LOCAL_HOST}.example/login`, false, false],
+  ['', false, false],
+])('judges the address %s', (url, local, signedOut) => {
+  expect(isLocalPageUrl(url)).toBe(local);
+  expect(isSignedOutPage(url)).toBe(signedOut);
+});
