@@ -1,5 +1,5 @@
-import { safely } from '../../../shared/guarded.ts';
 import type { Page } from '../../../platform/pages.ts';
+import { safely } from '../../../shared/guarded.ts';
 import { LOCAL_ORIGIN } from '../build/local-constants.ts';
 
 /** The load was replaced or cancelled, as every quick second navigation does to the first. */

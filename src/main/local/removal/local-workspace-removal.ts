@@ -120,11 +120,17 @@ export function removeInstallationScope(
 
 /** Compares the word typed to confirm, however a keyboard or a clipboard wrote it. */
 export function sameRemovalWord(typed: unknown, word: string): boolean {
-  return typeof typed === 'string' && plainWord(word) !== '' && plainWord(typed) === plainWord(word);
+  return (
+    typeof typed === 'string' && plainWord(word) !== '' && plainWord(typed) === plainWord(word)
+  );
 }
 
 function plainWord(text: string): string {
-  return text.normalize('NFC').replace(/\p{Cf}/gu, '').trim().toLocaleLowerCase();
+  return text
+    .normalize('NFC')
+    .replace(/\p{Cf}/gu, '')
+    .trim()
+    .toLocaleLowerCase();
 }
 
 /** A step whose failure must not keep the workspace on the computer. */

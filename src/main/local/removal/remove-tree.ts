@@ -7,10 +7,7 @@ import { refuse } from './folder-guard.ts';
 export function removeTreeNoFollow(root: string, within: string): void {
   const found = statOrNull(root);
   if (found === null) return;
-  const place = relative(
-    realpathSync(within),
-    join(realpathSync(dirname(root)), basename(root)),
-  );
+  const place = relative(realpathSync(within), join(realpathSync(dirname(root)), basename(root)));
   if (place === '' || isAbsolute(place) || place.startsWith('..')) refuse();
   if (!found.isDirectory()) {
     removeEntry(root, found);
