@@ -1,0 +1,40 @@
+import { createHmac } from 'node:crypto';
+import { sameSecret } from '../../../src/main/utils/secret-bytes.ts';
+import { isRecord, isUuid, text } from '../../../src/shared/strict-read.ts';
+import type { OpenSession } from './person.ts';
+
+/** The text that a page's session cookie carries. */
+export interface SessionTokens {
+  tokenOf(session: OpenSession): string;
+  /** The session that a token of ours names; null for any other text. */
+  sessionIdOf(token: string): string | null;
+}
+
+/** Signed under a key that outlives this program, so that a restart leaves the cookie good. */
+export function sessionTokens(key: Uint8Array): SessionTokens {
+  const sign = (claims: string) => createHmac('sha256', key).update(claims).digest('base64url');
+  return Object.freeze({
+    tokenOf({ id, expiresAt }: OpenSession) {
+      const exp = Math.floor(Date.parse(expiresAt) / 1000);
+      const claims = `${HEADER}.${encoded({ sessionId: id, exp })}`;
+      return `${claims}.${sign(claims)}`;
+    },
+    sessionIdOf(token: string) {
+      const end = token.lastIndexOf('.');
+      if (!isToken(token) || !sameSecret(token.slice(end + 1), sign(token.slice(0, end)))) {
+        return null;
+      }
+      const payload = token.slice(token.indexOf('.') + 1, end);
+      const claims: unknown = JSON.parse(Buffer.from(payload, 'base64url').toString('utf8'));
+      return isRecord(claims) && isUuid(claims.sessionId) ? claims.sessionId : null;
+    },
+  });
+}
+
+const isToken = text(4096, { pattern: /^[\w-]+\.[\w-]+\.[\w-]+$/ });
+
+const HEADER = encoded({ alg: 'HS256', typ: 'JWT' });
+
+function encoded(value: object): string {
+  return Buffer.from(JSON.stringify(value)).toString('base64url');
+}

@@ -1,0 +1,50 @@
+import { randomUUID } from 'node:crypto';
+import type { Session } from '../../../src/main/local/programs/account-messages.ts';
+import { listenerList } from '../../../src/shared/listeners.ts';
+import type { Clock } from '../../../src/shared/timers.ts';
+import type { OpenSession, PersonKeeper } from './person.ts';
+import { sessionTokens } from './session-token.ts';
+
+/** What an unlock opened for the pages, until a lock ends it. */
+export interface Sessions {
+  /** Null when a lock ended it before it could be handed out. */
+  open(): Promise<Session | null>;
+  /** Holds from the call on; answers how many there were once that is kept too. */
+  endAll(): Promise<number>;
+  /** The open session that a page's cookie carries, or null. */
+  find(token: string): OpenSession | null;
+  /** Hears of every lock, to cut what the pages still hold. */
+  onEnded(listener: () => void): () => void;
+}
+
+/** The end of a session locks the workspace, so it outlasts any run. */
+const SESSION_MS = 30 * 24 * 3_600_000;
+
+export function openSessions(person: PersonKeeper, key: Uint8Array, clock: Clock): Sessions {
+  const tokens = sessionTokens(key);
+  const ended = listenerList();
+  const isLive = ({ expiresAt }: OpenSession) => Date.parse(expiresAt) > clock.now();
+  const find = (id: string | null) =>
+    person.current()?.sessions.find(session => session.id === id && isLive(session)) ?? null;
+
+  return Object.freeze({
+    async open() {
+      const expiresAt = new Date(clock.now() + SESSION_MS).toISOString();
+      const session = { id: randomUUID(), expiresAt };
+      await person.change(
+        now => now && { ...now, sessions: [...now.sessions.filter(isLive), session] },
+        now => now && { ...now, sessions: now.sessions.filter(({ id }) => id !== session.id) },
+      );
+      return find(session.id) && { token: tokens.tokenOf(session), expiresAt };
+    },
+    async endAll() {
+      const revoked = person.current()?.sessions.length ?? 0;
+      const kept = person.change(now => now && { ...now, sessions: [] });
+      ended.tell();
+      await kept;
+      return revoked;
+    },
+    find: (token: string) => find(tokens.sessionIdOf(token)),
+    onEnded: ended.add,
+  });
+}

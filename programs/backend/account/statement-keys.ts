@@ -1,0 +1,54 @@
+import { createPublicKey, type KeyObject } from 'node:crypto';
+import { BUILD_VALUES } from '../../../src/main/local/build/build-values.ts';
+import { LOOPBACK_ADDRESS } from '../../../src/main/local/build/local-constants.ts';
+import { base64urlOf, isRecord, text } from '../../../src/shared/strict-read.ts';
+
+/** Where an account service publishes the keys with which it signs statements. */
+export const STATEMENT_KEYS_PATH = '/.well-known/jwks.json';
+
+const TIMEOUT_MS = 10_000;
+const MAX_BYTES = 64 * 1024;
+
+/** The service's key of that name, or null when it has none. Throws when it cannot be asked. */
+export async function statementKey(issuer: string, kid: string): Promise<KeyObject | null> {
+  const response = await fetch(issuer + STATEMENT_KEYS_PATH, {
+    redirect: 'error',
+    signal: AbortSignal.timeout(TIMEOUT_MS),
+  });
+  if (!response.ok || !response.body) throw new Error('The statement keys are not available.');
+  const answer: unknown = JSON.parse(await limitedText(response.body));
+  const keys = isRecord(answer) && Array.isArray(answer.keys) ? answer.keys : [];
+  const key: unknown = keys.find(each => isRecord(each) && each.kid === kid);
+  if (!isRecord(key) || key.kty !== 'EC' || key.crv !== 'P-256') return null;
+  const { x, y } = key;
+  if (!isCoordinate(x) || !isCoordinate(y)) return null;
+  return createPublicKey({ key: { kty: 'EC', crv: 'P-256', x, y }, format: 'jwk' });
+}
+
+/** An origin that may be asked for keys: HTTPS, or this computer itself in a development build. */
+export function isIssuer(value: unknown, loopbackHttp: boolean): value is string {
+  if (!isShort(value) || !URL.canParse(value)) return false;
+  const { origin, protocol, hostname } = new URL(value);
+  if (origin !== value) return false;
+  if (protocol === 'https:') return true;
+  return (
+    BUILD_VALUES.loopbackHttp &&
+    loopbackHttp &&
+    protocol === 'http:' &&
+    hostname === LOOPBACK_ADDRESS
+  );
+}
+
+const isShort = text(512);
+const isCoordinate = base64urlOf(32);
+
+async function limitedText(body: AsyncIterable<Uint8Array>): Promise<string> {
+  const chunks: Uint8Array[] = [];
+  let length = 0;
+  for await (const chunk of body) {
+    length += chunk.length;
+    if (length > MAX_BYTES) throw new Error('The statement keys are too long.');
+    chunks.push(chunk);
+  }
+  return Buffer.concat(chunks).toString('utf8');
+}

@@ -1,0 +1,4 @@
+import { runLocalProgram } from '../shared/local-program.ts';
+import { backendProgram } from './backend-program.ts';
+
+runLocalProgram(backendProgram);

@@ -1,0 +1,40 @@
+import { systemClock } from '../../src/shared/timers.ts';
+import { engineOf } from '../shared/engine-calls.ts';
+import { fileStore } from '../shared/files/file-store.ts';
+import type { LocalProgram } from '../shared/local-program.ts';
+import { serveLoopback } from '../shared/loopback-server.ts';
+import { serveAccountChannel } from './account/account-channel.ts';
+import { accounts } from './account/accounts.ts';
+import { personKeeper } from './account/person.ts';
+import { openSessions } from './account/sessions.ts';
+import { followedNotes } from './web/notes.ts';
+import { workspaceWeb } from './web/workspace-web.ts';
+
+/** The application server of the workspace: its one person, and what its pages ask for. */
+export const backendProgram: LocalProgram<
+  'fileStorage' | 'sessionSigning',
+  'fileStorageRoot' | 'language' | 'displayName',
+  'engine'
+> = {
+  name: 'backend',
+  secrets: ['fileStorage', 'sessionSigning'],
+  settings: ['fileStorageRoot', 'language', 'displayName'],
+  peers: ['engine'],
+
+  async open({ hop, secrets, settings, peers }, port) {
+    const clock = systemClock;
+    const { language, displayName, fileStorageRoot } = settings;
+    const engine = engineOf(peers.engine);
+    const person = await personKeeper(engine);
+    const sessions = openSessions(person, secrets.sessionSigning, clock);
+    const notes = followedNotes(engine, clock.now);
+    const files = fileStore(fileStorageRoot, secrets.fileStorage);
+    const { answer, upgrade } = workspaceWeb({ person, sessions, notes, files, displayName });
+
+    sessions.onEnded(notes.dropFollowers);
+    const server = await serveLoopback({ hop, answer, upgrade });
+    serveAccountChannel(port, accounts({ person, sessions, language, clock }));
+    console.log('LOCAL_MAIL_SYNC event=off reason=no-provider-registry');
+    return server;
+  },
+};

@@ -1,0 +1,115 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { type Duplex, Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { codeOf, errorName } from '../../../src/shared/coded-error.ts';
+import { isUuid, readRecord, text } from '../../../src/shared/strict-read.ts';
+import { MAX_CALL_BYTES, MAX_NOTE_LENGTH } from '../../shared/engine-calls.ts';
+import type { FileStore } from '../../shared/files/file-store.ts';
+import type { PersonKeeper } from '../account/person.ts';
+import type { Sessions } from '../account/sessions.ts';
+import type { Notes } from './notes.ts';
+import { PRIVATE, RequestError, readJson, replyEmpty, replyJson } from './replies.ts';
+
+export interface WorkspaceWebOptions {
+  readonly person: PersonKeeper;
+  readonly sessions: Sessions;
+  readonly notes: Notes;
+  readonly files: FileStore;
+  /** What the workspace is called. */
+  readonly displayName: string;
+}
+
+export interface WorkspaceWeb {
+  answer(request: IncomingMessage, response: ServerResponse): Promise<void>;
+  upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void;
+}
+
+/** What the workspace's pages reach below "/ws/", each request with the cookie of an open session. */
+export function workspaceWeb(options: WorkspaceWebOptions): WorkspaceWeb {
+  const { sessions, notes } = options;
+  const routes = routesOf(options);
+  const sessionOf = ({ headers }: IncomingMessage) => sessions.find(sessionCookie(headers.cookie));
+
+  return Object.freeze({
+    async answer(request: IncomingMessage, response: ServerResponse) {
+      try {
+        if (!sessionOf(request)) throw new RequestError(401);
+        const [, room = '', id = ''] = PATH.exec(request.url ?? '') ?? [];
+        const route = routes[`${request.method} ${room}${id && '/id'}`];
+        if (!route || (id && !isUuid(id))) throw new RequestError(404);
+        await route(request, response, id);
+      } catch (error) {
+        refuse(response, error);
+      }
+    },
+    upgrade(request: IncomingMessage, socket: Duplex, head: Buffer) {
+      if (!sessionOf(request)) socket.end('HTTP/1.1 401 Unauthorized\r\nconnection: close\r\n\r\n');
+      else if (request.url === '/ws/notes') notes.follow(request, socket, head);
+      else socket.end('HTTP/1.1 404 Not Found\r\nconnection: close\r\n\r\n');
+    },
+  });
+}
+
+const PATH = /^\/ws\/([a-z]+)(?:\/([^/?]+))?$/;
+
+type Route = (request: IncomingMessage, response: ServerResponse, id: string) => Promise<void>;
+
+function routesOf({ person, notes, files, displayName }: WorkspaceWebOptions) {
+  const routes: Readonly<Record<string, Route>> = {
+    async 'GET session'(_, response) {
+      replyJson(response, { displayName, createdAt: person.current()?.createdAt });
+    },
+    async 'PUT notes/id'(request, response, id) {
+      const given = readRecord(await readJson(request, MAX_CALL_BYTES), { text: isNoteText });
+      if (!given) throw new RequestError(400);
+      replyJson(response, await notes.write(id, given.text));
+    },
+    async 'DELETE notes/id'(_, response, id) {
+      await notes.remove(id);
+      replyEmpty(response);
+    },
+    async 'PUT files/id'(request, response, id) {
+      replyJson(response, { length: await files.write(id, request) });
+    },
+    async 'GET files/id'(_, response, id) {
+      const file = await files.open(id);
+      if (!file) throw new RequestError(404);
+      try {
+        response.writeHead(200, { ...FILE, 'content-length': file.length });
+        await pipeline(Readable.from(file.read()), response);
+      } finally {
+        await file.close();
+      }
+    },
+    async 'DELETE files/id'(_, response, id) {
+      await files.remove(id);
+      replyEmpty(response);
+    },
+  };
+  return routes;
+}
+
+const isNoteText = text(MAX_NOTE_LENGTH, { least: 0 });
+
+/** A file's content never runs as a page of the workspace's own origin. */
+const FILE = Object.freeze({
+  'content-type': 'application/octet-stream',
+  'content-disposition': 'attachment',
+  ...PRIVATE,
+});
+
+const SESSION_COOKIE = 'auth_token=';
+
+function sessionCookie(header = ''): string {
+  const cookies = header.split('; ').filter(cookie => cookie.startsWith(SESSION_COOKIE));
+  return cookies.length === 1 ? (cookies[0]?.slice(SESSION_COOKIE.length) ?? '') : '';
+}
+
+function refuse(response: ServerResponse, error: unknown) {
+  if (!(error instanceof RequestError)) {
+    console.error(`web: a request failed: ${codeOf(error, errorName(error))}`);
+  }
+  // A half-sent answer must end as a broken one, never as a complete one.
+  if (response.headersSent) response.destroy();
+  else replyEmpty(response, error instanceof RequestError ? error.status : 500);
+}

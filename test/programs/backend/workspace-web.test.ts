@@ -1,0 +1,136 @@
+import { randomBytes, randomUUID } from 'node:crypto';
+import { readdir, readFile } from 'node:fs/promises';
+import { request } from 'node:http';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { WebSocket } from 'ws';
+import type { Note } from '../../../programs/shared/engine-calls.ts';
+import type { Session } from '../../../src/main/local/programs/account-messages.ts';
+import { ACCOUNT, DEVICE } from './account-service.ts';
+import { runningBackend } from './running-backend.ts';
+
+let backend: Awaited<ReturnType<typeof runningBackend>>;
+let cookie: string;
+beforeEach(async () => {
+  backend = await runningBackend({
+    accountId: ACCOUNT,
+    issuer: 'https://account.example',
+    deviceId: DEVICE,
+    language: 'en',
+    createdAt: new Date(0).toISOString(),
+    sessions: [],
+  });
+  const { session } = await backend.ask('unlock', { method: 'pin' });
+  cookie = `app_language=he; auth_token=${(session as Session).token}`;
+});
+afterEach(() => backend.close());
+
+const headers = () => ({ 'x-kelvora-local-hop': backend.hop, cookie });
+
+function ask(method: string, path: string, body?: BodyInit, changed: object = {}) {
+  return fetch(`http://${backend.address}/ws/${path}`, {
+    method,
+    headers: { ...headers(), ...changed },
+    body: body ?? null,
+  });
+}
+
+/** A page that listens: each call answers the next notes it is told, or how it was cut off. */
+function listening() {
+  const page = new WebSocket(`ws://${backend.address}/ws/notes`, { headers: headers() });
+  const told: unknown[] = [];
+  const waiting: ((value: unknown) => void)[] = [];
+  const tell = (value: unknown) => (waiting.shift() ?? (next => told.push(next)))(value);
+  page.on('message', data => tell(JSON.parse(String(data)).notes.map((note: Note) => note.text)));
+  page.on('unexpected-response', (_, { statusCode }) => tell(statusCode));
+  page.on('close', () => tell('closed'));
+  page.on('error', () => {});
+  return () =>
+    new Promise(resolve => {
+      if (told.length > 0) resolve(told.shift());
+      else waiting.push(resolve);
+    });
+}
+
+describe('nothing is served', () => {
+  test.each([
+    ['without the hop secret', { 'x-kelvora-local-hop': '' }, 403],
+    ['without a session', { cookie: '' }, 401],
+    ['with two sessions', { cookie: 'auth_token=a.b.c; auth_token=a.b.c' }, 401],
+    ['with a made-up session', { cookie: 'auth_token=e30.e30.AAAA' }, 401],
+  ])('%s', async (_, changed, status) => {
+    expect((await ask('GET', 'session', undefined, changed)).status).toBe(status);
+  });
+
+  test('once the session is locked, and a restart does not bring it back', async () => {
+    const next = listening();
+    expect(await next()).toEqual([]);
+    await backend.restart();
+    expect((await ask('GET', 'session')).status).toBe(200);
+    const nextNow = listening();
+    expect(await nextNow()).toEqual([]);
+    await backend.ask('lock', { reason: 'idle' });
+    expect(await nextNow()).toBe('closed');
+    expect((await ask('GET', 'session')).status).toBe(401);
+    expect(await listening()()).toBe(401);
+    await backend.restart();
+    expect((await ask('GET', 'session')).status).toBe(401);
+  });
+});
+
+test('notes reach every open page', async () => {
+  const [one, other] = [listening(), listening()];
+  expect([await one(), await other()]).toEqual([[], []]);
+  const id = randomUUID();
+  const written = await ask('PUT', `notes/${id}`, JSON.stringify({ text: 'milk' }));
+  expect(await written.json()).toMatchObject({ id, text: 'milk' });
+  expect([await one(), await other()]).toEqual([['milk'], ['milk']]);
+  await ask('DELETE', `notes/${id}`);
+  expect([await one(), await other()]).toEqual([[], []]);
+});
+
+test.each([
+  ['PUT', `notes/${randomUUID()}`, '{"text":1}', 400],
+  ['PUT', `notes/${randomUUID()}`, '{', 400],
+  ['PUT', `notes/${randomUUID()}`, ' '.repeat(300_000), 413],
+  ['PUT', 'notes/../person', '{"text":""}', 404],
+  ['POST', 'session', '', 404],
+  ['GET', `files/${randomUUID()}`, undefined, 404],
+  ['GET', 'files/..%2f..%2fetc', undefined, 404],
+])('%s %s is refused', async (method, path, body, status) => {
+  expect((await ask(method, path, body)).status).toBe(status);
+});
+
+describe('files', () => {
+  test('lie sealed on the disk and come back whole', async () => {
+    const [id, content] = [randomUUID(), randomBytes(200_000)];
+    const written = await ask('PUT', `files/${id}`, content);
+    expect(await written.json()).toEqual({ length: content.length });
+    const [stored = ''] = (await readdir(backend.root, { recursive: true })).filter(name =>
+      name.endsWith(id),
+    );
+    const sealed = await readFile(join(backend.root, stored));
+    expect(sealed.includes(content.subarray(0, 32))).toBe(false);
+    const read = await ask('GET', `files/${id}`);
+    expect(read.headers.get('content-disposition')).toBe('attachment');
+    expect(Buffer.from(await read.arrayBuffer()).equals(content)).toBe(true);
+    await ask('DELETE', `files/${id}`);
+    expect((await ask('GET', `files/${id}`)).status).toBe(404);
+  });
+
+  test('stay as they were when an upload breaks off', async () => {
+    const id = randomUUID();
+    await ask('PUT', `files/${id}`, 'old');
+    const upload = request(`http://${backend.address}/ws/files/${id}`, {
+      method: 'PUT',
+      headers: { ...headers(), 'content-length': 1000 },
+    });
+    upload.on('error', () => {});
+    await new Promise(resolve => upload.write('new', resolve));
+    upload.destroy();
+    await expect
+      .poll(async () => (await readdir(backend.root, { recursive: true })).length)
+      .toBe(2);
+    expect(await (await ask('GET', `files/${id}`)).text()).toBe('old');
+  });
+});
