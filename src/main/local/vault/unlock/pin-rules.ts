@@ -23,6 +23,12 @@ export function checkPinRules(pin: unknown): Outcome<{ readonly normalized: stri
   return { ok: true, normalized };
 }
 
+/** The form in which a PIN is hashed; null for what was never a PIN. */
+export function normalizedPin(typed: unknown): string | null {
+  const short = typeof typed === 'string' && typed.length <= MAX_TYPED_CHARACTERS;
+  return short ? typed.normalize('NFKC') : null;
+}
+
 /** Control, formatting, private and unassigned characters and line separators. */
 const FORBIDDEN_CHARACTERS = /[\p{Cc}\p{Cf}\p{Co}\p{Cn}\p{Zl}\p{Zp}]/u;
 

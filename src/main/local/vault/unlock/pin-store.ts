@@ -1,5 +1,29 @@
-import type { Outcome } from '../../../../shared/coded-error.ts';
-import type { PinRuleCode } from './pin-rules.ts';
+import { randomBytes } from 'node:crypto';
+import { type Outcome, type Refusal, refused } from '../../../../shared/coded-error.ts';
+import { oneOf, parseJson, readMembers, whole } from '../../../../shared/strict-read.ts';
+import { wipe } from '../../../utils/secret-bytes.ts';
+import { type KeyStore, requireProtectedKeyStore } from '../key-store.ts';
+import { sealedFolder } from '../sealed-folder.ts';
+import { isLocalShellError } from '../shell-error.ts';
+import {
+  type Attempts,
+  attemptsAfter,
+  attemptsNow,
+  readAttempts,
+  secondsToWait,
+} from './attempts.ts';
+import {
+  type Derive,
+  hasCurrentCost,
+  matchesPin,
+  PIN_KDF,
+  type PinRecord,
+  pinRecordBytes,
+  readPinRecord,
+  SALT_BYTES,
+  scryptDerive,
+} from './pin-record.ts';
+import { checkPinRules, normalizedPin, type PinRuleCode } from './pin-rules.ts';
 
 /** Why a PIN could not be checked or kept at all. */
 export type PinFailureCode =
@@ -25,4 +49,161 @@ export interface LocalPinStore {
   /** The first moment at which the bound account was found suspended, in milliseconds. */
   accountStanding(): Promise<number | null>;
   recordAccountStanding(suspendedSeenAtMs: number | null): Promise<void>;
+}
+
+export interface PinStoreOptions {
+  readonly directory: string;
+  readonly keyStore: KeyStore;
+  readonly installationId: string;
+  readonly now?: () => number;
+  readonly derive?: Derive;
+  readonly platform?: NodeJS.Platform | undefined;
+}
+
+export function localPinStore({
+  directory,
+  keyStore,
+  installationId,
+  now = Date.now,
+  derive = scryptDerive,
+  platform,
+}: PinStoreOptions): LocalPinStore {
+  const files = sealedFolder({
+    directory,
+    format: 'kelvora-unlock-sealed',
+    files: UNLOCK_FILES,
+    keyStore,
+    installationId,
+    now,
+    platform,
+  });
+  let busy = false;
+
+  /** One check or setting at a time; whatever it throws becomes a code. */
+  async function alone<Answer>(
+    work: () => Promise<Answer>,
+  ): Promise<Answer | Refusal<PinFailureCode>> {
+    if (busy) return refused('LOCAL_PIN_BUSY');
+    busy = true;
+    try {
+      return await work();
+    } catch (error) {
+      return refused(failureCodeOf(error));
+    } finally {
+      busy = false;
+    }
+  }
+
+  async function readPin(): Promise<PinRecord | 'absent' | 'unreadable'> {
+    const reading = await files.read('unlock-pin');
+    if (!reading.ok) return reading.failure === 'absent' ? 'absent' : 'unreadable';
+    const record = readPinRecord(reading.value);
+    wipe(reading.value);
+    return record ?? 'unreadable';
+  }
+
+  async function readCounter(): Promise<Attempts | null> {
+    const reading = await files.read('unlock-attempts');
+    return reading.ok ? readAttempts(reading.value) : null;
+  }
+
+  function writeCounter(attempts: Attempts): Promise<void> {
+    return files.write('unlock-attempts', Buffer.from(JSON.stringify(attempts)));
+  }
+
+  async function writePin(normalized: string): Promise<void> {
+    const pin = Buffer.from(normalized);
+    const salt = randomBytes(SALT_BYTES);
+    let hash: Buffer | null = null;
+    let bytes: Buffer | null = null;
+    try {
+      hash = await derive(pin, salt, PIN_KDF);
+      bytes = pinRecordBytes({ cost: PIN_KDF, salt, hash }, now());
+      await files.write('unlock-pin', bytes, [pin, hash]);
+    } finally {
+      wipe(pin, hash, bytes);
+    }
+  }
+
+  return Object.freeze({
+    async state() {
+      requireProtectedKeyStore(keyStore);
+      const pin = await readPin();
+      if (typeof pin !== 'string') return 'set';
+      return pin === 'absent' ? 'none' : 'unreadable';
+    },
+
+    async waitSeconds() {
+      const stored = await readCounter();
+      const at = now();
+      return secondsToWait(attemptsNow(stored, at), at);
+    },
+
+    verify: (typed: unknown) =>
+      alone(async () => {
+        const pin = await readPin();
+        if (pin === 'absent') return refused('LOCAL_PIN_NOT_SET');
+        if (pin === 'unreadable') return refused('LOCAL_PIN_UNREADABLE');
+        const stored = await readCounter();
+        const at = now();
+        const attempts = attemptsNow(stored, at);
+        if (attempts !== stored) await writeCounter(attempts);
+        const wait = secondsToWait(attempts, at);
+        if (wait > 0) return refused('LOCAL_PIN_WAIT', wait);
+
+        // Before the slow hash: killing the program during it gives no free attempt.
+        const counted = attemptsAfter(attempts.failures + 1, at);
+        await writeCounter(counted);
+        const normalized = normalizedPin(typed);
+        if (normalized === null || !(await matchesPin(pin, normalized, derive))) {
+          return refused('LOCAL_PIN_WRONG', secondsToWait(counted, at));
+        }
+        await writeCounter(attemptsAfter(0, now()));
+        // An older record opens as well as ever, so a failure to strengthen it changes nothing.
+        if (!hasCurrentCost(pin)) await writePin(normalized).catch(() => {});
+        return { ok: true };
+      }),
+
+    async setPin(typed: unknown) {
+      const rules = checkPinRules(typed);
+      if (!rules.ok) return rules;
+      return alone(async () => {
+        // The record first: a crash in between must not clear the counter of the earlier PIN.
+        await writePin(rules.normalized);
+        await writeCounter(attemptsAfter(0, now()));
+        return { ok: true };
+      });
+    },
+
+    async accountStanding() {
+      requireProtectedKeyStore(keyStore);
+      const reading = await files.read('account-standing');
+      const mark = reading.ok ? readMembers(parseJson(reading.value), STANDING) : null;
+      return mark?.suspendedSeenAtMs ?? null;
+    },
+
+    async recordAccountStanding(suspendedSeenAtMs: number | null) {
+      if (suspendedSeenAtMs !== null && !isPastTime(suspendedSeenAtMs)) {
+        throw new RangeError(
+          'the time a suspension was seen must be a positive whole number of milliseconds',
+        );
+      }
+      const mark = Buffer.from(JSON.stringify({ v: 1, suspendedSeenAtMs }));
+      await files.write('account-standing', mark);
+    },
+  } satisfies LocalPinStore);
+}
+
+export const UNLOCK_FILES = Object.freeze({
+  'unlock-pin': 'pin.sealed',
+  'unlock-attempts': 'attempts.sealed',
+  'account-standing': 'account-standing.sealed',
+});
+
+const isPastTime = whole(1);
+const STANDING = { v: oneOf([1]), suspendedSeenAtMs: isPastTime };
+
+function failureCodeOf(error: unknown): PinFailureCode {
+  const keyStoreRefused = isLocalShellError(error) && error.code.startsWith('LOCAL_KEYSTORE_');
+  return keyStoreRefused ? 'LOCAL_PIN_KEYSTORE_UNAVAILABLE' : 'LOCAL_PIN_STORAGE_FAILED';
 }
