@@ -1,4 +1,4 @@
-import type { Outcome, Refusal } from '../../../shared/coded-error.ts';
+import type { Refusal } from '../../../shared/coded-error.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { LocalVimraAccountClient } from '../account/account-client.ts';
@@ -9,19 +9,18 @@ import type {
   Session,
   UnlockMethod,
 } from '../programs/account-messages.ts';
+import type { InstallationVault } from '../vault/installation/installation-vault.ts';
+import type { LocalPinStore } from '../vault/unlock/pin-store.ts';
 import type { ConnectionLossReason, LocalAccessSnapshot } from './access-snapshot.ts';
 
 /** What the access is made of; the application gives it once, for the whole run. */
 export interface WorkspaceAccessOptions {
   readonly channel: BackendAccounts;
   readonly account: AccountPort;
-  readonly pins: PinStore;
+  readonly pins: Omit<LocalPinStore, 'waitSeconds'>;
   readonly cookies: SessionCookies;
   readonly front: { setLocked(locked: boolean): void };
-  readonly recovery: {
-    /** Throws unless the typed key opens this installation's key. */
-    checkRecoveryKey(typed: string): Promise<void>;
-  };
+  readonly recovery: Pick<InstallationVault, 'checkRecoveryKey'>;
   /** Whether the person confirmed having written the recovery key down. */
   readonly recoveryConfirmed?: () => boolean;
   /** The account service's origin, sent to the backend with every statement. */
@@ -89,19 +88,6 @@ export type AccountPort = Pick<
   | 'signedInAs'
   | 'whoSignedIn'
 >;
-
-export type PinState = 'none' | 'unreadable' | 'set';
-
-export interface PinStore {
-  /** Throws while the key store is not available. */
-  state(): Promise<PinState>;
-  /** Counts every attempt and keeps the waits. */
-  verify(pin: string): Promise<Outcome>;
-  setPin(pin: string): Promise<Outcome>;
-  /** When this computer first found the account suspended. */
-  accountStanding(): Promise<number | null>;
-  recordAccountStanding(suspendedSeenAtMs: number | null): Promise<void>;
-}
 
 /** The page session's cookies that carry the open workspace's session. */
 export interface SessionCookies {

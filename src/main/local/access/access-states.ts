@@ -1,4 +1,4 @@
-import type { PinState } from './access-ports.ts';
+import type { LocalPinStore } from '../vault/unlock/pin-store.ts';
 
 export const ACCESS_STATES = [
   'starting',
@@ -13,17 +13,24 @@ export const ACCESS_STATES = [
 
 export type LocalAccessState = (typeof ACCESS_STATES)[number];
 
+export type States = readonly LocalAccessState[];
 interface Move {
-  readonly from: readonly LocalAccessState[];
+  readonly from: States;
   readonly to: LocalAccessState;
 }
 
-/** Every way from one state to another. A move from a state not named here does not happen. */
+/** Every way from one state to another; from a state not named here the move does not happen. */
 export const MOVES = {
-  backendSilent: { from: ACCESS_STATES, to: 'starting' },
+  backendIsSilent: { from: ACCESS_STATES, to: 'starting' },
   notAvailable: { from: ACCESS_STATES, to: 'unavailable' },
   noPerson: { from: ACCESS_STATES, to: 'first-run' },
-  signInHeld: { from: ['first-run'], to: 'confirm-account' },
+  pinIsSet: { from: ACCESS_STATES, to: 'locked' },
+  noPinIsSet: { from: ACCESS_STATES, to: 'pin-setup' },
+  pinIsUnreadable: { from: ACCESS_STATES, to: 'pin-unreadable' },
+  signInHeld: {
+    from: ['first-run', 'pin-setup', 'locked', 'pin-unreadable'],
+    to: 'confirm-account',
+  },
   confirmationOver: { from: ['confirm-account'], to: 'first-run' },
   proofGiven: {
     from: ['first-run', 'confirm-account', 'pin-setup', 'locked', 'pin-unreadable'],
@@ -34,18 +41,17 @@ export const MOVES = {
 
 export type MoveName = keyof typeof MOVES;
 
-/** Where a bound workspace stands by what its PIN store says. */
-export const STATE_BY_PIN: Readonly<Record<PinState, LocalAccessState>> = {
-  set: 'locked',
-  none: 'pin-setup',
-  unreadable: 'pin-unreadable',
-};
+/** Where a bound workspace that is closed stands, by what its PIN store says. */
+export const MOVE_BY_PIN: Readonly<Record<Awaited<ReturnType<LocalPinStore['state']>>, MoveName>> =
+  { set: 'pinIsSet', none: 'noPinIsSet', unreadable: 'pinIsUnreadable' };
 
-/** The states that a lock closes: afterwards the PIN store says where the workspace stands. */
-export const CLOSED_BY_LOCK: readonly LocalAccessState[] = ['unlocked', 'pin-setup'];
+/** The states that a lock closes; the others are closed already. */
+export const CLOSED_BY_LOCK: States = ['unlocked', 'pin-setup'];
 
-/** The states in which an operation is taken at all; its own conditions come on top. */
+/** In which states an operation is taken; its own conditions come on top. */
 export const ADMITTED = {
+  start: ACCESS_STATES,
+  signOut: ACCESS_STATES,
   firstRun: ['first-run'],
   releaseFirstRunSignIn: ['first-run'],
   confirmAccount: ['confirm-account'],
@@ -54,5 +60,9 @@ export const ADMITTED = {
   unlockWithRecoveryKey: ['locked', 'pin-unreadable', 'pin-setup'],
   proveWithSignIn: ['locked', 'pin-unreadable', 'pin-setup'],
   setPin: ['pin-setup'],
+  changePin: ['unlocked'],
+  signInAgain: ['unlocked'],
   removePreviousDevice: ['unlocked', 'pin-setup'],
-} as const satisfies Readonly<Record<string, readonly LocalAccessState[]>>;
+} as const satisfies Readonly<Record<string, States>>;
+
+export type AccessOperation = keyof typeof ADMITTED;

@@ -1,12 +1,28 @@
 import type { Refusal } from '../../../shared/coded-error.ts';
-import type { AccountStatement, SignInWay } from '../account/account-client.ts';
+import { safely } from '../../../shared/guarded.ts';
+import { every } from '../../../shared/timers.ts';
+import type { AccountStatement } from '../account/account-client.ts';
 import type { LockReason } from '../programs/account-messages.ts';
+import { accessCore, DONE } from './access-core.ts';
+import type { WorkspaceAccessOptions } from './access-ports.ts';
 import type { LocalAccessOutcome, LocalAccessSnapshot, ProofAnswer } from './access-snapshot.ts';
+import { boundAccount } from './bound-account.ts';
+import { firstRunBinding } from './first-run.ts';
+import { hostedStatements } from './hosted-statements.ts';
+import { IDLE_CHECK_MS, idleCheck } from './idle-lock.ts';
+import type { SignInWay } from './local-sign-in-ways.ts';
+import type { LockCause } from './lock-generation.ts';
+import { workspaceLocks } from './locks.ts';
+import { pinOperations } from './pin-operations.ts';
+import { proofs } from './proofs.ts';
+import { accessSettling } from './settling.ts';
+import { signInAgain } from './sign-in-again.ts';
+import { signInProof } from './sign-in-proof.ts';
+import { suspensionMark } from './suspension-mark.ts';
+import { workspaceSession } from './workspace-session.ts';
 
 /** What a PIN may prove besides opening the workspace. */
 export type PinProofPurpose = 'account' | 'remove-workspace' | 'uncover';
-
-export type LockCause = 'lock' | 'stop';
 
 /**
  * Decides whether the person's workspace is open. Operations run one at a time; locks do not wait
@@ -52,4 +68,97 @@ export interface LocalWorkspaceAccess {
   unlockedEpoch(): number | null;
   /** Told first, and at once, at every lock and at the stop; answers the listener's removal. */
   onLockStarted(listener: (cause: LockCause) => void): () => void;
+}
+
+export function createWorkspaceAccess(options: WorkspaceAccessOptions): LocalWorkspaceAccess {
+  const core = accessCore(options);
+  const { memory, locks, clock, run, later } = core;
+  const { account, channel, front, signals } = options;
+  const suspension = suspensionMark(core);
+  const bond = boundAccount(core, suspension);
+  const session = workspaceSession(core, bond.noteNotSignedIn);
+  const settling = accessSettling(core, bond, suspension);
+  const binding = firstRunBinding(core, session, settling, bond, suspension);
+  const again = signInAgain(core, bond, suspension);
+  const { lock, lockAtOnce } = workspaceLocks(core, session, settling, binding, again);
+  const checkIdle = idleCheck(core, reason => void lock(reason));
+
+  /** A restarted backend has forgotten what waited there and may not know of the last lock. */
+  const onBackendReady = () =>
+    void later(async () => {
+      if (memory.stopped) return;
+      await session.repeatPendingLock();
+      if (memory.state === 'confirm-account') await binding.expireConfirmation();
+      if (memory.state === 'starting' || memory.state === 'unavailable') await settling.settle();
+    });
+
+  let subscriptions: readonly (() => void)[] = [];
+  function subscribe() {
+    return [
+      account.onChange(bond.onChange),
+      channel.onReady(onBackendReady),
+      session.startWatch(() => void lock('session-lost')),
+      every(clock, IDLE_CHECK_MS, checkIdle),
+      ...(signals === undefined
+        ? []
+        : [
+            signals.onSuspend(() => void lock('sleep')),
+            signals.onLockScreen(() => void lock('os-lock')),
+          ]),
+    ];
+  }
+
+  async function end() {
+    memory.stopped = true;
+    locks.raise('stop');
+    again.endWait();
+    settling.stop();
+    binding.dropConfirmation();
+    memory.proof = null;
+    for (const unsubscribe of subscriptions) safely(unsubscribe, undefined);
+    safely(() => front.setLocked(true), undefined);
+    await session.removeCookies();
+    await suspension.kept();
+  }
+  let ended: Promise<void> | null = null;
+
+  return Object.freeze({
+    snapshot: core.snapshot,
+    start() {
+      if (subscriptions.length === 0) subscriptions = subscribe();
+      return run('start', async () => {
+        await lockAtOnce('start');
+        await suspension.read();
+        return settling.settle();
+      });
+    },
+    stop() {
+      ended ??= end();
+      return ended;
+    },
+
+    firstRun: binding.firstRun,
+    releaseFirstRunSignIn: binding.releaseFirstRunSignIn,
+    confirmAccount: binding.confirmAccount,
+    refuseAccount: binding.refuseAccount,
+    ...pinOperations(core, session, settling),
+    ...proofs(core),
+    proveWithSignIn: signInProof(core, binding),
+    signInAgain: again.signInAgain,
+    removePreviousDevice: again.removePreviousDevice,
+    requestHostedStatement: hostedStatements(core, suspension),
+
+    lock,
+    signOut() {
+      // At once, so that all that holds the account's state lets go of it first.
+      void lockAtOnce('sign-out');
+      return run('signOut', async () => {
+        await account.signOut();
+        return DONE;
+      });
+    },
+    checkIdle,
+    unlockedEpoch: () => (core.isOpen() ? locks.current : null),
+    onLockStarted: locks.onStarted,
+  });
 }

@@ -1,11 +1,10 @@
 import type { Refusal } from '../../../shared/coded-error.ts';
+import type { SignInWay } from '../access/local-sign-in-ways.ts';
 
 /** Words a person chose: they come out only by this call, where they are shown as text. */
 export interface PersonText {
   asText(): string;
 }
-
-export type SignInWay = 'email' | 'google' | 'apple' | 'microsoft';
 
 export interface AccountSignIn {
   readonly accountId: string;

@@ -1,0 +1,195 @@
+import { type Outcome, refused } from '../../../shared/coded-error.ts';
+import { safely } from '../../../shared/guarded.ts';
+import { serialQueue } from '../../../shared/queues.ts';
+import { type Clock, systemClock } from '../../../shared/timers.ts';
+import type { Session } from '../programs/account-messages.ts';
+import type { WorkspaceAccessOptions } from './access-ports.ts';
+import type {
+  LocalAccessCode,
+  LocalAccessNotice,
+  LocalAccessOutcome,
+  LocalAccessSnapshot,
+  PendingAccount,
+  ProofAnswer,
+} from './access-snapshot.ts';
+import {
+  type AccessOperation,
+  ADMITTED,
+  type LocalAccessState,
+  MOVES,
+  type MoveName,
+  type States,
+} from './access-states.ts';
+import { pinProofWays } from './bound-way.ts';
+import { type LockGeneration, lockGeneration } from './lock-generation.ts';
+
+/** All that the access remembers; its operations share it and nothing outside sees it. */
+export interface AccessMemory {
+  state: LocalAccessState;
+  stopped: boolean;
+  /** The lock generation in which the workspace was opened last. */
+  openedIn: number | null;
+  /** Pages are finishing their work: still open, but nothing new may be proved. */
+  inFirstPhase: boolean;
+  unavailableCode: string | null;
+  /** The account the backend's person is bound to, as the backend last said. */
+  boundAccountId: string | null;
+  /** How the bound account signs in, as last seen: it is fixed once an account exists. */
+  boundWay: { readonly accountId: string; readonly way: string } | null;
+  /** The session made for a fresh proof; it reaches the cookie only with the new PIN. */
+  proof: { readonly session: Session; readonly untilMs: number } | null;
+  /** A first sign-in that waits for the person's yes. */
+  confirmation: HeldConfirmation | null;
+  readonly notices: Set<LocalAccessNotice>;
+  previousDeviceId: string | null;
+  suspendedSeenAtMs: number | null;
+}
+
+export interface HeldConfirmation extends PendingAccount {
+  readonly pendingId: string;
+  readonly accountId: string;
+}
+
+export interface AccessCore {
+  readonly options: WorkspaceAccessOptions;
+  readonly clock: Clock;
+  readonly memory: AccessMemory;
+  readonly locks: LockGeneration;
+  snapshot(): LocalAccessSnapshot;
+  /** Hands the snapshot of this moment to the listener, after the present step. */
+  tell(): void;
+  /** Changes the state as the table of moves allows, and tells it. */
+  move(name: MoveName): void;
+  proofHeld(): boolean;
+  /** The workspace is open and no lock has begun. */
+  isOpen(): boolean;
+  isOpenForProof(): boolean;
+  /** Runs an operation in its turn, once no lock is under way and if the state admits it. */
+  run(operation: AccessOperation, work: () => Promise<Outcome>): Promise<LocalAccessOutcome>;
+  /** The same for a proof, which names its own conditions. */
+  prove(work: () => Promise<ProofAnswer>): Promise<ProofAnswer>;
+  /** Takes its turn for a side step that nobody waits for; its failure changes nothing. */
+  later(work: () => Promise<unknown>): Promise<void>;
+  outcome(ended: Outcome): LocalAccessOutcome;
+}
+
+export const DONE: { readonly ok: true } = Object.freeze({ ok: true });
+
+/** A refusal by one of the access's own codes. */
+export function refuse(code: LocalAccessCode) {
+  return refused(code);
+}
+
+/** Asks a hook of which only a plain yes counts: no hook, a throw or another answer is a no. */
+export function saysYes(ask: (() => boolean) | undefined): boolean {
+  return safely(() => ask?.() === true, false);
+}
+
+export function accessCore(options: WorkspaceAccessOptions): AccessCore {
+  const { clock = systemClock, onChange } = options;
+  const locks = lockGeneration();
+  const queue = serialQueue();
+  const memory: AccessMemory = {
+    state: 'starting',
+    stopped: false,
+    openedIn: null,
+    inFirstPhase: false,
+    unavailableCode: null,
+    boundAccountId: null,
+    boundWay: null,
+    proof: null,
+    confirmation: null,
+    notices: new Set(),
+    previousDeviceId: null,
+    suspendedSeenAtMs: null,
+  };
+
+  function snapshot(): LocalAccessSnapshot {
+    const { state } = memory;
+    return Object.freeze({
+      state,
+      pinSetupAllowed: proofHeld(),
+      pinProofWays: pinProofWays(options, memory),
+      pendingAccount: state === 'confirm-account' ? pendingAccount(memory.confirmation) : null,
+      notices: Object.freeze([...memory.notices]),
+      previousDeviceId: memory.previousDeviceId,
+      unavailableCode: state === 'unavailable' ? memory.unavailableCode : null,
+      accountSuspendedSeenAtMs: memory.suspendedSeenAtMs,
+    });
+  }
+
+  function tell() {
+    if (onChange === undefined || memory.stopped) return;
+    const told = snapshot();
+    queueMicrotask(() => safely(() => onChange(told), undefined));
+  }
+
+  function move(name: MoveName) {
+    const { from, to }: { from: States; to: LocalAccessState } = MOVES[name];
+    if (memory.stopped || !from.includes(memory.state)) return;
+    memory.state = to;
+    if (to !== 'pin-setup') memory.proof = null;
+    tell();
+  }
+
+  function proofHeld() {
+    const { state, proof } = memory;
+    return state === 'pin-setup' && proof !== null && clock.now() < proof.untilMs;
+  }
+
+  function isOpen() {
+    return !memory.stopped && memory.state === 'unlocked' && memory.openedIn === locks.current;
+  }
+
+  function outcome(ended: Outcome): LocalAccessOutcome {
+    // Refusals of other components may carry more than belongs into an outcome.
+    const plain = ended.ok ? DONE : refused(ended.code, ended.retryAfterSeconds);
+    return Object.freeze({ ...plain, snapshot: snapshot() });
+  }
+
+  /** Until a lock is over, its late steps could still take away what an operation makes. */
+  function inTurn<T>(work: () => Promise<T>): Promise<T> {
+    return queue.run(async () => {
+      await locks.over();
+      return work();
+    });
+  }
+
+  return Object.freeze({
+    options,
+    clock,
+    memory,
+    locks,
+    snapshot,
+    tell,
+    move,
+    proofHeld,
+    isOpen,
+    isOpenForProof: () => isOpen() && !memory.inFirstPhase,
+    run(operation: AccessOperation, work: () => Promise<Outcome>) {
+      return inTurn(async () => {
+        const states: States = ADMITTED[operation];
+        if (memory.stopped || !states.includes(memory.state)) {
+          return outcome(refuse('LOCAL_ACCESS_NOT_NOW'));
+        }
+        const ended = await work().catch(() => refuse('LOCAL_ACCESS_FAILED'));
+        await locks.over();
+        return outcome(ended);
+      });
+    },
+    prove: (work: () => Promise<ProofAnswer>) =>
+      inTurn(() => work().catch(() => refuse('LOCAL_ACCESS_FAILED'))),
+    later: (work: () => Promise<unknown>) =>
+      inTurn(work).then(
+        () => {},
+        () => {},
+      ),
+    outcome,
+  });
+}
+
+function pendingAccount(held: HeldConfirmation | null): PendingAccount | null {
+  if (held === null) return null;
+  const { shownEmail, shownName, expiresAtMs } = held;
+  return Object.freeze({ shownEmail, shownName, expiresAtMs });
+}

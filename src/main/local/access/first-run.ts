@@ -1,0 +1,215 @@
+import { type Outcome, refused } from '../../../shared/coded-error.ts';
+import { safely } from '../../../shared/guarded.ts';
+import { isInterfaceLanguage } from '../../../shared/interface-language.ts';
+import type { AccountSignIn } from '../account/account-client.ts';
+import type { AccountReply, CompletedSignIn, SignInPurpose } from '../programs/account-messages.ts';
+import { type AccessCore, DONE, type HeldConfirmation, refuse } from './access-core.ts';
+import type { LocalAccessOutcome } from './access-snapshot.ts';
+import { presentStatement } from './account-statement.ts';
+import type { BoundAccount } from './bound-account.ts';
+import type { Settling } from './settling.ts';
+import { shownAccount } from './shown-account.ts';
+import type { SuspensionMark } from './suspension-mark.ts';
+import type { WorkspaceSession } from './workspace-session.ts';
+
+/** Binds a new workspace to the person's account: a sign-in first, then the person's yes. */
+export interface FirstRun {
+  firstRun(): Promise<LocalAccessOutcome>;
+  releaseFirstRunSignIn(): Promise<LocalAccessOutcome>;
+  confirmAccount(): Promise<LocalAccessOutcome>;
+  refuseAccount(): Promise<LocalAccessOutcome>;
+
+  /** Proves to the backend who is signed in; also for a PIN proof by sign-in. */
+  signInToWorkspace(
+    signIn: AccountSignIn,
+    purpose: SignInPurpose,
+    lockBegan: () => boolean,
+  ): Promise<Outcome>;
+  /** A restarted backend, or the passing time, ended the waiting sign-in. */
+  expireConfirmation(): Promise<Outcome>;
+  /** A lock takes the waiting sign-in away; answers its account. */
+  dropConfirmation(): string | null;
+  /** Lets that account go, unless a yes on its way has bound the workspace to it. */
+  releaseIfUnbound(accountId: string): Promise<void>;
+}
+
+/** The access gives up on a confirmation this much earlier than the backend. */
+const CONFIRMATION_MARGIN_MS = 2_000;
+
+type PendingSignIn = Extract<AccountReply['sign-in'], { outcome: 'pending' }>;
+
+export function firstRunBinding(
+  core: AccessCore,
+  session: WorkspaceSession,
+  settling: Settling,
+  bond: BoundAccount,
+  suspension: SuspensionMark,
+): FirstRun {
+  const { options, memory, clock, locks, move, run, later } = core;
+  const { channel, account, firstRunLanguage } = options;
+  const { notices } = memory;
+  let cancelExpiry = () => {};
+
+  async function signInToWorkspace(
+    signIn: AccountSignIn,
+    purpose: SignInPurpose,
+    lockBegan: () => boolean,
+  ): Promise<Outcome> {
+    if (bond.isOther(signIn)) {
+      await bond.refuseOther();
+      return refuse('LOCAL_ACCOUNT_OTHER_ACCOUNT');
+    }
+    await session.repeatPendingLock();
+    const answer = await presentStatement(options, purpose, lockBegan);
+    if (!answer.ok) {
+      if (answer.code === 'LOCAL_ACCOUNT_OTHER_ACCOUNT') await bond.refuseOther();
+      if (answer.code === 'LOCAL_ACCOUNT_PURPOSE_REFUSED') await settling.settle();
+      return answer;
+    }
+    const { value } = answer;
+    if (value.outcome === 'pending') return awaitConfirmation(value, lockBegan);
+    if (value.outcome === 'reconnected') return refuse('LOCAL_ACCESS_FAILED');
+    return complete(value, lockBegan);
+  }
+
+  /** The backend made the person and a session: now a PIN is chosen. */
+  async function complete(value: CompletedSignIn, lockBegan: () => boolean): Promise<Outcome> {
+    memory.boundAccountId = value.accountId;
+    if (lockBegan()) return session.revoke();
+    memory.previousDeviceId = value.previousDeviceId;
+    if (value.previousDeviceId !== null) notices.add('previous-device');
+    notices.delete('LOCAL_ACCOUNT_OTHER_ACCOUNT');
+    notices.delete('confirmation-expired');
+    await suspension.clear();
+    if (lockBegan()) return session.revoke();
+    session.holdAsProof(value.session);
+    return DONE;
+  }
+
+  async function awaitConfirmation(
+    { pendingId, accountId, expiresInSeconds }: PendingSignIn,
+    lockBegan: () => boolean,
+  ): Promise<Outcome> {
+    const shown = lockBegan() ? null : await shownAccount(account, accountId).catch(() => null);
+    if (lockBegan() || shown === null) {
+      const code = lockBegan() ? 'LOCAL_ACCESS_LOCKED_MEANWHILE' : 'LOCAL_ACCESS_ACCOUNT_NOT_SHOWN';
+      await channel.cancel(pendingId);
+      return refuse(code);
+    }
+    const life = Math.max(0, expiresInSeconds * 1000 - CONFIRMATION_MARGIN_MS);
+    memory.confirmation = { pendingId, accountId, ...shown, expiresAtMs: clock.now() + life };
+    cancelExpiry();
+    cancelExpiry = clock.after(life, () => {
+      void later(async () => {
+        if (memory.confirmation?.pendingId === pendingId) await expireConfirmation();
+      });
+    });
+    notices.delete('confirmation-expired');
+    move('signInHeld');
+    return DONE;
+  }
+
+  /** The waiting sign-in is used or dropped once. */
+  function take(): HeldConfirmation | null {
+    cancelExpiry();
+    const held = memory.confirmation;
+    memory.confirmation = null;
+    return held;
+  }
+
+  async function letGo(held: HeldConfirmation | null) {
+    if (held === null) return;
+    await channel.cancel(held.pendingId);
+    await bond.release(held.accountId);
+  }
+
+  async function expireConfirmation(): Promise<Outcome> {
+    const held = take();
+    notices.add('confirmation-expired');
+    move('confirmationOver');
+    await letGo(held);
+    return refuse('LOCAL_ACCESS_CONFIRMATION_EXPIRED');
+  }
+
+  /** Null while the sign-in can still be confirmed. */
+  async function confirmationProblem(): Promise<Outcome | null> {
+    if (memory.confirmation === null) return refuse('LOCAL_ACCESS_NOT_NOW');
+    return clock.now() >= memory.confirmation.expiresAtMs ? expireConfirmation() : null;
+  }
+
+  return Object.freeze({
+    firstRun: () =>
+      run('firstRun', async () => {
+        const lockBegan = locks.watch();
+        let signIn = account.current();
+        if (signIn === null) {
+          const signedIn = await account.signIn();
+          if (!signedIn.ok) return signedIn;
+          signIn = signedIn.signIn;
+        }
+        const ended = await signInToWorkspace(signIn, 'sign-in', lockBegan);
+        // Nobody stays signed in whom the person did not confirm.
+        if (!ended.ok && memory.state === 'first-run') await bond.release(signIn.accountId);
+        return ended;
+      }),
+
+    releaseFirstRunSignIn: () =>
+      run('releaseFirstRunSignIn', async () => {
+        const signIn = account.current();
+        if (signIn !== null) await bond.release(signIn.accountId);
+        return DONE;
+      }),
+
+    confirmAccount: () =>
+      run('confirmAccount', async () => {
+        const early = await confirmationProblem();
+        if (early !== null) return early;
+        const reported = await account.confirmThisComputer();
+        if (!reported.ok) return reported;
+        const late = await confirmationProblem();
+        if (late !== null) return late;
+
+        const lockBegan = locks.watch();
+        const held = take();
+        if (held === null) return refuse('LOCAL_ACCESS_NOT_NOW');
+        const answer = await channel.confirm(held.pendingId, chosenLanguage());
+        if (!answer.ok) {
+          if (answer.code === 'LOCAL_ACCOUNT_CONFIRMATION_INVALID') {
+            await bond.release(held.accountId);
+            notices.add('confirmation-expired');
+          }
+          await settling.settle();
+          return refused(answer.code);
+        }
+        const ended = await complete(answer.value, lockBegan);
+        if (!ended.ok) await settling.settle();
+        return ended;
+      }),
+
+    refuseAccount: () =>
+      run('refuseAccount', async () => {
+        const held = take();
+        if (held === null) return refuse('LOCAL_ACCESS_NOT_NOW');
+        move('confirmationOver');
+        await letGo(held);
+        return DONE;
+      }),
+
+    signInToWorkspace,
+    expireConfirmation,
+    dropConfirmation() {
+      const held = take();
+      move('confirmationOver');
+      return held?.accountId ?? null;
+    },
+    async releaseIfUnbound(accountId: string) {
+      const status = await channel.status();
+      if (status.ok && status.value.person === 'none') await bond.release(accountId);
+    },
+  });
+
+  function chosenLanguage() {
+    const language = safely(() => firstRunLanguage?.() ?? null, null);
+    return isInterfaceLanguage(language) ? language : null;
+  }
+}

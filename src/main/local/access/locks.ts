@@ -1,0 +1,101 @@
+import { safely } from '../../../shared/guarded.ts';
+import { within } from '../../../shared/timers.ts';
+import type { LockReason } from '../programs/account-messages.ts';
+import { type AccessCore, DONE, refuse, saysYes } from './access-core.ts';
+import type { LocalAccessOutcome } from './access-snapshot.ts';
+import type { FirstRun } from './first-run.ts';
+import { idleLimitSeconds, idleSeconds } from './idle-lock.ts';
+import type { Settling } from './settling.ts';
+import type { SignInAgain } from './sign-in-again.ts';
+import type { WorkspaceSession } from './workspace-session.ts';
+
+/** Locks wait for no operation: they act at once and every operation finds itself overtaken. */
+export interface Locks {
+  /** A cover where one is possible, else the pages' first phase where there is time, else at once. */
+  lock(reason: LockReason): Promise<LocalAccessOutcome>;
+  lockAtOnce(reason: LockReason): Promise<LocalAccessOutcome>;
+}
+
+/** How long the pages may finish their work before a lock. */
+export const BEFORE_LOCK_MS = 3_000;
+
+/** What a reason leaves time for; the others lock at once. */
+const GENTLE_REASONS: Partial<Record<LockReason, { readonly mayCover: boolean }>> = {
+  request: { mayCover: true },
+  'os-lock': { mayCover: true },
+  idle: { mayCover: false },
+};
+
+export function workspaceLocks(
+  core: AccessCore,
+  session: WorkspaceSession,
+  settling: Settling,
+  firstRun: FirstRun,
+  signInAgain: SignInAgain,
+): Locks {
+  const { options, memory, clock, locks, outcome } = core;
+  const { beforeLock, lockCovers, front } = options;
+  let firstPhase: Promise<LocalAccessOutcome> | null = null;
+
+  async function lock(reason: LockReason): Promise<LocalAccessOutcome> {
+    const gentle = GENTLE_REASONS[reason];
+    if (gentle?.mayCover && core.isOpenForProof() && coversNow(reason)) {
+      signInAgain.endWait();
+      return outcome(DONE);
+    }
+    if (gentle === undefined || beforeLock === undefined || !core.isOpen()) {
+      return lockAtOnce(reason);
+    }
+    firstPhase ??= lockAfterFirstPhase(reason, beforeLock).finally(() => {
+      firstPhase = null;
+    });
+    return firstPhase;
+  }
+
+  function coversNow(reason: LockReason) {
+    return saysYes(
+      lockCovers && (() => lockCovers(reason, idleSeconds(options), idleLimitSeconds(options))),
+    );
+  }
+
+  async function lockAfterFirstPhase(
+    reason: LockReason,
+    hook: NonNullable<typeof beforeLock>,
+  ): Promise<LocalAccessOutcome> {
+    const lockBegan = locks.watch();
+    memory.inFirstPhase = true;
+    const finished = Promise.resolve().then(() => hook(reason, clock.now() + BEFORE_LOCK_MS));
+    await within(finished, BEFORE_LOCK_MS, { clock }).catch(() => {});
+    memory.inFirstPhase = false;
+    if (!lockBegan()) return lockAtOnce(reason);
+    await locks.over();
+    return outcome(DONE);
+  }
+
+  async function lockAtOnce(reason: LockReason): Promise<LocalAccessOutcome> {
+    // All up to the first wait happens in this very call: from then on nothing is served.
+    locks.raise('lock');
+    signInAgain.endWait();
+    memory.proof = null;
+    safely(() => front.setLocked(true), undefined);
+    const dropped = firstRun.dropConfirmation();
+    session.expectNone();
+    try {
+      return await locks.during(finishLock(reason));
+    } catch {
+      return outcome(refuse('LOCAL_ACCESS_FAILED'));
+    } finally {
+      if (dropped !== null) void core.later(() => firstRun.releaseIfUnbound(dropped));
+    }
+  }
+
+  async function finishLock(reason: LockReason): Promise<LocalAccessOutcome> {
+    const removed = await session.removeCookies();
+    await settling.settleClosed();
+    await session.lockBackend(reason);
+    core.tell();
+    return outcome(removed ? DONE : refuse('LOCAL_ACCESS_FAILED'));
+  }
+
+  return Object.freeze({ lock, lockAtOnce });
+}

@@ -1,0 +1,87 @@
+import { type Outcome, refused } from '../../../shared/coded-error.ts';
+import { isLocalShellError } from '../vault/shell-error.ts';
+import { type AccessCore, DONE } from './access-core.ts';
+import { CLOSED_BY_LOCK, MOVE_BY_PIN } from './access-states.ts';
+import type { BoundAccount } from './bound-account.ts';
+import type { SuspensionMark } from './suspension-mark.ts';
+
+/** Finds out where the closed workspace stands, from the backend and the PIN store. */
+export interface Settling {
+  settle(): Promise<Outcome>;
+  /** After a lock: only what was open, or about to open, is decided anew. */
+  settleClosed(): Promise<void>;
+  stop(): void;
+}
+
+/** The backend serves but does not answer for the account yet. */
+const ASK_AGAIN_MS = 2_000;
+
+/** The backend is starting, restarting or busy: it can be asked later. */
+const SILENT_CODES = [
+  'LOCAL_ACCOUNT_UNREACHABLE',
+  'LOCAL_ACCOUNT_NOT_READY',
+  'LOCAL_ACCOUNT_TIMEOUT',
+];
+
+export function accessSettling(
+  core: AccessCore,
+  bond: BoundAccount,
+  suspension: SuspensionMark,
+): Settling {
+  const { options, memory, clock, move, later } = core;
+  const { channel, account, pins } = options;
+  let cancelAskAgain = () => {};
+
+  /** A backend that is not ready yet reports it later; one that is would never be asked again. */
+  function askAgainSoon() {
+    cancelAskAgain();
+    cancelAskAgain = clock.after(ASK_AGAIN_MS, () => {
+      if (!channel.isReady()) return;
+      void later(async () => {
+        if (memory.state === 'starting' && !memory.stopped) await settle();
+      });
+    });
+  }
+
+  function notAvailable(code: string) {
+    memory.unavailableCode = code;
+    move('notAvailable');
+    return refused(code);
+  }
+
+  async function settle(): Promise<Outcome> {
+    const status = await channel.status();
+    if (!status.ok) {
+      if (!SILENT_CODES.includes(status.code)) return notAvailable(status.code);
+      move('backendIsSilent');
+      askAgainSoon();
+      return refused(status.code);
+    }
+    if (status.value.person === 'none') {
+      memory.boundAccountId = null;
+      await suspension.clear();
+      move('noPerson');
+      return DONE;
+    }
+    memory.boundAccountId = status.value.accountId;
+    if (memory.suspendedSeenAtMs !== null) memory.notices.add('account-suspended');
+    const signIn = account.current();
+    if (signIn !== null && bond.isOther(signIn)) await bond.refuseOther();
+    try {
+      move(MOVE_BY_PIN[await pins.state()]);
+      return DONE;
+    } catch (error) {
+      return notAvailable(isLocalShellError(error) ? error.code : 'LOCAL_ACCESS_FAILED');
+    }
+  }
+
+  return Object.freeze({
+    settle,
+    async settleClosed() {
+      if (!CLOSED_BY_LOCK.includes(memory.state)) return;
+      const found = await pins.state().catch(() => 'set' as const);
+      if (CLOSED_BY_LOCK.includes(memory.state)) move(MOVE_BY_PIN[found]);
+    },
+    stop: () => cancelAskAgain(),
+  });
+}

@@ -1,0 +1,111 @@
+import type { Outcome, Refusal } from '../../../shared/coded-error.ts';
+import { safely } from '../../../shared/guarded.ts';
+import type { AccountReply } from '../programs/account-messages.ts';
+import { type AccessCore, DONE, refuse } from './access-core.ts';
+import { presentStatement } from './account-statement.ts';
+import { type BoundAccount, SIGNED_OUT_NOTICES } from './bound-account.ts';
+import { isSignInWay, type SignInWay } from './local-sign-in-ways.ts';
+import type { SuspensionMark } from './suspension-mark.ts';
+import type { LocalWorkspaceAccess } from './workspace-access.ts';
+
+/** Ties an open workspace to its account again; the workspace itself stays as it is. */
+export interface SignInAgain
+  extends Pick<LocalWorkspaceAccess, 'signInAgain' | 'removePreviousDevice'> {
+  /** No browser's sign-in stays open for whoever comes next. */
+  endWait(): void;
+}
+
+type Reconnected = Extract<AccountReply['sign-in'], { outcome: 'reconnected' }>;
+
+export function signInAgain(
+  core: AccessCore,
+  bond: BoundAccount,
+  suspension: SuspensionMark,
+): SignInAgain {
+  const { options, memory, locks, run, tell } = core;
+  const { account, pins } = options;
+  const { notices } = memory;
+  let waiting = false;
+
+  async function signIn(way: SignInWay | undefined) {
+    waiting = true;
+    try {
+      return await account.signIn(way === undefined || way === 'email' ? undefined : { way });
+    } finally {
+      waiting = false;
+    }
+  }
+
+  async function reconnect(
+    lockBegan: () => boolean,
+  ): Promise<{ readonly ok: true; readonly value: Reconnected } | Refusal> {
+    const answer = await presentStatement(options, 'reconnect', lockBegan);
+    if (!answer.ok) return answer;
+    const { value } = answer;
+    if (value.outcome !== 'reconnected' || value.accountId !== memory.boundAccountId) {
+      return refuse('LOCAL_ACCESS_FAILED');
+    }
+    return lockBegan() ? refuse('LOCAL_ACCESS_LOCKED_MEANWHILE') : { ok: true, value };
+  }
+
+  return Object.freeze({
+    signInAgain: (pin: string, way?: SignInWay) =>
+      run('signInAgain', async (): Promise<Outcome> => {
+        const { boundAccountId } = memory;
+        if (!core.isOpenForProof() || boundAccountId === null || account.current() !== null) {
+          return refuse('LOCAL_ACCESS_NOT_NOW');
+        }
+        if (way !== undefined && !isSignInWay(way)) return refuse('invalid-request');
+
+        const lockBegan = locks.watch();
+        const checked = await pins.verify(pin);
+        if (lockBegan()) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
+        if (!checked.ok) return checked;
+
+        const signedIn = await signIn(way);
+        if (!signedIn.ok) {
+          account.dropHeldSignIn();
+          if (lockBegan()) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
+          const another = signedIn.code === 'device-key-in-use';
+          return another ? refuse('LOCAL_ACCOUNT_OTHER_ACCOUNT') : signedIn;
+        }
+        if (bond.isOther(signedIn.signIn)) {
+          await bond.refuseOther();
+          return refuse('LOCAL_ACCOUNT_OTHER_ACCOUNT');
+        }
+
+        const connected = lockBegan()
+          ? refuse('LOCAL_ACCESS_LOCKED_MEANWHILE')
+          : await reconnect(lockBegan).catch(() => refuse('LOCAL_ACCESS_FAILED'));
+        if (!connected.ok) {
+          await account.signOut();
+          return connected;
+        }
+        const { previousDeviceId } = connected.value;
+        if (previousDeviceId !== null) {
+          memory.previousDeviceId = previousDeviceId;
+          notices.add('previous-device');
+        }
+        for (const notice of SIGNED_OUT_NOTICES) notices.delete(notice);
+        notices.delete('LOCAL_ACCOUNT_OTHER_ACCOUNT');
+        await suspension.clear();
+        tell();
+        return DONE;
+      }),
+
+    removePreviousDevice: () =>
+      run('removePreviousDevice', async () => {
+        const { previousDeviceId } = memory;
+        if (previousDeviceId === null) return refuse('LOCAL_ACCESS_NOT_NOW');
+        const removed = await account.removeDevice(previousDeviceId);
+        if (!removed.ok) return removed;
+        memory.previousDeviceId = null;
+        notices.delete('previous-device');
+        return DONE;
+      }),
+
+    endWait() {
+      if (waiting) safely(() => account.cancelSignIn(), undefined);
+    },
+  });
+}

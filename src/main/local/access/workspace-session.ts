@@ -1,0 +1,120 @@
+import { codeOf, type Outcome, type Refusal, refused } from '../../../shared/coded-error.ts';
+import { safely } from '../../../shared/guarded.ts';
+import type { LockReason, Session, UnlockMethod } from '../programs/account-messages.ts';
+import { type AccessCore, DONE, refuse } from './access-core.ts';
+
+/** How long a PIN may be chosen after a fresh proof. */
+export const PIN_PROOF_MS = 600_000;
+
+/**
+ * The session with which the backend opens the workspace: made there, held while a PIN is chosen,
+ * placed as the pages' cookie and revoked again.
+ */
+export interface WorkspaceSession {
+  unlockBackend(method: UnlockMethod): Promise<{ ok: true; session: Session } | Refusal>;
+  /** Tells the backend to revoke its sessions; what it does not confirm is asked again later. */
+  lockBackend(reason: LockReason): Promise<void>;
+  /** Asks again for the lock that the backend did not confirm. */
+  repeatPendingLock(): Promise<void>;
+  /** Allows a PIN to be chosen; the workspace stays closed. */
+  holdAsProof(session: Session): void;
+  /** Gives the session to the pages and opens the front, unless a lock began meanwhile. */
+  open(session: Session, lockBegan: () => boolean): Promise<Outcome>;
+  /** Undoes what an overtaken operation had the backend make. */
+  revoke(): Promise<Refusal>;
+
+  startWatch(onLost: () => void): () => void;
+  expectNone(): void;
+  /** Takes the session from the pages; false when the cookie store failed to the last. */
+  removeCookies(): Promise<boolean>;
+}
+
+export function workspaceSession(core: AccessCore, onOpened: () => void): WorkspaceSession {
+  const { options, memory, clock, locks, move } = core;
+  const { channel, cookies, front } = options;
+  let watch: ReturnType<typeof cookies.watch> | null = null;
+  let pendingLock: LockReason | null = null;
+
+  async function lockBackend(reason: LockReason) {
+    const answer = await channel.lock(reason);
+    pendingLock = answer.ok ? null : reason;
+  }
+
+  async function repeatPendingLock() {
+    if (pendingLock !== null) await lockBackend(pendingLock);
+  }
+
+  async function revoke() {
+    await lockBackend('request');
+    return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
+  }
+
+  async function removeCookies(): Promise<boolean> {
+    const remove = () =>
+      cookies.remove().then(
+        () => true,
+        () => false,
+      );
+    if (await remove()) return true;
+    await cookies.clear().catch(() => {});
+    return remove();
+  }
+
+  async function place(session: Session, lockBegan: () => boolean): Promise<Outcome> {
+    // The store reports the new cookie while it is being placed.
+    watch?.expect(session.token);
+    try {
+      await cookies.place(session, clock.now());
+    } catch (error) {
+      watch?.expect(null);
+      await lockBackend('request');
+      return refused(codeOf(error, 'LOCAL_COOKIE_FAILED'));
+    }
+    if (!lockBegan()) return DONE;
+    await removeCookies();
+    return revoke();
+  }
+
+  return Object.freeze({
+    async unlockBackend(method: UnlockMethod) {
+      await repeatPendingLock();
+      const answer = await channel.unlock(method);
+      if (answer.ok) return { ok: true, session: answer.value.session } as const;
+      if (answer.code === 'LOCAL_ACCOUNT_NO_PERSON') {
+        memory.boundAccountId = null;
+        move('noPerson');
+      }
+      return answer;
+    },
+    lockBackend,
+    repeatPendingLock,
+    revoke,
+
+    holdAsProof(session: Session) {
+      pendingLock = null;
+      memory.proof = { session, untilMs: clock.now() + PIN_PROOF_MS };
+      move('proofGiven');
+    },
+
+    async open(session: Session, lockBegan: () => boolean) {
+      if (lockBegan()) return revoke();
+      const placed = await place(session, lockBegan);
+      if (!placed.ok) return placed;
+      // From this comparison to the end nothing waits, so no lock can fall in between.
+      if (lockBegan()) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
+      pendingLock = null;
+      front.setLocked(false);
+      memory.openedIn = locks.current;
+      onOpened();
+      move('opened');
+      return DONE;
+    },
+
+    startWatch(onLost: () => void) {
+      watch = cookies.watch(onLost);
+      return watch.stop;
+    },
+    expectNone: () => safely(() => watch?.expect(null), undefined),
+    removeCookies,
+  });
+}

@@ -1,0 +1,231 @@
+import { randomUUID } from 'node:crypto';
+import { type Refusal, refused } from '../../../shared/coded-error.ts';
+import { listenerList } from '../../../shared/listeners.ts';
+import { type Clock, systemClock } from '../../../shared/timers.ts';
+import { SIGN_IN_WAY_ORDER, type SignInWay } from '../access/local-sign-in-ways.ts';
+import { LOOPBACK_HTTP_BUILT_IN } from './account-build.ts';
+import type {
+  AccountChangeReason,
+  AccountSignIn,
+  HeldSignIn,
+  LocalVimraAccountClient,
+  SignInRefusal,
+  SignInResult,
+  WayBackDevice,
+} from './account-client.ts';
+import { STATEMENT_LIFE_SECONDS, standInStatements } from './stand-in-statements.ts';
+
+export interface StandInPerson {
+  readonly accountId: string;
+  readonly signupCompletedVia: string;
+  readonly maskedEmail: string | null;
+  readonly displayName: string | null;
+}
+
+/** The calls that can be refused: all that ask the account service. */
+export type StandInCall =
+  | 'signIn'
+  | 'continueSignUp'
+  | 'listWayBackDevices'
+  | 'takeWayBack'
+  | 'requestStatement'
+  | 'removeDevice'
+  | 'confirmThisComputer'
+  | 'signedInAs'
+  | 'whoSignedIn'
+  | 'acceptDocument';
+
+/**
+ * Stands in for the account service and its client, with one person and no network: for tests, and
+ * for a development run in which a first run is gone through offline.
+ */
+export interface AccountStandIn extends LocalVimraAccountClient {
+  /** Who signs in from now on. */
+  beSignedInBy(person: Partial<StandInPerson>): void;
+  refuseNext(call: StandInCall, refusal: SignInRefusal): void;
+  /** The service ends the sign-in, for example with "account-suspended". */
+  end(reason: Exclude<AccountChangeReason, 'signed-in'>): void;
+}
+
+export interface AccountStandInOptions {
+  readonly serviceOrigin: string;
+  /** What the person does in the browser; absent, each sign-in succeeds at once. */
+  readonly browser?: (cancelled: AbortSignal) => Promise<void>;
+  readonly ways?: readonly SignInWay[];
+  readonly clock?: Clock;
+}
+
+const SOMEONE: StandInPerson = {
+  accountId: '0b5f2c52-6d0e-4c5f-9a37-6a2f4f0f6a11',
+  signupCompletedVia: 'platform-email',
+  maskedEmail: 'n•••@example.org',
+  displayName: 'Noa Example',
+};
+const THIS_COMPUTER = '7f0d2b1e-52a4-4b0e-8a55-1c9f3f0b7d22';
+
+export function accountStandIn({
+  serviceOrigin,
+  browser = async () => {},
+  ways = SIGN_IN_WAY_ORDER,
+  clock = systemClock,
+}: AccountStandInOptions): AccountStandIn {
+  if (!LOOPBACK_HTTP_BUILT_IN) throw new Error('The account stand-in is for development only.');
+
+  const statements = standInStatements(serviceOrigin, clock.now);
+  const changes = listenerList<[AccountSignIn | null, AccountChangeReason]>();
+  const refusals = new Map<StandInCall, SignInRefusal>();
+  let person = SOMEONE;
+  let deviceId = THIS_COMPUTER;
+  let signIn: AccountSignIn | null = null;
+  let held: HeldSignIn | null = null;
+  let lastWay: SignInWay | null = null;
+  let attempt: AbortController | null = null;
+  let closed = false;
+
+  function change(next: AccountSignIn | null, reason: AccountChangeReason) {
+    signIn = next;
+    queueMicrotask(() => changes.tell(signIn, reason));
+  }
+
+  function refusal(call: StandInCall): SignInRefusal | null {
+    const next = refusals.get(call) ?? null;
+    refusals.delete(call);
+    if (closed) return refused('closed');
+    held = next?.held ?? held;
+    return next;
+  }
+
+  /** A call that needs the sign-in in force. */
+  function signedIn<T>(call: StandInCall, answer: (signIn: AccountSignIn) => T): T | Refusal {
+    return refusal(call) ?? (signIn === null ? refused('not-signed-in') : answer(signIn));
+  }
+
+  function complete(way: SignInWay): SignInResult & { ok: true } {
+    held = null;
+    lastWay = way;
+    const { accountId, signupCompletedVia } = person;
+    const signedInAtMs = clock.now();
+    const made = Object.freeze({
+      accountId,
+      deviceId,
+      issuer: serviceOrigin,
+      signupCompletedVia,
+      signedInAtMs,
+    });
+    change(made, 'signed-in');
+    return { ok: true, signIn: made };
+  }
+
+  const continueHeld = async (call: StandInCall, next: HeldSignIn['next']) => {
+    const refusedBy = refusal(call);
+    if (refusedBy !== null) return refusedBy;
+    if (held === null) return refused('sign-in-needed');
+    return held.next === next ? complete(held.way) : refused('invalid-request');
+  };
+
+  return Object.freeze({
+    async start() {
+      await statements.listen();
+      return { signIn, code: null };
+    },
+    async stop() {
+      closed = true;
+      attempt?.abort();
+      changes.clear();
+      signIn = null;
+      await statements.close();
+    },
+    current: () => signIn,
+    onChange: changes.add,
+    onSignInWaiting: () => () => {},
+    onSignInOpeningAgain: () => () => {},
+    onSignInBrowserOpened: () => () => {},
+
+    availableWays: () => ways,
+    lastSignInWay: async () => lastWay,
+    async signIn(options = {}) {
+      const { way = 'email', authentication } = options;
+      if (!ways.includes(way)) return refused('sign-in-way-unavailable');
+      if (signIn !== null && authentication !== 'fresh') return refused('already-signed-in');
+      attempt?.abort();
+      const mine = new AbortController();
+      attempt = mine;
+      await browser(mine.signal).catch(() => {});
+      if (mine.signal.aborted) return refused('sign-in-cancelled');
+      const refusedBy = refusal('signIn');
+      if (refusedBy !== null) return refusedBy;
+      const result = complete(way);
+      if (authentication !== 'fresh') return result;
+      const authTime = Math.floor(clock.now() / 1000);
+      return { ...result, authentication: { requested: 'fresh', authTime } };
+    },
+    continueSignUp: () => continueHeld('continueSignUp', 'invitation-code'),
+    async listWayBackDevices() {
+      return refusal('listWayBackDevices') ?? { ok: true, value: WAY_BACK_DEVICES };
+    },
+    takeWayBack: () => continueHeld('takeWayBack', 'way-back'),
+    heldSignIn: () => held,
+    dropHeldSignIn() {
+      held = null;
+    },
+    cancelSignIn() {
+      attempt?.abort();
+      held = null;
+    },
+    async signOut() {
+      attempt?.abort();
+      if (signIn !== null) change(null, 'signed-out');
+    },
+
+    async requestStatement(audience, windowJkt, requestId) {
+      return signedIn('requestStatement', by => ({
+        ok: true,
+        statement: statements.issue(by, audience, windowJkt, requestId),
+        expiresIn: STATEMENT_LIFE_SECONDS,
+      }));
+    },
+    async removeDevice(removed) {
+      return signedIn('removeDevice', by => {
+        if (removed === by.deviceId) {
+          deviceId = randomUUID();
+          change(null, 'device-removed');
+        }
+        return { ok: true };
+      });
+    },
+    confirmThisComputer: async () =>
+      signedIn('confirmThisComputer', () => ({ ok: true, value: true })),
+    signedInAs: async () =>
+      signedIn('signedInAs', ({ accountId }) => ({
+        ok: true,
+        value: { accountId, maskedEmail: person.maskedEmail },
+      })),
+    whoSignedIn: async () =>
+      signedIn('whoSignedIn', ({ accountId, signupCompletedVia: way }) => {
+        const { maskedEmail, displayName: name } = person;
+        const displayName = name === null ? null : { asText: () => name };
+        return { ok: true, value: { accountId, maskedEmail, way, displayName } };
+      }),
+    acceptDocument: async () => signedIn('acceptDocument', () => ({ ok: true })),
+
+    beSignedInBy(next) {
+      person = { ...SOMEONE, ...next };
+    },
+    refuseNext(call, next) {
+      refusals.set(call, next);
+    },
+    end: reason => change(null, reason),
+  } satisfies AccountStandIn);
+}
+
+const WAY_BACK_DEVICES: readonly WayBackDevice[] = Object.freeze([
+  {
+    deviceId: '3c1f6d0a-4a0b-4f5e-8f43-0f8f5d1f2a33',
+    name: 'Old laptop',
+    platform: 'windows',
+    appVersion: '0.1.0',
+    createdAt: '2026-01-05T08:00:00.000Z',
+    lastSeenAt: '2026-03-01T08:00:00.000Z',
+    removable: true,
+  },
+]);

@@ -1,0 +1,116 @@
+import { describe, expect, it } from 'vitest';
+import type { LocalWorkspaceAccess } from '../../../../src/main/local/access/workspace-access.ts';
+import { settled } from '../../../support/manual-clock.ts';
+import { PIN, RECOVERY_KEY, type Rig, type RigOptions, rig, standing } from './rig.ts';
+
+interface Scenario {
+  readonly options?: RigOptions;
+  readonly before?: (rig: Rig) => Promise<unknown>;
+  readonly operate: (access: LocalWorkspaceAccess) => Promise<{ readonly ok: boolean }>;
+}
+
+const unlocked = ({ access }: Rig) => access.unlock(PIN);
+const proofHeld = ({ access }: Rig) => access.unlockWithRecoveryKey(RECOVERY_KEY);
+const accountShown = ({ access }: Rig) => access.firstRun();
+
+const SCENARIOS: Record<string, Scenario> = {
+  start: { operate: access => access.start() },
+  unlock: { operate: access => access.unlock(PIN) },
+  unlockWithRecoveryKey: { operate: access => access.unlockWithRecoveryKey(RECOVERY_KEY) },
+  setPin: { before: proofHeld, operate: access => access.setPin('902174') },
+  changePin: { before: unlocked, operate: access => access.changePin(PIN, '902174') },
+  confirmPin: { before: unlocked, operate: access => access.confirmPin(PIN, 'account') },
+  confirmRecoveryKeyProof: {
+    before: unlocked,
+    operate: access => access.confirmRecoveryKeyProof(RECOVERY_KEY),
+  },
+  signInAgain: { before: unlocked, operate: access => access.signInAgain(PIN) },
+  requestHostedStatement: {
+    before: async r => {
+      await unlocked(r);
+      await r.account.signIn();
+    },
+    operate: access => access.requestHostedStatement('sagemoor', 'jkt'),
+  },
+  firstRun: { options: { bound: false, pin: null }, operate: access => access.firstRun() },
+  confirmAccount: {
+    options: { bound: false, pin: null },
+    before: accountShown,
+    operate: access => access.confirmAccount(),
+  },
+  refuseAccount: {
+    options: { bound: false, pin: null },
+    before: accountShown,
+    operate: access => access.refuseAccount(),
+  },
+  proveWithSignIn: {
+    options: { pinResetBySignIn: true },
+    before: r => r.account.signIn(),
+    operate: access => access.proveWithSignIn(),
+  },
+  signOut: { before: unlocked, operate: access => access.signOut() },
+};
+
+/** Runs the scenario and acts within its wait of that number; answers how many waits there were. */
+async function interrupted(
+  { options, before, operate }: Scenario,
+  at: number,
+  act: (rig: Rig) => unknown,
+  lateSteps: () => unknown = () => {},
+) {
+  const made = rig(options);
+  await made.access.start();
+  await before?.(made);
+  await settled();
+  let waits = 0;
+  made.hooks.within = moment => {
+    waits += 1;
+    if (waits === at) return act(made);
+    return waits > at && at > 0 && /remove|state|lock/.test(moment) ? lateSteps() : undefined;
+  };
+  const ended = await operate(made.access);
+  const taken = waits;
+  for (let turn = 0; turn < 20; turn += 1) await settled();
+  return { made, ended, waits: taken };
+}
+
+const CLOSED = { open: false, frontLocked: true, cookie: 'none' };
+const OPEN = { open: true, state: 'unlocked', frontLocked: false, cookie: 'live', sessions: 1 };
+
+/** How a lock and the operation that it overtakes may run beside each other. */
+const PACES: Record<string, { act: (rig: Rig) => unknown; lateSteps?: () => unknown }> = {
+  'a lock that is over before the wait ends': { act: ({ access }) => access.lock('sleep') },
+  'a lock beside it': { act: ({ access }) => void access.lock('sleep') },
+  'a slow lock': { act: ({ access }) => void access.lock('sleep'), lateSteps: settled },
+};
+
+describe.each(Object.entries(SCENARIOS))('%s', (_name, scenario) => {
+  it.each(Object.entries(PACES))('ends closed after %s', async (_pace, { act, lateSteps }) => {
+    const { waits } = await interrupted(scenario, 0, () => {});
+    expect(waits).toBeGreaterThan(0);
+    for (let at = 1; at <= waits; at += 1) {
+      const { made } = await interrupted(scenario, at, act, lateSteps);
+      expect({ at, ...standing(made) }).toMatchObject({ at, ...CLOSED, sessions: 0 });
+      expect(made.access.snapshot().pinSetupAllowed).toBe(false);
+      expect(made.access.snapshot().state).not.toBe('unlocked');
+    }
+  });
+
+  it('ends closed after the stop', async () => {
+    const { waits } = await interrupted(scenario, 0, () => {});
+    for (let at = 1; at <= waits; at += 1) {
+      const { made } = await interrupted(scenario, at, ({ access }) => void access.stop());
+      expect({ at, ...standing(made) }).toMatchObject({ at, ...CLOSED });
+    }
+  });
+});
+
+it('an unlock that falls into a lock keeps its session', async () => {
+  const locking: Scenario = { before: unlocked, operate: access => access.lock('sleep') };
+  const { waits } = await interrupted(locking, 0, () => {});
+  for (let at = 1; at <= waits; at += 1) {
+    const unlock = ({ access }: Rig) => void access.unlock(PIN);
+    const { made } = await interrupted(locking, at, unlock, settled);
+    expect({ at, ...standing(made) }).toEqual({ at, ...OPEN });
+  }
+});

@@ -1,0 +1,215 @@
+import type {
+  BackendAccounts,
+  SessionCookies,
+  WorkspaceAccessOptions,
+} from '../../../../src/main/local/access/access-ports.ts';
+import type { LocalAccessSnapshot } from '../../../../src/main/local/access/access-snapshot.ts';
+import { createWorkspaceAccess } from '../../../../src/main/local/access/workspace-access.ts';
+import { accountStandIn } from '../../../../src/main/local/account/account-stand-in.ts';
+import type { LockReason, Session } from '../../../../src/main/local/programs/account-messages.ts';
+import { LocalShellError } from '../../../../src/main/local/vault/shell-error.ts';
+import { refused } from '../../../../src/shared/coded-error.ts';
+import { manualClock } from '../../../support/manual-clock.ts';
+
+export const PIN = '481516';
+export const RECOVERY_KEY = 'the right key';
+export const ACCOUNT = '0b5f2c52-6d0e-4c5f-9a37-6a2f4f0f6a11';
+export const OTHER_ACCOUNT = '1c6f2c52-6d0e-4c5f-9a37-6a2f4f0f6a11';
+
+export interface RigOptions extends Partial<WorkspaceAccessOptions> {
+  readonly bound?: boolean;
+  readonly pin?: string | null;
+}
+
+/** The access among neighbours that keep what they are told, so that a test can look there. */
+export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
+  const clock = manualClock();
+  const asked: string[] = [];
+  const told: LocalAccessSnapshot[] = [];
+  /** Joins each wait of the access, before and after the neighbour does its part. */
+  const hooks: { within: (moment: string) => unknown } = { within: () => {} };
+  const account = accountStandIn({ serviceOrigin: 'https://accounts.example', clock });
+
+  const backend = {
+    ready: true,
+    person: bound ? ACCOUNT : null,
+    sessions: new Set<string>(),
+    locks: [] as LockReason[],
+    refusals: new Map<string, string>(),
+    tellReady: () => {},
+  };
+  let made = 0;
+  function newSession(): Session {
+    made += 1;
+    const token = `session-${made}`;
+    backend.sessions.add(token);
+    return { token, expiresAt: new Date(clock.now() + 3_600_000).toISOString() };
+  }
+  const value = <T>(given: T) => ({ ok: true, value: given }) as const;
+  const completed = (outcome: 'created' | 'signed-in', deviceId: string) =>
+    value({
+      outcome,
+      accountId: backend.person ?? ACCOUNT,
+      deviceId,
+      previousDeviceId: null,
+      session: newSession(),
+    });
+  const waiting = { pendingId: 'waiting', deviceId: 'device' };
+
+  const channel: BackendAccounts = {
+    isReady: () => backend.ready,
+    onReady(listener) {
+      backend.tellReady = listener;
+      return () => {
+        backend.tellReady = () => {};
+      };
+    },
+    status: async () =>
+      value(
+        backend.person === null
+          ? { person: 'none' }
+          : { person: 'bound', accountId: backend.person, issuer: 'https://accounts.example' },
+      ),
+    challenge: async () =>
+      value({
+        audience: 'vimra-local',
+        windowJkt: 'jkt',
+        requestId: 'request',
+        expiresInSeconds: 300,
+      }),
+    async signIn({ purpose }) {
+      const signIn = account.current();
+      if (signIn === null) return refused('LOCAL_ACCOUNT_STATEMENT_REFUSED');
+      const { accountId, deviceId } = signIn;
+      if (backend.person === null) {
+        return value({ outcome: 'pending', ...waiting, accountId, expiresInSeconds: 600 });
+      }
+      if (accountId !== backend.person) return refused('LOCAL_ACCOUNT_OTHER_ACCOUNT');
+      if (purpose === 'reconnect') {
+        return value({ outcome: 'reconnected', accountId, deviceId, previousDeviceId: 'earlier' });
+      }
+      return completed('signed-in', deviceId);
+    },
+    async confirm() {
+      backend.person = account.current()?.accountId ?? ACCOUNT;
+      return completed('created', waiting.deviceId);
+    },
+    cancel: async () => value({ cancelled: true }),
+    unlock: async () =>
+      backend.person === null
+        ? refused('LOCAL_ACCOUNT_NO_PERSON')
+        : value({ session: newSession() }),
+    async lock(reason) {
+      const revoked = backend.sessions.size;
+      backend.locks.push(reason);
+      backend.sessions.clear();
+      return value({ revoked });
+    },
+  };
+
+  const store = { pin, unreadable: false, standing: null as number | null };
+  const pins: WorkspaceAccessOptions['pins'] = {
+    state: async () => {
+      if (store.unreadable) return 'unreadable';
+      return store.pin === null ? 'none' : 'set';
+    },
+    verify: async typed => {
+      if (store.unreadable) return refused('LOCAL_PIN_UNREADABLE');
+      if (store.pin === null) return refused('LOCAL_PIN_NOT_SET');
+      return typed === store.pin ? { ok: true } : refused('LOCAL_PIN_WRONG', 30);
+    },
+    setPin: async next => {
+      store.pin = String(next);
+      store.unreadable = false;
+      return { ok: true };
+    },
+    accountStanding: async () => store.standing,
+    recordAccountStanding: async at => {
+      store.standing = at;
+    },
+  };
+
+  const jar = { session: null as string | null, expected: null as string | null, lose: () => {} };
+  const cookies: SessionCookies = {
+    async place({ token }) {
+      jar.session = token;
+    },
+    async remove() {
+      if (jar.session !== null && jar.expected === jar.session) jar.lose();
+      jar.session = null;
+    },
+    async clear() {
+      jar.session = null;
+    },
+    watch(onLost) {
+      jar.lose = onLost;
+      return {
+        expect(token) {
+          jar.expected = token;
+        },
+        stop() {
+          jar.lose = () => {};
+        },
+      };
+    },
+  };
+
+  const front = { locked: true };
+  const recovery = {
+    async checkRecoveryKey(typed: string) {
+      if (typed !== RECOVERY_KEY) throw new LocalShellError('LOCAL_RECOVERY_KEY_WRONG');
+    },
+  };
+
+  /** Every call that the access waits for is noted, may be refused, and can be interrupted. */
+  function tapped<Port extends object>(name: string, port: Port): Port {
+    const wrapped = Object.entries(port).map(([member, call]) => [
+      member,
+      typeof call !== 'function' || call.constructor.name !== 'AsyncFunction'
+        ? call
+        : async (...values: unknown[]) => {
+            const step = `${name}.${member}`;
+            asked.push(step);
+            await hooks.within(`${step} asked`);
+            const code = backend.refusals.get(step);
+            const answer = code === undefined ? await call(...values) : refused(code);
+            await hooks.within(`${step} answered`);
+            return answer;
+          },
+    ]);
+    return Object.freeze({ ...port, ...Object.fromEntries(wrapped) });
+  }
+
+  const access = createWorkspaceAccess({
+    channel: tapped('channel', channel),
+    account: tapped('account', account),
+    pins: tapped('pins', pins),
+    cookies: tapped('cookies', cookies),
+    recovery: tapped('recovery', recovery),
+    front: {
+      setLocked(locked) {
+        front.locked = locked;
+      },
+    },
+    issuer: 'https://accounts.example',
+    onChange: snapshot => told.push(snapshot),
+    clock,
+    ...options,
+  });
+
+  return { access, account, asked, backend, clock, front, hooks, jar, store, told };
+}
+
+export type Rig = ReturnType<typeof rig>;
+
+/** What must hold at any moment of rest: the workspace is whole open or whole closed. */
+export function standing({ access, front, jar, backend }: Rig) {
+  const open = access.unlockedEpoch() !== null;
+  return {
+    open,
+    state: access.snapshot().state,
+    frontLocked: front.locked,
+    cookie: jar.session === null ? 'none' : backend.sessions.has(jar.session) ? 'live' : 'dead',
+    sessions: backend.sessions.size,
+  };
+}
