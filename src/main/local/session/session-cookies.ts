@@ -1,0 +1,148 @@
+import type { CookieCause, Cookies, Session } from '../../../platform/sessions.ts';
+import { codedError } from '../../../shared/coded-error.ts';
+import { safely } from '../../../shared/guarded.ts';
+import { isRecord, text } from '../../../shared/strict-read.ts';
+import type { SessionCookies } from '../access/access-ports.ts';
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../build/local-constants.ts';
+import type { Session as LocalSession } from '../programs/account-messages.ts';
+
+/** Carries the backend's session token while the workspace is unlocked. */
+export const LOCAL_SESSION_COOKIE = 'auth_token';
+/** The pages' own companion to it, which the main side only removes. */
+export const LOCAL_CSRF_COOKIE = 'csrf_token';
+export const LOCAL_COOKIE_URL = `${LOCAL_ORIGIN}/`;
+
+export class LocalCookieError extends codedError('LocalCookieError', {
+  LOCAL_COOKIE_REFUSED: 'LOCAL_COOKIE_REFUSED',
+  LOCAL_COOKIE_FAILED: 'LOCAL_COOKIE_FAILED',
+}) {}
+
+/** The cookies of the page session, as the workspace's access uses them. */
+export function sessionCookies(session: Pick<Session, 'cookies' | 'clear'>): SessionCookies {
+  const { cookies } = session;
+  return Object.freeze({
+    place: (placed: LocalSession, nowMs: number) => placeLocalSession(cookies, placed, nowMs),
+    remove: () => removeLocalSession(cookies),
+    clear: () => session.clear('cookies'),
+    watch(onLost: () => void) {
+      const { expect, stop } = watchLocalSessionCookie(cookies, onLost);
+      return Object.freeze({
+        expect: (token: string | null) => expect(token === null ? null : placedSessionOf(token)),
+        stop,
+      });
+    },
+  });
+}
+
+export interface PlacedSession {
+  readonly token: string;
+  readonly sessionId: string | null;
+}
+
+/** Gives the pages their session; tell the watch what to expect before this. */
+export async function placeLocalSession(
+  cookies: Cookies,
+  { token, expiresAt }: LocalSession,
+  nowMs: number = Date.now(),
+): Promise<void> {
+  const end = Date.parse(expiresAt);
+  if (!isLocalSessionToken(token) || !(end > nowMs)) {
+    throw new LocalCookieError('LOCAL_COOKIE_REFUSED');
+  }
+  try {
+    await cookies.remove(LOCAL_COOKIE_URL, LOCAL_CSRF_COOKIE);
+    await cookies.set({
+      url: LOCAL_COOKIE_URL,
+      name: LOCAL_SESSION_COOKIE,
+      value: token,
+      path: '/',
+      secure: true,
+      httpOnly: true,
+      sameSite: 'strict',
+      expirationDate: Math.floor(end / 1000),
+    });
+  } catch {
+    throw new LocalCookieError('LOCAL_COOKIE_FAILED');
+  }
+}
+
+export async function removeLocalSession(cookies: Cookies): Promise<void> {
+  const names = [LOCAL_SESSION_COOKIE, LOCAL_CSRF_COOKIE];
+  const removals = await Promise.allSettled(
+    names.map(async name => cookies.remove(LOCAL_COOKIE_URL, name)),
+  );
+  if (removals.some(({ status }) => status === 'rejected')) {
+    throw new LocalCookieError('LOCAL_COOKIE_FAILED');
+  }
+}
+
+export function placedSessionOf(token: string): PlacedSession {
+  return Object.freeze({ token, sessionId: sessionIdOfToken(token) });
+}
+
+/** Only compared, never trusted: the token's signature is the backend's matter. */
+export function sessionIdOfToken(token: unknown): string | null {
+  if (!isLocalSessionToken(token)) return null;
+  const middle = token.split('.')[1] ?? '';
+  const claims: unknown = safely(
+    () => JSON.parse(Buffer.from(middle, 'base64url').toString()),
+    null,
+  );
+  if (!isRecord(claims) || !Object.hasOwn(claims, 'sessionId')) return null;
+  return isSessionId(claims.sessionId) ? claims.sessionId : null;
+}
+
+export interface CookieChange {
+  readonly name: string;
+  readonly value: string;
+  readonly domain?: string;
+  readonly cause: CookieCause;
+  readonly removed: boolean;
+}
+
+export function judgeSessionCookieChange(
+  change: CookieChange,
+  placed: PlacedSession | null,
+): 'unrelated' | 'kept' | 'lost' {
+  if (change.name !== LOCAL_SESSION_COOKIE || !isPrivateHost(change.domain) || placed === null) {
+    return 'unrelated';
+  }
+  // A replaced cookie is told twice: its removal first, then the new value, which decides.
+  if (change.removed) return change.cause === 'overwrite' ? 'kept' : 'lost';
+  const isSameSession =
+    placed.sessionId !== null && sessionIdOfToken(change.value) === placed.sessionId;
+  return change.value === placed.token || isSameSession ? 'kept' : 'lost';
+}
+
+export interface SessionCookieWatch {
+  /** The session that must now stay placed; null while there is none. */
+  expect(next: PlacedSession | null): void;
+  stop(): void;
+}
+
+/** Tells once when the placed session is removed, expires or gives way to another one. */
+export function watchLocalSessionCookie(source: Cookies, onLost: () => void): SessionCookieWatch {
+  let placed: PlacedSession | null = null;
+  const unlisten = source.on('changed', ({ name, value, domain }, cause, removed) => {
+    const change = { name, value, domain, cause, removed };
+    if (judgeSessionCookieChange(change, placed) !== 'lost') return;
+    placed = null;
+    safely(onLost, undefined);
+  });
+  return Object.freeze({
+    expect(next: PlacedSession | null) {
+      placed = next;
+    },
+    stop() {
+      placed = null;
+      unlisten();
+    },
+  });
+}
+
+const isLocalSessionToken = text(4096, { pattern: /^[\w-]+\.[\w-]+\.[\w-]+$/ });
+const isSessionId = text(256);
+
+function isPrivateHost(domain: string | undefined): boolean {
+  return domain === undefined || domain.toLowerCase().replace(/^\./, '') === LOCAL_HOST;
+}

@@ -1,0 +1,115 @@
+import { isAbsolute, relative, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type { Page } from '../../../platform/pages.ts';
+import type { Session } from '../../../platform/sessions.ts';
+import { safely } from '../../../shared/guarded.ts';
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../build/local-constants.ts';
+import { isLocalNetworkHost } from './network-hosts.ts';
+
+/** What the workspace's own pages are granted. */
+export const LOCAL_PAGE_PERMISSIONS: readonly string[] = Object.freeze([
+  'media',
+  'display-capture',
+  'clipboard-read',
+  'clipboard-sanitized-write',
+]);
+
+export interface PageSessionRules {
+  /** Lets the developer tools load. */
+  readonly development: boolean;
+  /** Without it the session checks no spelling. */
+  readonly configureSpellCheck?: (session: Session) => void;
+  /** Asks the person about a mail or phone address; only "open" opens it. */
+  readonly askExternalAddress?: (page: Page, url: string) => Promise<string>;
+}
+
+export function applyLocalPageSessionRules(session: Session, rules: PageSessionRules): void {
+  const { configureSpellCheck, askExternalAddress } = rules;
+  session.setRequestFilter(({ url }) => localPageRequestAllowed(url, rules));
+  session.setPermissionHandler(async ({ page, permission, requestingUrl, externalUrl }) => {
+    if (originOf(requestingUrl) !== LOCAL_ORIGIN) return false;
+    if (permission !== 'openExternal') return LOCAL_PAGE_PERMISSIONS.includes(permission);
+    if (externalUrl === undefined || !isMailOrPhoneAddress(externalUrl)) return false;
+    try {
+      return (await askExternalAddress?.(page, externalUrl)) === 'open';
+    } catch {
+      return false;
+    }
+  });
+  if (configureSpellCheck === undefined) session.setSpellingLanguages([]);
+  else configureSpellCheck(session);
+}
+
+export function localPageRequestAllowed(
+  url: string,
+  { development }: { readonly development: boolean },
+): boolean {
+  if (!URL.canParse(url)) return false;
+  const { protocol, username, password, port, hostname } = new URL(url);
+  switch (protocol) {
+    case 'data:':
+    case 'blob:':
+    case 'vimra-radio:':
+      return true;
+    case 'about:':
+      return url === 'about:blank';
+    case 'devtools:':
+      return development;
+    case 'https:':
+    case 'wss:':
+      if (username !== '' || password !== '') return false;
+      return hostname === LOCAL_HOST ? port === '' : !isLocalNetworkHost(hostname);
+    default:
+      return false;
+  }
+}
+
+export interface ShellWindowSessionRules {
+  readonly windowsDirectory: string;
+  readonly development: boolean;
+}
+
+/** The shell's own windows load their files and nothing else. */
+export function applyShellWindowSessionRules(
+  session: Session,
+  { windowsDirectory, development }: ShellWindowSessionRules,
+): void {
+  session.setRequestFilter(
+    ({ url }) =>
+      isShellWindowFile(url, windowsDirectory) || (development && url.startsWith('devtools://')),
+  );
+  refuseEveryPermission(session);
+  session.setSpellingLanguages([]);
+}
+
+export function isShellWindowFile(url: string, windowsDirectory: string): boolean {
+  if (!URL.canParse(url)) return false;
+  const address = new URL(url);
+  if (address.protocol !== 'file:' || /[?#]/.test(url)) return false;
+  const file = safely(() => fileURLToPath(address), null);
+  if (file === null) return false;
+  const inside = relative(resolve(windowsDirectory), resolve(file));
+  return inside !== '' && !inside.startsWith('..') && !isAbsolute(inside);
+}
+
+export function refuseEveryPermission(session: Session): void {
+  session.setPermissionHandler(() => false);
+}
+
+/** No proxy of the computer may see the private host; false when the setting failed. */
+export async function useNoProxy(session: Session): Promise<boolean> {
+  try {
+    await session.setProxy('direct');
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export function originOf(url: string | null | undefined): string | null {
+  return url && URL.canParse(url) ? new URL(url).origin : null;
+}
+
+export function isMailOrPhoneAddress(url: string): boolean {
+  return /^(?:mailto|tel):/i.test(url);
+}

@@ -1,0 +1,117 @@
+import { pathToFileURL } from 'node:url';
+import { expect, test } from 'vitest';
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/main/local/build/local-constants.ts';
+import { isLocalNetworkHost } from '../../../../src/main/local/session/network-hosts.ts';
+import {
+  applyLocalPageSessionRules,
+  applyShellWindowSessionRules,
+  localPageRequestAllowed,
+  useNoProxy,
+} from '../../../../src/main/local/session/session-rules.ts';
+import type { Page } from '../../../../src/platform/pages.ts';
+import { memorySession } from '../../../support/memory-session.ts';
+
+test.each([
+  ['localhost', 'localhost.', 'a.localhost', 'printer.local', 'other.internal', 'A.LOCAL'],
+  ['0.0.0.0', '10.1.2.3', '127.0.0.1', '100.64.0.1', '100.127.0.1', '169.254.0.1'],
+  ['172.16.0.1', '172.31.0.1', '192.168.0.1', '224.0.0.1', '255.255.255.255'],
+  ['[::1]', '[::]', '[fd00::1]', '[fe80::1]', '[2606:4700::1111]', '[::ffff:10.0.0.1]'],
+])('lies on the own network: %s', (...hosts) => {
+  expect(hosts.filter(host => !isLocalNetworkHost(host))).toEqual([]);
+});
+
+test('public names and addresses, and the private host itself, do not', () => {
+  const hosts = ['example.org', 'local', 'mylocalhost', 'internal.example.org', '8.8.8.8'];
+  const edges = ['172.15.0.1', '172.32.0.1', '100.63.0.1', '100.128.0.1', '[::ffff:8.8.8.8]'];
+  const own = [LOCAL_HOST, `${LOCAL_HOST}.`];
+  expect([...hosts, ...edges, ...own].filter(isLocalNetworkHost)).toEqual([]);
+});
+
+test.each([
+  [`${LOCAL_ORIGIN}/desktop`, true],
+  [`wss://${LOCAL_HOST}/ws/`, true],
+  [`${LOCAL_ORIGIN}:8443/`, false],
+  ['https://example.org/', true],
+  ['https://user@example.org/', false],
+  ['https://:secret@example.org/', false],
+  ['https://2130706433/', false],
+  ['https://[::ffff:8.8.8.8]/', false],
+  ['http://example.org/', false],
+  ['ws://example.org/', false],
+  ['file:///etc/passwd', false],
+  ['about:blank', true],
+  ['about:blank#x', false],
+  ['about:version', false],
+  ['data:text/plain,x', true],
+  [`blob:${LOCAL_ORIGIN}/1`, true],
+  ['vimra-radio://stream/1', true],
+  ['devtools://devtools/x', false],
+  ['', false],
+])('the page session loads %s: %s', (url, allowed) => {
+  expect(localPageRequestAllowed(url, { development: false })).toBe(allowed);
+});
+
+const page = Object.freeze({}) as Page;
+
+test('grants its few permissions to the private origin alone', async () => {
+  const { session, installed } = memorySession();
+  const asked: string[] = [];
+  const answers = ['open', 'stay'];
+  applyLocalPageSessionRules(session, {
+    development: false,
+    async askExternalAddress(_, url) {
+      asked.push(url);
+      return answers.shift() ?? Promise.reject(new Error('no window'));
+    },
+  });
+  const grants = async (permission: string, requestingUrl: string, externalUrl?: string) =>
+    installed.permissions?.({
+      page,
+      permission,
+      requestingUrl,
+      mediaTypes: [],
+      ...(externalUrl && { externalUrl }),
+    });
+
+  expect(await grants('media', `${LOCAL_ORIGIN}/desktop`)).toBe(true);
+  expect(await grants('media', 'https://example.org/')).toBe(false);
+  expect(await grants('media', '')).toBe(false);
+  expect(await grants('geolocation', LOCAL_ORIGIN)).toBe(false);
+
+  expect(await grants('openExternal', LOCAL_ORIGIN, 'https://example.org/')).toBe(false);
+  expect(await grants('openExternal', 'https://example.org/', 'mailto:a@b')).toBe(false);
+  expect(asked).toEqual([]);
+  expect(await grants('openExternal', LOCAL_ORIGIN, 'MAILTO:a@b')).toBe(true);
+  expect(await grants('openExternal', LOCAL_ORIGIN, 'tel:123')).toBe(false);
+  expect(await grants('openExternal', LOCAL_ORIGIN, 'tel:456')).toBe(false);
+  expect(asked).toEqual(['MAILTO:a@b', 'tel:123', 'tel:456']);
+});
+
+test('the shell windows load their own files and are granted nothing', async () => {
+  const { session, installed } = memorySession();
+  const windowsDirectory = '/opt/kelvora/windows';
+  applyShellWindowSessionRules(session, { windowsDirectory, development: false });
+  const loads = (url: string) =>
+    installed.filter?.({ url, method: 'GET', type: 'main-frame' }) ?? true;
+
+  const files = ['local-window.html', 'a/b c.js', '', '..', '../other/x.html', '../windows-2/x'];
+  const urls = files.map(file => pathToFileURL(`${windowsDirectory}/${file}`).href);
+  expect(urls.map(loads)).toEqual([true, true, false, false, false, false]);
+  const inside = `file://${windowsDirectory}/local-window.html`;
+  const odd = [`${inside}?a`, `${inside}#a`, `file://${windowsDirectory}/..%2f..%2fx`];
+  expect([...odd, 'https://example.org/', 'devtools://x', 'x'].filter(loads)).toEqual([]);
+  expect(
+    await installed.permissions?.({
+      page,
+      permission: 'media',
+      requestingUrl: inside,
+      mediaTypes: [],
+    }),
+  ).toBe(false);
+});
+
+test('says whether the proxy could be left out', async () => {
+  const sound = memorySession();
+  expect([await useNoProxy(sound.session), sound.installed.proxyMode]).toEqual([true, 'direct']);
+  expect(await useNoProxy(memorySession({ failing: ['setProxy'] }).session)).toBe(false);
+});
