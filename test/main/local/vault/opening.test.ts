@@ -1,37 +1,9 @@
-import { cp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { cp, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
-import {
-  openInstallationVault,
-  type VaultOptions,
-} from '../../../../src/main/local/vault/installation/open-vault.ts';
-import { VAULT_FILES } from '../../../../src/main/local/vault/installation/vault-files.ts';
-import { memoryKeyStore } from '../../../support/memory-key-store.ts';
-import { temporaryFolder } from '../../../support/temporary-folder.ts';
+import { type Computer, computer } from './computer.ts';
 
 const DAY_MS = 86_400_000;
-
-/** One computer: its vault folder, key store and clock. */
-async function computer() {
-  const directory = join(await temporaryFolder(), 'local', 'vault');
-  const keyStore = memoryKeyStore();
-  return {
-    directory,
-    keyStore,
-    path: (file: keyof typeof VAULT_FILES) => join(directory, VAULT_FILES[file]),
-    open: (options: Partial<VaultOptions> = {}) =>
-      openInstallationVault({
-        directory,
-        keyStore,
-        workspaceExists: async () => false,
-        ...options,
-      }),
-    async content() {
-      const names = await readdir(directory);
-      return Promise.all(names.map(async name => [name, await readFile(join(directory, name))]));
-    },
-  };
-}
 
 const kinds = (events: readonly { kind: string; reason?: string }[]) =>
   events.map(({ kind, reason }) => (reason === undefined ? kind : `${kind}: ${reason}`));
@@ -68,7 +40,6 @@ describe('a first opening', () => {
 });
 
 describe('an opening that must not make a new key', () => {
-  type Computer = Awaited<ReturnType<typeof computer>>;
   const cases: Record<string, readonly [string, (on: Computer) => Promise<unknown>]> = {
     'the key is gone': ['LOCAL_KEY_MISSING', on => rm(on.path('installationKey'))],
     'only the recovery record is left': [
