@@ -1,0 +1,36 @@
+import type { Clock } from '../../../../shared/timers.ts';
+import type { RestartPolicy } from '../child-definition.ts';
+
+export interface RestartBudget {
+  /** Launches that still count. */
+  readonly launches: number;
+  /** How long the next launch must wait; null when no more are allowed for now. */
+  nextWait(): number | null;
+  noteLaunch(): void;
+  refill(): void;
+}
+
+export function restartBudget(
+  { maxLaunches, windowMs, initialBackoffMs, maxBackoffMs }: RestartPolicy,
+  clock: Clock,
+): RestartBudget {
+  let launches: readonly number[] = [];
+  return Object.freeze({
+    get launches() {
+      return launches.length;
+    },
+    nextWait() {
+      const now = clock.elapsed();
+      launches = launches.filter(at => now - at < windowMs);
+      if (launches.length >= maxLaunches) return null;
+      if (launches.length === 0) return 0;
+      return Math.min(maxBackoffMs, initialBackoffMs * 2 ** (launches.length - 1));
+    },
+    noteLaunch() {
+      launches = [...launches, clock.elapsed()];
+    },
+    refill() {
+      launches = [];
+    },
+  });
+}

@@ -1,0 +1,41 @@
+import { serialQueue } from '../../../../shared/queues.ts';
+import type { LocalSupervisor } from './local-supervisor.ts';
+import type { SupervisorPhase } from './supervisor-state.ts';
+
+/** The workspace's programs over the whole run: each start has a supervisor of its own. */
+export interface RestartableProcesses {
+  current(): LocalSupervisor | null;
+  /** Answers the phase reached; a group that was started before is left as it is. */
+  start(): Promise<SupervisorPhase>;
+  /** Cuts a start short. A limit also holds for a stop that is already under way. */
+  stop(withinMs?: number): Promise<void>;
+}
+
+export function restartableWorkspaceProcesses({
+  createSupervisor,
+}: {
+  readonly createSupervisor: () => LocalSupervisor;
+}): RestartableProcesses {
+  const turns = serialQueue();
+  let current: LocalSupervisor | null = null;
+  let latest: LocalSupervisor | null = null;
+  return Object.freeze({
+    current: () => current,
+    start: () =>
+      turns.run(async () => {
+        if (current !== null) return current.state().phase;
+        current = createSupervisor();
+        latest = current;
+        return current.start();
+      }),
+    stop(withinMs?: number) {
+      // At once, ahead of the turns: a start under way would hold them up for minutes.
+      void latest?.stop('quit', withinMs);
+      return turns.run(async () => {
+        const supervisor = current;
+        current = null;
+        await supervisor?.stop('quit', withinMs);
+      });
+    },
+  });
+}
