@@ -1,6 +1,6 @@
 import { createHmac } from 'node:crypto';
 import { sameSecret } from '../../../src/main/utils/secret-bytes.ts';
-import { isRecord, isUuid, text } from '../../../src/shared/strict-read.ts';
+import { isUuid, parseJson, readMembers, text } from '../../../src/shared/strict-read.ts';
 import type { OpenSession } from './person.ts';
 
 /** The text that a page's session cookie carries. */
@@ -25,8 +25,8 @@ export function sessionTokens(key: Uint8Array): SessionTokens {
         return null;
       }
       const payload = token.slice(token.indexOf('.') + 1, end);
-      const claims: unknown = JSON.parse(Buffer.from(payload, 'base64url').toString('utf8'));
-      return isRecord(claims) && isUuid(claims.sessionId) ? claims.sessionId : null;
+      const claims = parseJson(Buffer.from(payload, 'base64url'));
+      return readMembers(claims, { sessionId: isUuid })?.sessionId ?? null;
     },
   });
 }

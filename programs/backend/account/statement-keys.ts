@@ -1,7 +1,16 @@
 import { createPublicKey, type KeyObject } from 'node:crypto';
 import { BUILD_VALUES } from '../../../src/main/local/build/build-values.ts';
 import { LOOPBACK_ADDRESS } from '../../../src/main/local/build/local-constants.ts';
-import { base64urlOf, isRecord, text } from '../../../src/shared/strict-read.ts';
+import {
+  base64urlOf,
+  isAnything,
+  isRecord,
+  listOf,
+  oneOf,
+  parseJson,
+  readMembers,
+  text,
+} from '../../../src/shared/strict-read.ts';
 
 /** Where an account service publishes the keys with which it signs statements. */
 export const STATEMENT_KEYS_PATH = '/.well-known/jwks.json';
@@ -16,14 +25,20 @@ export async function statementKey(issuer: string, kid: string): Promise<KeyObje
     signal: AbortSignal.timeout(TIMEOUT_MS),
   });
   if (!response.ok || !response.body) throw new Error('The statement keys are not available.');
-  const answer: unknown = JSON.parse(await limitedText(response.body));
-  const keys = isRecord(answer) && Array.isArray(answer.keys) ? answer.keys : [];
-  const key: unknown = keys.find(each => isRecord(each) && each.kid === kid);
-  if (!isRecord(key) || key.kty !== 'EC' || key.crv !== 'P-256') return null;
-  const { x, y } = key;
-  if (!isCoordinate(x) || !isCoordinate(y)) return null;
-  return createPublicKey({ key: { kty: 'EC', crv: 'P-256', x, y }, format: 'jwk' });
+  const answer = readMembers(parseJson(await limitedBytes(response.body)), { keys: isList });
+  const named = answer?.keys.find(key => isRecord(key) && key.kid === kid);
+  const key = readMembers(named, PUBLIC_KEY);
+  return key && createPublicKey({ key: { ...key }, format: 'jwk' });
 }
+
+const isList = listOf(isAnything);
+const isCoordinate = base64urlOf(32);
+const PUBLIC_KEY = {
+  kty: oneOf(['EC']),
+  crv: oneOf(['P-256']),
+  x: isCoordinate,
+  y: isCoordinate,
+};
 
 /** An origin that may be asked for keys: HTTPS, or this computer itself in a development build. */
 export function isIssuer(value: unknown, loopbackHttp: boolean): value is string {
@@ -40,9 +55,8 @@ export function isIssuer(value: unknown, loopbackHttp: boolean): value is string
 }
 
 const isShort = text(512);
-const isCoordinate = base64urlOf(32);
 
-async function limitedText(body: AsyncIterable<Uint8Array>): Promise<string> {
+async function limitedBytes(body: AsyncIterable<Uint8Array>): Promise<Uint8Array> {
   const chunks: Uint8Array[] = [];
   let length = 0;
   for await (const chunk of body) {
@@ -50,5 +64,5 @@ async function limitedText(body: AsyncIterable<Uint8Array>): Promise<string> {
     if (length > MAX_BYTES) throw new Error('The statement keys are too long.');
     chunks.push(chunk);
   }
-  return Buffer.concat(chunks).toString('utf8');
+  return Buffer.concat(chunks);
 }

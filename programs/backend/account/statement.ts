@@ -1,11 +1,11 @@
 import { type KeyObject, verify } from 'node:crypto';
 import { LOCAL_SIGN_IN_AUDIENCE } from '../../../src/main/local/programs/account-messages.ts';
 import {
-  type Fields,
   type Guard,
   isAnything,
   isUuid,
   oneOf,
+  parseJson,
   readRecord,
   record,
   text,
@@ -98,10 +98,6 @@ function exactly(wanted: string): Guard<string> {
   return oneOf([wanted]);
 }
 
-function decoded(part: string): Fields | null {
-  try {
-    return JSON.parse(Buffer.from(part, 'base64url').toString('utf8'));
-  } catch {
-    return null;
-  }
+function decoded(part: string): unknown {
+  return parseJson(Buffer.from(part, 'base64url'));
 }

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { parseJson } from '../../../src/shared/strict-read.ts';
 
 /** Ends a request with this status and code; any other error is a fault of ours. */
 export class RequestError extends Error {
@@ -40,9 +41,7 @@ export async function readJson(request: IncomingMessage, mostBytes: number): Pro
     if (length > mostBytes) throw new RequestError(413);
     chunks.push(chunk);
   }
-  try {
-    return JSON.parse(Buffer.concat(chunks).toString('utf8'));
-  } catch {
-    throw new RequestError(400);
-  }
+  const value = parseJson(Buffer.concat(chunks));
+  if (value === undefined) throw new RequestError(400);
+  return value;
 }

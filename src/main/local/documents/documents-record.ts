@@ -1,7 +1,17 @@
 import { readFile } from 'node:fs/promises';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import { type InterfaceLanguage, isInterfaceLanguage } from '../../../shared/interface-language.ts';
-import { type Guard, hexOf, isBoolean, isRecord, text } from '../../../shared/strict-read.ts';
+import {
+  type Guard,
+  hexOf,
+  isAnything,
+  isBoolean,
+  isRecord,
+  oneOf,
+  parseJson,
+  readMembers,
+  text,
+} from '../../../shared/strict-read.ts';
 import { removeStaleTemporaryFiles, writeFileAtomic } from '../vault/atomic-file.ts';
 import { textOf } from './document-reading.ts';
 import { DOCUMENT_KINDS, type DocumentKind, LOCAL_LEGAL_DOCUMENTS } from './legal-documents.ts';
@@ -36,7 +46,7 @@ export const documentsStore = Object.freeze({
 /** Null for a file that cannot be read in full trust: the person is then asked again. */
 export async function readDocumentsRecord(file: string): Promise<DocumentsRecord | null> {
   try {
-    return recordOf(JSON.parse(await readFile(file, 'utf8')));
+    return documentsRecordOf(parseJson(await readFile(file, 'utf8')));
   } catch {
     return null;
   }
@@ -46,30 +56,39 @@ export async function writeDocumentsRecord(file: string, record: DocumentsRecord
   await writeFileAtomic(file, `${JSON.stringify(record, null, 1)}\n`);
 }
 
-function recordOf(value: unknown): DocumentsRecord | null {
-  if (!isRecord(value) || value.format !== FORMAT || !isBoolean(value.toSend)) return null;
-  const accepted = value.accepted === null ? null : bothOf(value.accepted, acceptedEntry);
-  if (accepted === null && value.accepted !== null) return null;
+const isAnyText: Guard<string> = value => typeof value === 'string';
+const isMoment: Guard<string> = (value): value is string =>
+  isAnyText(value) && !Number.isNaN(Date.parse(value));
+
+const ACCEPTANCE = {
+  version: text(32, { pattern: /^[a-z0-9-]+$/ }),
+  language: isInterfaceLanguage,
+  sha256: hexOf(32),
+  at: isMoment,
+  adult: oneOf([true]),
+};
+
+export function acceptedEntry(value: unknown): Acceptance | null {
+  return readMembers(value, ACCEPTANCE);
+}
+
+function documentsRecordOf(value: unknown): DocumentsRecord | null {
+  const read = readMembers(value, {
+    format: oneOf([FORMAT]),
+    accepted: isAnything,
+    toSend: isBoolean,
+  });
+  if (!read || !isRecord(value)) return null;
+  const accepted = bothOf(read.accepted, acceptedEntry);
+  if (accepted === null && read.accepted !== null) return null;
   const declined = bothOf(value.declined, version => (isAnyText(version) ? version : null));
   return deepFreeze({
     format: FORMAT,
     accepted,
-    toSend: value.toSend,
+    toSend: read.toSend,
     ...(isAnyText(value.sentAt) ? { sentAt: value.sentAt } : {}),
     ...(declined === null ? {} : { declined }),
   });
-}
-
-const isAnyText: Guard<string> = value => typeof value === 'string';
-const isVersion = text(32, { pattern: /^[a-z0-9-]+$/ });
-const isSha256 = hexOf(32);
-
-export function acceptedEntry(value: unknown): Acceptance | null {
-  if (!isRecord(value)) return null;
-  const { version, language, sha256, at, adult } = value;
-  if (!isVersion(version) || !isInterfaceLanguage(language) || !isSha256(sha256)) return null;
-  if (!isAnyText(at) || Number.isNaN(Date.parse(at)) || adult !== true) return null;
-  return Object.freeze({ version, language, sha256, at, adult });
 }
 
 function bothOf<T>(

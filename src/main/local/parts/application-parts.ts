@@ -1,4 +1,5 @@
 import type { Log } from '../../../shared/guarded.ts';
+import { scrubMailSecrets } from '../mail/mail-secret-shapes.ts';
 import type { Part, PartFactory, PartSetup } from './part.ts';
 
 /** The subsystems that the shipped parts bring into the application. */
@@ -9,8 +10,6 @@ export interface PartServices {
   /** The loopback page to which a drive's file picker returns. */
   readonly openPickerReturn: unknown;
   readonly sagemoorWindowPart: PartFactory;
-  /** Takes the tokens of mail and drive providers out of a line. */
-  scrubMailSecrets(line: string): string;
 }
 
 type Connections = Pick<
@@ -63,7 +62,7 @@ const CLOUD_FILES = 'cloud-files';
 
 export function mailConnectionsPart(
   setup: PartSetup,
-  { createMailPart, scrubMailSecrets }: Pick<PartServices, 'createMailPart' | 'scrubMailSecrets'>,
+  { createMailPart }: Pick<PartServices, 'createMailPart'>,
 ): Part {
   const { idleSeconds, windowShown, mailAfterSignIn } = setup;
   const part = createMailPart({
@@ -102,7 +101,7 @@ export function fileConnectionsPart(
         await workingCopies?.stop();
       }
     },
-    scrubOutputLine: services.scrubMailSecrets,
+    scrubOutputLine: scrubMailSecrets,
   });
 }
 

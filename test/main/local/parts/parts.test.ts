@@ -108,7 +108,6 @@ describe('the shipped parts', () => {
       localWorkingCopies: () => ({ stop: stopCopies }),
       openPickerReturn: null,
       sagemoorWindowPart: () => ({ name: 'sagemoor-window' }),
-      scrubMailSecrets: line => line.replace('secret', '-'),
     };
     const setup = {
       folderFor: (name: string) => `/parts/${name}`,
@@ -123,7 +122,7 @@ describe('the shipped parts', () => {
     const { parts, log } = made(async () => {});
     expect(parts.map(({ name }) => name)).toEqual(['mail', 'cloud-files', 'sagemoor-window']);
     expect(log).toHaveBeenCalledWith('mail connect-completed google count=0');
-    expect(parts[1]?.scrubOutputLine?.('a secret')).toBe('a -');
+    expect(parts[1]?.scrubOutputLine?.('Bearer abcdefghijklmnop')).not.toContain('abcdef');
     expect(mailLogLine({ event: 'renewed', code: '', ms: 412 })).toBe('mail renewed ms=412');
   });
 
