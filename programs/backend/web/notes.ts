@@ -3,12 +3,13 @@ import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { guardedAsync } from '../../../src/shared/guarded.ts';
 import { serialQueue } from '../../../src/shared/queues.ts';
-import type { Engine, Note } from '../../shared/engine-calls.ts';
+import type { Engine } from '../../shared/engine-calls.ts';
 
 /** The workspace's notes, with every open page kept in step. */
 export interface Notes {
-  write(id: string, text: string): Promise<Note>;
-  remove(id: string): Promise<void>;
+  /** Answers the revision from which on every list told holds the change. */
+  write(id: string, text: string): Promise<number>;
+  remove(id: string): Promise<number>;
   /** From now on the page hears all notes, at once and after every change. */
   follow(request: IncomingMessage, socket: Duplex, head: Buffer): void;
   /** Cuts every page off. */
@@ -20,25 +21,28 @@ export function followedNotes(engine: Engine, now: () => number): Notes {
   const pages = new WebSocketServer({ noServer: true, maxPayload: 1024 });
   // One telling after the other, so that the last list told is the newest.
   const telling = serialQueue();
+  let revision = 0;
   const tell = (followers: () => Iterable<WebSocket>) =>
     telling.run(() =>
       guardedAsync(console.error, 'telling the notes', async () => {
-        const told = JSON.stringify({ notes: await engine.listNotes() });
+        const told = JSON.stringify({ revision, notes: await engine.listNotes() });
         for (const page of followers()) page.send(told);
       }),
     );
-  const tellAll = () => void tell(() => pages.clients);
+  const changed = () => {
+    revision += 1;
+    void tell(() => pages.clients);
+    return revision;
+  };
 
   return Object.freeze({
     async write(id: string, text: string) {
-      const note = { id, text, changedAt: new Date(now()).toISOString() };
-      await engine.writeNote(note);
-      tellAll();
-      return note;
+      await engine.writeNote({ id, text, changedAt: new Date(now()).toISOString() });
+      return changed();
     },
     async remove(id: string) {
       await engine.removeNote(id);
-      tellAll();
+      return changed();
     },
     follow(request: IncomingMessage, socket: Duplex, head: Buffer) {
       pages.handleUpgrade(request, socket, head, page => {

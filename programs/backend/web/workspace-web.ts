@@ -3,6 +3,7 @@ import { type Duplex, Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { codeOf, errorName } from '../../../src/shared/coded-error.ts';
 import { isUuid, readRecord, text } from '../../../src/shared/strict-read.ts';
+import { cookieIn } from '../../shared/cookies.ts';
 import { MAX_CALL_BYTES, MAX_NOTE_LENGTH } from '../../shared/engine-calls.ts';
 import type { FileStore } from '../../shared/files/file-store.ts';
 import type { PersonKeeper } from '../account/person.ts';
@@ -28,7 +29,8 @@ export interface WorkspaceWeb {
 export function workspaceWeb(options: WorkspaceWebOptions): WorkspaceWeb {
   const { sessions, notes } = options;
   const routes = routesOf(options);
-  const sessionOf = ({ headers }: IncomingMessage) => sessions.find(sessionCookie(headers.cookie));
+  const sessionOf = ({ headers }: IncomingMessage) =>
+    sessions.find(cookieIn(headers.cookie, 'auth_token') ?? '');
 
   return Object.freeze({
     async answer(request: IncomingMessage, response: ServerResponse) {
@@ -62,11 +64,10 @@ function routesOf({ person, notes, files, displayName }: WorkspaceWebOptions) {
     async 'PUT notes/id'(request, response, id) {
       const given = readRecord(await readJson(request, MAX_CALL_BYTES), { text: isNoteText });
       if (!given) throw new RequestError(400);
-      replyJson(response, await notes.write(id, given.text));
+      replyJson(response, { revision: await notes.write(id, given.text) });
     },
     async 'DELETE notes/id'(_, response, id) {
-      await notes.remove(id);
-      replyEmpty(response);
+      replyJson(response, { revision: await notes.remove(id) });
     },
     async 'PUT files/id'(request, response, id) {
       replyJson(response, { length: await files.write(id, request) });
@@ -97,13 +98,6 @@ const FILE = Object.freeze({
   'content-disposition': 'attachment',
   ...PRIVATE,
 });
-
-const SESSION_COOKIE = 'auth_token=';
-
-function sessionCookie(header = ''): string {
-  const cookies = header.split('; ').filter(cookie => cookie.startsWith(SESSION_COOKIE));
-  return cookies.length === 1 ? (cookies[0]?.slice(SESSION_COOKIE.length) ?? '') : '';
-}
 
 function refuse(response: ServerResponse, error: unknown) {
   if (!(error instanceof RequestError)) {

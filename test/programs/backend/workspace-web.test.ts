@@ -83,7 +83,7 @@ test('notes reach every open page', async () => {
   expect([await one(), await other()]).toEqual([[], []]);
   const id = randomUUID();
   const written = await ask('PUT', `notes/${id}`, JSON.stringify({ text: 'milk' }));
-  expect(await written.json()).toMatchObject({ id, text: 'milk' });
+  expect(await written.json()).toEqual({ revision: 1 });
   expect([await one(), await other()]).toEqual([['milk'], ['milk']]);
   await ask('DELETE', `notes/${id}`);
   expect([await one(), await other()]).toEqual([[], []]);

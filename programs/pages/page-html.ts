@@ -1,0 +1,47 @@
+import { LOCAL_HOST } from '../../src/main/local/build/local-constants.ts';
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';
+import { PAGE_TEXTS } from './app/page-texts.ts';
+
+export type PageName = 'desktop' | 'sign-in';
+
+/** Pages load only what this server sends and speak only with the workspace's own programs. */
+export const PAGE_PROTECTION = Object.freeze({
+  'content-security-policy': [
+    "default-src 'none'",
+    "script-src 'self'",
+    "style-src 'self'",
+    "img-src 'self'",
+    `connect-src 'self' wss://${LOCAL_HOST}`,
+    "base-uri 'none'",
+    "form-action 'none'",
+    "frame-ancestors 'none'",
+  ].join('; '),
+  'cross-origin-opener-policy': 'same-origin',
+  'cross-origin-resource-policy': 'same-origin',
+  'referrer-policy': 'no-referrer',
+  'x-content-type-options': 'nosniff',
+  'cache-control': 'no-store',
+});
+
+export function pageHtml(page: PageName, language: InterfaceLanguage): string {
+  const texts = PAGE_TEXTS[language];
+  const direction = language === 'en' ? 'ltr' : 'rtl';
+  return `<!doctype html>
+<html lang="${language}" dir="${direction}">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<meta name="color-scheme" content="light dark">
+<title>${texts.title}</title>
+<link rel="stylesheet" href="/desktop.css">
+${page === 'desktop' ? '<script src="/desktop.js" defer></script>\n' : ''}</head>
+<body>
+${page === 'desktop' ? '' : signedOut(texts)}</body>
+</html>
+`;
+}
+
+/** The application watches for this page and locks the workspace. */
+function signedOut({ sessionEnded, locking }: (typeof PAGE_TEXTS)['en']): string {
+  return `<main class="notice"><h1>${sessionEnded}</h1><p>${locking}</p></main>\n`;
+}

@@ -1,0 +1,4 @@
+import { runLocalProgram } from '../shared/local-program.ts';
+import { pageServer } from './page-server.ts';
+
+runLocalProgram(pageServer);
