@@ -1,9 +1,11 @@
+import { expect } from 'vitest';
 import type {
   BackendAccounts,
   SessionCookies,
   WorkspaceAccessOptions,
 } from '../../../../src/main/local/access/access-ports.ts';
 import type { LocalAccessSnapshot } from '../../../../src/main/local/access/access-snapshot.ts';
+import type { LocalAccessState } from '../../../../src/main/local/access/access-states.ts';
 import { createWorkspaceAccess } from '../../../../src/main/local/access/workspace-access.ts';
 import { accountStandIn } from '../../../../src/main/local/account/account-stand-in.ts';
 import type { LockReason, Session } from '../../../../src/main/local/programs/account-messages.ts';
@@ -26,6 +28,10 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
   const clock = manualClock();
   const asked: string[] = [];
   const told: LocalAccessSnapshot[] = [];
+  /** What the next calls of a neighbour answer: by its name and the call's, such as `pins.verify`. */
+  const refusals = new Map<string, string>();
+  /** The calls that throw until they are taken out again. */
+  const failures = new Set<string>();
   /** Joins each wait of the access, before and after the neighbour does its part. */
   const hooks: { within: (moment: string) => unknown } = { within: () => {} };
   const account = accountStandIn({ serviceOrigin: 'https://accounts.example', clock });
@@ -35,7 +41,6 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
     person: bound ? ACCOUNT : null,
     sessions: new Set<string>(),
     locks: [] as LockReason[],
-    refusals: new Map<string, string>(),
     tellReady: () => {},
   };
   let made = 0;
@@ -107,20 +112,19 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
     },
   };
 
-  const store = { pin, unreadable: false, standing: null as number | null };
+  const store = { pin, standing: null as number | null };
   const pins: WorkspaceAccessOptions['pins'] = {
     state: async () => {
-      if (store.unreadable) return 'unreadable';
-      return store.pin === null ? 'none' : 'set';
+      if (store.pin === null) return 'none';
+      return store.pin === 'unreadable' ? 'unreadable' : 'set';
     },
     verify: async typed => {
-      if (store.unreadable) return refused('LOCAL_PIN_UNREADABLE');
+      if (store.pin === 'unreadable') return refused('LOCAL_PIN_UNREADABLE');
       if (store.pin === null) return refused('LOCAL_PIN_NOT_SET');
       return typed === store.pin ? { ok: true } : refused('LOCAL_PIN_WRONG', 30);
     },
     setPin: async next => {
       store.pin = String(next);
-      store.unreadable = false;
       return { ok: true };
     },
     accountStanding: async () => store.standing,
@@ -129,9 +133,15 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
     },
   };
 
-  const jar = { session: null as string | null, expected: null as string | null, lose: () => {} };
+  const jar = {
+    session: null as string | null,
+    expected: null as string | null,
+    refuses: false,
+    lose: () => {},
+  };
   const cookies: SessionCookies = {
     async place({ token }) {
+      if (jar.refuses) throw Object.assign(new Error(), { code: 'LOCAL_COOKIE_REFUSED' });
       jar.session = token;
     },
     async remove() {
@@ -171,7 +181,8 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
             const step = `${name}.${member}`;
             asked.push(step);
             await hooks.within(`${step} asked`);
-            const code = backend.refusals.get(step);
+            if (failures.has(step)) throw new Error(step);
+            const code = refusals.get(step);
             const answer = code === undefined ? await call(...values) : refused(code);
             await hooks.within(`${step} answered`);
             return answer;
@@ -197,7 +208,21 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
     ...options,
   });
 
-  return { access, account, asked, backend, clock, front, hooks, jar, store, told };
+  return {
+    access,
+    account,
+    asked,
+    backend,
+    clock,
+    failures,
+    front,
+    hooks,
+    jar,
+    pins,
+    refusals,
+    store,
+    told,
+  };
 }
 
 export type Rig = ReturnType<typeof rig>;
@@ -212,4 +237,33 @@ export function standing({ access, front, jar, backend }: Rig) {
     cookie: jar.session === null ? 'none' : backend.sessions.has(jar.session) ? 'live' : 'dead',
     sessions: backend.sessions.size,
   };
+}
+
+const UNBOUND: RigOptions = { bound: false, pin: null };
+
+/** The ways into each state, as a person or a failing neighbour brings them about. */
+const WAYS_INTO: Record<
+  LocalAccessState,
+  { options?: RigOptions; refused?: [string, string]; act?: (rig: Rig) => Promise<unknown> }
+> = {
+  starting: { refused: ['channel.status', 'LOCAL_ACCOUNT_NOT_READY'] },
+  unavailable: { refused: ['channel.status', 'LOCAL_ACCOUNT_FAILED'] },
+  'first-run': { options: UNBOUND },
+  'confirm-account': { options: UNBOUND, act: ({ access }) => access.firstRun() },
+  'pin-setup': { options: { pin: null } },
+  locked: {},
+  'pin-unreadable': { options: { pin: 'unreadable' } },
+  unlocked: { act: ({ access }) => access.unlock(PIN) },
+};
+
+export async function rigIn(state: LocalAccessState, options: RigOptions = {}): Promise<Rig> {
+  const way = WAYS_INTO[state];
+  const made = rig({ ...way.options, ...options });
+  if (way.refused !== undefined) made.refusals.set(...way.refused);
+  await made.access.start();
+  await way.act?.(made);
+  made.refusals.clear();
+  made.asked.length = 0;
+  expect(made.access.snapshot().state).toBe(state);
+  return made;
 }
