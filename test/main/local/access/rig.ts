@@ -34,11 +34,22 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
   const failures = new Set<string>();
   /** Joins each wait of the access, before and after the neighbour does its part. */
   const hooks: { within: (moment: string) => unknown } = { within: () => {} };
-  const account = accountStandIn({ serviceOrigin: 'https://accounts.example', clock });
+  const browser = { wait: false };
+  const account = accountStandIn({
+    serviceOrigin: 'https://accounts.example',
+    browser: cancelled =>
+      new Promise(resolve => {
+        if (browser.wait) cancelled.addEventListener('abort', () => resolve());
+        else resolve();
+      }),
+    clock,
+  });
 
   const backend = {
     ready: true,
     person: bound ? ACCOUNT : null,
+    language: null as string | null,
+    cancelled: 0,
     sessions: new Set<string>(),
     locks: [] as LockReason[],
     tellReady: () => {},
@@ -95,11 +106,15 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
       }
       return completed('signed-in', deviceId);
     },
-    async confirm() {
+    async confirm(_pendingId, language) {
+      backend.language = language;
       backend.person = account.current()?.accountId ?? ACCOUNT;
       return completed('created', waiting.deviceId);
     },
-    cancel: async () => value({ cancelled: true }),
+    async cancel() {
+      backend.cancelled += 1;
+      return value({ cancelled: true });
+    },
     unlock: async () =>
       backend.person === null
         ? refused('LOCAL_ACCOUNT_NO_PERSON')
@@ -213,6 +228,7 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
     account,
     asked,
     backend,
+    browser,
     clock,
     failures,
     front,

@@ -1,0 +1,145 @@
+import { describe, expect, it } from 'vitest';
+import type { AccountChangeReason } from '../../../../src/main/local/account/account-client.ts';
+import { settled } from '../../../support/manual-clock.ts';
+import { ACCOUNT, OTHER_ACCOUNT, PIN, rigIn, standing } from './rig.ts';
+
+const OPEN = { open: true, state: 'unlocked', frontLocked: false, cookie: 'live', sessions: 1 };
+
+describe('signing in again', () => {
+  it('ties the open workspace to its account and changes nothing else', async () => {
+    const made = await rigIn('unlocked');
+    const { access, account } = made;
+    expect(access.snapshot().notices).toEqual(['sign-in-needed']);
+    expect(await access.signInAgain(PIN)).toMatchObject({ ok: true });
+    expect(account.current()?.accountId).toBe(ACCOUNT);
+    expect(access.snapshot()).toMatchObject({
+      notices: ['previous-device'],
+      previousDeviceId: 'earlier',
+    });
+    expect(standing(made)).toEqual(OPEN);
+
+    expect(await access.removePreviousDevice()).toMatchObject({ ok: true });
+    expect(access.snapshot()).toMatchObject({ notices: [], previousDeviceId: null });
+    expect(await access.signInAgain(PIN)).toMatchObject({ code: 'LOCAL_ACCESS_NOT_NOW' });
+  });
+
+  it.each([
+    ['pins.verify', 'LOCAL_PIN_WRONG', 'LOCAL_PIN_WRONG'],
+    ['account.signIn', 'sign-in-cancelled', 'sign-in-cancelled'],
+    ['account.signIn', 'device-key-in-use', 'LOCAL_ACCOUNT_OTHER_ACCOUNT'],
+    ['channel.challenge', 'LOCAL_ACCOUNT_TIMEOUT', 'LOCAL_ACCOUNT_TIMEOUT'],
+    ['account.requestStatement', 'offline', 'offline'],
+    ['channel.signIn', 'LOCAL_ACCOUNT_ISSUER_CHANGED', 'LOCAL_ACCOUNT_ISSUER_CHANGED'],
+  ])('refused by %s with %s leaves nobody signed in', async (call, code, answered) => {
+    const made = await rigIn('unlocked');
+    made.refusals.set(call, code);
+    expect(await made.access.signInAgain(PIN)).toMatchObject({ ok: false, code: answered });
+    expect(made.account.current()).toBeNull();
+    expect(standing(made)).toEqual(OPEN);
+  });
+
+  it('of another account removes that account from this computer, without a loss', async () => {
+    const lost: string[] = [];
+    const made = await rigIn('unlocked', { onConnectionLost: reason => lost.push(reason) });
+    const { access, account, asked } = made;
+    account.beSignedInBy({ accountId: OTHER_ACCOUNT });
+    expect(await access.signInAgain(PIN)).toMatchObject({ code: 'LOCAL_ACCOUNT_OTHER_ACCOUNT' });
+    await settled();
+    expect(asked.filter(call => call === 'account.removeDevice')).toHaveLength(1);
+    expect(account.current()).toBeNull();
+    expect(access.snapshot().notices).toEqual(['sign-in-needed', 'LOCAL_ACCOUNT_OTHER_ACCOUNT']);
+    expect(lost).toEqual([]);
+    expect(standing(made)).toEqual(OPEN);
+  });
+
+  it('does not outlive a lock in the browser', async () => {
+    const made = await rigIn('unlocked');
+    made.browser.wait = true;
+    const waiting = made.access.signInAgain(PIN);
+    await settled();
+    await made.access.lock('os-lock');
+    expect(await waiting).toMatchObject({ code: 'LOCAL_ACCESS_LOCKED_MEANWHILE' });
+    expect(made.account.current()).toBeNull();
+  });
+});
+
+describe('what the account client reports', () => {
+  it.each([
+    ['signed-out', false],
+    ['sign-in-needed', true],
+    ['device-removed', true],
+    ['account-suspended', true],
+    ['account-deleted', true],
+  ] as [Exclude<AccountChangeReason, 'signed-in'>, boolean][])(
+    '"%s" is noted, told once if it is a loss, and leaves the workspace open',
+    async (reason, isLoss) => {
+      const lost: string[] = [];
+      const made = await rigIn('unlocked', { onConnectionLost: told => lost.push(told) });
+      await made.account.signIn();
+      await settled();
+      made.account.end(reason);
+      made.account.end(reason);
+      await settled();
+      expect(made.access.snapshot().notices).toEqual([reason]);
+      expect(lost).toEqual(isLoss ? [reason] : []);
+      expect(standing(made)).toEqual(OPEN);
+    },
+  );
+
+  it('says once in a run that the computer is not signed in', async () => {
+    const { access, account } = await rigIn('unlocked');
+    await account.signIn();
+    await settled();
+    account.end('account-deleted');
+    await settled();
+    await access.lock('sleep');
+    await access.unlock(PIN);
+    expect(access.snapshot().notices).toEqual(['account-deleted']);
+  });
+
+  it('remembers a suspension over a restart until the service vouches for the account', async () => {
+    const first = await rigIn('unlocked');
+    first.account.end('account-suspended');
+    const seenAt = first.clock.now();
+    await Promise.resolve();
+    await first.access.stop();
+    expect(first.store.standing).toBe(seenAt);
+
+    const { access } = await rigIn('unlocked', { pins: first.pins });
+    expect(access.snapshot()).toMatchObject({
+      accountSuspendedSeenAtMs: seenAt,
+      notices: ['account-suspended'],
+    });
+    expect(await access.signInAgain(PIN)).toMatchObject({ ok: true });
+    expect(access.snapshot().accountSuspendedSeenAtMs).toBeNull();
+    expect(first.store.standing).toBeNull();
+  });
+});
+
+describe('a hosted statement', () => {
+  it.each([
+    ['vimra-local', 'LOCAL_ACCESS_AUDIENCE_REFUSED'],
+    ['elsewhere', 'LOCAL_ACCESS_AUDIENCE_REFUSED'],
+    ['sagemoor', null],
+  ])('for "%s" answers %s', async (audience, code) => {
+    const hostedAudiences = ['sagemoor', 'vimra-local'];
+    const { access, account } = await rigIn('unlocked', { hostedAudiences });
+    await account.signIn();
+    const answer = await access.requestHostedStatement(audience, 'jkt');
+    expect(answer.ok ? null : answer.code).toBe(code);
+  });
+
+  it('is asked for by nobody but the bound account', async () => {
+    const { access, account } = await rigIn('unlocked');
+    expect(await access.requestHostedStatement('sagemoor', 'jkt')).toEqual({
+      ok: false,
+      code: 'sign-in-needed',
+    });
+    account.beSignedInBy({ accountId: OTHER_ACCOUNT });
+    await account.signIn();
+    expect(await access.requestHostedStatement('sagemoor', 'jkt')).toEqual({
+      ok: false,
+      code: 'LOCAL_ACCOUNT_OTHER_ACCOUNT',
+    });
+  });
+});
