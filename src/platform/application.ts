@@ -1,7 +1,14 @@
-import type { Cancellable, Heard } from './events.ts';
+import { join } from 'node:path';
+import { DesktopError } from './desktop-error.ts';
+import { type Cancellable, cancellable, emitter, type Heard, heard } from './events.ts';
+import type { Host, HostLoss } from './host.ts';
+import { type InstanceLock, takeInstanceLock } from './instance-lock.ts';
+import { computerPlace, country, type PlaceName, preferredLanguages } from './places.ts';
+import { startAfterEnd } from './relaunch.ts';
+import type { WindowKeeper } from './windows.ts';
 
-export type FolderName =
-  'home' | 'appData' | 'temp' | 'documents' | 'downloads' | 'userData' | 'sessionData' | 'logs';
+type OwnFolder = 'userData' | 'sessionData' | 'logs';
+export type FolderName = PlaceName | OwnFolder;
 
 export interface ApplicationEvents {
   /** Somebody asked to quit; prevented, the attempt ends there. */
@@ -17,15 +24,15 @@ export interface ApplicationEvents {
   /** With no listener the program quits. */
   'all-windows-closed': readonly [];
   /** The window host died or hangs: nothing can be shown any more, so a quit without questions follows. */
-  'host-lost': readonly [reason: 'ended' | 'silent'];
+  'host-lost': readonly [reason: HostLoss];
 }
 
-/** Switches of the web engine; it reads them when the program gets ready, later ones do nothing. */
+/** Those the program was started with and, over them, those appended. */
 export interface Switches {
   has(name: string): boolean;
   /** "" when there is none. */
   value(name: string): string;
-  /** The last value of a name holds. */
+  /** For the web engine too, which reads them when the program gets ready. */
   append(name: string, value: string): void;
 }
 
@@ -47,7 +54,7 @@ export interface Application extends Heard<ApplicationEvents> {
   country(): string;
   folder(name: FolderName): string;
   /** Before the program is ready. */
-  setFolder(name: 'userData' | 'sessionData' | 'logs', path: string): void;
+  setFolder(name: OwnFolder, path: string): void;
 
   isReady(): boolean;
   /** The program gets ready at the first call, once all that holds it has settled. */
@@ -70,4 +77,187 @@ export interface Application extends Heard<ApplicationEvents> {
   relaunch(options?: { readonly args?: readonly string[] }): void;
   /** The number on the application's icon; 0 takes it away. */
   setBadge(count: number): void;
+}
+
+/** What only the build or the package knows. */
+export interface ProgramFacts {
+  readonly name: string;
+  readonly version: string;
+  readonly packaged: boolean;
+  /** The folder of what is shipped beside the program. */
+  readonly resources: string;
+}
+
+export interface ApplicationPorts {
+  readonly host: Host;
+  readonly facts: ProgramFacts;
+  readonly windows: () => WindowKeeper;
+  /** Ends the process with this code; only its exit event still comes. */
+  readonly endProcess: (code: number) => void;
+}
+
+export interface ApplicationControl {
+  readonly application: Application;
+  /** The last window is gone. */
+  allWindowsClosed(): void;
+}
+
+/** How long the host stands still for an answer: far longer than the rules need, short for a person. */
+const QUESTION_MS = 3000;
+
+export function createApplication({
+  host,
+  facts,
+  windows,
+  endProcess,
+}: ApplicationPorts): ApplicationControl {
+  const events = emitter<ApplicationEvents>();
+  const args = Object.freeze(process.argv.slice(2));
+  const given = switchesOf(args);
+  /** Nothing else that the program is started with may change the engine. */
+  const engineSwitches = new Map([...given].filter(([asked]) => asked === 'host-resolver-rules'));
+  const folders: Partial<Record<OwnFolder, string>> = {};
+  const holds: Promise<unknown>[] = [];
+  let name = facts.name;
+  let ready: Promise<void> | null = null;
+  let isReady = false;
+  let lock: InstanceLock | null = null;
+  /** A newer attempt to quit takes the place of one that a page still holds. */
+  let attempt = 0;
+  let closing = 0;
+
+  function folder(which: FolderName): string {
+    switch (which) {
+      case 'userData':
+        return folders.userData ?? join(computerPlace('appData'), name);
+      case 'sessionData':
+        return folders.sessionData ?? folder('userData');
+      case 'logs':
+        return folders.logs ?? join(folder('userData'), 'logs');
+      default:
+        return computerPlace(which);
+    }
+  }
+
+  async function getReady() {
+    while (holds.length > 0) await Promise.allSettled(holds.splice(0));
+    await host.start({
+      name,
+      switches: Object.fromEntries(engineSwitches),
+      questionMs: QUESTION_MS,
+    });
+    isReady = true;
+  }
+
+  function requireUnready() {
+    if (isReady) throw new DesktopError('DESKTOP_TOO_LATE');
+  }
+
+  function quit() {
+    attempt += 1;
+    const mine = attempt;
+    const event = cancellable();
+    events.tell('before-quit', event);
+    if (!event.defaultPrevented && attempt === mine) void closeAndEnd(mine);
+  }
+
+  async function closeAndEnd(mine: number) {
+    closing += 1;
+    const areClosed = await windows().closeAll();
+    closing -= 1;
+    if (areClosed && attempt === mine) endUnlessHeld();
+  }
+
+  function endUnlessHeld() {
+    const event = cancellable();
+    events.tell('will-quit', event);
+    if (event.defaultPrevented) return;
+    events.tell('quit', 0);
+    exit(0);
+  }
+
+  function exit(code: number) {
+    host.end();
+    endProcess(code);
+  }
+
+  // Without a host nobody can be asked, but the program's own stop still has its time.
+  host.onLost(reason => {
+    console.error(
+      `The window host ${reason === 'ended' ? 'ended' : 'does not answer'}; the program ends.`,
+    );
+    attempt += 1;
+    closing += 1;
+    windows().lost();
+    closing -= 1;
+    events.tell('host-lost', reason);
+    endUnlessHeld();
+  });
+
+  return Object.freeze({
+    application: Object.freeze({
+      ...heard(events),
+      platform: process.platform,
+      version: facts.version,
+      packaged: facts.packaged,
+      resources: facts.resources,
+      executable: process.execPath,
+      args,
+      switches: Object.freeze({
+        has: (asked: string) => engineSwitches.has(asked) || given.has(asked),
+        value: (asked: string) => engineSwitches.get(asked) ?? given.get(asked) ?? '',
+        append(asked: string, value: string) {
+          requireUnready();
+          engineSwitches.set(asked, value);
+        },
+      }),
+      name: () => name,
+      setName(next: string) {
+        requireUnready();
+        name = next;
+      },
+      languages: preferredLanguages,
+      country,
+      folder,
+      setFolder(which: OwnFolder, path: string) {
+        requireUnready();
+        folders[which] = path;
+      },
+      isReady: () => isReady,
+      whenReady() {
+        ready ??= getReady();
+        return ready;
+      },
+      holdReady(work: Promise<unknown>) {
+        holds.push(work);
+      },
+      requestLock() {
+        lock ??= takeInstanceLock(folder('userData'), args, started =>
+          events.tell('second-start', started),
+        );
+        return lock !== null;
+      },
+      hasLock: () => lock !== null,
+      quit,
+      exit,
+      relaunch({ args: next = args } = {}) {
+        process.once('exit', () => startAfterEnd(next));
+      },
+      setBadge: (count: number) => host.tell('app.badge', { count }),
+    }),
+    allWindowsClosed() {
+      if (closing > 0) return;
+      if (events.listeners('all-windows-closed') === 0) quit();
+      else events.tell('all-windows-closed');
+    },
+  });
+}
+
+/** `--name` and `--name=value`; the last of a name holds. */
+function switchesOf(args: readonly string[]): ReadonlyMap<string, string> {
+  const found = args.flatMap(argument => {
+    const [, name, value = ''] = /^--([^=]+)(?:=(.*))?$/s.exec(argument) ?? [];
+    return name === undefined ? [] : [[name, value] as const];
+  });
+  return new Map(found);
 }

@@ -1,4 +1,14 @@
-import type { Page } from './pages.ts';
+import {
+  answerText,
+  failureText,
+  type PageMessage,
+  readPageMessage,
+  readText,
+} from './bridge/messages.ts';
+import { DesktopError } from './desktop-error.ts';
+import { emitter } from './events.ts';
+import type { Host } from './host.ts';
+import type { Page, PageKeeper } from './pages.ts';
 
 /** The frame that sent a message, as it was when it sent it. */
 export interface Frame {
@@ -14,22 +24,81 @@ export interface ChannelEvent {
   readonly senderFrame: Frame;
 }
 
+type Answerer = (event: ChannelEvent, ...values: unknown[]) => unknown;
+
 /**
  * Values keep their kinds on the way: byte buffers and views, absent against null, plain records.
  * Messages of one frame are heard in the order sent.
  */
 export interface Channels {
   /** Answers requests; a second handler of the channel throws. What it throws rejects the page's promise. */
-  handle(
-    channel: string,
-    answer: (event: ChannelEvent, ...values: unknown[]) => unknown,
-  ): () => void;
+  handle(channel: string, answer: Answerer): () => void;
   removeHandler(channel: string): void;
   /** Hears one-way messages; answers the removal. */
   on(channel: string, hear: (event: ChannelEvent, ...values: unknown[]) => void): () => void;
   /** Answers reads for which the page waits, so it must answer from memory; one for each channel. */
-  answerRead(
-    channel: string,
-    read: (event: ChannelEvent, ...values: unknown[]) => unknown,
-  ): () => void;
+  answerRead(channel: string, read: Answerer): () => void;
+}
+
+export interface ChannelPorts {
+  readonly host: Host;
+  readonly pages: PageKeeper;
+  /** The person took hold of the page's own title bar. */
+  readonly dragWindowOf: (page: Page) => void;
+}
+
+export function createChannels({ host, pages, dragWindowOf }: ChannelPorts): Channels {
+  const handlers = new Map<string, Answerer>();
+  const readers = new Map<string, Answerer>();
+  const messages = emitter<Record<string, readonly [event: ChannelEvent, ...values: unknown[]]>>();
+
+  host.on('page.said', ({ page: id, text }) => {
+    const page = pages.byId(id);
+    const message = readPageMessage(text);
+    if (page === null || message === null) return;
+    if (message.kind === 'request') void answer(page, message);
+    else if (message.kind === 'drag') dragWindowOf(page);
+    else if (message.kind === 'send') {
+      messages.tell(message.channel, eventOf(page, message), ...message.values);
+    }
+  });
+  host.answer('page.read', ({ page: id, text }) => {
+    const page = pages.byId(id);
+    const message = readPageMessage(text);
+    if (page === null || message?.kind !== 'read') return null;
+    const read = readers.get(message.channel);
+    return read ? readText(read(eventOf(page, message), ...message.values)) : null;
+  });
+
+  async function answer(page: Page, message: PageMessage) {
+    const text = await answerOf(page, message).catch(error => failureText(message, error));
+    if (!page.isDestroyed()) host.tell('page.say', { page: page.id, text });
+  }
+
+  async function answerOf(page: Page, message: PageMessage) {
+    const handler = handlers.get(message.channel);
+    if (handler === undefined) throw new Error(`Nothing answers "${message.channel}".`);
+    return answerText(message, await handler(eventOf(page, message), ...message.values));
+  }
+
+  return Object.freeze({
+    handle: (channel: string, handler: Answerer) => take(handlers, channel, handler),
+    removeHandler(channel: string) {
+      handlers.delete(channel);
+    },
+    on: messages.on,
+    answerRead: (channel: string, read: Answerer) => take(readers, channel, read),
+  });
+}
+
+function take(table: Map<string, Answerer>, channel: string, answer: Answerer): () => void {
+  if (table.has(channel)) throw new DesktopError('DESKTOP_CHANNEL_TAKEN');
+  table.set(channel, answer);
+  return () => {
+    if (table.get(channel) === answer) table.delete(channel);
+  };
+}
+
+function eventOf(sender: Page, { url, origin, top }: PageMessage): ChannelEvent {
+  return Object.freeze({ sender, senderFrame: Object.freeze({ url, origin, top }) });
 }

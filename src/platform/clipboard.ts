@@ -1,3 +1,4 @@
+import type { Host } from './host.ts';
 import type { ClipboardText } from './protocol.ts';
 
 export type { ClipboardText };
@@ -8,4 +9,15 @@ export interface Clipboard {
   /** Replaces all. */
   write(items: readonly ClipboardText[]): Promise<void>;
   clear(): Promise<void>;
+}
+
+export function createClipboard(host: Host): Clipboard {
+  const write = async (items: readonly ClipboardText[]) => {
+    await host.call('clipboard.write', { items });
+  };
+  return Object.freeze({
+    read: () => host.call('clipboard.read', {}),
+    write,
+    clear: () => write([]),
+  });
 }

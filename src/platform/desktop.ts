@@ -1,19 +1,24 @@
-import type { Application } from './application.ts';
-import type { Channels } from './channels.ts';
-import type { Clipboard } from './clipboard.ts';
-import type { Dialogs } from './dialogs.ts';
-import type { Displays } from './displays.ts';
-import type { KeyStore } from './key-store.ts';
-import type { Menus } from './menus.ts';
-import type { Notifications } from './notifications.ts';
-import type { Outside } from './outside.ts';
-import type { Pages } from './pages.ts';
-import type { Presence } from './presence.ts';
-import type { Programs } from './programs.ts';
-import type { Sessions } from './sessions.ts';
-import type { Trays } from './trays.ts';
-import type { Views } from './views.ts';
-import type { Windows } from './windows.ts';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { systemClock } from '../shared/timers.ts';
+import { type Application, createApplication, type ProgramFacts } from './application.ts';
+import { type Channels, createChannels } from './channels.ts';
+import { type Clipboard, createClipboard } from './clipboard.ts';
+import { createDialogs, type Dialogs } from './dialogs.ts';
+import { createDisplays, type Displays } from './displays.ts';
+import { watchDownloads } from './downloads.ts';
+import type { Host } from './host.ts';
+import { developmentKeyStore, type KeyStore, systemKeyStore } from './key-store.ts';
+import { createMenus, type Menus } from './menus.ts';
+import { createNotifications, type Notifications } from './notifications.ts';
+import { createOutside, type Outside } from './outside.ts';
+import { createPages, type PageKeeper, type Pages } from './pages.ts';
+import { createPresence, type Presence } from './presence.ts';
+import { type Programs, programs } from './programs.ts';
+import { createSessions, type Sessions } from './sessions.ts';
+import { createTrays, type Trays } from './trays.ts';
+import { createViews, type Views } from './views.ts';
+import { createWindows, type WindowKeeper, type Windows } from './windows.ts';
 
 /** All that the program asks of the computer's desktop. */
 export interface Desktop {
@@ -33,4 +38,106 @@ export interface Desktop {
   readonly programs: Programs;
   readonly keyStore: KeyStore;
   readonly outside: Outside;
+}
+
+export interface DesktopPorts {
+  readonly host: Host;
+  readonly facts: ProgramFacts;
+  readonly clock?: typeof systemClock;
+  readonly endProcess?: (code: number) => void;
+  readonly keyStore?: KeyStore;
+}
+
+export function createDesktop({
+  host,
+  facts,
+  clock = systemClock,
+  endProcess = process.exit,
+  keyStore,
+}: DesktopPorts): Desktop {
+  const outside = createOutside(host);
+  const { displays, changed: displaysChanged } = createDisplays(host);
+  const { application, allWindowsClosed } = createApplication({
+    host,
+    facts,
+    windows: () => windows,
+    endProcess,
+  });
+  const sessions = createSessions({
+    host,
+    folder: () => application.folder('sessionData'),
+    now: clock.now,
+    startedHere: (session, url) => pages.startedHere(session, url),
+  });
+  const pages: PageKeeper = createPages({
+    host,
+    sessions,
+    openOutside: url => void outside.openAddress(url).catch(() => {}),
+  });
+  const windows: WindowKeeper = createWindows({ host, pages, onLastClosed: allWindowsClosed });
+  const menus = createMenus(host, application.platform);
+  const dialogs = createDialogs(host);
+  let notifies = false;
+  host.on('ready', ready => {
+    notifies = ready.notifications;
+    displaysChanged(ready.displays);
+  });
+  watchDownloads({
+    host,
+    sessions,
+    pages,
+    async chooseFile(options, signal) {
+      const { canceled, filePath } = await dialogs.showSaveDialog({ ...options, signal });
+      return canceled ? null : filePath;
+    },
+  });
+  return Object.freeze({
+    application,
+    windows: windows.windows,
+    pages: pages.pages,
+    views: createViews(host, pages),
+    sessions: sessions.sessions,
+    channels: createChannels({
+      host,
+      pages,
+      dragWindowOf(page) {
+        const window = windows.windows.ofPage(page);
+        if (window !== null) host.tell('window.drag', { window: window.id });
+      },
+    }),
+    dialogs,
+    menus: menus.menus,
+    trays: createTrays(host, menus),
+    notifications: createNotifications(host, () => notifies),
+    clipboard: createClipboard(host),
+    displays,
+    presence: createPresence(host, clock),
+    programs,
+    keyStore: keyStore ?? chosenKeyStore(application),
+    outside,
+  });
+}
+
+/** Chosen at its first use, when the profile is known; a development key that exists stays in use. */
+function chosenKeyStore(application: Application): KeyStore {
+  let chosen: KeyStore | null = null;
+  function choose(): KeyStore {
+    const system = systemKeyStore(application.name());
+    if (application.packaged) return system;
+    const file = join(application.folder('userData'), 'development.key');
+    const needsFile = existsSync(file) || system.status() !== 'available';
+    return needsFile ? developmentKeyStore(file) : system;
+  }
+  const store = () => {
+    chosen ??= choose();
+    return chosen;
+  };
+  return Object.freeze({
+    get kind() {
+      return store().kind;
+    },
+    status: () => store().status(),
+    seal: (text: string) => store().seal(text),
+    open: (sealed: Uint8Array) => store().open(sealed),
+  });
 }

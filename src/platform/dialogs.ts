@@ -1,3 +1,4 @@
+import type { Arguments, Host } from './host.ts';
 import type { FileFilter } from './protocol.ts';
 import type { Window } from './windows.ts';
 
@@ -35,6 +36,8 @@ export interface FileDialogOptions {
   readonly title?: string;
   readonly defaultPath?: string;
   readonly filters?: readonly FileFilter[];
+  /** Closes the dialog as cancelled. */
+  readonly signal?: AbortSignal;
 }
 
 export type SaveAnswer =
@@ -44,4 +47,73 @@ export type SaveAnswer =
 export interface OpenAnswer {
   readonly canceled: boolean;
   readonly filePaths: readonly string[];
+}
+
+type Shown = 'dialog.message' | 'dialog.save' | 'dialog.open';
+
+export function createDialogs(host: Host): Dialogs {
+  let lastDialog = 0;
+
+  /** Null: the signal had aborted before anything was shown. */
+  async function show<Op extends Shown>(
+    op: Op,
+    args: Omit<Arguments<Op>, 'dialog' | 'window'>,
+    window: Window | undefined,
+    signal: AbortSignal | undefined,
+  ) {
+    if (signal?.aborted) return null;
+    lastDialog += 1;
+    const dialog = lastDialog;
+    const close = () => host.tell('dialog.close', { dialog });
+    signal?.addEventListener('abort', close, { once: true });
+    try {
+      const all = { dialog, window: window?.id ?? null, ...args };
+      return await host.call(op, all as Arguments<Op>);
+    } finally {
+      signal?.removeEventListener('abort', close);
+    }
+  }
+
+  return {
+    async showMessageBox(options: MessageBoxOptions, window?: Window) {
+      const { title = '', message, detail = '', buttons = ['OK'], signal } = options;
+      const { cancelId = 0, checkboxLabel, checkboxChecked = false } = options;
+      const answer = await show(
+        'dialog.message',
+        {
+          icon: options.type ?? 'none',
+          title,
+          message,
+          detail,
+          buttons,
+          defaultButton: options.defaultId ?? 0,
+          checkbox: checkboxLabel ? { label: checkboxLabel, checked: checkboxChecked } : null,
+          rightToLeft: isRightToLeft(message),
+        },
+        window,
+        signal,
+      );
+      return Object.freeze({
+        response: answer === null || answer.button < 0 ? cancelId : answer.button,
+        checkboxChecked: answer?.checked ?? checkboxChecked,
+      });
+    },
+    async showSaveDialog(options: FileDialogOptions, window?: Window) {
+      const { title = '', defaultPath: path = '', filters = [], signal } = options;
+      const filePath = await show('dialog.save', { title, path, filters }, window, signal);
+      return filePath === null ? { canceled: true, filePath: '' } : { canceled: false, filePath };
+    },
+    async showOpenDialog(options: FileDialogOptions & { folder?: boolean }, window?: Window) {
+      const { title = '', defaultPath: path = '', filters = [], signal } = options;
+      const what = options.folder ? 'folder' : 'file';
+      const chosen = await show('dialog.open', { title, path, filters, what }, window, signal);
+      return { canceled: chosen === null, filePaths: chosen === null ? [] : [chosen] };
+    },
+  };
+}
+
+/** By its first letter, or a mark that was set before it on purpose. */
+function isRightToLeft(text: string): boolean {
+  const [first = ''] = /[\p{L}\u200E\u200F]/u.exec(text) ?? [];
+  return /[\u200F\p{Script=Hebrew}\p{Script=Arabic}]/u.test(first);
 }

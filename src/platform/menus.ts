@@ -1,4 +1,5 @@
-import type { MenuRole } from './protocol.ts';
+import type { Host } from './host.ts';
+import type { MenuItem, MenuRole } from './protocol.ts';
 import type { Window } from './windows.ts';
 
 export interface Menus {
@@ -24,3 +25,73 @@ export type MenuRow =
       readonly click?: () => void;
       readonly submenu?: readonly MenuRow[];
     };
+
+export interface MenuKeeper {
+  readonly menus: Menus;
+  popup(rows: readonly MenuRow[], window: Window | null): void;
+}
+
+export function createMenus(host: Host, platform: NodeJS.Platform): MenuKeeper {
+  const actions = new Map<number, () => void>();
+  let lastItem = 0;
+  let current: readonly MenuRow[] | null = null;
+  let currentItems: readonly number[] = [];
+
+  host.on('menu.chosen', ({ item }) => actions.get(item)?.());
+
+  /** Numbers every row that can be chosen; they are forgotten together with their menu. */
+  function build(rows: readonly MenuRow[], numbers: number[]): readonly MenuItem[] {
+    return rows.map((row): MenuItem => {
+      if ('role' in row) return { kind: 'role', role: row.role, label: row.label };
+      if (row.type === 'separator') return { kind: 'separator' };
+      const { label } = row;
+      const enabled = row.enabled ?? true;
+      if (row.submenu) return { kind: 'menu', label, enabled, items: build(row.submenu, numbers) };
+      lastItem += 1;
+      numbers.push(lastItem);
+      if (row.click) actions.set(lastItem, row.click);
+      return {
+        kind: 'item',
+        item: lastItem,
+        label,
+        enabled,
+        ...(row.type === 'radio' ? { mark: 'radio' } : {}),
+        ...(row.type === 'checkbox' ? { mark: 'check' } : {}),
+        ...(row.checked === undefined ? {} : { checked: row.checked }),
+        ...(row.accelerator ? { shortcut: shortcut(row.accelerator, platform) } : {}),
+      };
+    });
+  }
+
+  const forget = (numbers: readonly number[]) => {
+    for (const item of numbers) actions.delete(item);
+  };
+
+  function popup(rows: readonly MenuRow[], window: Window | null) {
+    const numbers: number[] = [];
+    const items = build(rows, numbers);
+    host
+      .call('menu.popup', { window: window?.id ?? null, items })
+      .catch(() => {})
+      .finally(() => forget(numbers));
+  }
+
+  return Object.freeze({
+    menus: Object.freeze({
+      setApplicationMenu(rows: readonly MenuRow[] | null) {
+        forget(currentItems);
+        const numbers: number[] = [];
+        host.tell('menu.application', { items: build(rows ?? [], numbers) });
+        current = rows;
+        currentItems = numbers;
+      },
+      applicationMenu: () => current,
+      popup: (rows: readonly MenuRow[], window?: Window) => popup(rows, window ?? null),
+    }),
+    popup,
+  });
+}
+
+function shortcut(accelerator: string, platform: NodeJS.Platform): string {
+  return accelerator.replace(/CmdOrCtrl|CommandOrControl/, platform === 'darwin' ? 'Meta' : 'Ctrl');
+}

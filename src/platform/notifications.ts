@@ -1,4 +1,5 @@
-import type { Heard } from './events.ts';
+import { type Emitter, emitter, type Heard, heard } from './events.ts';
+import type { Host } from './host.ts';
 
 export interface Notifications {
   supported(): boolean;
@@ -15,13 +16,56 @@ export interface NotificationOptions {
   readonly buttons?: readonly string[];
 }
 
-export interface Notification
-  extends Heard<{
-    click: readonly [];
-    action: readonly [index: number];
-    /** Comes last, also after an own `close`. */
-    close: readonly [];
-  }> {
+export interface NotificationEvents {
+  click: readonly [];
+  action: readonly [index: number];
+  /** Comes last, also after an own `close`. */
+  close: readonly [];
+}
+
+export interface Notification extends Heard<NotificationEvents> {
   show(): void;
   close(): void;
+}
+
+export function createNotifications(host: Host, supported: () => boolean): Notifications {
+  const shown = new Map<number, Emitter<NotificationEvents>>();
+  let lastNotification = 0;
+
+  host.on('notification.answered', ({ notification, how, button }) => {
+    const events = shown.get(notification);
+    if (how === 'pressed') events?.tell('click');
+    else if (how === 'button') events?.tell('action', button);
+    else {
+      shown.delete(notification);
+      events?.tell('close');
+    }
+  });
+
+  return Object.freeze({
+    supported,
+    create({ title, body, silent = false, ...options }: NotificationOptions) {
+      lastNotification += 1;
+      const notification = lastNotification;
+      const events = emitter<NotificationEvents>();
+      return Object.freeze({
+        ...heard(events),
+        show() {
+          shown.set(notification, events);
+          host.tell('notification.show', {
+            notification,
+            title,
+            body,
+            silent,
+            urgency: options.urgency ?? 'normal',
+            stays: options.timeoutType === 'never',
+            buttons: options.buttons ?? [],
+          });
+        },
+        close() {
+          if (shown.has(notification)) host.tell('notification.close', { notification });
+        },
+      });
+    },
+  });
 }

@@ -1,111 +1,115 @@
-import type { Cancellable, Heard } from './events.ts';
+import { cancellable, emitter, type Heard, heard } from './events.ts';
+import { openPage, type Page, type PageOptions, type PagePorts } from './page.ts';
+import { LoadError } from './page-loads.ts';
+import type { HostEvents } from './protocol.ts';
 import type { Session } from './sessions.ts';
+
+export type { ContextMenuRequest, NavigationEvent, Page, PageEvents, PageOptions } from './page.ts';
+export type { LoadError } from './page-loads.ts';
 
 export interface Pages extends Heard<{ created: readonly [page: Page] }> {
   /** Of windows and of embedded views. */
   all(): readonly Page[];
 }
 
-export interface PageOptions {
-  readonly session?: Session;
-  /** Path of the bundled script that runs before the page's own in every frame. */
-  readonly bridgeScript?: string;
-  /** `#RRGGBB` or `#AARRGGBB`, seen until the page paints. */
-  readonly background?: string;
-  /** False: the page's alert, confirm and prompt are answered as cancelled. True when absent. */
-  readonly dialogs?: boolean;
+/** What the rest of the layer does with pages, beside what everybody may. */
+export interface PageKeeper {
+  readonly pages: Pages;
+  create(options?: PageOptions): Page;
+  /** Null once it is destroyed. */
+  byId(id: number): Page | null;
+  /** A page of the session loads this address because the main side said so. */
+  startedHere(session: Session, url: string): boolean;
+  /** Asks nobody. */
+  destroy(page: Page): void;
+  /** The host has taken the page away already. */
+  ended(page: Page): void;
 }
 
-/** Questions about a destroyed page are answered; anything else asked of it throws `DESKTOP_GONE`. */
-export interface Page extends Heard<PageEvents> {
-  /** Never used again in a run. */
-  readonly id: number;
-  readonly session: Session;
-  /** The page has this bridge script; "" without one. */
-  readonly bridgeScript: string;
-  isDestroyed(): boolean;
-  isCrashed(): boolean;
-  isLoading(): boolean;
-  /** "" before the first load. */
-  url(): string;
-  title(): string;
+type Control = ReturnType<typeof openPage>;
+type PageEventName = {
+  [Name in keyof HostEvents]: HostEvents[Name] extends { page: number } ? Name : never;
+}[keyof HostEvents];
 
-  /** Resolves when the page has loaded; rejects with a `LoadError`. */
-  load(
-    url: string,
-    options?: { readonly headers?: Readonly<Record<string, string>> },
-  ): Promise<void>;
-  loadFile(
-    path: string,
-    options?: { readonly query?: Readonly<Record<string, string>> },
-  ): Promise<void>;
-  reload(options?: { readonly ignoringCache?: boolean }): void;
-  stop(): void;
-  canGoBack(): boolean;
-  canGoForward(): boolean;
-  back(): void;
-  forward(): void;
+export function createPages(ports: PagePorts): PageKeeper {
+  const { host, sessions } = ports;
+  const controls = new Map<number, Control>();
+  const announcements = emitter<{ created: readonly [page: Page] }>();
+  let lastId = 0;
 
-  /** Heard by the bridge script of the top frame, in the order sent. */
-  send(channel: string, ...values: readonly unknown[]): void;
-  focus(): void;
-  zoom(): number;
-  setZoom(factor: number): void;
-  isMuted(): boolean;
-  setMuted(muted: boolean): void;
-  /** Runs a script among the page's own; its value comes back as JSON carries it. */
-  run(script: string): Promise<unknown>;
+  /** What the host tells of a page that is already gone on this side is of no use to anybody. */
+  const on = <Name extends PageEventName>(
+    name: Name,
+    hear: (control: Control, args: HostEvents[Name]) => void,
+  ) =>
+    host.on(name, args => {
+      const control = controls.get(args.page);
+      if (control !== undefined) hear(control, args);
+    });
 
-  /** A PDF file on A4. */
-  printToPdf(options?: {
-    readonly landscape?: boolean;
-    readonly backgrounds?: boolean;
-  }): Promise<Uint8Array>;
-  /** What it shows now, as a PNG file. */
-  capture(): Promise<Uint8Array>;
-}
+  on('page.started', ({ started }, { url }) => started(url));
+  on('page.went', ({ went }, args) => went(args));
+  on('page.finished', ({ finished }) => finished());
+  on('page.failed', ({ failed }, { code, url }) => failed(new LoadError(code, url)));
+  on('page.gone', ({ crashed }, { reason, code }) => crashed(reason, code));
+  on('page.title', ({ titled }, { title }) => titled(title));
+  on('page.audible', ({ events }, { audible }) => events.tell('audible-changed', audible));
+  on('page.console', ({ events }, at) => events.tell('console', at.text, at.source, at.line));
+  on('page.wanted-window', ({ events }, { url }) => events.tell('wanted-window', url));
+  on('page.context-menu', ({ events }, { x, y, selection, editable, link }) =>
+    events.tell('context-menu', {
+      x,
+      y,
+      selectionText: selection,
+      isEditable: editable,
+      linkUrl: link,
+    }),
+  );
+  on('page.permission', ({ page }, { request, origin, permission, media }) => {
+    const asked = { page, permission, requestingUrl: origin, mediaTypes: media };
+    void sessions.permits(asked).then(granted => {
+      host.tell('page.permit', { page: page.id, request, granted });
+    });
+  });
 
-export interface NavigationEvent extends Cancellable {
-  readonly url: string;
-  readonly isMainFrame: boolean;
-}
+  host.answer('page.navigate', args => controls.get(args.page)?.mayGo(args) ?? false);
+  host.answer('page.leave', ({ page }) => {
+    const control = controls.get(page);
+    if (control === undefined) return true;
+    const event = cancellable();
+    control.events.tell('unload-refused', event);
+    return event.defaultPrevented;
+  });
 
-export interface PageEvents {
-  /** A page wants its main frame elsewhere; never told for `load`. */
-  'will-navigate': readonly [event: NavigationEvent];
-  /** Any frame, the main one too. */
-  'will-frame-navigate': readonly [event: NavigationEvent];
-  /** Any frame, and also a redirect of what `load` began. */
-  'will-redirect': readonly [event: NavigationEvent];
-  /** The main frame begins to load another document, whoever asked. */
-  'did-start-navigation': readonly [url: string];
-  'did-navigate': readonly [url: string];
-  'did-navigate-in-page': readonly [url: string];
-  'did-finish-load': readonly [];
-  /** The main frame's: -3 when it was cancelled or replaced by another load. */
-  'did-fail-load': readonly [error: LoadError];
-  'title-changed': readonly [title: string];
-  'audible-changed': readonly [audible: boolean];
-  /** The page wanted a new window; it never gets one. */
-  'wanted-window': readonly [url: string];
-  /** The page's before-unload asks to stay; prevented, it is left all the same. */
-  'unload-refused': readonly [event: Cancellable];
-  'context-menu': readonly [at: ContextMenuRequest];
-  console: readonly [text: string, source: string, line: number];
-  /** The page's process ended; the page can load again or be destroyed. */
-  'process-gone': readonly [reason: 'clean-exit' | 'crashed' | 'killed', exitCode: number];
-  destroyed: readonly [];
-}
+  function ended(page: Page) {
+    const control = controls.get(page.id);
+    if (control === undefined) return;
+    controls.delete(page.id);
+    control.ended();
+  }
 
-export interface ContextMenuRequest {
-  readonly x: number;
-  readonly y: number;
-  readonly selectionText: string;
-  readonly isEditable: boolean;
-  readonly linkUrl: string;
-}
-
-export interface LoadError extends Error {
-  readonly errno: number;
-  readonly url: string;
+  return Object.freeze({
+    pages: Object.freeze({
+      ...heard(announcements),
+      all: () => [...controls.values()].map(({ page }) => page),
+    }),
+    create(options: PageOptions = {}) {
+      lastId += 1;
+      const control = openPage(lastId, options, ports);
+      controls.set(control.page.id, control);
+      announcements.tell('created', control.page);
+      return control.page;
+    },
+    startedHere: (session: Session, url: string) =>
+      [...controls.values()].some(
+        control => control.page.session === session && control.startedHere(url),
+      ),
+    byId: (id: number) => controls.get(id)?.page ?? null,
+    destroy(page: Page) {
+      if (!controls.has(page.id)) return;
+      host.tell('page.destroy', { page: page.id });
+      ended(page);
+    },
+    ended,
+  });
 }

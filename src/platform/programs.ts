@@ -1,4 +1,5 @@
-import type { Heard } from './events.ts';
+import { execFile, fork, spawn } from 'node:child_process';
+import { emitter, type Heard, heard } from './events.ts';
 
 export interface Programs {
   /** Starts a script as a process of its own with a message port; throws when it cannot be started. */
@@ -40,8 +41,78 @@ export interface RunOptions {
   readonly env?: Readonly<Record<string, string>>;
 }
 
-/** -1: not started, ended by the limit, or too much output. */
+/** -1: not started, ended by the limit or a signal, or too much output. */
 export interface RunResult {
   readonly code: number;
   readonly stdout: string;
+}
+
+const MAX_OUTPUT_BYTES = 65_536;
+
+export const programs: Programs = Object.freeze({ fork: forkProgram, run, startDetached });
+
+function forkProgram(
+  entry: string,
+  args: readonly string[],
+  { env, cwd, serviceName }: ForkOptions,
+): SupervisedProgram {
+  const child = fork(entry, args, {
+    env,
+    ...(cwd === undefined ? {} : { cwd }),
+    execArgv: [`--title=${serviceName}`],
+    serialization: 'advanced',
+    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+  });
+  // A message that comes too late for a dying program would otherwise end this one.
+  child.on('error', () => {});
+  if (child.pid === undefined) throw new Error('The program could not be started.');
+
+  const events = emitter<SupervisedProgramEvents>();
+  let hasEnded = false;
+  child.on('message', value => events.tell('message', value));
+  child.stdout?.on('data', (bytes: Uint8Array) => events.tell('output', 'stdout', bytes));
+  child.stderr?.on('data', (bytes: Uint8Array) => events.tell('output', 'stderr', bytes));
+  child.once('exit', code => {
+    hasEnded = true;
+    events.tell('exit', code);
+  });
+  return Object.freeze({
+    ...heard(events),
+    get pid() {
+      return hasEnded ? undefined : child.pid;
+    },
+    postMessage(value: unknown) {
+      if (!child.connected) throw new Error('The program does not listen any more.');
+      child.send(value as object);
+    },
+    kill() {
+      if (!hasEnded) child.kill();
+    },
+  });
+}
+
+function run(program: string, args: readonly string[], options: RunOptions): Promise<RunResult> {
+  const { limitMs: timeout, maxOutputBytes: maxBuffer = MAX_OUTPUT_BYTES, env } = options;
+  const how = { timeout, maxBuffer, windowsHide: true, killSignal: 'SIGKILL' } as const;
+  return new Promise(resolve => {
+    execFile(program, args, env === undefined ? how : { ...how, env }, (error, stdout) => {
+      const code = error === null ? 0 : error.code;
+      resolve(typeof code === 'number' ? { code, stdout } : { code: -1, stdout: '' });
+    });
+  });
+}
+
+function startDetached(program: string, args: readonly string[], input = ''): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(program, args, {
+      detached: true,
+      windowsHide: true,
+      stdio: ['pipe', 'ignore', 'ignore'],
+    });
+    child.once('error', reject);
+    // It may close its input unread.
+    child.stdin.on('error', () => {});
+    child.once('spawn', () => child.stdin.end(input, resolve));
+    child.unref();
+  });
 }

@@ -1,5 +1,19 @@
-import type { Cancellable, Heard } from './events.ts';
+import { join } from 'node:path';
+import { type CookieControl, type Cookies, sessionCookies } from './cookies.ts';
+import type { Download } from './downloads.ts';
+import { type Cancellable, type Emitter, emitter, type Heard, heard } from './events.ts';
+import type { Host } from './host.ts';
 import type { Page } from './pages.ts';
+import {
+  type HeaderRule,
+  type RequestFilter,
+  type RequestRules,
+  requestRules,
+} from './request-rules.ts';
+
+export type { Cookie, CookieCause, Cookies, NewCookie } from './cookies.ts';
+export type { Download } from './downloads.ts';
+export type { HeaderRule, RequestFacts, RequestFilter } from './request-rules.ts';
 
 export interface Sessions extends Heard<{ created: readonly [session: Session] }> {
   /** Belongs to pages that name no other. */
@@ -14,14 +28,13 @@ export interface Session extends Heard<SessionEvents> {
 
   /** Each of these hooks stands alone: a later one replaces it, null takes it away. */
   setCertificateJudge(judge: CertificateJudge | null): void;
-  /** True lets the request go. A filter that throws cancels. */
-  setRequestFilter(allows: ((request: RequestFacts) => boolean) | null): void;
-  /** `urls`: such as `https://host/*`. A rule that throws cancels. */
+  setRequestFilter(filter: RequestFilter | null): void;
+  /** `urls`: such as `https://host/*`. A rule that throws cancels the request. */
   setHeaderRule(urls: readonly string[], rule: HeaderRule | null): void;
   /** Without a handler everything is refused. */
   setPermissionHandler(handler: PermissionHandler | null): void;
   /** Stands around every handler, also one set later; answers the removal. */
-  wrapPermissionHandler(wrap: (handler: PermissionHandler) => PermissionHandler): () => void;
+  wrapPermissionHandler(wrap: PermissionWrap): () => void;
 
   /** Rejects when the mode could not be set. */
   setProxy(mode: 'direct' | 'system'): Promise<void>;
@@ -46,23 +59,8 @@ export interface CertificateRequest {
   readonly certificate: { readonly data: string };
 }
 
+/** Asked about every certificate that the engine does not trust by itself. */
 export type CertificateJudge = (request: CertificateRequest) => CertificateVerdict;
-
-export interface RequestFacts {
-  readonly url: string;
-  readonly method: string;
-  readonly type: 'main-frame' | 'sub-frame' | 'other';
-  /** Absent only when the main side started the request; an opaque origin is `null` as a text. */
-  readonly initiatorOrigin?: string;
-}
-
-/**
- * Answers the headers to send. The engine may show only a part of the page's own headers, or none;
- * those keep their values unless the answer names them.
- */
-export type HeaderRule = (
-  request: RequestFacts & { readonly requestHeaders: Readonly<Record<string, string>> },
-) => Readonly<Record<string, string>>;
 
 export interface PermissionRequest {
   readonly page: Page;
@@ -76,55 +74,171 @@ export interface PermissionRequest {
 }
 
 export type PermissionHandler = (request: PermissionRequest) => boolean | Promise<boolean>;
+export type PermissionWrap = (handler: PermissionHandler) => PermissionHandler;
 
-export interface Cookies extends Heard<CookieEvents> {
-  /** The change is told before this resolves. */
-  set(cookie: NewCookie): Promise<void>;
-  remove(url: string, name: string): Promise<void>;
+/** What the rest of the layer does with sessions, beside what everybody may. */
+export interface SessionKeeper {
+  readonly sessions: Sessions;
+  numberOf(session: Session): number;
+  permits(request: PermissionRequest): Promise<boolean>;
+  wouldLeakHeader(session: Session, from: string, to: string): boolean;
+  tellDownload(session: number, event: Cancellable, item: Download, page: Page | null): void;
 }
 
-export interface NewCookie {
-  readonly url: string;
-  readonly name: string;
-  readonly value: string;
-  readonly path?: string;
-  readonly secure?: boolean;
-  readonly httpOnly?: boolean;
-  readonly sameSite?: 'strict' | 'lax' | 'none';
-  /** Seconds since the epoch; absent: it ends with the session. */
-  readonly expirationDate?: number;
+export interface SessionPorts {
+  readonly host: Host;
+  /** Where sessions that are kept have their folders. */
+  readonly folder: () => string;
+  readonly now: () => number;
+  /** The main side has a page of the session load this address now. */
+  readonly startedHere: (session: Session, url: string) => boolean;
 }
 
-export interface CookieEvents {
-  /** A replaced cookie is first removed with `overwrite`, then added. */
-  changed: readonly [cookie: Cookie, cause: CookieCause, removed: boolean];
+const KEPT = 'persist:';
+
+export function createSessions({ host, folder, now, startedHere }: SessionPorts): SessionKeeper {
+  const byPartition = new Map<string, Control>();
+  const byNumber: Control[] = [];
+  const controls = new WeakMap<Session, Control>();
+  const announcements = emitter<{ created: readonly [session: Session] }>();
+
+  host.answer('session.request', args => {
+    const control = byNumber[args.session];
+    if (control === undefined) return { cancel: true };
+    return control.rules.judge(args, () => startedHere(control.session, args.url));
+  });
+  host.answer('session.certificate', ({ session, host: hostname, certificate }) => {
+    const request = { hostname, certificate: { data: certificate } };
+    return byNumber[session]?.trusts(request) ?? false;
+  });
+  host.on('cookies.changed', ({ session, changes }) => byNumber[session]?.cookies.changed(changes));
+
+  function fromPartition(partition: string): Session {
+    const known = byPartition.get(partition);
+    if (known !== undefined) return known.session;
+    const number = byNumber.length;
+    const name = partition.startsWith(KEPT) ? partition.slice(KEPT.length) : null;
+    host.tell('session.create', {
+      session: number,
+      folder: name === null ? null : join(folder(), 'Partitions', encodeURIComponent(name)),
+    });
+    const control = openSession(host, number, partition, now);
+    byPartition.set(partition, control);
+    byNumber.push(control);
+    controls.set(control.session, control);
+    announcements.tell('created', control.session);
+    return control.session;
+  }
+
+  const controlOf = (session: Session) => {
+    const control = controls.get(session);
+    if (control === undefined) throw new TypeError('Not a session of this desktop.');
+    return control;
+  };
+
+  return Object.freeze({
+    sessions: Object.freeze({
+      ...heard(announcements),
+      get default() {
+        return fromPartition('');
+      },
+      fromPartition,
+    }),
+    numberOf: (session: Session) => controlOf(session).number,
+    permits: (request: PermissionRequest) => controlOf(request.page.session).permits(request),
+    wouldLeakHeader: (session: Session, from: string, to: string) =>
+      controlOf(session).rules.wouldLeakHeader(from, to),
+    tellDownload(session: number, event: Cancellable, item: Download, page: Page | null) {
+      byNumber[session]?.events.tell('download', event, item, page);
+    },
+  });
 }
 
-export interface Cookie {
-  readonly name: string;
-  readonly value: string;
-  readonly domain: string;
-  readonly path: string;
+interface Control {
+  readonly session: Session;
+  readonly number: number;
+  readonly events: Emitter<SessionEvents>;
+  readonly cookies: CookieControl;
+  readonly rules: RequestRules;
+  trusts(request: CertificateRequest): boolean;
+  permits(request: PermissionRequest): Promise<boolean>;
 }
 
-export type CookieCause = 'explicit' | 'overwrite' | 'expired' | 'expired-overwrite';
+function openSession(host: Host, number: number, partition: string, now: () => number): Control {
+  const events = emitter<SessionEvents>();
+  const cookies = sessionCookies(host, number, now);
+  const rules = requestRules();
+  const wraps = new Set<{ readonly around: PermissionWrap }>();
+  let judge: CertificateJudge | null = null;
+  let permission: PermissionHandler | null = null;
+  let watchesRequests = false;
 
-export interface Download extends Heard<DownloadEvents> {
-  readonly url: string;
-  readonly suggestedName: string;
-  readonly mediaType: string;
-  /** Null: unknown. */
-  readonly totalBytes: number | null;
-  /** Before the `download` listeners return: how the Save dialog opens. */
-  setSaveDialog(options: { readonly title: string; readonly defaultPath: string }): void;
-  /** Before the `download` listeners return: saves there without a dialog. */
-  setSavePath(path: string): void;
-  /** "" until it is chosen. */
-  savePath(): string;
-  cancel(): void;
-}
+  /** Only sessions with rules pay for a question at every request. */
+  function watchRequests() {
+    if (watchesRequests) return;
+    watchesRequests = true;
+    host.tell('session.watch-requests', { session: number });
+  }
 
-export interface DownloadEvents {
-  progress: readonly [received: number];
-  done: readonly [state: 'completed' | 'cancelled' | 'interrupted'];
+  const session: Session = Object.freeze({
+    ...heard(events),
+    partition,
+    cookies: cookies.cookies,
+    setCertificateJudge(next: CertificateJudge | null) {
+      judge = next;
+    },
+    setRequestFilter(filter: RequestFilter | null) {
+      rules.setFilter(filter);
+      watchRequests();
+    },
+    setHeaderRule(urls: readonly string[], rule: HeaderRule | null) {
+      rules.setHeaderRule(urls, rule);
+      watchRequests();
+    },
+    setPermissionHandler(handler: PermissionHandler | null) {
+      permission = handler;
+    },
+    wrapPermissionHandler(around: PermissionWrap) {
+      const entry = { around };
+      wraps.add(entry);
+      return () => {
+        wraps.delete(entry);
+      };
+    },
+    async setProxy(mode: 'direct' | 'system') {
+      await host.call('session.proxy', { session: number, mode });
+    },
+    resolveProxy: (url: string) => host.call('session.resolve-proxy', { session: number, url }),
+    setSpellingLanguages: (languages: readonly string[]) =>
+      host.tell('session.spelling', { session: number, languages }),
+    async clear(what: 'cookies' | 'cache' | 'storage') {
+      await host.call('session.clear', { session: number, what });
+    },
+  });
+
+  return {
+    session,
+    number,
+    events,
+    cookies,
+    rules,
+    trusts(request) {
+      try {
+        return judge?.(request) === 0;
+      } catch {
+        return false;
+      }
+    },
+    async permits(request) {
+      const handler = [...wraps].reduce(
+        (inner, { around }) => around(inner),
+        permission ?? (() => false),
+      );
+      try {
+        return (await handler(request)) === true;
+      } catch {
+        return false;
+      }
+    },
+  };
 }

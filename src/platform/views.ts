@@ -1,4 +1,5 @@
-import type { Page, PageOptions } from './pages.ts';
+import type { Host } from './host.ts';
+import type { Page, PageKeeper, PageOptions } from './pages.ts';
 import type { Bounds } from './protocol.ts';
 
 export interface Views {
@@ -15,4 +16,18 @@ export interface EmbeddedView {
   setVisible(visible: boolean): void;
   /** Asks nobody; the page goes with it. */
   destroy(): void;
+}
+
+export function createViews(host: Host, pages: PageKeeper): Views {
+  return Object.freeze({
+    create(options: PageOptions) {
+      const page = pages.create(options);
+      return Object.freeze({
+        page,
+        setBounds: (bounds: Bounds) => host.tell('view.place', { page: page.id, bounds }),
+        setVisible: (visible: boolean) => host.tell('view.show', { page: page.id, visible }),
+        destroy: () => pages.destroy(page),
+      });
+    },
+  });
 }

@@ -1,9 +1,10 @@
-import type { Cancellable, Heard } from './events.ts';
-import type { Page, PageOptions } from './pages.ts';
-import type { Bounds } from './protocol.ts';
-import type { EmbeddedView } from './views.ts';
+import { emitter, type Heard, heard } from './events.ts';
+import type { Host } from './host.ts';
+import type { Page, PageKeeper } from './pages.ts';
+import { openWindow, type Window, type WindowControl, type WindowOptions } from './window.ts';
 
-export type { Bounds };
+export type { Bounds } from './protocol.ts';
+export type { Window, WindowEvents, WindowOptions } from './window.ts';
 
 export interface Windows extends Heard<{ created: readonly [window: Window] }> {
   create(options: WindowOptions): Window;
@@ -12,93 +13,61 @@ export interface Windows extends Heard<{ created: readonly [window: Window] }> {
   ofPage(page: Page): Window | null;
 }
 
-export interface WindowOptions {
-  readonly width: number;
-  readonly height: number;
-  /** Without both the window stands in the middle of the primary display. */
-  readonly x?: number;
-  readonly y?: number;
-  readonly minWidth?: number;
-  readonly minHeight?: number;
-  readonly title?: string;
-  /** Path of a PNG file. */
-  readonly icon?: string;
-  /** True when absent. */
-  readonly show?: boolean;
-  readonly frame?: boolean;
-  readonly resizable?: boolean;
-  readonly skipTaskbar?: boolean;
-  readonly alwaysOnTop?: boolean;
-  readonly parent?: Window;
-  /** `#RRGGBB` or `#AARRGGBB`, seen until the page paints. */
-  readonly backgroundColor?: string;
-  readonly page?: PageOptions;
+/** What the rest of the layer does with windows, beside what everybody may. */
+export interface WindowKeeper {
+  readonly windows: Windows;
+  /** Asks the pages and the listeners of `close`, one window after the other; false: one refused. */
+  closeAll(): Promise<boolean>;
+  /** The host is gone and every window with it. */
+  lost(): void;
 }
 
-/** Questions about a destroyed window are answered; anything else asked of it throws `DESKTOP_GONE`. */
-export interface Window extends Heard<WindowEvents> {
-  /** Never used again in a run. */
-  readonly id: number;
-  readonly page: Page;
-
-  show(): void;
-  /** Shows it without taking the focus. */
-  showInactive(): void;
-  hide(): void;
-  focus(): void;
-  moveTop(): void;
-  minimize(): void;
-  maximize(): void;
-  /** From minimized or maximized. */
-  restore(): void;
-  /** Takes effect later, told by `enter-full-screen` and `leave-full-screen`. */
-  setFullScreen(on: boolean): void;
-
-  isDestroyed(): boolean;
-  isVisible(): boolean;
-  isMinimized(): boolean;
-  isMaximized(): boolean;
-  isFullScreen(): boolean;
-  isFocused(): boolean;
-  isEnabled(): boolean;
-  parent(): Window | null;
-  bounds(): Bounds;
-
-  setBounds(bounds: Partial<Bounds>): void;
-  setTitle(title: string): void;
-  setParent(parent: Window | null): void;
-  /** A window that is not enabled takes no input. */
-  setEnabled(enabled: boolean): void;
-  setAlwaysOnTop(on: boolean): void;
-  /** Keeps the window out of screen captures; rejects where the computer cannot do that. */
-  setContentProtection(on: boolean): Promise<void>;
-  flash(on: boolean): void;
-
-  /** Puts the view on top of the page and all other views; one from another window moves here alive. */
-  addView(view: EmbeddedView): void;
-  removeView(view: EmbeddedView): void;
-  /** The lowest first. */
-  views(): readonly EmbeddedView[];
-
-  /** Asks the page, then the listeners of `close`. */
-  close(): void;
-  /** Asks nobody; `closed` still comes. */
-  destroy(): void;
+export interface WindowPorts {
+  readonly host: Host;
+  readonly pages: PageKeeper;
+  readonly onLastClosed: () => void;
 }
 
-export interface WindowEvents {
-  close: readonly [event: Cancellable];
-  closed: readonly [];
-  show: readonly [];
-  hide: readonly [];
-  focus: readonly [];
-  blur: readonly [];
-  minimize: readonly [];
-  maximize: readonly [];
-  unmaximize: readonly [];
-  restore: readonly [];
-  move: readonly [];
-  resize: readonly [];
-  'enter-full-screen': readonly [];
-  'leave-full-screen': readonly [];
+export function createWindows({ host, pages, onLastClosed }: WindowPorts): WindowKeeper {
+  const controls = new Map<number, WindowControl>();
+  const announcements = emitter<{ created: readonly [window: Window] }>();
+  let lastId = 0;
+
+  host.on('window.changed', ({ window, state }) => controls.get(window)?.changed(state));
+  host.on('window.closing', ({ window }) => controls.get(window)?.window.close());
+
+  return Object.freeze({
+    windows: Object.freeze({
+      ...heard(announcements),
+      create(options: WindowOptions) {
+        lastId += 1;
+        const id = lastId;
+        const control = openWindow(id, options, {
+          host,
+          pages,
+          onEnd(tellClosed) {
+            controls.delete(id);
+            tellClosed();
+            if (controls.size === 0) onLastClosed();
+          },
+        });
+        controls.set(id, control);
+        announcements.tell('created', control.window);
+        control.begin();
+        return control.window;
+      },
+      all: () => [...controls.values()].map(({ window }) => window),
+      ofPage: (page: Page) =>
+        [...controls.values()].find(({ shows }) => shows(page))?.window ?? null,
+    }),
+    async closeAll() {
+      for (const control of [...controls.values()]) {
+        if (!(await control.askToClose())) return false;
+      }
+      return controls.size === 0;
+    },
+    lost() {
+      for (const control of [...controls.values()]) control.ended();
+    },
+  });
 }

@@ -1,0 +1,116 @@
+import { valueCodec } from './values.ts';
+
+/** Filled in for each page; the page itself cannot know it. */
+declare const DESKTOP_DOOR: string;
+
+/** What a bridge script imports: its way to the main side. It runs before every script of the page. */
+export interface Door {
+  /** Rejects with an error of the handler's message. */
+  request(channel: string, ...values: readonly unknown[]): Promise<unknown>;
+  send(channel: string, ...values: readonly unknown[]): void;
+  /** Waits for the main side: for the few facts that a page needs before it can begin. */
+  read(channel: string, ...values: readonly unknown[]): unknown;
+  /** Hears what the main side sends to the page; answers the removal. */
+  on(channel: string, hear: (...values: unknown[]) => void): () => void;
+  /** Gives the page one frozen member of its window; a name that is taken throws. */
+  expose(name: string, value: object): void;
+}
+
+export const door: Door = openDoor();
+
+function openDoor(): Door {
+  // The page may replace its window's members later, so all that is needed is taken now.
+  const dispatch = window.dispatchEvent.bind(window);
+  const { CustomEvent } = window;
+  const { parse, stringify } = JSON;
+  const codec = valueCodec({ encode: bytesToBase64, decode: base64ToBytes });
+  const waiting = new Map<number, (head: Head, values: string) => void>();
+  const hearing = new Map<string, Set<(...values: unknown[]) => void>>();
+  let lastRequest = 0;
+  let read: string | null = null;
+  let isReading = false;
+
+  const say = (way: '>' | '?', head: object, values: readonly unknown[]) =>
+    dispatch(
+      new CustomEvent(`${DESKTOP_DOOR}${way}`, {
+        detail: `${stringify(head)}\n${codec.encode(values)}`,
+      }),
+    );
+
+  window.addEventListener(`${DESKTOP_DOOR}<`, event => {
+    const text = String((event as CustomEvent<unknown>).detail);
+    if (isReading) {
+      read = text;
+      return;
+    }
+    const end = text.indexOf('\n');
+    const head: Head = parse(text.slice(0, end));
+    const values = text.slice(end + 1);
+    if (head.re !== undefined) {
+      waiting.get(head.re)?.(head, values);
+      waiting.delete(head.re);
+    } else {
+      for (const hear of [...(hearing.get(head.channel ?? '') ?? [])])
+        hear(...codec.decode(values));
+    }
+  });
+
+  return Object.freeze({
+    request: (channel: string, ...values: readonly unknown[]) =>
+      new Promise((resolve, reject) => {
+        lastRequest += 1;
+        const n = lastRequest;
+        say('>', { kind: 'request', n, channel }, values);
+        waiting.set(n, (head, answer) => {
+          if (head.error === undefined) resolve(codec.decode(answer)[0]);
+          else reject(new Error(head.error));
+        });
+      }),
+    send(channel: string, ...values: readonly unknown[]) {
+      say('>', { kind: 'send', channel }, values);
+    },
+    read(channel: string, ...values: readonly unknown[]) {
+      isReading = true;
+      read = null;
+      try {
+        say('?', { kind: 'read', channel }, values);
+      } finally {
+        isReading = false;
+      }
+      return read ? codec.decode(read)[0] : undefined;
+    },
+    on(channel: string, hear: (...values: unknown[]) => void) {
+      const entry = (...values: unknown[]) => hear(...values);
+      const all = hearing.get(channel) ?? new Set();
+      hearing.set(channel, all.add(entry));
+      return () => {
+        all.delete(entry);
+      };
+    },
+    expose(name: string, value: object) {
+      Object.defineProperty(window, name, { value: Object.freeze(value), enumerable: true });
+    },
+  });
+}
+
+interface Head {
+  readonly re?: number;
+  readonly error?: string;
+  readonly channel?: string;
+}
+
+/** In pieces: a call takes only so many arguments. */
+function bytesToBase64(bytes: Uint8Array): string {
+  let text = '';
+  for (let at = 0; at < bytes.length; at += 0x8000) {
+    text += String.fromCharCode(...bytes.subarray(at, at + 0x8000));
+  }
+  return btoa(text);
+}
+
+function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
+  const raw = atob(text);
+  const bytes = new Uint8Array(raw.length);
+  for (let at = 0; at < raw.length; at += 1) bytes[at] = raw.charCodeAt(at);
+  return bytes;
+}

@@ -1,0 +1,74 @@
+import { readFileSync } from 'node:fs';
+import { isBoolean, oneOf, readRecord, text, whole } from '../../shared/strict-read.ts';
+import type { PageScript } from '../protocol.ts';
+import { relayScript } from './relay.ts';
+import { valueCodec } from './values.ts';
+
+/** A message of a page as the relay hands it over: the frame's facts, the head, the values; a line each. */
+export interface PageMessage {
+  /** 0 for the top frame. */
+  readonly frame: number;
+  readonly url: string;
+  readonly origin: string;
+  readonly top: boolean;
+  readonly kind: 'request' | 'send' | 'read' | 'drag';
+  /** Which request of the frame. */
+  readonly n: number;
+  readonly channel: string;
+  readonly values: readonly unknown[];
+}
+
+export const mainCodec = valueCodec({
+  encode: bytes => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64'),
+  decode: encoded => new Uint8Array(Buffer.from(encoded, 'base64')),
+});
+
+/** Null for anything that no bridge of ours would say. */
+export function readPageMessage(message: string): PageMessage | null {
+  try {
+    const factsEnd = message.indexOf('\n');
+    const headEnd = message.indexOf('\n', factsEnd + 1);
+    const facts = readRecord(
+      JSON.parse(message.slice(0, factsEnd)),
+      { url: text(1 << 20, { least: 0 }), origin: text(1 << 12), top: isBoolean },
+      { frame: whole(0) },
+    );
+    const head = readRecord(
+      JSON.parse(message.slice(factsEnd + 1, headEnd)),
+      { kind: oneOf(['request', 'send', 'read', 'drag']) },
+      { n: whole(1), channel: text(256) },
+    );
+    if (facts === null || head === null) return null;
+    const values = mainCodec.decode(message.slice(headEnd + 1));
+    return { frame: 0, n: 0, channel: '', ...facts, ...head, values };
+  } catch {
+    return null;
+  }
+}
+
+/** For the top frame, on a channel that its bridge hears. */
+export function sentText(channel: string, values: readonly unknown[]): string {
+  return `0\n${JSON.stringify({ channel })}\n${mainCodec.encode(values)}`;
+}
+
+export function answerText({ frame, n }: PageMessage, value: unknown): string {
+  return `${frame}\n${JSON.stringify({ re: n })}\n${mainCodec.encode([value])}`;
+}
+
+export function failureText({ frame, n }: PageMessage, error: unknown): string {
+  const message = error instanceof Error ? error.message : 'The call failed.';
+  return `${frame}\n${JSON.stringify({ re: n, error: message })}\n[]`;
+}
+
+export function readText(value: unknown): string {
+  return mainCodec.encode([value]);
+}
+
+/** The relay comes first: a bridge may read something while it starts. */
+export function bridgeScripts(path: string, token: string, door: string): readonly PageScript[] {
+  const bundle = readFileSync(path, 'utf8');
+  return [
+    { world: 'apart', text: relayScript(token, door) },
+    { world: 'page', text: `(DESKTOP_DOOR => {${bundle}\n})(${JSON.stringify(door)});` },
+  ];
+}

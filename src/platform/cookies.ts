@@ -1,0 +1,83 @@
+import { type Emitter, emitter, type Heard, heard } from './events.ts';
+import type { Host } from './host.ts';
+import type { CookieFacts, HostEvents } from './protocol.ts';
+
+export interface Cookies extends Heard<CookieEvents> {
+  /** The change is told before this resolves. */
+  set(cookie: NewCookie): Promise<void>;
+  remove(url: string, name: string): Promise<void>;
+}
+
+export interface NewCookie {
+  readonly url: string;
+  readonly name: string;
+  readonly value: string;
+  readonly path?: string;
+  readonly secure?: boolean;
+  readonly httpOnly?: boolean;
+  readonly sameSite?: 'strict' | 'lax' | 'none';
+  /** Seconds since the epoch; absent: it ends with the session. */
+  readonly expirationDate?: number;
+}
+
+export interface CookieEvents {
+  /** A replaced cookie is first removed with `overwrite`, then added. */
+  changed: readonly [cookie: Cookie, cause: CookieCause, removed: boolean];
+}
+
+export interface Cookie {
+  readonly name: string;
+  readonly value: string;
+  readonly domain: string;
+  readonly path: string;
+}
+
+export type CookieCause = 'explicit' | 'overwrite' | 'expired';
+
+export interface CookieControl {
+  readonly cookies: Cookies;
+  changed(changes: HostEvents['cookies.changed']['changes']): void;
+}
+
+export function sessionCookies(host: Host, session: number, now: () => number): CookieControl {
+  const events: Emitter<CookieEvents> = emitter();
+  return Object.freeze({
+    cookies: Object.freeze({
+      ...heard(events),
+      async set({ url, expirationDate, ...cookie }: NewCookie) {
+        const expires = expirationDate === undefined ? null : expirationDate * 1000;
+        const defaults = { path: '/', secure: false, httpOnly: false, sameSite: 'lax' } as const;
+        await host.call('cookies.set', {
+          session,
+          url,
+          cookie: { ...defaults, ...cookie, domain: '', expires },
+        });
+      },
+      async remove(url: string, name: string) {
+        await host.call('cookies.remove', { session, url, name });
+      },
+    }),
+    changed(changes: HostEvents['cookies.changed']['changes']) {
+      changes.forEach(({ cookie, removed }, at) => {
+        const { name, value, domain, path } = cookie;
+        const replaced =
+          removed &&
+          changes.slice(at).some(next => !next.removed && isSameCookie(next.cookie, cookie));
+        const cause = replaced
+          ? 'overwrite'
+          : removed && isOver(cookie, now())
+            ? 'expired'
+            : 'explicit';
+        events.tell('changed', Object.freeze({ name, value, domain, path }), cause, removed);
+      });
+    },
+  });
+}
+
+function isSameCookie(a: CookieFacts, b: CookieFacts): boolean {
+  return a.name === b.name && a.domain === b.domain && a.path === b.path;
+}
+
+function isOver({ expires }: CookieFacts, now: number): boolean {
+  return expires !== null && expires <= now;
+}

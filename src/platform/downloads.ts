@@ -1,0 +1,143 @@
+import { mkdtempSync } from 'node:fs';
+import { copyFile, rename, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { codeOf } from '../shared/coded-error.ts';
+import { cancellable, emitter, type Heard, heard } from './events.ts';
+import type { Host } from './host.ts';
+import type { PageKeeper } from './pages.ts';
+import type { Questions } from './protocol.ts';
+import type { SessionKeeper } from './sessions.ts';
+
+export interface Download extends Heard<DownloadEvents> {
+  readonly url: string;
+  readonly suggestedName: string;
+  readonly mediaType: string;
+  /** Null: unknown. */
+  readonly totalBytes: number | null;
+  /** Before the `download` listeners return: how the Save dialog opens. */
+  setSaveDialog(options: SaveDialog): void;
+  /** Before the `download` listeners return: saves there without a dialog. */
+  setSavePath(path: string): void;
+  /** "" until it is chosen. */
+  savePath(): string;
+  cancel(): void;
+}
+
+export interface SaveDialog {
+  readonly title: string;
+  readonly defaultPath: string;
+}
+
+export type DownloadEnd = 'completed' | 'cancelled' | 'interrupted';
+
+export interface DownloadEvents {
+  progress: readonly [received: number];
+  done: readonly [state: DownloadEnd];
+}
+
+export interface DownloadPorts {
+  readonly host: Host;
+  readonly sessions: SessionKeeper;
+  readonly pages: PageKeeper;
+  /** Null: the person cancelled. */
+  readonly chooseFile: (dialog: SaveDialog, signal: AbortSignal) => Promise<string | null>;
+}
+
+export function watchDownloads({ host, sessions, pages, chooseFile }: DownloadPorts): void {
+  const running = new Map<number, ReturnType<typeof begin>>();
+  host.answer('session.download', args => {
+    const download = begin(args);
+    const event = cancellable();
+    const page = args.page === null ? null : pages.byId(args.page);
+    sessions.tellDownload(args.session, event, download.item, page);
+    if (event.defaultPrevented) return null;
+    running.set(args.download, download);
+    return download.place();
+  });
+  host.on('download.progress', ({ download, received }) =>
+    running.get(download)?.events.tell('progress', received),
+  );
+  host.on('download.ended', ({ download, how }) => {
+    running.get(download)?.ended(how);
+    running.delete(download);
+  });
+
+  function begin({
+    download,
+    url,
+    name,
+    type,
+    total,
+  }: Parameters<Questions['session.download']>[0]) {
+    const events = emitter<DownloadEvents>();
+    const closeDialog = new AbortController();
+    let dialog: SaveDialog = { title: '', defaultPath: name };
+    let path = '';
+    let isCancelled = false;
+    let ended: (how: DownloadEnd) => void = how => events.tell('done', how);
+
+    const item: Download = Object.freeze({
+      ...heard(events),
+      url,
+      suggestedName: name,
+      mediaType: type,
+      totalBytes: total < 0 ? null : total,
+      setSaveDialog(options: SaveDialog) {
+        dialog = options;
+      },
+      setSavePath(chosen: string) {
+        path = chosen;
+      },
+      savePath: () => path,
+      cancel() {
+        isCancelled = true;
+        if (running.has(download)) host.tell('download.cancel', { download });
+      },
+    });
+
+    /** The engine wants a path at once, so the file waits apart until the person has chosen. */
+    function place(): string | null {
+      if (isCancelled) return null;
+      if (path !== '') return path;
+      const folder = mkdtempSync(join(tmpdir(), 'download-'));
+      const staged = join(folder, 'file');
+      const loaded = new Promise<DownloadEnd>(resolve => {
+        ended = resolve;
+      });
+      void settle(staged, loaded)
+        .catch((): DownloadEnd => 'interrupted')
+        .then(async how => {
+          await rm(folder, { recursive: true, force: true });
+          events.tell('done', how);
+        });
+      return staged;
+    }
+
+    async function settle(staged: string, loaded: Promise<DownloadEnd>): Promise<DownloadEnd> {
+      void loaded.then(how => how !== 'completed' && closeDialog.abort());
+      const chosen = await chooseFile(dialog, closeDialog.signal);
+      if (chosen === null) item.cancel();
+      else path = chosen;
+      const how = await loaded;
+      if (how !== 'completed') return how;
+      if (chosen === null) return 'cancelled';
+      await move(staged, chosen);
+      return 'completed';
+    }
+
+    return { item, events, place, ended: (how: DownloadEnd) => ended(how) };
+  }
+}
+
+/** Onto another disk too, and there under its name only once it is whole. */
+async function move(from: string, to: string): Promise<void> {
+  try {
+    await rename(from, to);
+  } catch (error) {
+    if (codeOf(error, null) !== 'EXDEV') throw error;
+    const beside = join(dirname(to), `.${Date.now()}.download`);
+    await copyFile(from, beside);
+    await rename(beside, to);
+  }
+}

@@ -1,0 +1,35 @@
+import { codedError } from '../shared/coded-error.ts';
+import type { HostEvents, Operations, Questions, StartOptions } from './protocol.ts';
+
+export type Arguments<Op extends keyof Operations> = Parameters<Operations[Op]>[0];
+export type Answer<Op extends keyof Operations> = ReturnType<Operations[Op]>;
+
+/** The desktop's other side: a window host, or a host in memory for tests. */
+export interface Host {
+  /** Resolves after the event `ready`; what was asked before is done first of all. */
+  start(options: StartOptions): Promise<void>;
+  /** Rejects with a `HostError`. */
+  call<Op extends keyof Operations>(op: Op, args: Arguments<Op>): Promise<Answer<Op>>;
+  /** Wants no answer; a failure is the event `fault`. */
+  tell<Op extends keyof Operations>(op: Op, args: Arguments<Op>): void;
+  on<Name extends keyof HostEvents>(name: Name, hear: (args: HostEvents[Name]) => void): () => void;
+  /** One for each question. */
+  answer<Name extends keyof Questions>(
+    question: Name,
+    decide: (args: Parameters<Questions[Name]>[0]) => ReturnType<Questions[Name]>,
+  ): void;
+  /** Told once, unless `end` was called before. */
+  onLost(hear: (reason: HostLoss) => void): void;
+  /** Takes everything on the screen away at once. */
+  end(): void;
+}
+
+/** `ended`: its process is gone; `silent`: it lives and does not answer. */
+export type HostLoss = 'ended' | 'silent';
+
+export class HostError extends codedError('HostError', {
+  gone: 'The window, page or session is gone.',
+  unsupported: 'This computer cannot do that.',
+  failed: 'The window host could not do that.',
+  lost: 'The window host is gone.',
+}) {}

@@ -1,0 +1,285 @@
+import { randomBytes } from 'node:crypto';
+import { pathToFileURL } from 'node:url';
+import { bridgeScripts, sentText } from './bridge/messages.ts';
+import { DesktopError } from './desktop-error.ts';
+import { type Cancellable, cancellable, emitter, type Heard, heard } from './events.ts';
+import type { Arguments, Host } from './host.ts';
+import { type LoadError, pageLoads } from './page-loads.ts';
+import type { HostEvents, Operations, Questions } from './protocol.ts';
+import type { Session, SessionKeeper } from './sessions.ts';
+
+export interface PageOptions {
+  readonly session?: Session;
+  /** Path of the bundled script that runs before the page's own in every frame. */
+  readonly bridgeScript?: string;
+  /** `#RRGGBB` or `#AARRGGBB`, seen until the page paints. */
+  readonly background?: string;
+  /** False: the page's alert, confirm and prompt are answered as cancelled. True when absent. */
+  readonly dialogs?: boolean;
+}
+
+/** Questions about a destroyed page are answered; anything else asked of it throws `DESKTOP_GONE`. */
+export interface Page extends Heard<PageEvents> {
+  /** Never used again in a run. */
+  readonly id: number;
+  readonly session: Session;
+  /** The page has this bridge script; "" without one. */
+  readonly bridgeScript: string;
+  isDestroyed(): boolean;
+  isCrashed(): boolean;
+  isLoading(): boolean;
+  /** "" before the first load. */
+  url(): string;
+  title(): string;
+
+  /** Resolves when the page has loaded; rejects with a `LoadError`. */
+  load(
+    url: string,
+    options?: { readonly headers?: Readonly<Record<string, string>> },
+  ): Promise<void>;
+  loadFile(
+    path: string,
+    options?: { readonly query?: Readonly<Record<string, string>> },
+  ): Promise<void>;
+  reload(options?: { readonly ignoringCache?: boolean }): void;
+  stop(): void;
+  canGoBack(): boolean;
+  canGoForward(): boolean;
+  back(): void;
+  forward(): void;
+
+  /** Heard by the bridge script of the top frame, in the order sent. */
+  send(channel: string, ...values: readonly unknown[]): void;
+  focus(): void;
+  zoom(): number;
+  setZoom(factor: number): void;
+  isMuted(): boolean;
+  setMuted(muted: boolean): void;
+  /** Runs a script among the page's own; its value comes back as JSON carries it. */
+  run(script: string): Promise<unknown>;
+
+  /** A PDF file on A4. */
+  printToPdf(options?: {
+    readonly landscape?: boolean;
+    readonly backgrounds?: boolean;
+  }): Promise<Uint8Array>;
+  /** What it shows now, as a PNG file. */
+  capture(): Promise<Uint8Array>;
+}
+
+export interface NavigationEvent extends Cancellable {
+  readonly url: string;
+  readonly isMainFrame: boolean;
+}
+
+export interface PageEvents {
+  /** A page wants its main frame elsewhere; never told for `load`. */
+  'will-navigate': readonly [event: NavigationEvent];
+  /** Any frame, the main one too. */
+  'will-frame-navigate': readonly [event: NavigationEvent];
+  /** Any frame, and also a redirect of what `load` began. */
+  'will-redirect': readonly [event: NavigationEvent];
+  /** The main frame begins to load another document, whoever asked. */
+  'did-start-navigation': readonly [url: string];
+  'did-navigate': readonly [url: string];
+  'did-navigate-in-page': readonly [url: string];
+  'did-finish-load': readonly [];
+  /** The main frame's: -3 when it was cancelled or replaced by another load. */
+  'did-fail-load': readonly [error: LoadError];
+  'title-changed': readonly [title: string];
+  'audible-changed': readonly [audible: boolean];
+  /** The page wanted a new window; it never gets one. */
+  'wanted-window': readonly [url: string];
+  /** The page's before-unload asks to stay; prevented, it is left all the same. */
+  'unload-refused': readonly [event: Cancellable];
+  'context-menu': readonly [at: ContextMenuRequest];
+  console: readonly [text: string, source: string, line: number];
+  /** The page's process ended; the page can load again or be destroyed. */
+  'process-gone': readonly [reason: 'clean-exit' | 'crashed' | 'killed', exitCode: number];
+  destroyed: readonly [];
+}
+
+export interface ContextMenuRequest {
+  readonly x: number;
+  readonly y: number;
+  readonly selectionText: string;
+  readonly isEditable: boolean;
+  readonly linkUrl: string;
+}
+
+export interface PagePorts {
+  readonly host: Host;
+  readonly sessions: SessionKeeper;
+  /** Hands an address to the program that the computer has for it. */
+  readonly openOutside: (url: string) => void;
+}
+
+/** Addresses that pages can show; any other belongs to another program. */
+const SHOWN = /^(?:https?|file|data|blob|about|view-source|devtools):/i;
+
+/** One page, and what the host tells of it. */
+export function openPage(
+  id: number,
+  { session, bridgeScript = '', background = '#FFFFFF', dialogs = true }: PageOptions,
+  { host, sessions, openOutside }: PagePorts,
+) {
+  const owner = session ?? sessions.sessions.default;
+  const events = emitter<PageEvents>();
+  const loads = pageLoads();
+  const state = {
+    destroyed: false,
+    crashed: false,
+    url: '',
+    title: '',
+    canGoBack: false,
+    canGoForward: false,
+    zoom: 1,
+    muted: false,
+  };
+  /** Where the frame was sent last: a redirect is judged by where it comes from. */
+  const sentTo = { main: '', inner: '' };
+  const token = bridgeScript === '' ? null : randomBytes(18).toString('base64url');
+  host.tell('page.create', {
+    page: id,
+    session: sessions.numberOf(owner),
+    scripts:
+      token === null
+        ? []
+        : bridgeScripts(bridgeScript, token, randomBytes(18).toString('base64url')),
+    token,
+    background,
+    dialogs,
+  });
+
+  function ask<Op extends PageOperation>(op: Op, args: Omit<Arguments<Op>, 'page'>) {
+    if (state.destroyed) throw new DesktopError('DESKTOP_GONE');
+    return host.call(op, { page: id, ...args } as Arguments<Op>);
+  }
+  function order<Op extends PageOperation>(op: Op, args: Omit<Arguments<Op>, 'page'>) {
+    if (state.destroyed) throw new DesktopError('DESKTOP_GONE');
+    host.tell(op, { page: id, ...args } as Arguments<Op>);
+  }
+
+  function go(to: Arguments<'page.go'>['to']) {
+    if (to === 'reload' || to === 'reload-fresh') loads.ask(state.url).catch(() => {});
+    order('page.go', { to });
+  }
+
+  async function load(
+    url: string,
+    { headers = {} }: { headers?: Readonly<Record<string, string>> } = {},
+  ) {
+    if (state.destroyed) throw new DesktopError('DESKTOP_GONE');
+    sentTo.main = url;
+    const loaded = loads.ask(url);
+    order('page.load', { url, headers });
+    await loaded;
+  }
+
+  const page: Page = Object.freeze({
+    ...heard(events),
+    id,
+    session: owner,
+    bridgeScript,
+    isDestroyed: () => state.destroyed,
+    isCrashed: () => state.crashed,
+    isLoading: () => loads.isLoading(),
+    url: () => state.url,
+    title: () => state.title,
+    load,
+    loadFile(path: string, { query = {} }: { query?: Readonly<Record<string, string>> } = {}) {
+      const url = pathToFileURL(path);
+      for (const [name, value] of Object.entries(query)) url.searchParams.set(name, value);
+      return load(url.href);
+    },
+    reload: ({ ignoringCache = false }: { ignoringCache?: boolean } = {}) =>
+      go(ignoringCache ? 'reload-fresh' : 'reload'),
+    stop: () => go('stop'),
+    canGoBack: () => state.canGoBack,
+    canGoForward: () => state.canGoForward,
+    back: () => go('back'),
+    forward: () => go('forward'),
+    send: (channel: string, ...values: readonly unknown[]) =>
+      order('page.say', { text: sentText(channel, values) }),
+    focus: () => order('page.focus', {}),
+    zoom: () => state.zoom,
+    setZoom(zoom: number) {
+      order('page.set', { zoom });
+      state.zoom = zoom;
+    },
+    isMuted: () => state.muted,
+    setMuted(muted: boolean) {
+      order('page.set', { muted });
+      state.muted = muted;
+    },
+    run: async (script: string) => ask('page.run', { script }),
+    printToPdf: async ({ landscape = false, backgrounds = false } = {}) =>
+      Buffer.from(await ask('page.pdf', { landscape, backgrounds }), 'base64'),
+    capture: async () => Buffer.from(await ask('page.picture', {}), 'base64'),
+  });
+
+  return Object.freeze({
+    page,
+    events,
+    startedHere: (url: string) => loads.asked(url),
+    started(url: string) {
+      state.crashed = false;
+      loads.started();
+      events.tell('did-start-navigation', url);
+    },
+    went({ url, inPlace, canGoBack, canGoForward }: HostEvents['page.went']) {
+      Object.assign(state, { url, canGoBack, canGoForward });
+      events.tell(inPlace ? 'did-navigate-in-page' : 'did-navigate', url);
+    },
+    finished() {
+      loads.finished();
+      events.tell('did-finish-load');
+    },
+    failed(error: LoadError) {
+      loads.failed(error);
+      events.tell('did-fail-load', error);
+    },
+    crashed(reason: HostEvents['page.gone']['reason'], code: number) {
+      state.crashed = true;
+      loads.end();
+      events.tell('process-gone', reason, code);
+    },
+    titled(title: string) {
+      state.title = title;
+      events.tell('title-changed', title);
+    },
+    mayGo({ url, mainFrame, redirect }: Parameters<Questions['page.navigate']>[0]): boolean {
+      const frame = mainFrame ? 'main' : 'inner';
+      const from = sentTo[frame];
+      sentTo[frame] = url;
+      const event = cancellable({ url, isMainFrame: mainFrame });
+      if (redirect) {
+        // The engine would carry a secret header along to wherever the server points.
+        if (sessions.wouldLeakHeader(owner, from, url)) return false;
+        events.tell('will-redirect', event);
+        if (mainFrame && !event.defaultPrevented) loads.redirected(url);
+      } else {
+        if (mainFrame) events.tell('will-navigate', event);
+        events.tell('will-frame-navigate', event);
+      }
+      if (event.defaultPrevented) return false;
+      if (SHOWN.test(url)) return true;
+      void askOutside(url);
+      return false;
+    },
+    ended() {
+      state.destroyed = true;
+      loads.end();
+      events.tell('destroyed');
+    },
+  });
+
+  async function askOutside(externalUrl: string) {
+    const asked = { page, permission: 'openExternal', requestingUrl: state.url, mediaTypes: [] };
+    if (await sessions.permits({ ...asked, externalUrl })) openOutside(externalUrl);
+  }
+}
+
+type PageOperation = {
+  [Op in keyof Operations]: Arguments<Op> extends { readonly page: number } ? Op : never;
+}[keyof Operations];

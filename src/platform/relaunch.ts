@@ -1,0 +1,22 @@
+import { spawn } from 'node:child_process';
+
+/** Run by a process of its own: the new program must find the profile free. */
+const START_AFTER = `
+  const [pid, program, ...args] = process.argv.slice(1);
+  const isAlive = () => { try { process.kill(Number(pid), 0); return true; } catch { return false; } };
+  const start = () => {
+    if (isAlive()) return setTimeout(start, 50);
+    require('node:child_process').spawn(program, args, { detached: true, stdio: 'ignore' }).unref();
+  };
+  start();
+`;
+
+/** Starts this program again once this process has ended. */
+export function startAfterEnd(args: readonly string[]): void {
+  const entry = process.argv[1];
+  const command = [process.execPath, ...process.execArgv, ...(entry ? [entry] : []), ...args];
+  spawn(process.execPath, ['-e', START_AFTER, String(process.pid), ...command], {
+    detached: true,
+    stdio: 'ignore',
+  }).unref();
+}

@@ -1,0 +1,81 @@
+import type { Questions, RequestVerdict } from './protocol.ts';
+
+export interface RequestFacts {
+  readonly url: string;
+  readonly method: string;
+  readonly type: 'main-frame' | 'sub-frame' | 'other';
+  /** Absent only when the main side started the request; an opaque origin is `null` as a text. */
+  readonly initiatorOrigin?: string;
+}
+
+/** True lets the request go; one that throws cancels. */
+export type RequestFilter = (request: RequestFacts) => boolean;
+
+/**
+ * Answers the headers to send besides the page's own, whose values it replaces. The engine shows
+ * none of the page's: `requestHeaders` is there for rules that copy them, and empty.
+ */
+export type HeaderRule = (
+  request: RequestFacts & { readonly requestHeaders: Readonly<Record<string, string>> },
+) => Readonly<Record<string, string>>;
+
+export interface RequestRules {
+  setFilter(filter: RequestFilter | null): void;
+  setHeaderRule(urls: readonly string[], rule: HeaderRule | null): void;
+  judge(request: AskedRequest, startedHere: () => boolean): RequestVerdict;
+  /** The engine takes headers along when a server points elsewhere. */
+  wouldLeakHeader(from: string, to: string): boolean;
+}
+
+type AskedRequest = Parameters<Questions['session.request']>[0];
+
+const CANCELLED: RequestVerdict = Object.freeze({ cancel: true });
+const NO_HEADERS = Object.freeze({});
+
+export function requestRules(): RequestRules {
+  let filter: RequestFilter | null = null;
+  let headers: { readonly urls: readonly RegExp[]; readonly rule: HeaderRule } | null = null;
+  /** Names the rule has given to some request: no page may send them in its stead. */
+  const given = new Set<string>();
+
+  const hasRule = (url: string) => headers?.urls.some(pattern => pattern.test(url)) ?? false;
+
+  function headersFor(request: RequestFacts): Readonly<Record<string, string>> {
+    if (headers === null || !hasRule(request.url)) return NO_HEADERS;
+    const own = headers.rule({ ...request, requestHeaders: NO_HEADERS });
+    for (const name of Object.keys(own)) given.add(name);
+    // A header cannot be taken away from the page's request, only emptied.
+    return { ...Object.fromEntries([...given].map(name => [name, ''])), ...own };
+  }
+
+  return Object.freeze({
+    setFilter(next: RequestFilter | null) {
+      filter = next;
+    },
+    setHeaderRule(urls: readonly string[], rule: HeaderRule | null) {
+      headers = rule === null ? null : { urls: urls.map(urlPattern), rule };
+    },
+    judge({ url, method, type, initiator }: AskedRequest, startedHere: () => boolean) {
+      const origin = originText(initiator);
+      const isOwn = origin === 'null' && type === 'main-frame' && startedHere();
+      const request = { url, method, type, ...(isOwn ? {} : { initiatorOrigin: origin }) };
+      try {
+        if (filter !== null && filter(request) !== true) return CANCELLED;
+        return { cancel: false, headers: headersFor(request) } as const;
+      } catch {
+        return CANCELLED;
+      }
+    },
+    wouldLeakHeader: (from: string, to: string) => hasRule(from) && !hasRule(to),
+  });
+}
+
+/** Such as `https://host/*`: a star stands for any text. */
+function urlPattern(text: string): RegExp {
+  const parts = text.split('*').map(part => part.replace(/[.+?^${}()|[\]\\]/g, '\\$&'));
+  return new RegExp(`^${parts.join('.*')}$`, 'i');
+}
+
+function originText(initiator: string): string {
+  return URL.canParse(initiator) ? new URL(initiator).origin : 'null';
+}

@@ -1,0 +1,354 @@
+import { singleFlight } from '../shared/queues.ts';
+import { DesktopError } from './desktop-error.ts';
+import { type Cancellable, cancellable, emitter, type Heard, heard } from './events.ts';
+import type { Arguments, Host } from './host.ts';
+import type { Page, PageKeeper, PageOptions } from './pages.ts';
+import type { Bounds, WindowAction, WindowState } from './protocol.ts';
+import type { EmbeddedView } from './views.ts';
+
+export interface WindowOptions {
+  readonly width: number;
+  readonly height: number;
+  /** Without both the window stands in the middle of the primary display. */
+  readonly x?: number;
+  readonly y?: number;
+  readonly minWidth?: number;
+  readonly minHeight?: number;
+  readonly title?: string;
+  /** Path of a PNG file. */
+  readonly icon?: string;
+  /** True when absent. */
+  readonly show?: boolean;
+  readonly frame?: boolean;
+  readonly resizable?: boolean;
+  readonly skipTaskbar?: boolean;
+  readonly alwaysOnTop?: boolean;
+  readonly parent?: Window;
+  /** `#RRGGBB` or `#AARRGGBB`, seen until the page paints. */
+  readonly backgroundColor?: string;
+  readonly page?: PageOptions;
+}
+
+/** Questions about a destroyed window are answered; anything else asked of it throws `DESKTOP_GONE`. */
+export interface Window extends Heard<WindowEvents> {
+  /** Never used again in a run. */
+  readonly id: number;
+  readonly page: Page;
+
+  show(): void;
+  /** Shows it without taking the focus. */
+  showInactive(): void;
+  hide(): void;
+  focus(): void;
+  moveTop(): void;
+  minimize(): void;
+  maximize(): void;
+  /** From minimized or maximized. */
+  restore(): void;
+  /** Takes effect later, told by `enter-full-screen` and `leave-full-screen`. */
+  setFullScreen(on: boolean): void;
+
+  isDestroyed(): boolean;
+  isVisible(): boolean;
+  isMinimized(): boolean;
+  isMaximized(): boolean;
+  isFullScreen(): boolean;
+  isFocused(): boolean;
+  isEnabled(): boolean;
+  parent(): Window | null;
+  bounds(): Bounds;
+
+  setBounds(bounds: Partial<Bounds>): void;
+  setTitle(title: string): void;
+  setParent(parent: Window | null): void;
+  /** A window that is not enabled takes no input. */
+  setEnabled(enabled: boolean): void;
+  setAlwaysOnTop(on: boolean): void;
+  /** Keeps the window out of screen captures; rejects where the computer cannot do that. */
+  setContentProtection(on: boolean): Promise<void>;
+  flash(on: boolean): void;
+
+  /** Puts the view on top of the page and all other views; one from another window moves here alive. */
+  addView(view: EmbeddedView): void;
+  removeView(view: EmbeddedView): void;
+  /** The lowest first. */
+  views(): readonly EmbeddedView[];
+
+  /** Asks the page, then the listeners of `close`. */
+  close(): void;
+  /** Asks nobody; `closed` still comes. */
+  destroy(): void;
+}
+
+export interface WindowEvents {
+  close: readonly [event: Cancellable];
+  closed: readonly [];
+  show: readonly [];
+  hide: readonly [];
+  focus: readonly [];
+  blur: readonly [];
+  minimize: readonly [];
+  maximize: readonly [];
+  unmaximize: readonly [];
+  restore: readonly [];
+  move: readonly [];
+  resize: readonly [];
+  'enter-full-screen': readonly [];
+  'leave-full-screen': readonly [];
+}
+
+export interface WindowMakingPorts {
+  readonly host: Host;
+  readonly pages: PageKeeper;
+  /** The window is gone; `tellClosed` tells its listeners. */
+  readonly onEnd: (tellClosed: () => void) => void;
+}
+
+export interface WindowControl {
+  readonly window: Window;
+  /** Everybody knows of it now: it may be seen. */
+  begin(): void;
+  shows(page: Page): boolean;
+  /** False: the page or a listener of `close` keeps it. */
+  askToClose(): Promise<boolean>;
+  changed(state: WindowState): void;
+  /** The host has taken it away already. */
+  ended(): void;
+}
+
+/** They go with the window above which they stand. */
+const children = new WeakMap<Window, Set<Window>>();
+/** What takes a view out of the list of the window that shows it. */
+const viewHomes = new WeakMap<EmbeddedView, () => void>();
+
+export function openWindow(
+  id: number,
+  options: WindowOptions,
+  { host, pages, onEnd }: WindowMakingPorts,
+): WindowControl {
+  const { width, height, backgroundColor: background = '#FFFFFF' } = options;
+  const page = pages.create({ background, ...options.page });
+  const events = emitter<WindowEvents>();
+  const views: EmbeddedView[] = [];
+  let parent: Window | null = null;
+  let isEnabled = true;
+  let isDestroyed = false;
+  let tellEnd = () => {};
+  const end = new Promise<void>(resolve => {
+    tellEnd = resolve;
+  });
+
+  // What was ordered holds for readers until the host has answered the last order; what the host
+  // says is told to listeners in its own order.
+  let told: WindowState | null = null;
+  let state: WindowState = {
+    bounds: { x: options.x ?? 0, y: options.y ?? 0, width, height },
+    visible: false,
+    minimized: false,
+    maximized: false,
+    fullScreen: false,
+    focused: false,
+  };
+  let unanswered = 0;
+
+  function changed(next: WindowState) {
+    if (isDestroyed) return;
+    const before = told;
+    told = next;
+    if (unanswered === 0) state = next;
+    if (before !== null) for (const name of changes(before, next)) events.tell(name);
+  }
+
+  /** Rejects when the host could not do it. */
+  async function order<Op extends WindowOrder>(
+    op: Op,
+    args: Omit<Arguments<Op>, 'window'>,
+    expected: Partial<WindowState>,
+  ): Promise<void> {
+    state = { ...state, ...expected };
+    unanswered += 1;
+    const answer = await host.call(op, { window: id, ...args } as Arguments<Op>).finally(() => {
+      unanswered -= 1;
+      if (unanswered === 0 && told !== null) state = told;
+    });
+    changed(answer);
+  }
+
+  /** A window that the host cannot change stays as it is, and the mirror with it. */
+  function act(action: WindowAction, expected: Partial<WindowState> = {}) {
+    requireAlive();
+    order('window.do', { action }, expected).catch(() => {});
+  }
+
+  function set(features: Omit<Arguments<'window.set'>, 'window'>) {
+    requireAlive();
+    order('window.set', features, {}).catch(() => {});
+  }
+
+  function requireAlive() {
+    if (isDestroyed) throw new DesktopError('DESKTOP_GONE');
+  }
+
+  function adopt(next: Window | null) {
+    if (parent !== null) children.get(parent)?.delete(window);
+    parent = next;
+    if (next !== null) children.set(next, (children.get(next) ?? new Set()).add(window));
+  }
+
+  function leave(view: EmbeddedView) {
+    const at = views.indexOf(view);
+    if (at >= 0) views.splice(at, 1);
+    viewHomes.delete(view);
+  }
+
+  const askToClose = singleFlight(async () => {
+    // A page that has nothing to say any more cannot hold its window.
+    const asksPage = !isDestroyed && !page.isCrashed();
+    const lets = asksPage
+      ? await Promise.race([host.call('window.ask-page', { window: id }).catch(() => true), end])
+      : true;
+    if (isDestroyed) return true;
+    if (lets === false) return false;
+    const event = cancellable();
+    events.tell('close', event);
+    if (!event.defaultPrevented) destroy();
+    return isDestroyed;
+  });
+
+  function destroy() {
+    if (isDestroyed) return;
+    for (const child of [...(children.get(window) ?? [])]) child.destroy();
+    host.tell('window.destroy', { window: id });
+    ended();
+  }
+
+  function ended() {
+    if (isDestroyed) return;
+    isDestroyed = true;
+    adopt(null);
+    for (const view of [...views]) leave(view);
+    tellEnd();
+    pages.ended(page);
+    onEnd(() => events.tell('closed'));
+  }
+
+  const window: Window = Object.freeze({
+    ...heard(events),
+    id,
+    page,
+    show: () => act('show', { visible: true, minimized: false }),
+    showInactive: () => act('show-inactive', { visible: true }),
+    hide: () => act('hide', { visible: false, focused: false }),
+    focus: () => act('focus'),
+    moveTop: () => act('raise'),
+    minimize: () => act('minimize', { minimized: true, focused: false }),
+    maximize: () => act('maximize', { maximized: true }),
+    restore: () => act('restore', state.minimized ? { minimized: false } : { maximized: false }),
+    setFullScreen: (on: boolean) => act(on ? 'enter-full-screen' : 'leave-full-screen'),
+
+    isDestroyed: () => isDestroyed,
+    isVisible: () => !isDestroyed && state.visible,
+    isMinimized: () => !isDestroyed && state.minimized,
+    isMaximized: () => !isDestroyed && state.maximized,
+    isFullScreen: () => !isDestroyed && state.fullScreen,
+    isFocused: () => !isDestroyed && state.focused,
+    isEnabled: () => !isDestroyed && isEnabled,
+    parent: () => parent,
+    bounds: () => state.bounds,
+
+    setBounds(change: Partial<Bounds>) {
+      requireAlive();
+      const bounds = { ...state.bounds, ...change };
+      order('window.place', { bounds }, { bounds }).catch(() => {});
+    },
+    setTitle: (title: string) => set({ title }),
+    setParent(next: Window | null) {
+      set({ parent: next?.id ?? null });
+      adopt(next);
+    },
+    setEnabled(enabled: boolean) {
+      set({ enabled });
+      isEnabled = enabled;
+    },
+    setAlwaysOnTop: (alwaysOnTop: boolean) => set({ alwaysOnTop }),
+    async setContentProtection(hiddenFromCapture: boolean) {
+      requireAlive();
+      await order('window.set', { hiddenFromCapture }, {});
+    },
+    flash(on: boolean) {
+      requireAlive();
+      host.tell('window.flash', { window: id, on });
+    },
+
+    addView(view: EmbeddedView) {
+      requireAlive();
+      viewHomes.get(view)?.();
+      host.tell('view.add', { window: id, page: view.page.id });
+      views.push(view);
+      viewHomes.set(view, () => leave(view));
+    },
+    removeView(view: EmbeddedView) {
+      if (!views.includes(view)) return;
+      leave(view);
+      if (!view.page.isDestroyed()) host.tell('view.remove', { page: view.page.id });
+    },
+    views: () => views.filter(view => !view.page.isDestroyed()),
+
+    close() {
+      void askToClose();
+    },
+    destroy,
+  });
+
+  order(
+    'window.create',
+    {
+      page: page.id,
+      width,
+      height,
+      ...(options.x === undefined || options.y === undefined ? {} : { x: options.x, y: options.y }),
+      minimum: { width: options.minWidth ?? 0, height: options.minHeight ?? 0 },
+      title: options.title ?? '',
+      frame: options.frame ?? true,
+      resizable: options.resizable ?? true,
+      skipTaskbar: options.skipTaskbar ?? false,
+      alwaysOnTop: options.alwaysOnTop ?? false,
+      parent: options.parent?.id ?? null,
+      background,
+      ...(options.icon === undefined ? {} : { icon: options.icon }),
+    },
+    {},
+  ).catch(() => {});
+  adopt(options.parent ?? null);
+
+  return Object.freeze({
+    window,
+    begin() {
+      if (options.show !== false && !isDestroyed) window.show();
+    },
+    shows: (asked: Page) => asked === page || views.some(view => view.page === asked),
+    askToClose,
+    changed,
+    ended,
+  });
+}
+
+type WindowOrder = 'window.create' | 'window.do' | 'window.place' | 'window.set';
+
+type StateEvent = Exclude<keyof WindowEvents, 'close' | 'closed'>;
+
+function changes(from: WindowState, to: WindowState): readonly StateEvent[] {
+  const turned = (name: 'visible' | 'minimized' | 'maximized' | 'fullScreen' | 'focused') =>
+    from[name] !== to[name];
+  const [old, now] = [from.bounds, to.bounds];
+  const told: (StateEvent | false)[] = [
+    turned('visible') && (to.visible ? 'show' : 'hide'),
+    turned('minimized') && (to.minimized ? 'minimize' : 'restore'),
+    turned('maximized') && (to.maximized ? 'maximize' : 'unmaximize'),
+    turned('fullScreen') && (to.fullScreen ? 'enter-full-screen' : 'leave-full-screen'),
+    turned('focused') && (to.focused ? 'focus' : 'blur'),
+    (old.x !== now.x || old.y !== now.y) && 'move',
+    (old.width !== now.width || old.height !== now.height) && 'resize',
+  ];
+  return told.filter(name => name !== false);
+}

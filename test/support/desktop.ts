@@ -1,0 +1,280 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { onTestFinished } from 'vitest';
+import { mainCodec } from '../../src/platform/bridge/messages.ts';
+import type { Frame } from '../../src/platform/channels.ts';
+import { createDesktop, type Desktop } from '../../src/platform/desktop.ts';
+import type { Answer, Arguments, Host, HostLoss } from '../../src/platform/host.ts';
+import type { KeyStore } from '../../src/platform/key-store.ts';
+import type { Page } from '../../src/platform/pages.ts';
+import type {
+  HostEvents,
+  Operations,
+  Questions,
+  WindowState,
+} from '../../src/platform/protocol.ts';
+import type { Clock } from '../../src/shared/timers.ts';
+
+/**
+ * The true desktop layer over a host in memory: nothing is shown, every rule holds.
+ *
+ *     const { desktop, host } = await testDesktop();
+ *     const window = desktop.windows.create({ width: 800, height: 600 });
+ *     expect(await host.from(window.page).request('shell:lock')).toEqual({ ok: true });
+ */
+export async function testDesktop(options: TestOptions = {}): Promise<TestDesktop> {
+  const folder = mkdtempSync(join(tmpdir(), 'desktop-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const host = testHost();
+  const exits: number[] = [];
+  const desktop = createDesktop({
+    host,
+    facts: { name: 'Test', version: '1.2.3', packaged: false, resources: folder },
+    endProcess: code => exits.push(code),
+    keyStore: options.keyStore ?? plainKeyStore,
+    ...(options.clock ? { clock: options.clock } : {}),
+  });
+  desktop.application.setFolder('userData', folder);
+  if (options.ready !== false) await desktop.application.whenReady();
+  return { desktop, host, exits, folder };
+}
+
+export interface TestOptions {
+  /** False: the test gets the program ready itself. */
+  readonly ready?: boolean;
+  readonly clock?: Clock;
+  readonly keyStore?: KeyStore;
+}
+
+export interface TestDesktop {
+  readonly desktop: Desktop;
+  readonly host: TestHost;
+  /** The codes with which the program wanted to end. */
+  readonly exits: readonly number[];
+  /** The profile folder, gone after the test. */
+  readonly folder: string;
+}
+
+type Op = keyof Operations;
+
+export interface TestHost extends Host {
+  /** All that was asked of one kind, in order; such as `page.load` or `outside.open`. */
+  asked<O extends Op>(op: O): readonly Arguments<O>[];
+  /** What the host was started with; null before. */
+  started(): StartOptions | null;
+  /** Every operation's name, in order. */
+  order(): readonly Op[];
+  /** How this kind is answered from now on; a thrown error is the answer too. */
+  reply<O extends Op>(op: O, answer: (args: Arguments<O>) => Answer<O> | Promise<Answer<O>>): void;
+  fire<Name extends keyof HostEvents>(name: Name, args: HostEvents[Name]): void;
+  question<Name extends keyof Questions>(
+    name: Name,
+    args: Parameters<Questions[Name]>[0],
+  ): ReturnType<Questions[Name]>;
+  /** Speaks as the page's bridge does. */
+  from(page: Page, frame?: Partial<Frame>): TestBridge;
+  /** What the main side sent to the page's bridge, oldest first. */
+  sentTo(page: Page): readonly { readonly channel: string; readonly values: readonly unknown[] }[];
+  /** The host's process is gone, or does not answer. */
+  lose(reason: HostLoss): void;
+}
+
+export interface TestBridge {
+  request(channel: string, ...values: readonly unknown[]): Promise<unknown>;
+  send(channel: string, ...values: readonly unknown[]): void;
+  read(channel: string, ...values: readonly unknown[]): unknown;
+}
+
+const DISPLAY = {
+  id: 1,
+  label: 'Test',
+  bounds: { x: 0, y: 0, width: 1920, height: 1080 },
+  workArea: { x: 0, y: 0, width: 1920, height: 1040 },
+  scaleFactor: 1,
+  primary: true,
+};
+
+export function testHost(): TestHost {
+  const log: { readonly op: Op; readonly args: unknown }[] = [];
+  const replies: { [O in Op]?: (args: Arguments<O>) => Answer<O> | Promise<Answer<O>> } = {};
+  const listeners = new Map<string, ((args: never) => void)[]>();
+  const deciders = new Map<string, (args: never) => unknown>();
+  const waiting = new Map<string, (text: string) => void>();
+  let tellLoss: (reason: HostLoss) => void = () => {};
+  let lastRequest = 0;
+  let startedWith: StartOptions | null = null;
+
+  function fire<Name extends keyof HostEvents>(name: Name, args: HostEvents[Name]) {
+    for (const hear of listeners.get(name) ?? []) hear(overWire(args) as never);
+  }
+
+  function question<Name extends keyof Questions>(
+    name: Name,
+    args: Parameters<Questions[Name]>[0],
+  ) {
+    const answer = deciders.get(name)?.(overWire(args) as never);
+    return overWire(answer) as ReturnType<Questions[Name]>;
+  }
+
+  async function run<O extends Op>(op: O, args: Arguments<O>): Promise<Answer<O>> {
+    const copy = overWire(args);
+    log.push({ op, args: copy });
+    if (op === 'page.say') answerBridge(copy as Arguments<'page.say'>);
+    const answer =
+      replies[op] ?? (imitation[op] as ((args: Arguments<O>) => Answer<O>) | undefined);
+    // Nothing comes back from another process within the same step.
+    await new Promise(setImmediate);
+    return answer ? overWire(await answer(copy)) : (null as Answer<O>);
+  }
+
+  function answerBridge({ page, text }: Arguments<'page.say'>) {
+    const [, head = '', values = ''] = text.split('\n');
+    const { re, error } = JSON.parse(head);
+    if (re !== undefined)
+      waiting.get(`${page}:${re}`)?.(error === undefined ? values : `!${error}`);
+  }
+
+  const imitation = imitateWindowHost(fire);
+  return {
+    order: () => log.map(({ op }) => op),
+    started: () => startedWith,
+    async start(options) {
+      startedWith = overWire(options);
+      await new Promise(setImmediate);
+      fire('ready', { displays: [DISPLAY], notifications: true, engine: '102.0.0.0' });
+    },
+    call: run,
+    tell(op, args) {
+      run(op, args).catch(() => fire('fault', { text: op }));
+    },
+    on(name, hear) {
+      listeners.set(name, [...(listeners.get(name) ?? []), hear]);
+      return () =>
+        listeners.set(
+          name,
+          (listeners.get(name) ?? []).filter(other => other !== hear),
+        );
+    },
+    answer: (name, decide) => void deciders.set(name, decide),
+    onLost(hear) {
+      tellLoss = hear;
+    },
+    end: () => {},
+    asked: <O extends Op>(op: O) =>
+      log.filter(entry => entry.op === op).map(({ args }) => args as Arguments<O>),
+    reply(op, answer) {
+      Object.assign(replies, { [op]: answer });
+    },
+    fire,
+    question,
+    from(page, frame = {}) {
+      const facts = { url: page.url(), origin: originOf(page.url()), top: true, ...frame };
+      const text = (head: object, values: readonly unknown[]) =>
+        [JSON.stringify(facts), JSON.stringify(head), mainCodec.encode(values)].join('\n');
+      return {
+        request: (channel, ...values) =>
+          new Promise((resolve, reject) => {
+            lastRequest += 1;
+            const n = lastRequest;
+            waiting.set(`${page.id}:${n}`, answer => {
+              if (answer.startsWith('!')) reject(new Error(answer.slice(1)));
+              else resolve(mainCodec.decode(answer)[0]);
+            });
+            fire('page.said', {
+              page: page.id,
+              text: text({ kind: 'request', n, channel }, values),
+            });
+          }),
+        send: (channel, ...values) =>
+          fire('page.said', { page: page.id, text: text({ kind: 'send', channel }, values) }),
+        read(channel, ...values) {
+          const asked = text({ kind: 'read', channel }, values);
+          const answer = question('page.read', {
+            page: page.id,
+            origin: facts.origin,
+            text: asked,
+          });
+          return answer === null ? undefined : mainCodec.decode(answer)[0];
+        },
+      };
+    },
+    sentTo: page =>
+      log.flatMap(({ op, args }) => {
+        if (op !== 'page.say') return [];
+        const { page: id, text } = args as Arguments<'page.say'>;
+        const [, head = '', values = ''] = text.split('\n');
+        const { channel } = JSON.parse(head);
+        return id === page.id && channel ? [{ channel, values: mainCodec.decode(values) }] : [];
+      }),
+    lose: reason => tellLoss(reason),
+  };
+}
+
+type Imitation = { [O in Op]?: (args: Arguments<O>) => Answer<O> };
+
+/** Windows that do as they are told and pages that always load. */
+function imitateWindowHost(fire: TestHost['fire']): Imitation {
+  const windows = new Map<number, WindowState>();
+  const change = (window: number, next: Partial<WindowState>) => {
+    const state = { ...(windows.get(window) ?? HIDDEN), ...next };
+    windows.set(window, state);
+    return state;
+  };
+  return {
+    'window.create': ({ window, x = 100, y = 100, width, height }) =>
+      change(window, { bounds: { x, y, width, height } }),
+    'window.do': ({ window, action }) => change(window, AFTER[action]),
+    'window.place': ({ window, bounds }) => change(window, { bounds }),
+    'window.set': ({ window }) => change(window, {}),
+    'window.ask-page': () => true,
+    'page.load'({ page, url }) {
+      fire('page.started', { page, url });
+      fire('page.went', { page, url, inPlace: false, canGoBack: false, canGoForward: false });
+      fire('page.finished', { page });
+      return null;
+    },
+    'dialog.message': ({ defaultButton }) => ({ button: defaultButton, checked: false }),
+    'session.resolve-proxy': () => 'DIRECT',
+    'clipboard.read': () => [],
+    'outside.open': () => true,
+  };
+}
+
+const HIDDEN: WindowState = {
+  bounds: { x: 0, y: 0, width: 0, height: 0 },
+  visible: false,
+  minimized: false,
+  maximized: false,
+  fullScreen: false,
+  focused: false,
+};
+
+const AFTER: { readonly [Action in Arguments<'window.do'>['action']]: Partial<WindowState> } = {
+  show: { visible: true, minimized: false, focused: true },
+  'show-inactive': { visible: true },
+  hide: { visible: false, focused: false },
+  focus: { focused: true },
+  raise: {},
+  minimize: { minimized: true, focused: false },
+  maximize: { maximized: true },
+  restore: { minimized: false, maximized: false },
+  'enter-full-screen': { fullScreen: true },
+  'leave-full-screen': { fullScreen: false },
+};
+
+/** A store that is open to everybody, for tests whose subject is something else. */
+const plainKeyStore: KeyStore = Object.freeze({
+  kind: 'test',
+  status: () => 'available',
+  seal: (text: string) => Buffer.from(text, 'utf8').reverse(),
+  open: (sealed: Uint8Array) => Buffer.from(sealed).reverse().toString('utf8'),
+});
+
+function overWire<T>(value: T): T {
+  return value === undefined ? value : JSON.parse(JSON.stringify(value));
+}
+
+function originOf(url: string): string {
+  return URL.canParse(url) ? new URL(url).origin : 'null';
+}
