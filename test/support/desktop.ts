@@ -12,6 +12,7 @@ import type {
   HostEvents,
   Operations,
   Questions,
+  StartOptions,
   WindowState,
 } from '../../src/platform/protocol.ts';
 import type { Clock } from '../../src/shared/timers.ts';
