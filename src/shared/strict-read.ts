@@ -2,7 +2,7 @@
 export type Guard<T> = (value: unknown) => value is T;
 export type Guarded<G> = G extends Guard<infer T> ? T : never;
 export type Fields = Readonly<Record<string, unknown>>;
-type Shape = Readonly<Record<string, Guard<unknown>>>;
+export type Shape = Readonly<Record<string, Guard<unknown>>>;
 
 type Read<Required extends Shape, Optional extends Shape> = {
   readonly [K in keyof Required]: Guarded<Required[K]>;

@@ -1,3 +1,4 @@
+import { given } from '../../../shared/given.ts';
 import type { Fields } from '../../../shared/strict-read.ts';
 import type { EngineModule, WorkspaceRoots } from './engine-module.ts';
 import { ENGINE_RESULTS } from './engine-results.ts';
@@ -221,11 +222,4 @@ function engineKeysOf({ keys }: Keyed, fileStorage?: Uint8Array) {
     if (!fileStorage) return { database, backup };
     return { database, backup, fileStorage: Uint8Array.from(fileStorage) };
   };
-}
-
-/** An option that was not given leaves the engine to its own default. */
-function given(settings: Fields): Fields {
-  return Object.fromEntries(
-    Object.entries(settings).filter(([, value]) => value !== undefined && value !== null),
-  );
 }

@@ -1,0 +1,117 @@
+import { type FileHandle, open } from 'node:fs/promises';
+import { frameCipher, TAG_BYTES } from '../../shared/files/frame-cipher.ts';
+import { EngineError } from '../engine-error.ts';
+import { type ReadHead, readHead, requireKey } from './archive-head.ts';
+
+/** What a frame of a backup's content holds: its first byte. */
+export const FRAME = Object.freeze({ summary: 1, entry: 2, data: 3, end: 4 });
+export type FrameKind = (typeof FRAME)[keyof typeof FRAME];
+
+/** How much of a file travels in one frame; never more than a few frames are in memory. */
+export const DATA_BYTES = 1024 * 1024;
+const LENGTH_BYTES = 4;
+const MAX_SEALED_BYTES = DATA_BYTES + 1 + TAG_BYTES;
+const PURPOSE = 'kelvora-local/backup';
+
+export interface FrameWriter {
+  write(kind: FrameKind, body: Uint8Array): Promise<void>;
+  /** Writes the last frame and all that is still held back. */
+  end(body: Uint8Array): Promise<void>;
+  close(): void;
+}
+
+export function frameWriter(file: FileHandle, key: Uint8Array, salt: Uint8Array): FrameWriter {
+  const cipher = frameCipher(key, salt, PURPOSE);
+  let index = 0;
+  let held: Buffer[] = [];
+  let heldBytes = 0;
+
+  const flush = async () => {
+    const bytes = Buffer.concat(held);
+    held = [];
+    heldBytes = 0;
+    await file.appendFile(bytes);
+  };
+  const add = async (kind: FrameKind, body: Uint8Array) => {
+    const sealed = cipher.seal(index, kind === FRAME.end, Buffer.concat([Buffer.of(kind), body]));
+    index += 1;
+    const length = Buffer.alloc(LENGTH_BYTES);
+    length.writeUInt32BE(sealed.length);
+    held.push(length, sealed);
+    heldBytes += sealed.length;
+    // Many small files would otherwise cost a write each.
+    if (heldBytes >= DATA_BYTES) await flush();
+  };
+  return Object.freeze({
+    write: add,
+    async end(body: Uint8Array) {
+      await add(FRAME.end, body);
+      await flush();
+    },
+    close: () => cipher.close(),
+  });
+}
+
+export type Frame = Readonly<{
+  kind: number;
+  body: Buffer /** Read so far of the file. */;
+  at: number;
+}>;
+
+/** Gives a backup's frames in order; any that is missing, moved or changed makes it invalid. */
+export async function* readFrames(
+  file: FileHandle,
+  head: ReadHead,
+  key: Uint8Array,
+): AsyncGenerator<Frame> {
+  requireKey(head, key);
+  const cipher = frameCipher(key, head.salt, PURPOSE);
+  try {
+    let at = head.headBytes;
+    for (let index = 0; ; index += 1) {
+      const length = (await exactly(file, at, LENGTH_BYTES)).readUInt32BE();
+      if (length <= TAG_BYTES || length > MAX_SEALED_BYTES) throw invalid();
+      const sealed = await exactly(file, at + LENGTH_BYTES, length);
+      at += LENGTH_BYTES + length;
+      const last = at === head.archiveBytes;
+      const plain = openFrame(() => cipher.open(index, last, sealed));
+      const kind = plain.readUInt8();
+      if ((kind === FRAME.end) !== last) throw invalid();
+      yield { kind, body: plain.subarray(1), at };
+      if (last) return;
+    }
+  } finally {
+    cipher.close();
+  }
+}
+
+/** Opens a backup for as long as the work takes. */
+export async function withArchive<T>(
+  path: string,
+  work: (file: FileHandle, head: ReadHead) => Promise<T>,
+): Promise<T> {
+  const file = await open(path, 'r');
+  try {
+    return await work(file, await readHead(file));
+  } finally {
+    await file.close();
+  }
+}
+
+async function exactly(file: FileHandle, at: number, length: number): Promise<Buffer> {
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, at);
+  if (bytesRead !== length) throw invalid();
+  return buffer;
+}
+
+function openFrame(open: () => Buffer): Buffer {
+  try {
+    return open();
+  } catch {
+    throw invalid();
+  }
+}
+
+function invalid(): EngineError {
+  return new EngineError('LOCAL_ENGINE_ARCHIVE_INVALID');
+}

@@ -1,0 +1,79 @@
+import { createHash, hkdfSync, randomBytes } from 'node:crypto';
+import type { FileHandle } from 'node:fs/promises';
+import type { ArchiveHead } from '../../../src/main/local/engine/engine-module.ts';
+import { sameSecret } from '../../../src/main/utils/secret-bytes.ts';
+import { SALT_BYTES } from '../../shared/files/frame-cipher.ts';
+import { EngineError } from '../engine-error.ts';
+
+/**
+ * The part of a backup that is readable without a key: the mark, the format, the recovery record
+ * that brings the key back on another computer, the salt of the content's key, a check value by
+ * which that key is known, and a digest of it all.
+ */
+const MARK = Buffer.from('KLBACKUP', 'latin1');
+const FIXED_BYTES = MARK.length + 4;
+const CHECK_BYTES = 16;
+const DIGEST_BYTES = 32;
+const MAX_RECORD_BYTES = 4096;
+
+/** A backup of the whole workspace. */
+export const WHOLE_FORMAT = 3;
+/** A backup of the database alone, made before the database is updated by itself. */
+export const DATABASE_FORMAT = 2;
+
+export type ReadHead = ArchiveHead &
+  Readonly<{ salt: Uint8Array; keyCheck: Uint8Array; headBytes: number }>;
+
+export function newHead(
+  format: number,
+  key: Uint8Array,
+  recoveryRecord: Uint8Array = new Uint8Array(),
+): { readonly head: Buffer; readonly salt: Uint8Array } {
+  const salt = randomBytes(SALT_BYTES);
+  const sizes = Buffer.alloc(4);
+  sizes.writeUInt16BE(format, 0);
+  sizes.writeUInt16BE(recoveryRecord.length, 2);
+  const content = Buffer.concat([MARK, sizes, recoveryRecord, salt, keyCheckOf(key, salt)]);
+  return { head: Buffer.concat([content, digestOf(content)]), salt };
+}
+
+export async function readHead(file: FileHandle): Promise<ReadHead> {
+  const { size } = await file.stat();
+  const most = FIXED_BYTES + MAX_RECORD_BYTES + SALT_BYTES + CHECK_BYTES + DIGEST_BYTES;
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(most), 0, most, 0);
+  return Object.freeze({ ...parseHead(buffer.subarray(0, bytesRead)), archiveBytes: size });
+}
+
+export function requireKey({ keyCheck, salt }: ReadHead, key: Uint8Array): void {
+  if (!sameSecret(keyCheck, keyCheckOf(key, salt))) throw new EngineError('LOCAL_ENGINE_WRONG_KEY');
+}
+
+function parseHead(bytes: Buffer): Omit<ReadHead, 'archiveBytes'> {
+  const invalid = () => new EngineError('LOCAL_ENGINE_ARCHIVE_INVALID');
+  if (bytes.length < FIXED_BYTES || !bytes.subarray(0, MARK.length).equals(MARK)) throw invalid();
+  const format = bytes.readUInt16BE(MARK.length);
+  // A later version may lay out all that follows in another way.
+  if (format > WHOLE_FORMAT) throw new EngineError('LOCAL_ENGINE_MADE_BY_NEWER_VERSION');
+  const saltAt = FIXED_BYTES + bytes.readUInt16BE(MARK.length + 2);
+  const checkAt = saltAt + SALT_BYTES;
+  const digestAt = checkAt + CHECK_BYTES;
+  const headBytes = digestAt + DIGEST_BYTES;
+  const digest = bytes.subarray(digestAt, headBytes);
+  if (!digestOf(bytes.subarray(0, digestAt)).equals(digest)) throw invalid();
+  const recoveryRecord = bytes.subarray(FIXED_BYTES, saltAt);
+  return {
+    format,
+    ...(recoveryRecord.length === 0 ? {} : { recoveryRecord }),
+    salt: bytes.subarray(saltAt, checkAt),
+    keyCheck: bytes.subarray(checkAt, digestAt),
+    headBytes,
+  };
+}
+
+function keyCheckOf(key: Uint8Array, salt: Uint8Array): Uint8Array {
+  return new Uint8Array(hkdfSync('sha256', key, salt, 'kelvora-local/backup-key', CHECK_BYTES));
+}
+
+function digestOf(bytes: Uint8Array): Buffer {
+  return createHash('sha256').update(bytes).digest();
+}

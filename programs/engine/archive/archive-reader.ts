@@ -1,0 +1,103 @@
+import type { FileHandle } from 'node:fs/promises';
+import {
+  type ArchiveSummary,
+  readArchiveSummary,
+} from '../../../src/main/local/engine/engine-results.ts';
+import { safely } from '../../../src/shared/guarded.ts';
+import {
+  type Guarded,
+  isBoolean,
+  isRecord,
+  listOf,
+  oneOf,
+  record,
+  text,
+} from '../../../src/shared/strict-read.ts';
+import { EngineError } from '../engine-error.ts';
+import { FRAME, readFrames } from './archive-frames.ts';
+import type { ReadHead } from './archive-head.ts';
+import { ENGINE_RELEASE } from './archive-writer.ts';
+
+/** A name that stays in its folder on every system. */
+const isName = text(255, { pattern: /^(?!\.{1,2}$)[^/\\:\0]+$/ });
+const isEntry = record({
+  area: oneOf(['database', 'files']),
+  path: listOf(isName, 100),
+  folder: isBoolean,
+});
+export type ArchiveEntry = Guarded<typeof isEntry>;
+
+export interface ReadReports {
+  readonly signal: AbortSignal;
+  /** Bytes of the backup read so far, of all. */
+  onBytes?(done: number, total: number): void;
+  onEntry?(entry: ArchiveEntry): Promise<void>;
+  /** A piece of the file that the last entry named. */
+  onData?(chunk: Uint8Array): Promise<void>;
+}
+
+export type ReadArchive = Readonly<{
+  summary: ArchiveSummary;
+  databaseFiles: number;
+  objects: number;
+}>;
+
+/** Reads a backup from beginning to end and holds what it finds against the backup's own summary. */
+export async function readArchive(
+  file: FileHandle,
+  head: ReadHead,
+  key: Uint8Array,
+  { signal, onBytes, onEntry, onData }: ReadReports,
+): Promise<ReadArchive> {
+  let summary: ArchiveSummary | null = null;
+  const files = { database: 0, files: 0 };
+  for await (const { kind, body, at } of readFrames(file, head, key)) {
+    signal.throwIfAborted();
+    if (summary === null) summary = summaryOf(kind, body);
+    else if (kind === FRAME.entry) {
+      const entry = jsonOf(body);
+      if (!isEntry(entry)) throw invalid();
+      if (!entry.folder) files[entry.area] += 1;
+      await onEntry?.(entry);
+    } else if (kind === FRAME.data) await onData?.(body);
+    else if (kind !== FRAME.end) throw invalid();
+    onBytes?.(at, head.archiveBytes);
+  }
+  const { database: databaseFiles, files: objects } = files;
+  const expected = summary?.expected;
+  if (!summary || expected?.databaseFiles !== databaseFiles || expected.objects !== objects) {
+    throw invalid();
+  }
+  return Object.freeze({ summary, databaseFiles, objects });
+}
+
+/** Reads no more than the beginning, which tells what the rest will need. */
+export async function readSummary(
+  file: FileHandle,
+  head: ReadHead,
+  key: Uint8Array,
+): Promise<ArchiveSummary> {
+  for await (const { kind, body } of readFrames(file, head, key)) return summaryOf(kind, body);
+  throw invalid();
+}
+
+function summaryOf(kind: number, body: Buffer): ArchiveSummary {
+  const value = jsonOf(body);
+  const summary = readArchiveSummary(value);
+  if (kind !== FRAME.summary || !summary || !isRecord(value)) throw invalid();
+  const { engine } = value;
+  if (engine === ENGINE_RELEASE) return summary;
+  throw new EngineError(
+    Number(engine) > ENGINE_RELEASE
+      ? 'LOCAL_ENGINE_MADE_BY_NEWER_VERSION'
+      : 'LOCAL_ENGINE_VERSION_MISMATCH',
+  );
+}
+
+function jsonOf(body: Buffer): unknown {
+  return safely(() => JSON.parse(body.toString()) as unknown, null);
+}
+
+function invalid(): EngineError {
+  return new EngineError('LOCAL_ENGINE_ARCHIVE_INVALID');
+}

@@ -1,0 +1,133 @@
+import { open, rename, rm, stat } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import type { EngineKeys } from '../../../src/main/local/engine/engine-facade.ts';
+import type { WorkspaceRoots } from '../../../src/main/local/engine/engine-module.ts';
+import type { ArchiveAmounts } from '../../../src/main/local/engine/engine-results.ts';
+import { flushFolder } from '../../../src/main/local/vault/atomic-file.ts';
+import { UNFINISHED } from '../../shared/files/file-store.ts';
+import { withArchive } from '../archive/archive-frames.ts';
+import { DATABASE_FORMAT, WHOLE_FORMAT } from '../archive/archive-head.ts';
+import { readArchive } from '../archive/archive-reader.ts';
+import { writeArchive } from '../archive/archive-writer.ts';
+import { requireSound, withDatabase } from '../database/encrypted-database.ts';
+import { appliedMigrations } from '../database/migrations.ts';
+import { EngineError, hasCode } from '../engine-error.ts';
+import { isEnough, measureSpace, type SpaceNeed, withinSpace } from '../workspace/disk-space.ts';
+import { measureTree } from '../workspace/folder-tree.ts';
+import {
+  databaseFolder,
+  databasePath,
+  localDatabaseExists,
+  requireNoSwitch,
+} from '../workspace/workspace-folders.ts';
+import type { WorkContext } from './work-context.ts';
+
+export interface BackUpSettings {
+  readonly root: string;
+  /** Without it the database alone is backed up. */
+  readonly fileStoreRoot?: string;
+  readonly archivePath: string;
+  readonly recoveryRecord?: Uint8Array;
+}
+
+/** Writes the locked workspace into one new file, which gets its name once it was read back whole. */
+export async function backUp(
+  { root, fileStoreRoot, archivePath, recoveryRecord }: BackUpSettings,
+  keys: EngineKeys,
+  { signal, step }: Pick<WorkContext, 'signal' | 'step'>,
+) {
+  requireNoSwitch(root);
+  if (!localDatabaseExists(root)) throw new EngineError('LOCAL_ENGINE_DATABASE_MISSING');
+  step('measuring');
+  // Closing the database also brings its journal home, so that its one file holds everything.
+  const migrationCount = withDatabase(databasePath(root), keys.database, database => {
+    requireSound(database);
+    return appliedMigrations(database).length;
+  });
+  const expected = await measureWorkspace(root, fileStoreRoot);
+  const total = { database: expected.databaseBytes, files: expected.objectBytes };
+  const unfinished = `${archivePath}${UNFINISHED}`;
+  await rm(unfinished, { force: true });
+  return withinSpace([spaceFor(archivePath, expected)], async () => {
+    try {
+      const { damaged } = await writeArchive(
+        unfinished,
+        keys.backup,
+        {
+          format: fileStoreRoot === undefined ? DATABASE_FORMAT : WHOLE_FORMAT,
+          recoveryRecord,
+          schema: { migrationCount },
+          expected,
+          folders: [
+            { area: 'database', folder: databaseFolder(root) },
+            ...(fileStoreRoot === undefined
+              ? []
+              : [{ area: 'files' as const, folder: fileStoreRoot }]),
+          ],
+        },
+        { signal, onBytes: (area, done) => step(area, done, total[area]) },
+      );
+      step('finishing');
+      await withArchive(unfinished, (file, head) =>
+        readArchive(file, head, keys.backup, {
+          signal,
+          onBytes: (done, all) => step('verifying', done, all),
+        }),
+      );
+      const { size } = await stat(unfinished);
+      await giveName(unfinished, archivePath);
+      const { databaseFiles, databaseBytes, objects, objectBytes } = expected;
+      return {
+        databaseFiles,
+        databaseBytes,
+        objects,
+        objectBytes,
+        damagedObjects: damaged,
+        archiveBytes: size,
+      };
+    } catch (error) {
+      await rm(unfinished, { force: true });
+      throw error;
+    }
+  });
+}
+
+export async function estimateBackup({
+  root,
+  fileStoreRoot,
+  archivePath,
+}: WorkspaceRoots & { readonly archivePath: string }) {
+  const space = measureSpace([spaceFor(archivePath, await measureWorkspace(root, fileStoreRoot))]);
+  return { ...space, enough: isEnough(space) };
+}
+
+async function measureWorkspace(root: string, fileStoreRoot?: string): Promise<ArchiveAmounts> {
+  const database = await measureTree(databaseFolder(root));
+  const store = fileStoreRoot === undefined ? null : await measureTree(fileStoreRoot);
+  return {
+    directories: database.folders + (store?.folders ?? 0),
+    databaseFiles: database.files,
+    databaseBytes: database.bytes,
+    objects: store?.files ?? 0,
+    objectBytes: store?.bytes ?? 0,
+    store: store !== null,
+  };
+}
+
+/** Names and seals add a little to each file. */
+function spaceFor(archivePath: string, amounts: ArchiveAmounts): SpaceNeed {
+  const { databaseBytes, objectBytes, databaseFiles, objects } = amounts;
+  const bytes = databaseBytes + objectBytes + (databaseFiles + objects) * 512;
+  return { path: dirname(archivePath), bytes };
+}
+
+/** Takes the name first, which fails where it is taken, and then puts the file in its place. */
+async function giveName(unfinished: string, archivePath: string): Promise<void> {
+  try {
+    await (await open(archivePath, 'wx', 0o600)).close();
+  } catch (error) {
+    throw hasCode(error, 'EEXIST') ? new EngineError('LOCAL_ENGINE_ALREADY_EXISTS') : error;
+  }
+  await rename(unfinished, archivePath);
+  await flushFolder(dirname(archivePath));
+}

@@ -1,0 +1,95 @@
+import { SECRET_BYTES } from '../../../src/main/local/build/local-constants.ts';
+import type { EngineOperation } from '../../../src/main/local/engine/engine-work.ts';
+import {
+  type Fields,
+  type Guard,
+  hexOf,
+  readMembers,
+  record,
+  type Shape,
+  text,
+  whole,
+} from '../../../src/shared/strict-read.ts';
+import { withArchive } from '../archive/archive-frames.ts';
+import { readArchive } from '../archive/archive-reader.ts';
+import { readMigrationChain } from '../database/migrations.ts';
+import { EngineError } from '../engine-error.ts';
+import { completeSwitch } from '../workspace/restore-switch.ts';
+import { whileLocked } from '../workspace/workspace-lock.ts';
+import { backUp, estimateBackup } from './back-up.ts';
+import { restore } from './restore.ts';
+import { upgradeDatabase, upgradeWorkspace } from './upgrade.ts';
+import type { WorkContext } from './work-context.ts';
+
+type Operation = (settings: Fields, secrets: Fields, work: WorkContext) => Promise<object>;
+
+const isPath = text(32_768, { pattern: /^[^\0]+$/ });
+const isBytes: Guard<Uint8Array> = value => value instanceof Uint8Array;
+const isKey: Guard<Uint8Array> = (value): value is Uint8Array =>
+  value instanceof Uint8Array && value.length === SECRET_BYTES;
+const isChain = record({ migrationsRoot: isPath, chainSha256: hexOf(32) });
+
+const KEYS = { database: isKey, backup: isKey };
+const ROOTS = { root: isPath, fileStoreRoot: isPath };
+const RECOVERY = { recoveryRecord: isBytes };
+
+/** What the main side may ask of the worker. Each works alone on the workspace while it runs. */
+export const OPERATIONS: Readonly<Record<EngineOperation, Operation>> = Object.freeze({
+  async 'chain-summary'(settings) {
+    const { migrationsRoot } = required(settings, { migrationsRoot: isPath });
+    const { migrations, sha256 } = await readMigrationChain(migrationsRoot);
+    return {
+      migrationCount: migrations.length,
+      chainSha256: sha256,
+      lastMigration: migrations.at(-1)?.name ?? '',
+    };
+  },
+  async 'upgrade-workspace'(settings, secrets, work) {
+    const form = { ...ROOTS, backupFolder: isPath, chain: isChain };
+    const given = required(settings, form, { ...RECOVERY, keepBackups: whole(0) });
+    const keys = required(secrets, KEYS);
+    return whileLocked(given.root, () => upgradeWorkspace(given, keys, work));
+  },
+  async 'upgrade-database'(settings, secrets, work) {
+    const form = { root: isPath, backupPath: isPath, chain: isChain };
+    const { backupPath, ...given } = required(settings, form, RECOVERY);
+    const keys = required(secrets, KEYS);
+    return whileLocked(given.root, () =>
+      upgradeDatabase({ ...given, archivePath: backupPath }, keys, work),
+    );
+  },
+  async 'complete-switch'(settings, _, work) {
+    const given = required(settings, ROOTS);
+    return whileLocked(given.root, () => completeSwitch(given, work.step));
+  },
+  async 'back-up'(settings, secrets, work) {
+    const given = required(settings, { ...ROOTS, archivePath: isPath }, RECOVERY);
+    const keys = required(secrets, KEYS);
+    return whileLocked(given.root, () => backUp(given, keys, work));
+  },
+  async restore(settings, secrets, work) {
+    const given = required(settings, { ...ROOTS, archivePath: isPath }, { chain: isChain });
+    const keys = required(secrets, KEYS, { fileStorage: isKey });
+    return whileLocked(given.root, () => restore(given, keys, work));
+  },
+  async 'check-archive'(settings, secrets, { signal, bytes }) {
+    const { archivePath } = required(settings, { archivePath: isPath });
+    const { backup } = required(secrets, { backup: isKey });
+    return withArchive(archivePath, (file, head) =>
+      readArchive(file, head, backup, { signal, onBytes: bytes }),
+    );
+  },
+  async 'estimate-backup'(settings) {
+    return estimateBackup(required(settings, { ...ROOTS, archivePath: isPath }));
+  },
+});
+
+function required<Required extends Shape, Optional extends Shape = Record<never, never>>(
+  value: unknown,
+  form: Required,
+  optional?: Optional,
+) {
+  const members = readMembers(value, form, optional);
+  if (members === null) throw new EngineError('LOCAL_ENGINE_REQUEST_INVALID');
+  return members;
+}

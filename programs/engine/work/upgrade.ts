@@ -1,0 +1,80 @@
+import { randomBytes } from 'node:crypto';
+import { mkdir, readdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { EngineKeys } from '../../../src/main/local/engine/engine-facade.ts';
+import type { WorkspaceRoots } from '../../../src/main/local/engine/engine-module.ts';
+import { requireSound, withDatabase } from '../database/encrypted-database.ts';
+import {
+  type ChainReference,
+  migrate,
+  missingMigrations,
+  sameMigrationChain,
+} from '../database/migrations.ts';
+import {
+  databasePath,
+  localDatabaseExists,
+  requireNoSwitch,
+} from '../workspace/workspace-folders.ts';
+import { type BackUpSettings, backUp } from './back-up.ts';
+import type { WorkContext } from './work-context.ts';
+
+const DEFAULT_KEPT_BACKUPS = 2;
+const BACKUP_NAME = /^before-update-\d{4}-\d{2}-\d{2}T\d{6}-[0-9a-f]{4}\.kelvora-backup$/;
+
+export interface UpgradeWorkspaceSettings extends WorkspaceRoots {
+  readonly backupFolder: string;
+  readonly chain: ChainReference;
+  readonly keepBackups?: number;
+  readonly recoveryRecord?: Uint8Array;
+}
+
+/** Brings the locked workspace's database to the chain, after a backup of the whole workspace. */
+export async function upgradeWorkspace(
+  { backupFolder, chain, keepBackups = DEFAULT_KEPT_BACKUPS, ...source }: UpgradeWorkspaceSettings,
+  keys: EngineKeys,
+  work: WorkContext,
+) {
+  await mkdir(backupFolder, { recursive: true, mode: 0o700 });
+  const archivePath = join(backupFolder, newBackupName());
+  const result = await upgradeDatabase({ ...source, archivePath, chain }, keys, work);
+  const removedBackups = result.upgraded ? await removeOldBackups(backupFolder, keepBackups) : [];
+  return { ...result, removedBackups };
+}
+
+/** The same with a backup of what the settings name, at their path. */
+export async function upgradeDatabase(
+  { chain, ...source }: BackUpSettings & { readonly chain: ChainReference },
+  keys: EngineKeys,
+  work: WorkContext,
+) {
+  requireNoSwitch(source.root);
+  if (!localDatabaseExists(source.root)) return { upgraded: false, applied: [] };
+  work.phase('preparing');
+  const migrations = await sameMigrationChain(chain);
+  const path = databasePath(source.root);
+  const missing = withDatabase(path, keys.database, database =>
+    missingMigrations(database, migrations),
+  );
+  if (missing.length === 0) return { upgraded: false, applied: [] };
+  work.phase('backing-up');
+  await backUp(source, keys, work);
+  withDatabase(path, keys.database, database => {
+    migrate(database, missing, (done, total) => work.phase('migrating', done, total));
+    work.phase('verifying');
+    requireSound(database);
+  });
+  return { upgraded: true, applied: missing.map(({ name }) => name) };
+}
+
+/** Named by the time, so that the names' order is that of their making. */
+function newBackupName(): string {
+  const time = new Date().toISOString().slice(0, 19).replaceAll(':', '');
+  return `before-update-${time}-${randomBytes(2).toString('hex')}.kelvora-backup`;
+}
+
+async function removeOldBackups(folder: string, kept: number): Promise<readonly string[]> {
+  const backups = (await readdir(folder)).filter(name => BACKUP_NAME.test(name)).sort();
+  const old = backups.slice(0, Math.max(0, backups.length - Math.max(1, kept)));
+  for (const name of old) await rm(join(folder, name), { force: true });
+  return old;
+}

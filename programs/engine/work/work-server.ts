@@ -1,0 +1,99 @@
+import {
+  ENGINE_WORK_MESSAGE,
+  type EngineOperation,
+  type EnginePhase,
+  type EngineStep,
+} from '../../../src/main/local/engine/engine-work.ts';
+import { wipe } from '../../../src/main/utils/secret-bytes.ts';
+import { codeOf } from '../../../src/shared/coded-error.ts';
+import { given } from '../../../src/shared/given.ts';
+import { type Fields, isRecord, oneOf } from '../../../src/shared/strict-read.ts';
+import type { ParentPort } from '../../shared/parent-port.ts';
+import { EngineError, hasCode } from '../engine-error.ts';
+import { OPERATIONS } from './operations.ts';
+import type { WorkContext } from './work-context.ts';
+
+/** More often than this nobody can see a bar move. */
+const PROGRESS_EVERY_MS = 100;
+
+/** Answers each piece of work on the port with one "done" or one "failed". */
+export function serveEngineWork(port: ParentPort, exit: () => void): void {
+  const running = new Map<unknown, AbortController>();
+
+  const work = async (message: Fields) => {
+    const cancel = new AbortController();
+    running.set(message.id, cancel);
+    if (message.cancelled === true) abort(cancel);
+    const { id } = message;
+    try {
+      const context = contextOf(cancel.signal, progress =>
+        port.post({ type: ENGINE_WORK_MESSAGE.progress, id, ...progress }),
+      );
+      const result = await run(message, context);
+      port.post({ type: ENGINE_WORK_MESSAGE.done, id, result });
+    } catch (error) {
+      port.post({ type: ENGINE_WORK_MESSAGE.failed, id, ...failureOf(error) });
+    } finally {
+      running.delete(id);
+    }
+  };
+
+  port.onMessage(message => {
+    if (!isRecord(message)) return;
+    if (message.type === ENGINE_WORK_MESSAGE.work) void work(message);
+    else if (message.type === ENGINE_WORK_MESSAGE.end) exit();
+    else if (message.type === ENGINE_WORK_MESSAGE.cancel) {
+      const cancel = running.get(message.id);
+      if (cancel) abort(cancel);
+    }
+  });
+  // Whatever is under way may be broken off anywhere: the next run finds the workspace whole.
+  port.onGone(exit);
+}
+
+async function run(message: Fields, context: WorkContext): Promise<object> {
+  const { operation, secrets, settings } = message;
+  if (!isOperation(operation) || !isRecord(secrets) || !isRecord(settings)) {
+    throw new EngineError('LOCAL_ENGINE_REQUEST_INVALID');
+  }
+  try {
+    context.signal.throwIfAborted();
+    return await OPERATIONS[operation](settings, secrets, context);
+  } finally {
+    wipe(...Object.values(secrets).filter(isBytes));
+  }
+}
+
+function contextOf(signal: AbortSignal, post: (progress: Fields) => void): WorkContext {
+  let last = { name: '', at: 0 };
+  const tell = (via: string, name: string | undefined, done?: number, total?: number) => {
+    const now = performance.now();
+    const key = `${via} ${name}`;
+    const soon = last.name === key && now - last.at < PROGRESS_EVERY_MS;
+    if (soon && (done === undefined || done !== total)) return;
+    last = { name: key, at: now };
+    post(given({ via, name, done, total }));
+  };
+  return Object.freeze({
+    signal,
+    phase: (name: EnginePhase, done?: number, total?: number) => tell('phase', name, done, total),
+    step: (name: EngineStep, done?: number, total?: number) => tell('step', name, done, total),
+    bytes: (done: number, total: number) => tell('bytes', undefined, done, total),
+  });
+}
+
+function failureOf(error: unknown): Fields {
+  if (hasCode(error, 'ENOSPC', 'EDQUOT', 'SQLITE_FULL')) return { code: 'LOCAL_ENGINE_NO_SPACE' };
+  // Even a code of the file system (EACCES) tells the log more than none.
+  return given({
+    code: codeOf(error, null),
+    space: error instanceof EngineError ? error.space : null,
+  });
+}
+
+function abort(cancel: AbortController): void {
+  cancel.abort(new EngineError('LOCAL_ENGINE_CANCELLED'));
+}
+
+const isOperation = oneOf(Object.keys(OPERATIONS) as EngineOperation[]);
+const isBytes = (value: unknown) => value instanceof Uint8Array;

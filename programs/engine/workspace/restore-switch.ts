@@ -1,0 +1,149 @@
+import { randomBytes } from 'node:crypto';
+import { lstat, mkdir, rename, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { WorkspaceRoots } from '../../../src/main/local/engine/engine-module.ts';
+import type { EngineStep } from '../../../src/main/local/engine/engine-work.ts';
+import {
+  flushFolder,
+  readOptional,
+  writeFileAtomic,
+} from '../../../src/main/local/vault/atomic-file.ts';
+import { databaseFolder, RESTORE_MARK, switchRecordPath } from './workspace-folders.ts';
+
+export type SwitchOutcome = Readonly<{
+  state: 'none' | 'completed' | 'abandoned';
+  /** What the restore replaced could not be removed; the next switch or start tries again. */
+  previousStoreKept: boolean;
+}>;
+
+/** One folder of the workspace and the names it has on its way in and out. */
+interface Place {
+  readonly live: string;
+  readonly restored: string;
+  readonly previous: string;
+}
+
+/**
+ * A restore takes two phases. First all is written beside the workspace, which a kill leaves as it
+ * was. Then a record decides for the restore, and from there every run of `completeSwitch` carries
+ * on where the last one ended: each of its steps may be repeated.
+ */
+export function restoredFolders({ root, fileStoreRoot }: WorkspaceRoots) {
+  return {
+    database: placeOf(databaseFolder(root)).restored,
+    files: placeOf(fileStoreRoot).restored,
+  };
+}
+
+/** Decides for the restore; everything restored must be on the disk. */
+export async function commitRestore(roots: WorkspaceRoots): Promise<void> {
+  const id = randomBytes(16).toString('hex');
+  for (const { live, restored } of placesOf(roots)) {
+    await writeFileAtomic(join(restored, RESTORE_MARK), id);
+    // Something to set aside: that there is a previous folder then tells how far the switch came.
+    await mkdir(live, { recursive: true, mode: 0o700 });
+    await flushFolder(dirname(live));
+  }
+  await writeFileAtomic(switchRecordPath(roots.root), id);
+}
+
+/** Finishes a decided restore, undoes one whose restored files are gone, and clears leftovers. */
+export async function completeSwitch(
+  roots: WorkspaceRoots,
+  onStep: (step: EngineStep) => void,
+): Promise<SwitchOutcome> {
+  const record = switchRecordPath(roots.root);
+  const id = (await readOptional(record))?.toString();
+  const places = placesOf(roots);
+  if (id === undefined) {
+    await clear(places);
+    return { state: 'none', previousStoreKept: false };
+  }
+  const there = await Promise.all(
+    places.map(
+      async ({ live, restored }) => (await bears(live, id)) || (await bears(restored, id)),
+    ),
+  );
+  if (!there.every(Boolean)) {
+    for (const place of places) await bringBack(place);
+    await removeDurably(record);
+    await clear(places);
+    return { state: 'abandoned', previousStoreKept: false };
+  }
+  const [files, database] = places;
+  await setAside(files, id);
+  onStep('store-set-aside');
+  await putInPlace(files, id);
+  onStep('store-placed');
+  await setAside(database, id);
+  await putInPlace(database, id);
+  onStep('pointer-moved');
+  const removed = await clear(places);
+  if (removed) onStep('previous-removed');
+  await removeDurably(record);
+  // A mark that stays harms nobody: every restore has its own.
+  for (const { live } of places)
+    await rm(join(live, RESTORE_MARK), { force: true }).catch(() => {});
+  onStep('finished');
+  return { state: 'completed', previousStoreKept: !removed };
+}
+
+/** Removes what broken-off restores and finished switches left; false when some of it stays. */
+export async function clearLeftovers(roots: WorkspaceRoots): Promise<boolean> {
+  return clear(placesOf(roots));
+}
+
+function placesOf({ root, fileStoreRoot }: WorkspaceRoots): readonly [Place, Place] {
+  return [placeOf(fileStoreRoot), placeOf(databaseFolder(root))];
+}
+
+/** Beside each other, so that a rename moves them whole. */
+function placeOf(live: string): Place {
+  return { live, restored: `${live}.restored`, previous: `${live}.previous` };
+}
+
+async function bears(folder: string, id: string): Promise<boolean> {
+  return (await readOptional(join(folder, RESTORE_MARK)))?.toString() === id;
+}
+
+async function setAside({ live, previous }: Place, id: string): Promise<void> {
+  if (await bears(live, id)) return;
+  // With a previous folder there, the live one is only what a start made anew in its place.
+  if (await exists(previous)) await remove(live);
+  else await rename(live, previous);
+  await flushFolder(dirname(live));
+}
+
+async function putInPlace({ live, restored }: Place, id: string): Promise<void> {
+  if (!(await bears(live, id))) await rename(restored, live);
+  await flushFolder(dirname(live));
+}
+
+async function bringBack({ live, previous }: Place): Promise<void> {
+  if (!(await exists(previous))) return;
+  await remove(live);
+  await rename(previous, live);
+  await flushFolder(dirname(live));
+}
+
+async function clear(places: readonly Place[]): Promise<boolean> {
+  const leftovers = places.flatMap(({ restored, previous }) => [restored, previous]);
+  const removals = await Promise.allSettled(leftovers.map(remove));
+  return removals.every(({ status }) => status === 'fulfilled');
+}
+
+function remove(path: string): Promise<void> {
+  return rm(path, { recursive: true, force: true, maxRetries: 3 });
+}
+
+async function removeDurably(file: string): Promise<void> {
+  await rm(file, { force: true });
+  await flushFolder(dirname(file));
+}
+
+async function exists(path: string): Promise<boolean> {
+  return lstat(path).then(
+    () => true,
+    () => false,
+  );
+}
