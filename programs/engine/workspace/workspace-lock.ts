@@ -6,7 +6,7 @@ import { EngineError, hasCode } from '../engine-error.ts';
  * Keeps every other engine process off the workspace until released. The lock is the operating
  * system's on an empty database file, so it goes with the process that held it, however that ends.
  */
-export function lockWorkspace(root: string, waitMs = 5000): () => void {
+export function lockWorkspace(root: string, waitMs = 2000): () => void {
   const lock = new Database(join(root, 'lock'), { timeout: waitMs });
   try {
     lock.pragma('journal_mode = MEMORY');

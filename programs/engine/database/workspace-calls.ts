@@ -1,0 +1,56 @@
+import {
+  type Fields,
+  type Guard,
+  isRecord,
+  isUuid,
+  parseJson,
+} from '../../../src/shared/strict-read.ts';
+import { type Engine, isNote, type Note } from '../../shared/engine-calls.ts';
+import { EngineError } from '../engine-error.ts';
+import type { EncryptedDatabase } from './encrypted-database.ts';
+
+export type WorkspaceCalls = Readonly<Record<keyof Engine, (given: Fields) => Fields>>;
+
+/** The backend's calls, each answered from the database at once. */
+export function workspaceCalls(database: EncryptedDatabase): WorkspaceCalls {
+  const person = {
+    read: database.prepare<[], { record: string }>('SELECT record FROM person'),
+    write: database.prepare<[string]>('INSERT OR REPLACE INTO person (only, record) VALUES (1, ?)'),
+    remove: database.prepare<[]>('DELETE FROM person'),
+  };
+  const notes = {
+    list: database.prepare<[], Note>(
+      'SELECT id, text, changed_at AS changedAt FROM notes ORDER BY changed_at DESC, id',
+    ),
+    write: database.prepare<[string, string, string]>(
+      'INSERT OR REPLACE INTO notes (id, text, changed_at) VALUES (?, ?, ?)',
+    ),
+    remove: database.prepare<[string]>('DELETE FROM notes WHERE id = ?'),
+  };
+  return Object.freeze({
+    readPerson() {
+      const row = person.read.get();
+      return { person: row ? parseJson(row.record) : null };
+    },
+    writePerson({ person: record }) {
+      if (record === null) person.remove.run();
+      else person.write.run(JSON.stringify(required(record, isRecord)));
+      return {};
+    },
+    listNotes: () => ({ notes: notes.list.all() }),
+    writeNote({ note }) {
+      const { id, text, changedAt } = required(note, isNote);
+      notes.write.run(id, text, changedAt);
+      return {};
+    },
+    removeNote({ id }) {
+      notes.remove.run(required(id, isUuid));
+      return {};
+    },
+  });
+}
+
+function required<T>(value: unknown, guard: Guard<T>): T {
+  if (!guard(value)) throw new EngineError('LOCAL_ENGINE_REQUEST_INVALID');
+  return value;
+}

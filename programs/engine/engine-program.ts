@@ -1,0 +1,66 @@
+import { mkdir } from 'node:fs/promises';
+import { codeOf } from '../../src/shared/coded-error.ts';
+import { isRecord } from '../../src/shared/strict-read.ts';
+import { readJson, replyJson } from '../backend/web/replies.ts';
+import { MAX_CALL_BYTES } from '../shared/engine-calls.ts';
+import type { LocalProgram } from '../shared/local-program.ts';
+import { type LoopbackOptions, serveLoopback } from '../shared/loopback-server.ts';
+import { type EncryptedDatabase, openDatabase } from './database/encrypted-database.ts';
+import { migrate, missingMigrations, readMigrationChain } from './database/migrations.ts';
+import { type WorkspaceCalls, workspaceCalls } from './database/workspace-calls.ts';
+import { EngineError } from './engine-error.ts';
+import { databaseFolder, databasePath, requireNoSwitch } from './workspace/workspace-folders.ts';
+import { lockWorkspace } from './workspace/workspace-lock.ts';
+
+/** Holds the workspace's database open and answers the backend from it. */
+export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', never> = {
+  name: 'engine',
+  secrets: ['database'],
+  settings: ['root', 'templateDir'],
+  peers: [],
+
+  async open({ hop, secrets, settings: { root, templateDir } }) {
+    const template = await readMigrationChain(templateDir);
+    await mkdir(databaseFolder(root), { recursive: true, mode: 0o700 });
+    const unlock = lockWorkspace(root);
+    let database: EncryptedDatabase | null = null;
+    const release = () => {
+      database?.close();
+      unlock();
+    };
+    try {
+      requireNoSwitch(root);
+      database = openDatabase(databasePath(root), secrets.database);
+      const missing = missingMigrations(database, template);
+      // An older database is updated by the worker alone, which backs it up first.
+      if (missing.length > 0 && missing.length < template.migrations.length) {
+        throw new EngineError('LOCAL_ENGINE_SCHEMA_OLDER');
+      }
+      migrate(database, missing);
+      const server = await serveLoopback({ hop, answer: answerFrom(workspaceCalls(database)) });
+      return {
+        port: server.port,
+        async close() {
+          await server.close();
+          release();
+        },
+      };
+    } catch (error) {
+      release();
+      throw error;
+    }
+  },
+};
+
+function answerFrom(calls: WorkspaceCalls): LoopbackOptions['answer'] {
+  return async (request, response) => {
+    try {
+      const call = Object.entries(calls).find(([name]) => request.url === `/${name}`)?.[1];
+      const given = await readJson(request, MAX_CALL_BYTES);
+      if (!call || !isRecord(given)) throw new EngineError('LOCAL_ENGINE_REQUEST_INVALID');
+      replyJson(response, call(given));
+    } catch (error) {
+      replyJson(response, { code: codeOf(error, 'LOCAL_ENGINE_CALL_FAILED') }, 500);
+    }
+  };
+}
