@@ -1,10 +1,10 @@
 import { mkdir } from 'node:fs/promises';
 import { codeOf } from '../../src/shared/coded-error.ts';
 import { isRecord } from '../../src/shared/strict-read.ts';
-import { readJson, replyJson } from '../backend/web/replies.ts';
 import { MAX_CALL_BYTES } from '../shared/engine-calls.ts';
 import type { LocalProgram } from '../shared/local-program.ts';
 import { type LoopbackOptions, serveLoopback } from '../shared/loopback-server.ts';
+import { readJson, replyJson } from '../shared/replies.ts';
 import { type EncryptedDatabase, openDatabase } from './database/encrypted-database.ts';
 import { migrate, missingMigrations, readMigrationChain } from './database/migrations.ts';
 import { type WorkspaceCalls, workspaceCalls } from './database/workspace-calls.ts';

@@ -6,10 +6,10 @@ import { isUuid, readRecord, text } from '../../../src/shared/strict-read.ts';
 import { cookieIn } from '../../shared/cookies.ts';
 import { MAX_CALL_BYTES, MAX_NOTE_LENGTH } from '../../shared/engine-calls.ts';
 import type { FileStore } from '../../shared/files/file-store.ts';
+import { PRIVATE, RequestError, readJson, replyEmpty, replyJson } from '../../shared/replies.ts';
 import type { PersonKeeper } from '../account/person.ts';
 import type { Sessions } from '../account/sessions.ts';
 import type { Notes } from './notes.ts';
-import { PRIVATE, RequestError, readJson, replyEmpty, replyJson } from './replies.ts';
 
 export interface WorkspaceWebOptions {
   readonly person: PersonKeeper;

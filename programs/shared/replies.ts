@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { parseJson } from '../../../src/shared/strict-read.ts';
+import { parseJson } from '../../src/shared/strict-read.ts';
 
 /** Ends a request with this status and code; any other error is a fault of ours. */
 export class RequestError extends Error {
