@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto';
 import { mkdir, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { EngineKeys } from '../../../src/main/local/engine/engine-facade.ts';
@@ -19,7 +18,7 @@ import { type BackUpSettings, backUp } from './back-up.ts';
 import type { WorkContext } from './work-context.ts';
 
 const DEFAULT_KEPT_BACKUPS = 2;
-const BACKUP_NAME = /^before-update-\d{4}-\d{2}-\d{2}T\d{6}-[0-9a-f]{4}\.kelvora-backup$/;
+const BACKUP_NAME = /^before-update-\d{4}-\d{2}-\d{2}T\d{9}\.kelvora-backup$/;
 
 export interface UpgradeWorkspaceSettings extends WorkspaceRoots {
   readonly backupFolder: string;
@@ -35,9 +34,12 @@ export async function upgradeWorkspace(
   work: WorkContext,
 ) {
   await mkdir(backupFolder, { recursive: true, mode: 0o700 });
-  const archivePath = join(backupFolder, newBackupName());
+  const backup = newBackupName();
+  const archivePath = join(backupFolder, backup);
   const result = await upgradeDatabase({ ...source, archivePath, chain }, keys, work);
-  const removedBackups = result.upgraded ? await removeOldBackups(backupFolder, keepBackups) : [];
+  const removedBackups = result.upgraded
+    ? await removeOldBackups(backupFolder, backup, keepBackups)
+    : [];
   return { ...result, removedBackups };
 }
 
@@ -68,13 +70,18 @@ export async function upgradeDatabase(
 
 /** Named by the time, so that the names' order is that of their making. */
 function newBackupName(): string {
-  const time = new Date().toISOString().slice(0, 19).replaceAll(':', '');
-  return `before-update-${time}-${randomBytes(2).toString('hex')}.kelvora-backup`;
+  const time = new Date().toISOString().replaceAll(/[:.Z]/g, '');
+  return `before-update-${time}.kelvora-backup`;
 }
 
-async function removeOldBackups(folder: string, kept: number): Promise<readonly string[]> {
-  const backups = (await readdir(folder)).filter(name => BACKUP_NAME.test(name)).sort();
-  const old = backups.slice(0, Math.max(0, backups.length - Math.max(1, kept)));
+/** Keeps the newest one whatever its name says: the clock may have been set back. */
+async function removeOldBackups(
+  folder: string,
+  newest: string,
+  kept: number,
+): Promise<readonly string[]> {
+  const others = (await readdir(folder)).filter(name => BACKUP_NAME.test(name) && name !== newest);
+  const old = others.sort().slice(0, Math.max(0, others.length + 1 - kept));
   for (const name of old) await rm(join(folder, name), { force: true });
   return old;
 }

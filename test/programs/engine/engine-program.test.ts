@@ -1,0 +1,95 @@
+import { randomBytes, randomUUID } from 'node:crypto';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { describe, expect, it, onTestFinished } from 'vitest';
+import { engineOf } from '../../../programs/shared/engine-calls.ts';
+import { childProcessLauncher } from '../../../src/main/local/programs/child-process-launcher.ts';
+import {
+  type ChildMessage,
+  parseChildMessage,
+} from '../../../src/main/local/programs/child-protocol.ts';
+import { startNodeScriptHost } from '../../../src/main/local/programs/node-script-host.ts';
+import { temporaryFolder } from '../../support/temporary-folder.ts';
+import { builtEngine, MIGRATIONS_ROOT } from './built-engine.ts';
+
+const built = builtEngine();
+const HOP = randomBytes(32);
+const KEY = randomBytes(32);
+
+/** Starts the program as the main side does; answers its first word and the means to talk to it. */
+async function start(root: string, database = KEY) {
+  const program = childProcessLauncher(startNodeScriptHost).launch({
+    name: 'engine',
+    entry: built.program,
+    args: [],
+    env: {},
+  });
+  onTestFinished(() => program.kill(true));
+  const exited = new Promise(resolve => program.onExit(resolve));
+  const first = new Promise<ChildMessage | null>(resolve =>
+    program.onMessage(message => resolve(parseChildMessage(message))),
+  );
+  program.send({
+    type: 'kelvora-local/start',
+    protocol: 1,
+    child: 'engine',
+    secrets: { hop: HOP, database, backup: KEY },
+    settings: { root, templateDir: MIGRATIONS_ROOT },
+    peers: {},
+  });
+  const answer = await first;
+  const port = answer?.type === 'kelvora-local/ready' ? (answer.port ?? 0) : 0;
+  return { program, exited, answer, engine: engineOf({ port, hopSecret: HOP }) };
+}
+
+const note = (text: string, minute: number) => ({
+  id: randomUUID(),
+  text,
+  changedAt: `2026-01-01T00:0${minute}:00.000Z`,
+});
+
+describe('the engine program', () => {
+  it('keeps what it was given across a kill, readable to nobody else', async () => {
+    const root = await temporaryFolder();
+    const first = await start(root);
+    const [older, newer] = [note('an older secret', 1), note('a newer secret', 2)];
+    const person = { accountId: randomUUID(), sessions: [{ until: null }] };
+    expect(await first.engine.readPerson()).toBeNull();
+    await first.engine.writePerson(person);
+    await first.engine.writeNote(newer);
+    await first.engine.writeNote(older);
+    await first.engine.writeNote({ ...older, text: 'an older secret, changed' });
+    first.program.kill(true);
+    await first.exited;
+
+    const second = await start(root);
+    expect(await second.engine.readPerson()).toEqual(person);
+    expect(await second.engine.listNotes()).toEqual([
+      newer,
+      { ...older, text: 'an older secret, changed' },
+    ]);
+    await second.engine.removeNote(newer.id);
+    await expect(second.engine.removeNote("' OR 1=1")).rejects.toMatchObject({
+      code: 'LOCAL_ENGINE_REQUEST_INVALID',
+    });
+    expect(await second.engine.listNotes()).toHaveLength(1);
+    second.program.send({ type: 'kelvora-local/stop', reason: 'quit', graceMs: 1000 });
+    expect(await second.exited).toEqual({ code: 0, signal: null });
+    const files = await readdir(join(root, 'database'));
+    expect(files).toEqual(['workspace.db']);
+    expect((await readFile(join(root, 'database', 'workspace.db'))).includes('secret')).toBe(false);
+  });
+
+  it('says why it cannot open the workspace', async () => {
+    const root = await temporaryFolder();
+    const running = await start(root);
+    expect((await start(root)).answer).toMatchObject({ code: 'LOCAL_ENGINE_LOCKED' });
+    running.program.kill(true);
+    await running.exited;
+    expect((await start(root, randomBytes(32))).answer).toMatchObject({
+      code: 'LOCAL_ENGINE_DATABASE_KEY_REJECTED',
+    });
+    await writeFile(join(root, 'restore-under-way'), 'an id');
+    expect((await start(root)).answer).toMatchObject({ code: 'LOCAL_ENGINE_SWITCH_PENDING' });
+  });
+});

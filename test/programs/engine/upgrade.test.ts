@@ -1,0 +1,90 @@
+import { randomBytes } from 'node:crypto';
+import { cp, mkdir, readdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { describe, expect, it } from 'vitest';
+import { temporaryFolder } from '../../support/temporary-folder.ts';
+import { builtEngine, MIGRATIONS_ROOT } from './built-engine.ts';
+import { keySource, runningEngine } from './running-engine.ts';
+import { contentsOf, fill, workspaceIn } from './workspace-fixture.ts';
+
+const built = builtEngine();
+const KEY = randomBytes(32);
+
+/** A workspace of today's version, and the chain of a later one. */
+async function outdated(nextMigration: string) {
+  const folder = await temporaryFolder();
+  const { engine } = await runningEngine(built);
+  const roots = workspaceIn(folder);
+  await fill(roots, KEY, 'kept');
+  const later = join(folder, 'later');
+  await cp(join(MIGRATIONS_ROOT, 'migrations'), join(later, 'migrations'), { recursive: true });
+  const add = async (file: string, sql: string) => {
+    await writeFile(join(later, 'migrations', file), sql);
+    return engine.loadRepositoryMigrationChain(later);
+  };
+  const chain = await add('0002-next.sql', nextMigration);
+  const options = { ...roots, backupFolder: join(folder, 'backups'), keys: keySource(KEY) };
+  return { engine, roots, options, chain, add, folder };
+}
+
+describe('an update of the workspace', () => {
+  it('backs up, migrates, and keeps the latest backups only', async () => {
+    const { engine, roots, options, chain, add } = await outdated('CREATE TABLE next (a);');
+    const before = await contentsOf(roots, KEY);
+    const phases: string[] = [];
+    const update = (to: typeof chain) =>
+      engine.upgradeLocalWorkspace({
+        ...options,
+        chain: to,
+        keepBackups: 1,
+        onProgress: ({ phase }) => phases.push(phase),
+      });
+    const first = await update(chain);
+    expect(first).toEqual({ upgraded: true, applied: ['0002-next'], removedBackups: [] });
+    expect(phases).toEqual(['preparing', 'backing-up', 'migrating', 'migrating', 'verifying']);
+    expect(await update(chain)).toMatchObject({ upgraded: false, applied: [] });
+
+    const [backup = ''] = await readdir(options.backupFolder);
+    const again = await update(await add('0003-last.sql', 'CREATE TABLE last (a);'));
+    expect(again).toEqual({ upgraded: true, applied: ['0003-last'], removedBackups: [backup] });
+    expect(await contentsOf(roots, KEY)).toEqual(before);
+
+    const [latest = ''] = await readdir(options.backupFolder);
+    const older = await engine.loadRepositoryMigrationChain(MIGRATIONS_ROOT);
+    const restore = { ...options, archivePath: join(options.backupFolder, latest), chain: older };
+    await expect(engine.restoreLocalWorkspace(restore)).rejects.toMatchObject({
+      code: 'LOCAL_ENGINE_SCHEMA_NEWER',
+    });
+  });
+
+  it('leaves the database as it was when a migration fails', async () => {
+    const sql = 'DELETE FROM notes; CREATE TABLE notes (a);';
+    const { engine, roots, options, chain } = await outdated(sql);
+    const before = await contentsOf(roots, KEY);
+    await expect(engine.upgradeLocalWorkspace({ ...options, chain })).rejects.toMatchObject({
+      code: 'SQLITE_ERROR',
+    });
+    expect(await contentsOf(roots, KEY)).toEqual(before);
+  });
+
+  it('backs the database up alone, which cannot restore a workspace', async () => {
+    const { engine, options, chain, folder } = await outdated('CREATE TABLE next (a);');
+    const backupPath = join(folder, 'database.backup');
+    await engine.upgradeLocalDatabase({ ...options, chain, backupPath });
+    expect(await engine.inspectWorkspaceArchive(backupPath)).toMatchObject({ format: 2 });
+    await expect(
+      engine.restoreLocalWorkspace({ ...options, archivePath: backupPath }),
+    ).rejects.toMatchObject({ code: 'LOCAL_ENGINE_ARCHIVE_DATABASE_ONLY' });
+  });
+
+  it('has nothing to do where there is no workspace yet', async () => {
+    const { engine, options, chain, folder } = await outdated('CREATE TABLE next (a);');
+    const root = join(folder, 'empty');
+    await mkdir(root);
+    expect(await engine.upgradeLocalWorkspace({ ...options, root, chain })).toEqual({
+      upgraded: false,
+      applied: [],
+      removedBackups: [],
+    });
+  });
+});
