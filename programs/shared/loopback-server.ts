@@ -36,6 +36,10 @@ export async function serveLoopback({
     if (admitted(request)) answer(request, response);
     else response.writeHead(403, { connection: 'close' }).end();
   });
+  // The front ends a free connection after seconds: it must never meet one that ended here first.
+  server.keepAliveTimeout = 60_000;
+  // A long upload is never cut.
+  server.requestTimeout = 0;
   server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) => {
     // The HTTP server lets go of the socket here: a peer that resets it must not end the program.
     socket.on('error', () => socket.destroy());

@@ -139,6 +139,13 @@ describe('the loopback server', () => {
     expect(answer.toString()).toMatch(new RegExp(`^HTTP/1.1 ${status} `));
   });
 
+  it('keeps a free connection far longer than the front does', async () => {
+    const { port } = await serve();
+    const headers = { 'x-kelvora-local-hop': secret };
+    const response = await fetch(`http://127.0.0.1:${port}/`, { headers });
+    expect(response.headers.get('keep-alive')).toBe('timeout=60');
+  });
+
   it('closes at once although a connection stays open', async () => {
     const { port, close } = await serve();
     const socket = createConnection(port, '127.0.0.1');
