@@ -36,7 +36,7 @@ export const LOCK_REASONS = Object.freeze([
 export type LockReason = (typeof LOCK_REASONS)[number];
 
 /** For whom the account service writes the statement of a sign-in. */
-export const LOCAL_SIGN_IN_AUDIENCE = 'vimra-local';
+export const LOCAL_SIGN_IN_AUDIENCE = 'vimra-local' as const;
 
 /** The members of each operation's request, beside `type`, `id` and `op`. */
 export interface AccountAsk {

@@ -193,6 +193,22 @@ describe('a program that fails while the group runs', () => {
     expect(made.supervisor.state().phase).toBe('running');
   });
 
+  it.each<[string, unknown, string, number]>([
+    ['is restarted', null, 'running', 3],
+    ['stays ended when the group is given up', FATAL, 'failed', 0],
+  ])('while another is slow to leave %s', async (_, says, phase, alive) => {
+    const { clock, supervisor, programs, current } = await running((name, launch) =>
+      name === 'pages' && launch === 0 ? { deaf: true } : {},
+    );
+    if (says) current('engine').say(says);
+    else current('engine').exit(1);
+    await clock.advance(100);
+    current('backend').exit(1);
+    await clock.advance(MINUTE);
+    expect(supervisor.state().phase).toBe(phase);
+    expect(programs.filter(program => program.alive)).toHaveLength(alive);
+  });
+
   it('may be started again by whoever hears of the failure', async () => {
     const made: ReturnType<typeof world> = world(
       (name, launch) => (name === 'pages' && launch < 3 ? { exitsAtOnce: true } : {}),
@@ -314,7 +330,7 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
       NAMES.some(name => programs.filter(each => each.name === name && each.alive).length > 1);
     void supervisor.start();
     for (let accident = 0; accident < 12; accident += 1) {
-      await clock.advance(next(30_000));
+      await clock.advance(next([100, 5_000, 30_000][next(3)] ?? 0));
       const victim = programs[next(programs.length)];
       if (next(4) > 0) victim?.exit(1);
       else if (next(6) === 0) victim?.say(FATAL);

@@ -1,0 +1,168 @@
+import { refused } from '../../../shared/coded-error.ts';
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import { listenerList } from '../../../shared/listeners.ts';
+import { isPlainRecord, oneOf } from '../../../shared/strict-read.ts';
+import { type Clock, systemClock } from '../../../shared/timers.ts';
+import { type AccountResult, readAccountAnswer } from './account-answers.ts';
+import {
+  ACCOUNT_MESSAGE,
+  type AccountAsk,
+  type AccountOp,
+  type ChannelCode,
+  type LockReason,
+  SIGN_IN_PURPOSES,
+  type UnlockMethod,
+} from './account-messages.ts';
+import { LOCAL_BACKEND_CHILD } from './child-definitions.ts';
+import { MESSAGE } from './child-protocol.ts';
+import type { LaunchRecord, ProcessHandle, ProcessLauncher } from './process-launcher.ts';
+
+/** One launched backend: its port and who waits for an answer on it. */
+interface Attachment {
+  readonly handle: ProcessHandle;
+  readonly waiting: Map<number, (answer: Answer) => void>;
+  ready: boolean;
+}
+
+type Answer =
+  { readonly message: Readonly<Record<string, unknown>> } | { readonly failure: ChannelCode };
+
+export interface AccountChannelOptions {
+  readonly timeoutMs?: number;
+  readonly backendName?: string;
+  readonly clock?: Clock;
+}
+
+/**
+ * Asks the backend program about the workspace's one person, over whichever backend runs now.
+ * Every call answers in time and none rejects.
+ */
+export class LocalAccountChannel {
+  readonly #timeoutMs: number;
+  readonly #backendName: string;
+  readonly #clock: Clock;
+  readonly #readyListeners = listenerList();
+  #current: Attachment | null = null;
+  #lastId = 0;
+
+  constructor({
+    timeoutMs = 30_000,
+    backendName = LOCAL_BACKEND_CHILD,
+    clock = systemClock,
+  }: AccountChannelOptions = {}) {
+    this.#timeoutMs = timeoutMs;
+    this.#backendName = backendName;
+    this.#clock = clock;
+  }
+
+  /** A launcher through which the channel meets every backend that is launched. */
+  wrap(launcher: ProcessLauncher): ProcessLauncher {
+    return Object.freeze({
+      kind: `${launcher.kind}+account`,
+      launch: (record: LaunchRecord) => {
+        const handle = launcher.launch(record);
+        if (record.name === this.#backendName) this.#attach(handle);
+        return handle;
+      },
+    });
+  }
+
+  isReady(): boolean {
+    return this.#current?.ready === true;
+  }
+
+  /** Hears of the backend's first start and of every restart. */
+  onReady(listener: () => void): () => void {
+    return this.#readyListeners.add(listener);
+  }
+
+  status(): Promise<AccountResult<'status'>> {
+    return this.#ask('status', {});
+  }
+
+  challenge(): Promise<AccountResult<'challenge'>> {
+    return this.#ask('challenge', {});
+  }
+
+  signIn({
+    statement,
+    issuer,
+    loopbackHttp,
+    purpose,
+  }: AccountAsk['sign-in']): Promise<AccountResult<'sign-in'>> {
+    return this.#ask('sign-in', {
+      statement,
+      issuer,
+      loopbackHttp: loopbackHttp === true,
+      purpose: oneOf(SIGN_IN_PURPOSES)(purpose) ? purpose : 'sign-in',
+    });
+  }
+
+  confirm(
+    pendingId: string,
+    language: InterfaceLanguage | null,
+  ): Promise<AccountResult<'confirm'>> {
+    return this.#ask('confirm', { pendingId, language });
+  }
+
+  cancel(pendingId: string): Promise<AccountResult<'cancel'>> {
+    return this.#ask('cancel', { pendingId });
+  }
+
+  unlock(method: UnlockMethod): Promise<AccountResult<'unlock'>> {
+    return this.#ask('unlock', { method });
+  }
+
+  lock(reason: LockReason): Promise<AccountResult<'lock'>> {
+    return this.#ask('lock', { reason });
+  }
+
+  #attach(handle: ProcessHandle) {
+    const attachment: Attachment = { handle, waiting: new Map(), ready: false };
+    const replaced = this.#current;
+    this.#current = attachment;
+    if (replaced) failAll(replaced);
+    handle.onMessage(message => this.#hear(attachment, message));
+    handle.onExit(() => {
+      attachment.ready = false;
+      if (this.#current === attachment) this.#current = null;
+      failAll(attachment);
+    });
+  }
+
+  #hear(attachment: Attachment, message: unknown) {
+    if (!isPlainRecord(message)) return;
+    if (message.type === MESSAGE.ready) {
+      if (attachment !== this.#current || attachment.ready) return;
+      attachment.ready = true;
+      // The supervisor reads this very report: the listeners come after it.
+      queueMicrotask(() => this.#readyListeners.tell());
+    } else if (message.type === ACCOUNT_MESSAGE.answer && typeof message.id === 'number') {
+      attachment.waiting.get(message.id)?.({ message });
+    }
+  }
+
+  async #ask<Op extends AccountOp>(op: Op, members: AccountAsk[Op]): Promise<AccountResult<Op>> {
+    const attachment = this.#current;
+    if (!attachment?.ready) return refused('LOCAL_ACCOUNT_UNREACHABLE');
+    this.#lastId = this.#lastId === Number.MAX_SAFE_INTEGER ? 1 : this.#lastId + 1;
+    const id = this.#lastId;
+    const { handle, waiting } = attachment;
+    const answer = await new Promise<Answer>(resolve => {
+      const fail = (failure: ChannelCode) => waiting.get(id)?.({ failure });
+      const cancel = this.#clock.after(this.#timeoutMs, () => fail('LOCAL_ACCOUNT_TIMEOUT'));
+      waiting.set(id, given => {
+        waiting.delete(id);
+        cancel();
+        resolve(given);
+      });
+      const sent = handle.send({ type: ACCOUNT_MESSAGE.request, id, op, ...members });
+      if (!sent) fail('LOCAL_ACCOUNT_UNREACHABLE');
+    });
+    return 'failure' in answer ? refused(answer.failure) : readAccountAnswer(op, answer.message);
+  }
+}
+
+function failAll({ waiting }: Attachment) {
+  for (const answer of [...waiting.values()]) answer({ failure: 'LOCAL_ACCOUNT_UNREACHABLE' });
+}
