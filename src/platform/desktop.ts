@@ -12,7 +12,7 @@ import { developmentKeyStore, type KeyStore, systemKeyStore } from './key-store.
 import { createMenus, type Menus } from './menus.ts';
 import { createNotifications, type Notifications } from './notifications.ts';
 import { createOutside, type Outside } from './outside.ts';
-import { createPages, type PageKeeper, type Pages } from './pages.ts';
+import { createPages, type Pages } from './pages.ts';
 import { createPresence, type Presence } from './presence.ts';
 import { type Programs, programs } from './programs.ts';
 import { createSessions, type Sessions } from './sessions.ts';
@@ -67,9 +67,8 @@ export function createDesktop({
     host,
     folder: () => application.folder('sessionData'),
     now: clock.now,
-    startedHere: (session, url) => pages.startedHere(session, url),
   });
-  const pages: PageKeeper = createPages({
+  const pages = createPages({
     host,
     sessions,
     openOutside: url => void outside.openAddress(url).catch(() => {}),

@@ -11,91 +11,69 @@ export class LoadError extends Error {
   }
 }
 
-export const LOAD_REPLACED = -3;
+const REPLACED = -3;
 
 export interface PageLoads {
-  /** The main side asked for an address; settles as that load ends. */
-  ask(url: string): Promise<void>;
-  started(): void;
+  /** The main side asks for an address; `begin` gets the number of its load. */
+  ask(url: string, begin: (load: number) => void): Promise<void>;
+  /** Null: a load that the page or the person began. */
+  started(load: number | null): void;
   finished(): void;
   failed(error: LoadError): void;
-  /** The page's end ends what it was loading. */
+  /** The page's end ends all its loads. */
   end(): void;
   isLoading(): boolean;
-  /** The main side's load goes on to another address. */
-  redirected(url: string): void;
-  /** The main side asked for this address and it is still loading: so the request is its own. */
-  asked(url: string): boolean;
 }
 
 interface Asked {
-  url: string;
+  readonly load: number;
+  readonly url: string;
   readonly settle: (error?: LoadError) => void;
 }
 
-/**
- * Which end belongs to which load: pages start loads of their own in between, and a load that is
- * replaced ends before the next one starts.
- */
+/** Which end belongs to which load: pages begin loads of their own in between. */
 export function pageLoads(): PageLoads {
-  let waiting: Asked | null = null;
-  let running: Asked | 'page' | null = null;
+  let asked: readonly Asked[] = [];
+  let running: number | 'other' | null = null;
+  let lastLoad = 0;
 
-  function endRunning(error?: LoadError) {
-    const ended = running;
-    running = null;
-    if (ended !== null && ended !== 'page') ended.settle(error);
+  function settle(which: (load: number) => boolean, error?: (url: string) => LoadError) {
+    const ended = asked.filter(({ load }) => which(load));
+    asked = asked.filter(({ load }) => !which(load));
+    for (const { url, settle } of ended) settle(error?.(url));
   }
-
-  function replaceWaiting(next: Asked | null) {
-    waiting?.settle(new LoadError(LOAD_REPLACED, waiting.url));
-    waiting = next;
-  }
+  const replaced = (url: string) => new LoadError(REPLACED, url);
 
   return Object.freeze({
-    ask: (url: string) =>
+    ask: (url: string, begin: (load: number) => void) =>
       new Promise<void>((resolve, reject) => {
-        replaceWaiting({ url, settle: error => (error ? reject(error) : resolve()) });
+        lastLoad += 1;
+        asked = [
+          ...asked,
+          { load: lastLoad, url, settle: error => (error ? reject(error) : resolve()) },
+        ];
+        begin(lastLoad);
       }),
-    started() {
-      if (running !== null && running !== 'page') {
-        endRunning(new LoadError(LOAD_REPLACED, running.url));
-      }
-      running = waiting ?? 'page';
-      waiting = null;
+    started(load: number | null) {
+      settle(other => other === running || (load !== null && other < load), replaced);
+      running = load ?? 'other';
     },
-    finished: () => endRunning(),
+    finished() {
+      settle(load => load === running);
+      running = null;
+    },
     failed(error: LoadError) {
-      // One that never started, such as an address that the engine cannot read.
-      if (running === null) {
-        waiting?.settle(error);
-        waiting = null;
-      } else endRunning(error);
+      // One that never started was an address that the engine cannot read.
+      settle(
+        load => load === running || running === null,
+        () => error,
+      );
+      running = null;
     },
     end() {
-      if (running !== null && running !== 'page') {
-        endRunning(new LoadError(LOAD_REPLACED, running.url));
-      }
+      settle(() => true, replaced);
       running = null;
-      replaceWaiting(null);
     },
-    isLoading: () => running !== null || waiting !== null,
-    redirected(url: string) {
-      const load = waiting ?? running;
-      if (load !== null && load !== 'page') load.url = url;
-    },
-    asked: (url: string) =>
-      [waiting, running].some(
-        load => load !== null && load !== 'page' && sameDocument(load.url, url),
-      ),
+    isLoading: () => running !== null || asked.length > 0,
   });
-}
-
-/** Requests leave out what follows the `#`. */
-function sameDocument(a: string, b: string): boolean {
-  const [left, right] = [a, b].map(url => (URL.canParse(url) ? new URL(url) : null));
-  if (!left || !right) return a === b;
-  left.hash = '';
-  right.hash = '';
-  return left.href === right.href;
 }

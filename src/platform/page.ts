@@ -160,10 +160,7 @@ export function openPage(
     host.tell(op, { page: id, ...args } as Arguments<Op>);
   }
 
-  function go(to: Arguments<'page.go'>['to']) {
-    if (to === 'reload' || to === 'reload-fresh') loads.ask(state.url).catch(() => {});
-    order('page.go', { to });
-  }
+  const go = (to: Arguments<'page.go'>['to']) => order('page.go', { to });
 
   async function load(
     url: string,
@@ -171,9 +168,7 @@ export function openPage(
   ) {
     if (state.destroyed) throw new DesktopError('DESKTOP_GONE');
     sentTo.main = url;
-    const loaded = loads.ask(url);
-    order('page.load', { url, headers });
-    await loaded;
+    await loads.ask(url, load => order('page.load', { load, url, headers }));
   }
 
   const page: Page = Object.freeze({
@@ -221,10 +216,9 @@ export function openPage(
   return Object.freeze({
     page,
     events,
-    startedHere: (url: string) => loads.asked(url),
-    started(url: string) {
+    started({ url, load }: HostEvents['page.started']) {
       state.crashed = false;
-      loads.started();
+      loads.started(load);
       events.tell('did-start-navigation', url);
     },
     went({ url, inPlace, canGoBack, canGoForward }: HostEvents['page.went']) {
@@ -257,7 +251,6 @@ export function openPage(
         // The engine would carry a secret header along to wherever the server points.
         if (sessions.wouldLeakHeader(owner, from, url)) return false;
         events.tell('will-redirect', event);
-        if (mainFrame && !event.defaultPrevented) loads.redirected(url);
       } else {
         if (mainFrame) events.tell('will-navigate', event);
         events.tell('will-frame-navigate', event);

@@ -2,7 +2,6 @@ import { cancellable, emitter, type Heard, heard } from './events.ts';
 import { openPage, type Page, type PageOptions, type PagePorts } from './page.ts';
 import { LoadError } from './page-loads.ts';
 import type { HostEvents } from './protocol.ts';
-import type { Session } from './sessions.ts';
 
 export type { ContextMenuRequest, NavigationEvent, Page, PageEvents, PageOptions } from './page.ts';
 export type { LoadError } from './page-loads.ts';
@@ -18,8 +17,6 @@ export interface PageKeeper {
   create(options?: PageOptions): Page;
   /** Null once it is destroyed. */
   byId(id: number): Page | null;
-  /** A page of the session loads this address because the main side said so. */
-  startedHere(session: Session, url: string): boolean;
   /** Asks nobody. */
   destroy(page: Page): void;
   /** The host has taken the page away already. */
@@ -47,7 +44,7 @@ export function createPages(ports: PagePorts): PageKeeper {
       if (control !== undefined) hear(control, args);
     });
 
-  on('page.started', ({ started }, { url }) => started(url));
+  on('page.started', ({ started }, args) => started(args));
   on('page.went', ({ went }, args) => went(args));
   on('page.finished', ({ finished }) => finished());
   on('page.failed', ({ failed }, { code, url }) => failed(new LoadError(code, url)));
@@ -100,10 +97,6 @@ export function createPages(ports: PagePorts): PageKeeper {
       announcements.tell('created', control.page);
       return control.page;
     },
-    startedHere: (session: Session, url: string) =>
-      [...controls.values()].some(
-        control => control.page.session === session && control.startedHere(url),
-      ),
     byId: (id: number) => controls.get(id)?.page ?? null,
     destroy(page: Page) {
       if (!controls.has(page.id)) return;

@@ -193,7 +193,13 @@ export interface Operations {
 
   'page.create'(args: PageMaking): Done;
   /** Answered at once; how it went is told by events. No `page.navigate` is asked for the address itself. */
-  'page.load'(args: { page: number; url: string; headers: Readonly<Record<string, string>> }): Done;
+  'page.load'(args: {
+    page: number;
+    /** Told again by `page.started`. */
+    load: number;
+    url: string;
+    headers: Readonly<Record<string, string>>;
+  }): Done;
   'page.go'(args: {
     page: number;
     to: 'back' | 'forward' | 'reload' | 'reload-fresh' | 'stop';
@@ -335,8 +341,8 @@ export interface HostEvents {
     changes: readonly { readonly cookie: CookieFacts; readonly removed: boolean }[];
   };
 
-  /** The main frame begins to load another document, whoever asked. */
-  'page.started': { page: number; url: string };
+  /** The main frame begins to load another document. `load`: that of `page.load`; null: any other. */
+  'page.started': { page: number; url: string; load: number | null };
   /** It shows another address; `inPlace`: within the same document. */
   'page.went': {
     page: number;
@@ -425,7 +431,7 @@ export interface Questions {
     url: string;
     method: string;
     type: 'main-frame' | 'sub-frame' | 'other';
-    /** The origin that started it as the engine names it; "" when it names none. */
+    /** The origin that started it: `null` for an opaque one, "" for what the main side itself loads. */
     initiator: string;
   }): RequestVerdict;
   /** The engine does not trust the certificate; may the session trust it all the same? */

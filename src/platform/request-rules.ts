@@ -22,7 +22,7 @@ export type HeaderRule = (
 export interface RequestRules {
   setFilter(filter: RequestFilter | null): void;
   setHeaderRule(urls: readonly string[], rule: HeaderRule | null): void;
-  judge(request: AskedRequest, startedHere: () => boolean): RequestVerdict;
+  judge(request: AskedRequest): RequestVerdict;
   /** The engine takes headers along when a server points elsewhere. */
   wouldLeakHeader(from: string, to: string): boolean;
 }
@@ -55,10 +55,9 @@ export function requestRules(): RequestRules {
     setHeaderRule(urls: readonly string[], rule: HeaderRule | null) {
       headers = rule === null ? null : { urls: urls.map(urlPattern), rule };
     },
-    judge({ url, method, type, initiator }: AskedRequest, startedHere: () => boolean) {
-      const origin = originText(initiator);
-      const isOwn = origin === 'null' && type === 'main-frame' && startedHere();
-      const request = { url, method, type, ...(isOwn ? {} : { initiatorOrigin: origin }) };
+    judge({ url, method, type, initiator }: AskedRequest) {
+      const started = initiator === '' ? {} : { initiatorOrigin: initiator };
+      const request = { url, method, type, ...started };
       try {
         if (filter !== null && filter(request) !== true) return CANCELLED;
         return { cancel: false, headers: headersFor(request) } as const;
@@ -74,8 +73,4 @@ export function requestRules(): RequestRules {
 function urlPattern(text: string): RegExp {
   const parts = text.split('*').map(part => part.replace(/[.+?^${}()|[\]\\]/g, '\\$&'));
   return new RegExp(`^${parts.join('.*')}$`, 'i');
-}
-
-function originText(initiator: string): string {
-  return URL.canParse(initiator) ? new URL(initiator).origin : 'null';
 }

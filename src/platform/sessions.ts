@@ -90,23 +90,20 @@ export interface SessionPorts {
   /** Where sessions that are kept have their folders. */
   readonly folder: () => string;
   readonly now: () => number;
-  /** The main side has a page of the session load this address now. */
-  readonly startedHere: (session: Session, url: string) => boolean;
 }
 
 const KEPT = 'persist:';
 
-export function createSessions({ host, folder, now, startedHere }: SessionPorts): SessionKeeper {
+export function createSessions({ host, folder, now }: SessionPorts): SessionKeeper {
   const byPartition = new Map<string, Control>();
   const byNumber: Control[] = [];
   const controls = new WeakMap<Session, Control>();
   const announcements = emitter<{ created: readonly [session: Session] }>();
 
-  host.answer('session.request', args => {
-    const control = byNumber[args.session];
-    if (control === undefined) return { cancel: true };
-    return control.rules.judge(args, () => startedHere(control.session, args.url));
-  });
+  host.answer(
+    'session.request',
+    args => byNumber[args.session]?.rules.judge(args) ?? { cancel: true },
+  );
   host.answer('session.certificate', ({ session, host: hostname, certificate }) => {
     const request = { hostname, certificate: { data: certificate } };
     return byNumber[session]?.trusts(request) ?? false;

@@ -229,8 +229,8 @@ function imitateWindowHost(fire: TestHost['fire']): Imitation {
     'window.place': ({ window, bounds }) => change(window, { bounds }),
     'window.set': ({ window }) => change(window, {}),
     'window.ask-page': () => true,
-    'page.load'({ page, url }) {
-      fire('page.started', { page, url });
+    'page.load'({ page, load, url }) {
+      fire('page.started', { page, url, load });
       fire('page.went', { page, url, inPlace: false, canGoBack: false, canGoForward: false });
       fire('page.finished', { page });
       return null;
