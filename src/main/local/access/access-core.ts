@@ -29,8 +29,8 @@ export interface AccessMemory {
   stopped: boolean;
   /** The lock generation in which the workspace was opened last. */
   openedIn: number | null;
-  /** Pages are finishing their work: still open, but nothing new may be proved. */
-  inFirstPhase: boolean;
+  /** The generation in which pages finish their work before a lock: nothing more may be proved. */
+  closingIn: number | null;
   unavailableCode: string | null;
   /** The account the backend's person is bound to, as the backend last said. */
   boundAccountId: string | null;
@@ -93,7 +93,7 @@ export function accessCore(options: WorkspaceAccessOptions): AccessCore {
     state: 'starting',
     stopped: false,
     openedIn: null,
-    inFirstPhase: false,
+    closingIn: null,
     unavailableCode: null,
     boundAccountId: null,
     boundWay: null,
@@ -165,7 +165,7 @@ export function accessCore(options: WorkspaceAccessOptions): AccessCore {
     move,
     proofHeld,
     isOpen,
-    isOpenForProof: () => isOpen() && !memory.inFirstPhase,
+    isOpenForProof: () => isOpen() && memory.closingIn !== locks.current,
     run(operation: AccessOperation, work: () => Promise<Outcome>) {
       return inTurn(async () => {
         const states: States = ADMITTED[operation];

@@ -35,7 +35,7 @@ export function workspaceLocks(
 ): Locks {
   const { options, memory, clock, locks, outcome } = core;
   const { beforeLock, lockCovers, front } = options;
-  let firstPhase: Promise<LocalAccessOutcome> | null = null;
+  let closing: Promise<LocalAccessOutcome> | null = null;
 
   async function lock(reason: LockReason): Promise<LocalAccessOutcome> {
     const gentle = GENTLE_REASONS[reason];
@@ -46,10 +46,11 @@ export function workspaceLocks(
     if (gentle === undefined || beforeLock === undefined || !core.isOpen()) {
       return lockAtOnce(reason);
     }
-    firstPhase ??= lockAfterFirstPhase(reason, beforeLock).finally(() => {
-      firstPhase = null;
-    });
-    return firstPhase;
+    // A first phase that another lock overtook may still run: it closes nothing any more.
+    if (closing === null || memory.closingIn !== locks.current) {
+      closing = lockAfterFirstPhase(reason, beforeLock);
+    }
+    return closing;
   }
 
   function coversNow(reason: LockReason) {
@@ -63,10 +64,9 @@ export function workspaceLocks(
     hook: NonNullable<typeof beforeLock>,
   ): Promise<LocalAccessOutcome> {
     const lockBegan = locks.watch();
-    memory.inFirstPhase = true;
+    memory.closingIn = locks.current;
     const finished = Promise.resolve().then(() => hook(reason, clock.now() + BEFORE_LOCK_MS));
     await within(finished, BEFORE_LOCK_MS, { clock }).catch(() => {});
-    memory.inFirstPhase = false;
     if (!lockBegan()) return lockAtOnce(reason);
     await locks.over();
     return outcome(DONE);

@@ -1,5 +1,8 @@
 import type { Refusal } from '../../../shared/coded-error.ts';
 import type { SignInWay } from '../access/local-sign-in-ways.ts';
+import type { NetworkState, PowerEvents } from '../parts/part.ts';
+import type { KeyStore } from '../vault/key-store.ts';
+import type { AccountSettings } from './account-settings.ts';
 
 /** Words a person chose: they come out only by this call, where they are shown as text. */
 export interface PersonText {
@@ -83,6 +86,36 @@ export interface SignedInPerson extends ShownAccount {
 
 export type AccountAnswer<Value> = { readonly ok: true; readonly value: Value } | Refusal;
 type Done = { readonly ok: true };
+
+/** What the account client is made of. */
+export interface VimraAccountClientOptions {
+  readonly settings: AccountSettings;
+  /** Where the sealed account files lie. */
+  readonly directory: string;
+  readonly installationId: string;
+  readonly keyStore: KeyStore;
+  openExternal(address: string): Promise<void>;
+  readonly appVersion: string;
+  readonly platform: NodeJS.Platform;
+  readonly network: NetworkState;
+  readonly power: PowerEvents;
+  log(event: AccountEvent): void;
+  /** Somebody signed in through a provider's door, by which a mailbox may be offered. */
+  onDoorSignedIn(fact: DoorSignIn): void;
+}
+
+export interface AccountEvent {
+  readonly event: string;
+  readonly code?: string;
+  readonly count?: number;
+  readonly ms?: number;
+}
+
+export interface DoorSignIn {
+  readonly way: SignInWay;
+  readonly accountId: string;
+  readonly loginHint: string;
+}
 
 /** The client of the account service. Every call answers a coded result and none throws. */
 export interface LocalVimraAccountClient {

@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { LOOPBACK_ADDRESS } from '../build/local-constants.ts';
 import { LOCAL_SIGN_IN_AUDIENCE } from '../programs/account-messages.ts';
+import { plainHttpAllowed } from './account-build.ts';
 import type { AccountSignIn } from './account-client.ts';
 
 /** Signs statements as the account service does, and publishes the key that checks them. */
@@ -55,7 +56,7 @@ export function standInStatements(serviceOrigin: string, now: () => number): Sta
     },
     async listen() {
       const { protocol, hostname, port } = new URL(serviceOrigin);
-      if (protocol !== 'http:' || hostname !== LOOPBACK_ADDRESS) return;
+      if (protocol !== 'http:' || !plainHttpAllowed(hostname)) return;
       server.listen(Number(port), LOOPBACK_ADDRESS);
       await once(server, 'listening');
       server.unref();

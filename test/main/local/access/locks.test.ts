@@ -148,6 +148,22 @@ describe('the first phase', () => {
     expect(backend.locks.slice(2)).toEqual(['sleep']);
   });
 
+  it('that another lock overtook does not swallow the next one', async () => {
+    const made = await rigIn('unlocked', { beforeLock: () => new Promise(() => {}) });
+    const { access, clock } = made;
+    void access.lock('request');
+    await access.lock('sleep');
+    await clock.advance(1_000);
+    await access.unlock(PIN);
+    expect(await access.confirmPin(PIN, 'account')).toEqual({ ok: true });
+    const next = access.lock('request');
+    await clock.advance(2_000);
+    expect(access.unlockedEpoch()).not.toBeNull();
+    await clock.advance(1_000);
+    expect(await next).toMatchObject({ ok: true });
+    expect(standing(made)).toEqual(CLOSED);
+  });
+
   it('ends as soon as the pages are done, well or not', async () => {
     const made = await rigIn('unlocked', { beforeLock: () => Promise.reject(new Error()) });
     await made.access.lock('request');

@@ -8,6 +8,7 @@ import { accountStandIn } from '../../../../src/main/local/account/account-stand
 import type {
   AccountAsk,
   AccountOp,
+  AccountReply,
 } from '../../../../src/main/local/programs/account-messages.ts';
 import { sessionCookies } from '../../../../src/main/local/session/session-cookies.ts';
 import { localPinStore } from '../../../../src/main/local/vault/unlock/pin-store.ts';
@@ -29,11 +30,11 @@ async function freeOrigin() {
 
 /** The account channel without its process: the same questions, put to the true program. */
 function channelTo(backend: Awaited<ReturnType<typeof runningBackend>>): BackendAccounts {
-  // biome-ignore lint/suspicious/noExplicitAny: the program checks what it answers itself
-  const ask = async <Op extends AccountOp>(op: Op, members: AccountAsk[Op]): Promise<any> => {
+  async function ask<Op extends AccountOp>(op: Op, members: AccountAsk[Op]) {
     const { ok, code, ...value } = await backend.ask(op, members);
-    return ok ? { ok, value } : refused(String(code));
-  };
+    if (ok !== true) return refused(String(code));
+    return { ok, value: value as unknown as AccountReply[Op] } as const;
+  }
   return {
     isReady: () => true,
     onReady: () => () => {},

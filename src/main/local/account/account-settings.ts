@@ -1,0 +1,37 @@
+import { text } from '../../../shared/strict-read.ts';
+import { plainHttpAllowed } from './account-build.ts';
+
+/** Where and how people sign in, checked once at the start. */
+export interface AccountSettings {
+  readonly serviceOrigin: string;
+}
+
+/** Names the refused setting, never its value. */
+export class AccountSettingsError extends Error {
+  readonly code = 'ACCOUNT_SETTING_INVALID';
+  readonly setting: string;
+
+  constructor(setting: string) {
+    super(`The Vimra account setting "${setting}" is missing or not in the expected form.`);
+    this.name = 'AccountSettingsError';
+    this.setting = setting;
+  }
+}
+
+export function resolveAccountSettings(
+  { serviceOrigin }: { readonly serviceOrigin: string },
+  { allowLoopbackHttp }: { readonly allowLoopbackHttp: boolean },
+): AccountSettings {
+  if (!isOrigin(serviceOrigin, allowLoopbackHttp)) throw new AccountSettingsError('serviceOrigin');
+  return Object.freeze({ serviceOrigin });
+}
+
+const isAddress = text(300);
+
+function isOrigin(value: string, allowLoopbackHttp: boolean): boolean {
+  if (!isAddress(value) || !URL.canParse(value)) return false;
+  const { origin, protocol, hostname } = new URL(value);
+  const secure = protocol === 'https:';
+  const loopback = protocol === 'http:' && allowLoopbackHttp && plainHttpAllowed(hostname);
+  return origin === value && (secure || loopback);
+}
