@@ -21,8 +21,8 @@ import { entriesBelow } from '../workspace/folder-tree.ts';
 import {
   clearLeftovers,
   commitRestore,
-  completeSwitch,
   restoredFolders,
+  switchToRestored,
 } from '../workspace/restore-switch.ts';
 import { DATABASE_FILE, requireNoSwitch } from '../workspace/workspace-folders.ts';
 import type { WorkContext } from './work-context.ts';
@@ -56,7 +56,7 @@ export async function restore(
     signal.throwIfAborted();
     await commitRestore(roots);
     step('committed');
-    const { previousStoreKept } = await completeSwitch(roots, step);
+    const { previousStoreKept } = await switchToRestored(roots, step);
     return { databaseFiles, objects, proof, previousStoreKept };
   } catch (error) {
     // A restore that was decided is no failure and needs its folders: it can still be finished.

@@ -8,7 +8,12 @@ import {
   readOptional,
   writeFileAtomic,
 } from '../../../src/main/local/vault/atomic-file.ts';
-import { databaseFolder, RESTORE_MARK, switchRecordPath } from './workspace-folders.ts';
+import {
+  databaseFolder,
+  RESTORE_MARK,
+  switchedPath,
+  switchRecordPath,
+} from './workspace-folders.ts';
 
 export type SwitchOutcome = Readonly<{
   state: 'none' | 'completed' | 'abandoned';
@@ -47,8 +52,23 @@ export async function commitRestore(roots: WorkspaceRoots): Promise<void> {
   await writeFileAtomic(switchRecordPath(roots.root), id);
 }
 
-/** Finishes a decided restore, undoes one whose restored files are gone, and clears leftovers. */
+/**
+ * Finishes a decided restore, undoes one whose restored files are gone, and clears leftovers. Says
+ * "completed" also for a switch that ended when nobody was left to hear of it.
+ */
 export async function completeSwitch(
+  roots: WorkspaceRoots,
+  onStep: (step: EngineStep) => void,
+): Promise<SwitchOutcome> {
+  const outcome = await switchToRestored(roots, onStep);
+  const untold = switchedPath(roots.root);
+  if (!(await exists(untold))) return outcome;
+  await removeDurably(untold);
+  return { ...outcome, state: 'completed' };
+}
+
+/** The same, but the end is noted for the next `completeSwitch`: the caller may yet be killed. */
+export async function switchToRestored(
   roots: WorkspaceRoots,
   onStep: (step: EngineStep) => void,
 ): Promise<SwitchOutcome> {
@@ -80,7 +100,8 @@ export async function completeSwitch(
   onStep('pointer-moved');
   const removed = await clear(places);
   if (removed) onStep('previous-removed');
-  await removeDurably(record);
+  await rename(record, switchedPath(roots.root));
+  await flushFolder(roots.root);
   // A mark that stays harms nobody: every restore has its own.
   for (const { live } of places)
     await rm(join(live, RESTORE_MARK), { force: true }).catch(() => {});

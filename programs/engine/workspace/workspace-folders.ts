@@ -14,6 +14,8 @@ export const databasePath = (root: string) => join(databaseFolder(root), DATABAS
 
 /** Stands there from the moment a restore is decided until it has taken its place. */
 export const switchRecordPath = (root: string) => join(root, 'restore-under-way');
+/** Takes its place when the restore has, until the main side has surely heard of it. */
+export const switchedPath = (root: string) => join(root, 'restore-finished');
 
 /** In a restored folder, the id of its restore; no part of the workspace. */
 export const RESTORE_MARK = '.restored';

@@ -5,6 +5,7 @@ import {
   commitRestore,
   completeSwitch,
   restoredFolders,
+  switchToRestored,
 } from '../../../programs/engine/workspace/restore-switch.ts';
 import { inspectLocalWorkspace } from '../../../programs/engine/workspace/workspace-folders.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
@@ -56,6 +57,14 @@ describe('the switch to a restored workspace', () => {
       expect((await completeSwitch(roots, () => {})).state).toBe('none');
     },
   );
+
+  it('is told once more when nobody may have heard of its end', async () => {
+    const { roots } = await decided();
+    await switchToRestored(roots, () => {});
+    expect(inspectLocalWorkspace(roots).switchPending).toBe(false);
+    expect((await completeSwitch(roots, () => {})).state).toBe('completed');
+    expect((await completeSwitch(roots, () => {})).state).toBe('none');
+  });
 
   it.each(['database', 'files'] as const)('is undone when the restored %s are gone', async gone => {
     const { roots, restored, words } = await decided();
