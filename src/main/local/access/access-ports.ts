@@ -1,14 +1,8 @@
-import type { Refusal } from '../../../shared/coded-error.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { LocalVimraAccountClient } from '../account/account-client.ts';
-import type {
-  AccountAsk,
-  AccountReply,
-  LockReason,
-  Session,
-  UnlockMethod,
-} from '../programs/account-messages.ts';
+import type { LocalAccountChannel } from '../programs/account-channel.ts';
+import type { LockReason, Session } from '../programs/account-messages.ts';
 import type { InstallationVault } from '../vault/installation/installation-vault.ts';
 import type { LocalPinStore } from '../vault/unlock/pin-store.ts';
 import type { ConnectionLossReason, LocalAccessSnapshot } from './access-snapshot.ts';
@@ -56,23 +50,8 @@ export interface WorkspaceAccessOptions {
   readonly clock?: Clock;
 }
 
-type Answer<Op extends keyof AccountReply> = Promise<
-  { readonly ok: true; readonly value: AccountReply[Op] } | Refusal
->;
-
-/** The account channel to the backend program. No call rejects. */
-export interface BackendAccounts {
-  isReady(): boolean;
-  /** Hears of the backend's first start and of every restart. */
-  onReady(listener: () => void): () => void;
-  status(): Answer<'status'>;
-  challenge(): Answer<'challenge'>;
-  signIn(input: AccountAsk['sign-in']): Answer<'sign-in'>;
-  confirm(pendingId: string, language: InterfaceLanguage | null): Answer<'confirm'>;
-  cancel(pendingId: string): Answer<'cancel'>;
-  unlock(method: UnlockMethod): Answer<'unlock'>;
-  lock(reason: LockReason): Answer<'lock'>;
-}
+/** What the access asks of the backend program; the rest of the channel is the supervisor's. */
+export type BackendAccounts = Omit<LocalAccountChannel, 'wrap'>;
 
 export type AccountPort = Pick<
   LocalVimraAccountClient,

@@ -2,17 +2,15 @@ import { once } from 'node:events';
 import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import type { BackendAccounts } from '../../../../src/main/local/access/access-ports.ts';
 import { createWorkspaceAccess } from '../../../../src/main/local/access/workspace-access.ts';
 import { accountStandIn } from '../../../../src/main/local/account/account-stand-in.ts';
-import type {
-  AccountAsk,
-  AccountOp,
-  AccountReply,
-} from '../../../../src/main/local/programs/account-messages.ts';
+import { LocalAccountChannel } from '../../../../src/main/local/programs/account-channel.ts';
+import { LOCAL_BACKEND_CHILD } from '../../../../src/main/local/programs/child-definitions.ts';
+import { MESSAGE } from '../../../../src/main/local/programs/child-protocol.ts';
 import { sessionCookies } from '../../../../src/main/local/session/session-cookies.ts';
 import { localPinStore } from '../../../../src/main/local/vault/unlock/pin-store.ts';
-import { refused } from '../../../../src/shared/coded-error.ts';
+import { listenerList } from '../../../../src/shared/listeners.ts';
+import type { Fields } from '../../../../src/shared/strict-read.ts';
 import { runningBackend } from '../../../programs/backend/running-backend.ts';
 import { memorySession } from '../../../support/memory-session.ts';
 import { computer } from '../vault/computer.ts';
@@ -28,24 +26,27 @@ async function freeOrigin() {
   return `http://127.0.0.1:${typeof address === 'object' ? address?.port : 0}`;
 }
 
-/** The account channel without its process: the same questions, put to the true program. */
-function channelTo(backend: Awaited<ReturnType<typeof runningBackend>>): BackendAccounts {
-  async function ask<Op extends AccountOp>(op: Op, members: AccountAsk[Op]) {
-    const { ok, code, ...value } = await backend.ask(op, members);
-    if (ok !== true) return refused(String(code));
-    return { ok, value: value as unknown as AccountReply[Op] } as const;
-  }
-  return {
-    isReady: () => true,
-    onReady: () => () => {},
-    status: () => ask('status', {}),
-    challenge: () => ask('challenge', {}),
-    signIn: input => ask('sign-in', input),
-    confirm: (pendingId, language) => ask('confirm', { pendingId, language }),
-    cancel: pendingId => ask('cancel', { pendingId }),
-    unlock: method => ask('unlock', { method }),
-    lock: reason => ask('lock', { reason }),
-  };
+/** The account channel to the true program, which runs here in place of a process of its own. */
+function channelTo(backend: Awaited<ReturnType<typeof runningBackend>>) {
+  const messages = listenerList<[unknown]>();
+  const channel = new LocalAccountChannel();
+  const launcher = channel.wrap({
+    kind: 'here',
+    launch: () => ({
+      pid: undefined,
+      send(message) {
+        void backend.tell(message as Fields).then(messages.tell);
+        return true;
+      },
+      onMessage: messages.add,
+      onExit: () => {},
+      onOutput: () => {},
+      kill: () => {},
+    }),
+  });
+  launcher.launch({ name: LOCAL_BACKEND_CHILD, entry: '', args: [], env: {} });
+  messages.tell({ type: MESSAGE.ready });
+  return channel;
 }
 
 /** One computer whose true vault, PIN store, backend and cookies outlive a run of the program. */
