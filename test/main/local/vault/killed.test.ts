@@ -1,0 +1,95 @@
+import { spawn } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
+import { join } from 'node:path';
+import { build } from 'esbuild';
+import { expect, it } from 'vitest';
+import { readOptional } from '../../../../src/main/local/vault/atomic-file.ts';
+import { openInstallationVault } from '../../../../src/main/local/vault/installation/open-vault.ts';
+import { localPinStore } from '../../../../src/main/local/vault/unlock/pin-store.ts';
+import { memoryKeyStore } from '../../../support/memory-key-store.ts';
+import { temporaryFolder } from '../../../support/temporary-folder.ts';
+
+const COMPUTERS = 16;
+const LIVES = 3;
+/** Longer than the program needs for all that it does once. */
+const LONGEST_LIFE_MS = 150;
+
+it('loses nothing that it told, whenever it is killed', async () => {
+  const folder = await temporaryFolder();
+  const program = join(folder, 'program.mjs');
+  await build({
+    entryPoints: [join(import.meta.dirname, 'killed-program.ts')],
+    outfile: program,
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+  });
+  const ends = new Set<string>();
+
+  async function useComputer(directory: string) {
+    const key = randomBytes(32);
+    const pin = randomBytes(8).toString('hex');
+    const told = new Map<string, string>();
+    for (let life = 0; life < LIVES; life += 1) {
+      const last = await runAndKill(program, [directory, key.toString('hex'), pin], told);
+      ends.add(last);
+    }
+
+    const keyStore = memoryKeyStore(key);
+    const vault = await openInstallationVault({
+      directory,
+      keyStore,
+      workspaceExists: async () => false,
+    });
+    const recoveryKey = told.get('recoveryKey');
+    if (recoveryKey !== undefined) await vault.checkRecoveryKey(recoveryKey);
+    if (told.has('acknowledged')) expect(vault.status().recovery).toBe('confirmed');
+
+    const { installationId } = vault;
+    const unlock = join(directory, 'unlock');
+    const derive = async (secret: Buffer, salt: Buffer) => Buffer.concat([secret, salt], 32);
+    const pins = localPinStore({ directory: unlock, keyStore, installationId, derive });
+    expect(await pins.state()).not.toBe('unreadable');
+    if (told.has('pin')) expect(await pins.verify(pin)).toEqual({ ok: true });
+
+    const file = await readOptional(join(directory, 'file'));
+    if (told.has('file')) expect(file).not.toBeNull();
+    if (file !== null) expect(file.toString()).toMatch(/^(\d)\1{199999}$/);
+  }
+
+  const computers = Array.from({ length: COMPUTERS }, (_, at) => join(folder, `computer-${at}`));
+  await Promise.all(
+    Array.from({ length: 4 }, async () => {
+      for (let next = computers.pop(); next !== undefined; next = computers.pop()) {
+        await useComputer(next);
+      }
+    }),
+  );
+  expect(ends.size).toBeGreaterThan(1);
+});
+
+/** Answers the last thing that the program told. */
+async function runAndKill(
+  program: string,
+  args: readonly string[],
+  told: Map<string, string>,
+): Promise<string> {
+  const child = spawn(process.execPath, [program, ...args], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  let output = '';
+  child.stdout.setEncoding('utf8').on('data', text => {
+    output += text;
+  });
+  await once(child.stdout, 'data');
+  setTimeout(() => child.kill('SIGKILL'), Math.random() * LONGEST_LIFE_MS);
+  const [, signal] = await once(child, 'close');
+  expect(signal).toBe('SIGKILL');
+  const lines = output.trimEnd().split('\n');
+  for (const line of lines) {
+    const [name = '', value = ''] = line.split(' ');
+    told.set(name, value);
+  }
+  return lines.at(-1)?.split(' ')[0] ?? '';
+}
