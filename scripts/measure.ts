@@ -1,0 +1,10 @@
+/** The median time of several runs; the first, which also loads and compiles, doesn't count. */
+export async function medianMs(runs: number, work: () => Promise<unknown>): Promise<number> {
+  const times: number[] = [];
+  for (let run = 0; run <= runs; run += 1) {
+    const start = performance.now();
+    await work();
+    times.push(performance.now() - start);
+  }
+  return times.slice(1).sort((a, b) => a - b)[Math.floor(runs / 2)] ?? 0;
+}
