@@ -1,0 +1,160 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { accountStandIn } from '../../src/main/local/account/account-stand-in.ts';
+import { LocalAccountChannel } from '../../src/main/local/programs/account-channel.ts';
+import {
+  localChildDefinitions,
+  localPageServerDefinition,
+} from '../../src/main/local/programs/child-definitions.ts';
+import { childProcessLauncher } from '../../src/main/local/programs/child-process-launcher.ts';
+import { startNodeScriptHost } from '../../src/main/local/programs/node-script-host.ts';
+import { LocalSupervisor } from '../../src/main/local/programs/supervisor/local-supervisor.ts';
+import { temporaryFolder } from '../support/temporary-folder.ts';
+import { builtPrograms } from './built-programs.ts';
+
+let programs: Awaited<ReturnType<typeof builtPrograms>>;
+beforeAll(async () => {
+  programs = await builtPrograms();
+});
+afterAll(() => programs.remove());
+
+const installationKey = new Uint8Array(32).fill(7);
+
+/** The three true programs as processes of their own, with a person bound and signed in. */
+async function workspace() {
+  const home = await temporaryFolder();
+  const { pageServerEntry, pagesAppDirectory, ...entries } = programs.paths;
+  const folder = async (name: string) => {
+    await mkdir(join(home, name));
+    return join(home, name);
+  };
+  const channel = new LocalAccountChannel();
+  const upstreams = new Map<string, { readonly port: number; readonly hop: string }>();
+  const surroundings = { parentEnvironment: process.env, platform: process.platform };
+  const output: string[] = [];
+  const supervisor = new LocalSupervisor({
+    children: [
+      ...localChildDefinitions({
+        ...surroundings,
+        installationKey,
+        paths: {
+          ...entries,
+          engineRoot: await folder('engine'),
+          fileStorageRoot: await folder('files'),
+          backendWorkingDirectory: await folder('backend'),
+          workingCopyRoot: await folder('copies'),
+        },
+        locale: {
+          language: 'en',
+          timezone: 'UTC',
+          currency: 'USD',
+          country: 'US',
+          displayName: 'K',
+        },
+      }),
+      localPageServerDefinition({ ...surroundings, paths: { pageServerEntry, pagesAppDirectory } }),
+    ],
+    launcher: channel.wrap(childProcessLauncher(startNodeScriptHost)),
+    front: {
+      setUpstream(name, target) {
+        if (!target) upstreams.delete(name);
+        else {
+          const hop = Buffer.from(target.hopSecret).toString('base64url');
+          upstreams.set(name, { port: target.port, hop });
+        }
+      },
+      open() {},
+    },
+    hasSingleInstanceLock: () => true,
+    onOutputLine: (name, line) => output.push(`${name}: ${line}`),
+  });
+  onTestFinished(() => supervisor.stop());
+  expect([await supervisor.start(), output]).toEqual([
+    'running',
+    [expect.stringContaining('LOCAL_MAIL_SYNC')],
+  ]);
+
+  let cookie = '';
+  return {
+    home,
+    supervisor,
+    channel,
+    signedInWith(token: string) {
+      cookie = `auth_token=${token}`;
+    },
+    async ask(method: string, path: string, body: string | null = null) {
+      const { port, hop } = upstreams.get(path.startsWith('/ws/') ? 'backend' : 'pages') ?? {};
+      const headers = { 'x-kelvora-local-hop': hop ?? '', cookie };
+      const response = await fetch(`http://127.0.0.1:${port}${path}`, { method, headers, body });
+      return { status: response.status, text: await response.text() };
+    },
+    async kill(name: string) {
+      const running = () => supervisor.state().children.find(child => child.name === name)?.pid;
+      const pid = running();
+      if (pid) process.kill(pid, 'SIGKILL');
+      await expect
+        .poll(() => supervisor.state().phase === 'running' && running() !== pid, {
+          timeout: 15_000,
+        })
+        .toBe(true);
+    },
+  };
+}
+
+async function freeOrigin() {
+  const server = createServer();
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
+  const { port } = server.address() as AddressInfo;
+  await new Promise(resolve => server.close(resolve));
+  return `http://127.0.0.1:${port}`;
+}
+
+test('a workspace is bound, kept through the death of a program, and locked', async () => {
+  const { home, supervisor, channel, signedInWith, ask, kill } = await workspace();
+  const issuer = await freeOrigin();
+  const account = accountStandIn({ serviceOrigin: issuer });
+  await account.start();
+  onTestFinished(account.stop);
+  await account.signIn();
+
+  const challenge = await channel.challenge();
+  if (!challenge.ok) throw new Error(challenge.code);
+  const { audience, windowJkt, requestId } = challenge.value;
+  const stated = await account.requestStatement(audience, windowJkt, requestId);
+  if (!stated.ok) throw new Error(stated.code);
+  const { statement } = stated;
+  const pending = await channel.signIn({
+    statement,
+    issuer,
+    loopbackHttp: true,
+    purpose: 'sign-in',
+  });
+  if (!pending.ok || pending.value.outcome !== 'pending') throw new Error('not pending');
+  const created = await channel.confirm(pending.value.pendingId, 'he');
+  if (!created.ok) throw new Error(created.code);
+  signedInWith(created.value.session.token);
+
+  const [note, file] = [randomUUID(), randomUUID()];
+  await ask('PUT', `/ws/notes/${note}`, JSON.stringify({ text: 'a very private note' }));
+  await ask('PUT', `/ws/files/${file}`, 'a very private file');
+  for (const name of ['engine', 'backend']) {
+    await kill(name);
+    expect((await ask('GET', '/desktop')).status).toBe(200);
+    expect((await ask('GET', `/ws/files/${file}`)).text).toBe('a very private file');
+    expect(await ask('DELETE', `/ws/notes/${randomUUID()}`)).toMatchObject({ status: 200 });
+  }
+
+  expect(await channel.lock('idle')).toEqual({ ok: true, value: { revoked: 1 } });
+  expect((await ask('GET', '/ws/session')).status).toBe(401);
+  await supervisor.stop();
+  const entries = await readdir(home, { recursive: true, withFileTypes: true });
+  const files = entries.filter(entry => entry.isFile());
+  expect(files.length).toBeGreaterThan(1);
+  for (const { parentPath, name } of files) {
+    expect((await readFile(join(parentPath, name))).includes('very private')).toBe(false);
+  }
+}, 60_000);
