@@ -50,8 +50,8 @@ it('loses nothing that it told, whenever it is killed', async () => {
     const unlock = join(directory, 'unlock');
     const derive = async (secret: Buffer, salt: Buffer) => Buffer.concat([secret, salt], 32);
     const pins = localPinStore({ directory: unlock, keyStore, installationId, derive });
-    expect(await pins.state()).not.toBe('unreadable');
-    if (told.has('pin')) expect(await pins.verify(pin)).toEqual({ ok: true });
+    const state = await pins.state();
+    if (told.has('pin') || state !== 'none') expect(await pins.verify(pin)).toEqual({ ok: true });
 
     const file = await readOptional(join(directory, 'file'));
     if (told.has('file')) expect(file).not.toBeNull();

@@ -168,7 +168,9 @@ export function localPinStore({
       const rules = checkPinRules(typed);
       if (!rules.ok) return rules;
       return alone(async () => {
-        // The record first: a crash in between must not clear the counter of the earlier PIN.
+        // A crash in between must neither clear the counter of an earlier PIN nor leave a first
+        // one without a counter, which would begin with a long wait.
+        if ((await readPin()) === 'absent') await writeCounter(attemptsAfter(0, now()));
         await writePin(rules.normalized);
         await writeCounter(attemptsAfter(0, now()));
         return { ok: true };
