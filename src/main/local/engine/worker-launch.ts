@@ -1,11 +1,11 @@
-import { posix, win32 } from 'node:path';
+import { pathRules } from '../../utils/path-rules.ts';
 import { type ExitRecord, type LaunchRecord, SPAWN_FAILED } from '../programs/process-launcher.ts';
 
 export const ENGINE_WORKER_FILE = 'engine-worker-main.js';
 
 /** The worker's program lies beside the engine module, so that both find the same packages. */
 export function engineWorkerEntry(engineModule: string, platform: NodeJS.Platform): string {
-  const { dirname, join } = platform === 'win32' ? win32 : posix;
+  const { dirname, join } = pathRules(platform);
   return join(dirname(engineModule), 'src', 'local', 'engine', ENGINE_WORKER_FILE);
 }
 

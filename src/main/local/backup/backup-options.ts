@@ -1,0 +1,44 @@
+import type { EngineFacade, MigrationChain } from '../engine/engine-facade.ts';
+import type { WorkspaceRoots } from '../engine/engine-module.ts';
+import type { RestartableProcesses } from '../programs/supervisor/restartable-processes.ts';
+import { engineKeysFrom } from './engine-keys.ts';
+
+export interface WorkspaceBackupOptions {
+  readonly engine: EngineFacade;
+  readonly processes: Pick<RestartableProcesses, 'start' | 'stop'>;
+  readonly paths: WorkspacePaths;
+  /** The open vault's own key: it is read, never kept or wiped. */
+  readonly installationKey: () => Uint8Array;
+  readonly recoveryRecord: () => Uint8Array | null;
+  /** Whether the person has written the recovery key down. */
+  readonly recoveryConfirmed?: () => boolean;
+  /** This version's migrations, null until they were read. */
+  readonly chain?: () => MigrationChain | null | undefined;
+  /** Where the update after a restore keeps its own backup. */
+  readonly upgradeBackupsFolder?: string;
+  readonly allowAdvisoryLock?: boolean;
+}
+
+export interface WorkspacePaths {
+  readonly engineRoot: string;
+  readonly fileStorageRoot: string;
+}
+
+export function rootsOf({ engineRoot, fileStorageRoot }: WorkspacePaths): WorkspaceRoots {
+  return { root: engineRoot, fileStoreRoot: fileStorageRoot };
+}
+
+/** What every operation on the stopped workspace is given. */
+export function workspaceOf({
+  paths,
+  installationKey,
+  allowAdvisoryLock,
+}: Pick<WorkspaceBackupOptions, 'paths' | 'installationKey' | 'allowAdvisoryLock'>) {
+  return { ...rootsOf(paths), keys: engineKeysFrom(installationKey()), allowAdvisoryLock };
+}
+
+/** A copy, since the vault's record is its own. */
+export function recoveryRecordOf({ recoveryRecord }: WorkspaceBackupOptions): Uint8Array | null {
+  const record = recoveryRecord();
+  return record && Uint8Array.from(record);
+}

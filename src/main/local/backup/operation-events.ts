@@ -1,0 +1,49 @@
+import { safely } from '../../../shared/guarded.ts';
+import type { Amounts, EngineStep } from '../engine/engine-work.ts';
+import type { WorkCallbacks } from '../engine/engine-worker-client.ts';
+
+const ENGINE_STEP = Object.freeze({
+  measuring: 'measuring',
+  database: 'database',
+  files: 'files',
+  finishing: 'finishing',
+  verifying: 'verifying-backup',
+  reading: 'reading',
+  'checking-database': 'checking-database',
+  updating: 'updating',
+  'checking-files': 'checking-files',
+  committed: 'switching',
+  'store-set-aside': 'switching',
+  'store-placed': 'switching',
+  'pointer-moved': 'switching',
+  'previous-removed': 'cleaning',
+  finished: 'cleaning',
+} as const satisfies Readonly<Record<EngineStep, string>>);
+
+export type OperationStep =
+  | 'checking'
+  | 'stopping'
+  | 'finishing-earlier-restore'
+  | 'starting'
+  | (typeof ENGINE_STEP)[EngineStep];
+
+export type OperationEvent = Readonly<{ operation: 'backup' | 'restore'; step: OperationStep }> &
+  Amounts;
+
+export interface OperationEvents {
+  tell(step: OperationStep): void;
+  /** Passes the engine's own steps on under the names that the windows know. */
+  readonly fromEngine: NonNullable<WorkCallbacks['step']>;
+}
+
+export function operationEvents(
+  operation: OperationEvent['operation'],
+  onEvent: (event: OperationEvent) => void = () => {},
+): OperationEvents {
+  const tell = (step: OperationStep, amounts: Amounts = {}) =>
+    safely(() => onEvent(Object.freeze({ operation, step, ...amounts })), undefined);
+  return Object.freeze({
+    tell: (step: OperationStep) => tell(step),
+    fromEngine: ({ step, ...amounts }) => tell(ENGINE_STEP[step], amounts),
+  } satisfies OperationEvents);
+}

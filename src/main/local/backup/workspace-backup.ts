@@ -1,0 +1,119 @@
+import { resolve } from 'node:path';
+import type { EngineFacade } from '../engine/engine-facade.ts';
+import { backUpWorkspace } from './back-up-workspace.ts';
+import {
+  rootsOf,
+  type WorkspaceBackupOptions,
+  type WorkspacePaths,
+  workspaceOf,
+} from './backup-options.ts';
+import {
+  type BackupResult,
+  type OperationRequest,
+  type RestoreResult,
+  refusal,
+} from './operation-results.ts';
+import { restoreRefusal } from './restore-check.ts';
+import { restoreWorkspace } from './restore-workspace.ts';
+import type { Cause, WorkspaceOperationCode } from './workspace-backup-errors.ts';
+
+export interface LocalWorkspaceBackups {
+  estimateBackup(archivePath: string): Promise<{
+    readonly enough: boolean;
+    readonly neededBytes: number;
+    readonly availableBytes: number;
+  }>;
+  /** While a backup or a restore runs. */
+  busy(): boolean;
+  backUp(request: OperationRequest): Promise<BackupResult>;
+  /** Whether the backup can be restored here; nothing stops for the question. */
+  inspectBackup(archivePath: string): Promise<{
+    readonly restorable: boolean;
+    readonly code: Cause['code'] | null;
+    readonly archiveBytes: number;
+  }>;
+  restore(request: OperationRequest): Promise<RestoreResult>;
+}
+
+/** Saves the whole workspace to one file and brings it back, one operation at a time. */
+export function createLocalWorkspaceBackups(
+  options: WorkspaceBackupOptions,
+): LocalWorkspaceBackups {
+  const { engine, paths } = options;
+  let running = false;
+  /** A restore was decided but not carried out: until the next start nothing else may begin. */
+  let unfinished = false;
+
+  async function alone<Result extends BackupResult | RestoreResult>(
+    refusalCode: WorkspaceOperationCode,
+    request: OperationRequest,
+    operate: (options: WorkspaceBackupOptions, request: OperationRequest) => Promise<Result>,
+  ) {
+    if (running || unfinished) return refusal({ code: refusalCode, engineCode: null });
+    running = true;
+    try {
+      const archivePath = resolve(request.archivePath);
+      const result = await operate(options, { ...request, archivePath });
+      unfinished = !result.ok && result.code === 'LOCAL_RESTORE_UNFINISHED';
+      return result;
+    } finally {
+      running = false;
+    }
+  }
+
+  return Object.freeze({
+    async estimateBackup(archivePath: string) {
+      const { enough, volumes } = await engine.estimateLocalWorkspaceBackup({
+        ...rootsOf(paths),
+        archivePath: resolve(archivePath),
+      });
+      const { neededBytes, availableBytes } = volumes[0] ?? { neededBytes: 0, availableBytes: 0 };
+      return { enough, neededBytes, availableBytes };
+    },
+    busy: () => running,
+    backUp: (request: OperationRequest) =>
+      alone('LOCAL_BACKUP_IN_PROGRESS', request, backUpWorkspace),
+    async inspectBackup(archivePath: string) {
+      const path = resolve(archivePath);
+      const size = engine.inspectWorkspaceArchive(path).then(
+        ({ archiveBytes }) => archiveBytes,
+        () => 0,
+      );
+      const cause = await restoreRefusal(path, options);
+      return { restorable: cause === null, code: cause?.code ?? null, archiveBytes: await size };
+    },
+    restore: (request: OperationRequest) =>
+      alone(
+        unfinished ? 'LOCAL_RESTORE_UNFINISHED' : 'LOCAL_RESTORE_IN_PROGRESS',
+        request,
+        restoreWorkspace,
+      ),
+  });
+}
+
+export interface FinishedRestore {
+  /** A restore that an earlier run had decided has taken its place. */
+  readonly finished: boolean;
+  /** Its files were gone, so the workspace is the one from before. */
+  readonly abandoned: boolean;
+  readonly previousStoreKept: boolean;
+}
+
+/** Runs at every start, before anything opens the workspace. */
+export async function finishInterruptedWorkspaceRestore(options: {
+  readonly engine: EngineFacade;
+  readonly paths: WorkspacePaths;
+  readonly installationKey: Uint8Array;
+  readonly allowAdvisoryLock?: boolean;
+}): Promise<FinishedRestore> {
+  const { engine, paths, installationKey } = options;
+  const { switchPending } = engine.inspectLocalWorkspace(rootsOf(paths));
+  const { state, previousStoreKept } = await engine.completeLocalWorkspaceSwitch(
+    workspaceOf({ ...options, installationKey: () => installationKey }),
+  );
+  return Object.freeze({
+    finished: switchPending && state === 'completed',
+    abandoned: state === 'abandoned',
+    previousStoreKept,
+  });
+}
