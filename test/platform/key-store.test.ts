@@ -1,0 +1,76 @@
+import { execFileSync, spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
+import { chmodSync, mkdtempSync, rmSync, statSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import {
+  developmentKeyStore,
+  type KeyStore,
+  systemKeyStore,
+} from '../../src/platform/key-store.ts';
+
+const SECRET = 'installation key: מפתח';
+
+function folder() {
+  const made = mkdtempSync(join(tmpdir(), 'keys-'));
+  onTestFinished(() => rmSync(made, { recursive: true, force: true }));
+  return made;
+}
+
+function expectSeals(store: KeyStore, again: KeyStore) {
+  expect(store.status()).toBe('available');
+  const sealed = store.seal(SECRET);
+  expect(Buffer.from(sealed).includes('installation')).toBe(false);
+  expect(store.seal(SECRET)).not.toEqual(sealed);
+  expect(again.open(sealed)).toBe(SECRET);
+  const changed = Buffer.from(sealed);
+  changed[changed.length - 1] = (changed.at(-1) ?? 0) ^ 1;
+  expect(() => again.open(changed)).toThrow();
+  expect(() => again.open(sealed.subarray(0, 20))).toThrow();
+}
+
+/** A session of its own with an unlocked key ring, as after a person has signed in; it ends with its bus. */
+async function signIn(home: string) {
+  const env = { ...process.env, HOME: home, XDG_DATA_HOME: home, XDG_RUNTIME_DIR: home };
+  const bus = spawn('dbus-daemon', ['--session', '--nofork', '--print-address=1'], {
+    env,
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+  onTestFinished(() => void bus.kill());
+  const [address] = await once(bus.stdout, 'data');
+  process.env.DBUS_SESSION_BUS_ADDRESS = String(address).trim();
+  execFileSync('gnome-keyring-daemon', ['--unlock', '--components=secrets'], {
+    env: { ...env, DBUS_SESSION_BUS_ADDRESS: process.env.DBUS_SESSION_BUS_ADDRESS },
+    input: 'password',
+    stdio: ['pipe', 'ignore', 'ignore'],
+  });
+  return bus;
+}
+
+const lacks = ['dbus-daemon', 'gnome-keyring-daemon'].filter(
+  program => spawnSync(program, ['--version']).status !== 0,
+);
+
+test.skipIf(lacks.length > 0)(
+  `the key lies in the true store of the system${lacks.map(name => ` (${name} is not installed)`)}`,
+  async () => {
+    const bus = await signIn(folder());
+    const store = systemKeyStore('Test');
+    expectSeals(store, systemKeyStore('Test'));
+    const sealed = store.seal(SECRET);
+    expect(() => systemKeyStore('Another').open(sealed)).toThrow('no key of ours');
+    bus.kill();
+    await once(bus, 'exit');
+    expect(store.status()).toBe('unavailable');
+    expect(() => store.open(sealed)).toThrow();
+  },
+);
+
+test('a development key is a file for its owner alone, and weak once others can read it', () => {
+  const file = join(folder(), 'profile', 'development.key');
+  expectSeals(developmentKeyStore(file), developmentKeyStore(file));
+  expect(statSync(file).mode & 0o777).toBe(0o600);
+  chmodSync(file, 0o644);
+  expect(developmentKeyStore(file).status()).toBe('weak');
+});

@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import { testDesktop } from '../support/desktop.ts';
+import { settled } from '../support/manual-clock.ts';
+
+async function onePage() {
+  const made = await testDesktop();
+  const { page } = made.desktop.windows.create({ width: 400, height: 300 });
+  return { ...made, page };
+}
+
+test('a load resolves when the page has loaded and is no navigation of the page', async () => {
+  const { page } = await onePage();
+  const told: string[] = [];
+  page.on('will-navigate', () => told.push('will-navigate'));
+  page.on('did-start-navigation', url => told.push(`start ${url}`));
+  page.on('did-navigate', url => told.push(`at ${url}`));
+  await page.load('https://a.test/');
+  expect(told).toEqual(['start https://a.test/', 'at https://a.test/']);
+  expect([page.url(), page.isLoading()]).toEqual(['https://a.test/', false]);
+});
+
+test('a load that another one replaces ends as cancelled, whatever the page did in between', async () => {
+  const { host, page } = await onePage();
+  host.reply('page.load', () => null);
+  const [first, second] = [page.load('https://a.test/'), page.load('https://b.test/')];
+  const start = (url: string, load: number | null) =>
+    host.fire('page.started', { page: page.id, url, load });
+  start('https://own.test/', null);
+  host.fire('page.finished', { page: page.id });
+  start('https://a.test/', 1);
+  host.fire('page.failed', { page: page.id, code: -3, text: '', url: 'https://a.test/' });
+  await expect(first).rejects.toMatchObject({ errno: -3, url: 'https://a.test/' });
+  start('https://b.test/', 2);
+  expect(page.isLoading()).toBe(true);
+  host.fire('page.finished', { page: page.id });
+  await second;
+  expect(page.isLoading()).toBe(false);
+});
+
+test('a listener keeps a page where it is, and later listeners know', async () => {
+  const { host, page } = await onePage();
+  const go = (mainFrame: boolean, redirect = false) =>
+    host.question('page.navigate', { page: page.id, url: 'https://b.test/', mainFrame, redirect });
+  expect(go(true)).toBe(true);
+  const seen: boolean[] = [];
+  page.on('will-navigate', event => event.preventDefault());
+  page.on('will-frame-navigate', event => seen.push(event.defaultPrevented));
+  expect([go(true), go(false), go(true, true)]).toEqual([false, true, true]);
+  expect(seen).toEqual([true, false]);
+  page.on('will-redirect', event => event.preventDefault());
+  expect(go(true, true)).toBe(false);
+});
+
+test('an address of another program is opened there only when the session permits it', async () => {
+  const { host, page } = await onePage();
+  const go = () =>
+    host.question('page.navigate', {
+      page: page.id,
+      url: 'mailto:a@b.test',
+      mainFrame: true,
+      redirect: false,
+    });
+  expect(go()).toBe(false);
+  await settled();
+  expect(host.asked('outside.open')).toEqual([]);
+  const asked: unknown[] = [];
+  page.session.setPermissionHandler(({ permission, externalUrl }) => {
+    asked.push(permission, externalUrl);
+    return true;
+  });
+  expect(go()).toBe(false);
+  await settled();
+  expect(asked).toEqual(['openExternal', 'mailto:a@b.test']);
+  expect(host.asked('outside.open')).toEqual([{ url: 'mailto:a@b.test' }]);
+});
+
+test('a page that asks to stay stays, unless a listener overrules it', async () => {
+  const { host, page } = await onePage();
+  expect(host.question('page.leave', { page: page.id })).toBe(false);
+  page.on('unload-refused', event => event.preventDefault());
+  expect(host.question('page.leave', { page: page.id })).toBe(true);
+});

@@ -1,0 +1,96 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { takeInstanceLock } from '../../src/platform/instance-lock.ts';
+import { programs } from '../../src/platform/programs.ts';
+
+function folder() {
+  const made = mkdtempSync(join(tmpdir(), 'programs-'));
+  onTestFinished(() => rmSync(made, { recursive: true, force: true }));
+  return made;
+}
+
+function script(text: string) {
+  const file = join(folder(), 'entry.mjs');
+  writeFileSync(file, text);
+  return file;
+}
+
+test('a supervised program has its own environment, hears what was said before it listened, and ends once', async () => {
+  const entry = script(`
+    process.stdout.write('out');
+    process.stderr.write('err');
+    setTimeout(() => process.on('message', value => process.send({ value, env: process.env, args: process.argv.slice(2), title: process.title })), 50);
+  `);
+  const program = programs.fork(entry, ['one'], {
+    env: { ONLY: 'this' },
+    serviceName: 'Test engine',
+  });
+  onTestFinished(() => program.kill());
+  const heard: unknown[] = [];
+  const output = { stdout: '', stderr: '' };
+  const exits: unknown[] = [];
+  program.on('message', value => heard.push(value));
+  program.on('output', (stream, bytes) => {
+    output[stream] += Buffer.from(bytes).toString();
+  });
+  program.on('exit', code => exits.push(code));
+  const value = { bytes: new Uint8Array([1, 2]), absent: undefined };
+  program.postMessage(value);
+  await vi.waitFor(() => expect(heard).toHaveLength(1), 5000);
+  expect(heard[0]).toMatchObject({
+    value,
+    args: ['one'],
+    title: 'Test engine',
+    env: { ONLY: 'this' },
+  });
+  expect((heard[0] as { env: object }).env).not.toHaveProperty('PATH');
+  expect(output).toEqual({ stdout: 'out', stderr: 'err' });
+  expect(program.pid).toBeTypeOf('number');
+  program.kill();
+  await vi.waitFor(() => expect(exits).toEqual([null]), 5000);
+  expect(program.pid).toBeUndefined();
+  expect(() => program.postMessage(1)).toThrow('does not listen');
+  program.kill();
+});
+
+test('a program that cannot be started says so at once', () => {
+  const start = () =>
+    programs.fork('/none.js', [], { env: {}, serviceName: 'x', cwd: '/no/such/folder' });
+  expect(start).toThrow('could not be started');
+});
+
+test.each([
+  ['its output', 'console.log("שלום")', { code: 0, stdout: 'שלום\n' }],
+  ['its own code', 'process.exitCode = 3; console.log("a")', { code: 3, stdout: 'a\n' }],
+  ['the limit', 'setInterval(() => {}, 1000)', { code: -1, stdout: '' }],
+  ['too much output', 'console.log("a".repeat(100_000))', { code: -1, stdout: '' }],
+])('a program run to its end answers %s', async (name, text, result) => {
+  const limitMs = name === 'the limit' ? 300 : 10_000;
+  expect(await programs.run(process.execPath, ['-e', text], { limitMs })).toEqual(result);
+  expect((await programs.run('/no/such/program', [], { limitMs })).code).toBe(-1);
+});
+
+test('a program let go reads its input to the end', async () => {
+  const file = join(folder(), 'input');
+  const copy = `process.stdin.pipe(require('node:fs').createWriteStream(${JSON.stringify(file)}))`;
+  await programs.startDetached(process.execPath, ['-e', copy], 'ticket');
+  await vi.waitFor(() => expect(readFileSync(file, 'utf8')).toBe('ticket'), 5000);
+  await expect(programs.startDetached('/no/such/program', [])).rejects.toThrow();
+});
+
+test('one program holds a profile; another start is refused and told', async () => {
+  const profile = folder();
+  const told: (readonly string[])[] = [];
+  const take = (args: readonly string[]) =>
+    takeInstanceLock(profile, args, started => told.push(started));
+  const lock = take([]);
+  expect(lock).not.toBeNull();
+  expect(take(['--open', 'ב'])).toBeNull();
+  await vi.waitFor(() => expect(told).toEqual([['--open', 'ב']]), 5000);
+  lock?.release();
+  const next = take([]);
+  expect(next).not.toBeNull();
+  next?.release();
+});

@@ -1,0 +1,97 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { HostLoss } from '../../src/platform/host.ts';
+import { createWindowHost } from '../../src/platform/window-host.ts';
+import { manualClock } from '../support/manual-clock.ts';
+
+/** Stands in for the window host: answers `outside.open` after asking a question of its own. */
+const HOST = `
+  const say = message => console.log(JSON.stringify(message));
+  const lines = require('node:readline').createInterface({ input: process.stdin });
+  let waiting;
+  lines.on('line', line => {
+    const message = JSON.parse(line);
+    if (message.start) say({ event: 'ready', args: { engine: message.start.name } });
+    else if ('answer' in message) say({ re: waiting, value: message.value });
+    else if (message.op === 'outside.open') {
+      waiting = message.id;
+      const url = message.args.url + '\\u2028ש';
+      say({ ask: 1, question: 'page.navigate', args: { page: 1, url, mainFrame: true } });
+    } else if (message.op === 'session.resolve-proxy') say({ re: message.id, error: 'unsupported', text: '' });
+    else if (message.op === 'app.badge') process.exit(1);
+  });
+  lines.on('close', () => process.exit(0));
+`;
+const OPTIONS = { name: 'Test', switches: {}, questionMs: 1000 };
+
+async function started(clock = manualClock()) {
+  const host = createWindowHost({ command: [process.execPath, '-e', HOST], clock });
+  onTestFinished(host.end);
+  const losses: HostLoss[] = [];
+  host.onLost(reason => losses.push(reason));
+  const engines: string[] = [];
+  host.on('ready', ({ engine }) => engines.push(engine));
+  const early = host.call('outside.open', { url: 'early' });
+  let decide = (_url: string): boolean => true;
+  host.answer('page.navigate', ({ url }) => decide(url));
+  await host.start(OPTIONS);
+  return {
+    host,
+    losses,
+    engines,
+    early: await early,
+    clock,
+    decide: (how: typeof decide) => (decide = how),
+  };
+}
+
+test('calls, answers and questions cross the pipe, those from before the start too', async () => {
+  const { host, engines, early, decide } = await started();
+  expect([engines, early]).toEqual([['Test'], true]);
+  const urls: string[] = [];
+  decide(url => urls.push(url) > 1);
+  expect(await host.call('outside.open', { url: 'a' })).toBe(false);
+  expect(urls).toEqual(['a\u2028ש']);
+  await expect(host.call('session.resolve-proxy', { session: 1, url: 'a' })).rejects.toMatchObject({
+    code: 'unsupported',
+  });
+});
+
+test('a question that fails on this side gets its safe answer', async () => {
+  const { host, decide } = await started();
+  const told = vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => told.mockRestore());
+  decide(() => {
+    throw new Error('fault');
+  });
+  expect(await host.call('outside.open', { url: 'a' })).toBe(false);
+  expect(told).toHaveBeenCalledOnce();
+});
+
+test('a host that dies is told once, and nobody waits for it', async () => {
+  const { host, losses } = await started();
+  const waiting = host.call('ping', {});
+  host.tell('app.badge', { count: 1 });
+  await expect(waiting).rejects.toMatchObject({ code: 'lost' });
+  await expect(host.call('ping', {})).rejects.toMatchObject({ code: 'lost' });
+  expect(losses).toEqual(['ended']);
+});
+
+test('a host that lives and does not answer is told as silent', async () => {
+  const { losses, clock } = await started();
+  await clock.advance(15_000);
+  expect(losses).toEqual([]);
+  await clock.advance(5_000);
+  expect(losses).toEqual(['silent']);
+});
+
+test('an end that was wanted is no loss', async () => {
+  const { host, losses } = await started();
+  host.end();
+  await new Promise(resolve => setTimeout(resolve, 200));
+  expect(losses).toEqual([]);
+});
+
+test('a host that cannot be started fails the start', async () => {
+  const host = createWindowHost({ command: ['/no/such/program'] });
+  await expect(host.start(OPTIONS)).rejects.toMatchObject({ code: 'lost' });
+});
