@@ -6,10 +6,10 @@ import type {
   SpaceShortage,
 } from '../../../shared/local-window-contract.ts';
 import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
-
-export type SupervisorPhase =
-  'idle' | 'starting' | 'running' | 'recovering' | 'failed' | 'stopping' | 'stopped';
-export type DocumentKind = 'terms' | 'privacy';
+import type { SignInWay } from '../access/local-sign-in-ways.ts';
+import type { DocumentReading } from '../documents/document-reading.ts';
+import type { DocumentKind } from '../documents/legal-documents.ts';
+import type { SupervisorPhase } from '../programs/supervisor/supervisor-state.ts';
 
 export type ApplicationPhase =
   | 'starting'
@@ -88,7 +88,7 @@ export interface DocumentsScreen {
   readonly adultAge: number;
   readonly adultAgeBlank: string | null;
   readonly versions: Readonly<Record<DocumentKind, string>>;
-  readonly reading: { readonly links: readonly string[] } | null;
+  readonly reading: DocumentReading | null;
   readonly changed?: readonly DocumentKind[];
 }
 
@@ -112,10 +112,10 @@ export type SignInStep =
   | 'way-back-confirm';
 
 export interface SignInFlow {
-  readonly ways: readonly string[];
-  readonly lastWay: string | null;
+  readonly ways: readonly SignInWay[];
+  readonly lastWay: SignInWay | null;
   readonly step: SignInStep;
-  readonly way: string | null;
+  readonly way: SignInWay | null;
   readonly waitSeconds: number | null;
   readonly heldUntilMs: number | null;
   readonly computers: readonly WayBackComputer[] | null;

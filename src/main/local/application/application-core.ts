@@ -1,0 +1,118 @@
+import { codeOf as anyCodeOf } from '../../../shared/coded-error.ts';
+import { type Log, safely } from '../../../shared/guarded.ts';
+import { type Clock, systemClock } from '../../../shared/timers.ts';
+import type { LocalWorkspaceAccess } from '../access/workspace-access.ts';
+import type { LocalVimraAccountClient } from '../account/account-client.ts';
+import type { AccountSettings } from '../account/account-settings.ts';
+import type { LocalWorkspaceBackups } from '../backup/workspace-backup.ts';
+import { type LocalDataFolders, localDataFolders } from '../configuration/folders.ts';
+import type { MigrationChain, workerEngine } from '../engine/engine-facade.ts';
+import type { Part } from '../parts/part.ts';
+import type { LocalAccountChannel } from '../programs/account-channel.ts';
+import type { RestartableProcesses } from '../programs/supervisor/restartable-processes.ts';
+import { shellLanguageFrom } from '../texts/shell-language.ts';
+import type {
+  InstallationVault,
+  NewRecoveryKey,
+} from '../vault/installation/installation-vault.ts';
+import { type ApplicationFactories, DEFAULT_FACTORIES } from './application-factories.ts';
+import type { ApplicationOptions } from './application-options.ts';
+import type { MailboxOffer } from './mailbox-offer.ts';
+import { createStateStore, type StateStore } from './state-store.ts';
+
+/** A start that stopped with one of these may be tried again. */
+export const RETRYABLE_CODES: readonly string[] = Object.freeze([
+  'LOCAL_KEYSTORE_UNAVAILABLE',
+  'LOCAL_PROXY_INTERCEPTS_ADDRESS',
+  'LOCAL_ENGINE_LOCKED',
+  'LOCAL_ENGINE_UPGRADE_FAILED',
+  'LOCAL_APP_START_FAILED',
+]);
+
+/** What the run has made so far. Each member is made once; a later start finds it done. */
+export interface Made {
+  engine: ReturnType<typeof workerEngine> | null;
+  chain: MigrationChain | null;
+  settings: AccountSettings | null;
+  installation: InstallationVault | null;
+  /** Waits to be written down. */
+  pendingKey: NewRecoveryKey | null;
+  recoveryKeyMadeThisRun: boolean;
+  requestSecret: Uint8Array | null;
+  workspace: Workspace | null;
+  access: LocalWorkspaceAccess | null;
+}
+
+/** The components that live as long as the open vault. */
+export interface Workspace {
+  readonly client: LocalVimraAccountClient;
+  readonly channel: LocalAccountChannel;
+  readonly parts: readonly Part[];
+  readonly processes: RestartableProcesses;
+  readonly backups: LocalWorkspaceBackups;
+  readonly mailbox: MailboxOffer;
+  /** Ends what listens to the account client and counts at the front. */
+  readonly release: () => void;
+  readonly logFinalCounters: () => void;
+}
+
+/** What the application's own modules share. */
+export interface ApplicationCore {
+  readonly options: ApplicationOptions;
+  readonly factories: ApplicationFactories;
+  readonly folders: LocalDataFolders;
+  readonly store: StateStore;
+  readonly made: Made;
+  readonly clock: Clock;
+  readonly log: Log;
+}
+
+export function applicationCore(options: ApplicationOptions): ApplicationCore {
+  const { config, settings, startInfo, clock = systemClock } = options;
+  const language =
+    config.language ?? settings.shellLanguage() ?? shellLanguageFrom(options.preferredLanguages);
+  return Object.freeze<ApplicationCore>({
+    options,
+    factories: { ...DEFAULT_FACTORIES, ...options.factories },
+    folders: localDataFolders(options.profile.userData, options.platform),
+    store: createStateStore({
+      language,
+      folderRoad: options.hooks?.showProfileFolder !== undefined,
+      now: clock.now,
+      startedAtMs: startInfo?.startedAtMs ?? null,
+      firstStart: startInfo?.firstStartAfterInstall === true,
+    }),
+    made: {
+      engine: null,
+      chain: null,
+      settings: null,
+      installation: null,
+      pendingKey: null,
+      recoveryKeyMadeThisRun: false,
+      requestSecret: null,
+      workspace: null,
+      access: null,
+    },
+    clock,
+    log: line => safely(() => options.log(line), undefined),
+  });
+}
+
+/** Nothing stands before the open workspace: only then may a backup or an account change begin. */
+export function workspaceOpen({ store }: Pick<ApplicationCore, 'store'>): boolean {
+  const { phase, access, operation, recoveryKey } = store.current();
+  return (
+    phase === 'workspace' &&
+    access?.state === 'unlocked' &&
+    operation === null &&
+    recoveryKey === null
+  );
+}
+
+const CODE = /^[A-Z][A-Z0-9_]{2,63}$/;
+
+/** The code by which the state and the log name a failure. */
+export function codeOf(error: unknown): string {
+  const code = anyCodeOf(error, '');
+  return CODE.test(code) ? code : 'LOCAL_APP_START_FAILED';
+}

@@ -1,0 +1,87 @@
+import type { Channels } from '../../../platform/channels.ts';
+import type { Session } from '../../../platform/sessions.ts';
+import type { Log } from '../../../shared/guarded.ts';
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import type { Clock } from '../../../shared/timers.ts';
+import type { LockSignals, WorkspaceAccessOptions } from '../access/access-ports.ts';
+import type { LocalConfiguration } from '../configuration/configuration.ts';
+import type { EngineModule } from '../engine/engine-module.ts';
+import type { LocalFront } from '../front/local-front.ts';
+import type { NetworkState, PartFactory, PowerEvents } from '../parts/part.ts';
+import type { ProcessLauncher } from '../programs/process-launcher.ts';
+import type { KeyStore } from '../vault/key-store.ts';
+import type { ApplicationFactories } from './application-factories.ts';
+import type { RemovalHooks } from './removal/removal-ports.ts';
+
+/** All that the application is given; the process entry makes it once. */
+export interface ApplicationOptions {
+  readonly config: LocalConfiguration;
+  readonly startInfo?: {
+    readonly startedAtMs?: number;
+    readonly firstStartAfterInstall?: boolean;
+    /** The start has reached the workspace. */
+    readonly onSettled?: () => void;
+  };
+  readonly settings: ShellPreferences;
+  readonly profile: { readonly userData: string };
+  /** The front that listens since before the runtime was ready, or why there is none. */
+  readonly prepared: { readonly front: LocalFront } | null;
+  readonly preparedError?: unknown;
+  readonly platform: NodeJS.Platform;
+  readonly appVersion: string;
+  readonly preferredLanguages: readonly string[];
+  readonly countryCode: string;
+  readonly hasSingleInstanceLock: () => boolean;
+  readonly localSession: Session;
+  readonly defaultSession: Session;
+  readonly keyStore: KeyStore;
+  readonly baseLauncher: ProcessLauncher;
+  /** Rejects with `LOCAL_APP_PART_MISSING` when the file is not there. */
+  readonly loadEngine: (file: string) => Promise<EngineModule>;
+  readonly parentEnvironment: Readonly<Record<string, string | undefined>>;
+  /** Opens an address in the person's own browser. */
+  readonly openExternal: (address: string) => Promise<void>;
+  readonly network: NetworkState;
+  readonly power: PowerEvents;
+  readonly lockSignals: LockSignals;
+  readonly channels: Pick<Channels, 'handle' | 'removeHandler'>;
+  readonly partFactories: readonly PartFactory[];
+  readonly hooks?: ApplicationHooks;
+  /** The person's quit, with its questions. */
+  readonly quit: () => void;
+  readonly log: Log;
+  /** Gets each line of a local program, free of secrets. */
+  readonly processOutput: (child: string, line: string) => void;
+
+  readonly factories: Partial<ApplicationFactories> &
+    Pick<ApplicationFactories, 'createAccountClient'>;
+  readonly clock?: Clock;
+  readonly pid?: number;
+}
+
+/** What the windows of the program bring in; without a hook its question is answered with no. */
+export interface ApplicationHooks
+  extends Pick<
+    WorkspaceAccessOptions,
+    'idleLockMinutes' | 'beforeLock' | 'idleLockWaits' | 'lockCovers' | 'onConnectionLost'
+  > {
+  readonly idleSeconds?: () => number;
+  readonly windowShown?: () => boolean;
+  /** Asks the person before this computer leaves the account. */
+  readonly confirmDisconnect?: () => Promise<boolean>;
+  readonly closePageWindows?: () => Promise<void>;
+  readonly refusesPageCall?: (event: unknown, channel: string) => boolean;
+  /** Shows the profile folder once the program has ended, and ends it. */
+  readonly showProfileFolder?: () => void;
+  readonly removal?: RemovalHooks;
+  /** Whether the windows have words for a part's first-run notice. */
+  readonly hasSentence?: (code: string) => boolean;
+}
+
+export interface ShellPreferences {
+  shellLanguage(): InterfaceLanguage | null;
+  workspaceLanguage(): InterfaceLanguage | null;
+  recordShellLanguage(language: InterfaceLanguage): Promise<void>;
+  /** Sets both languages. */
+  recordWorkspaceLanguage(language: InterfaceLanguage): Promise<void>;
+}

@@ -1,0 +1,198 @@
+import { join } from 'node:path';
+import { guardedAsync, type Log } from '../../../shared/guarded.ts';
+import { hasExactly } from '../../../shared/strict-read.ts';
+import type { LocalVimraAccountClient } from '../account/account-client.ts';
+import { linkAddress, readingOf } from '../documents/document-reading.ts';
+import {
+  acceptanceOf,
+  changedDocuments,
+  DOCUMENTS_FILE,
+  type DocumentsRecord,
+  documentsNeeded,
+} from '../documents/documents-record.ts';
+import {
+  DOCUMENT_KINDS,
+  type DocumentKind,
+  LOCAL_LEGAL_DOCUMENTS,
+} from '../documents/legal-documents.ts';
+import type { DocumentsScreen } from './application-state.ts';
+import type { StateStore } from './state-store.ts';
+
+export interface DocumentsStore {
+  /** Null for a record that is missing or cannot be trusted. */
+  read(file: string): Promise<DocumentsRecord | null>;
+  write(file: string, record: DocumentsRecord): Promise<void>;
+  removeStale(folder: string): Promise<unknown>;
+}
+
+export interface DocumentsFlowPorts {
+  readonly store: StateStore;
+  readonly documents: DocumentsStore;
+  /** Holds the record, beside the vault. */
+  readonly folder: string;
+  readonly client: () => LocalVimraAccountClient | null;
+  readonly openExternal: (address: string) => Promise<void>;
+  readonly now: () => number;
+  readonly log: Log;
+}
+
+export type DocumentsFlow = ReturnType<typeof createDocumentsFlow>;
+
+/** The terms and the privacy notice: read, accepted or declined here, then told to the service. */
+export function createDocumentsFlow(ports: DocumentsFlowPorts) {
+  const { store, documents, client, now, log } = ports;
+  const file = join(ports.folder, DOCUMENTS_FILE);
+  let record: DocumentsRecord | null = null;
+  let loaded = false;
+  let declined = false;
+  let changedDeclined = false;
+  let reading: DocumentKind | null = null;
+  let sending = false;
+
+  function refresh(): void {
+    const mode = loaded ? documentsNeeded(record, changedDeclined) : null;
+    if (mode === null) {
+      reading = null;
+      declined = false;
+    }
+    store.set({ documents: mode && screenOf(mode) });
+  }
+
+  function screenOf(mode: 'first' | 'changed'): DocumentsScreen {
+    const { draftMark, adultAge, adultAgeBlank, documents: shipped } = LOCAL_LEGAL_DOCUMENTS;
+    const { terms, privacy } = shipped;
+    return Object.freeze({
+      mode,
+      declined: mode === 'first' && declined,
+      draftMark,
+      adultAge,
+      adultAgeBlank,
+      versions: Object.freeze({ terms: terms.version, privacy: privacy.version }),
+      reading: reading && readingOf(reading, store.current().language),
+      ...(mode === 'changed' && { changed: Object.freeze(changedDocuments(record)) }),
+    });
+  }
+
+  /** The documents card, as long as no document lies open on it. */
+  const openCard = () => {
+    const { documents: card } = store.current();
+    return card && !card.reading ? card : null;
+  };
+
+  async function load(): Promise<void> {
+    if (loaded) return;
+    await guardedAsync(
+      () => {},
+      'stale documents',
+      () => documents.removeStale(ports.folder),
+    );
+    record =
+      (await guardedAsync(
+        () => {},
+        'documents',
+        () => documents.read(file),
+      )) ?? null;
+    loaded = true;
+    refresh();
+  }
+
+  async function accept(choice: unknown): Promise<void> {
+    const card = openCard();
+    if (!card || card.declined || !isFullChoice(choice)) return;
+    store.set({ busy: true, lastError: null });
+    const accepted = acceptanceOf(store.current().language, new Date(now()));
+    try {
+      await documents.write(file, accepted);
+    } catch {
+      const lastError = Object.freeze({ code: 'unexpected-failure' });
+      store.set({ busy: false, lastError });
+      return;
+    }
+    record = accepted;
+    log('the documents were accepted on this computer');
+    store.set({ busy: false });
+    refresh();
+    void sendAcceptances();
+  }
+
+  async function decline(): Promise<void> {
+    const card = openCard();
+    if (!card) return;
+    if (card.mode === 'first') {
+      declined = true;
+      refresh();
+      return;
+    }
+    if (record) {
+      const refusing = Object.freeze({ ...record, declined: card.versions });
+      await guardedAsync(
+        () => log('the refusal of the new documents could not be recorded'),
+        'documents',
+        () => documents.write(file, refusing),
+      );
+      record = refusing;
+    }
+    changedDeclined = true;
+    refresh();
+  }
+
+  /** Runs again only at the next acceptance, confirmation or reading of the account. */
+  async function sendAcceptances(): Promise<void> {
+    const account = client();
+    const told = record;
+    if (!told?.accepted || !told.toSend || !account?.current() || sending) return;
+    const { accepted } = told;
+    sending = true;
+    try {
+      for (const kind of DOCUMENT_KINDS) {
+        const answer = await account.acceptDocument(kind, accepted[kind].version);
+        if (!answer.ok) {
+          log(`the documents are not sent yet: ${answer.code}`);
+          return;
+        }
+      }
+      // What was accepted or declined meanwhile is told at the next occasion.
+      if (record !== told) return;
+      const sentAt = new Date(now()).toISOString();
+      const sent = Object.freeze({ ...told, toSend: false, sentAt });
+      await documents.write(file, sent);
+      record = sent;
+      log('the documents were sent to the account service');
+    } catch {
+      log('the documents are not sent yet: unexpected-failure');
+    } finally {
+      sending = false;
+    }
+  }
+
+  function read(kind: DocumentKind): void {
+    if (!store.current().documents || !DOCUMENT_KINDS.includes(kind)) return;
+    reading = kind;
+    refresh();
+  }
+
+  function close(): void {
+    reading = null;
+    declined = false;
+    refresh();
+  }
+
+  async function openLink(number: number): Promise<void> {
+    const shown = store.current().documents?.reading;
+    const address = shown && linkAddress(shown.kind, shown.language, number);
+    if (!address) return;
+    await guardedAsync(
+      () => log('a document link could not be opened'),
+      'link',
+      () => ports.openExternal(address),
+    );
+  }
+
+  return Object.freeze({ load, refresh, accept, decline, sendAcceptances, read, close, openLink });
+}
+
+function isFullChoice(choice: unknown): boolean {
+  return (
+    hasExactly(choice, ['adult', 'accepted']) && choice.adult === true && choice.accepted === true
+  );
+}

@@ -1,0 +1,26 @@
+import { isInterfaceLanguage } from '../../../../shared/interface-language.ts';
+import type { ApplicationCore } from '../application-core.ts';
+import type { DocumentsFlow } from '../documents-flow.ts';
+
+/** The language of the shell, chosen by the person or followed from the workspace's page. */
+export function languageChoice(
+  { store, options }: ApplicationCore,
+  documents: Pick<DocumentsFlow, 'refresh'>,
+) {
+  const { settings } = options;
+  return Object.freeze({
+    chooseLanguage(language: unknown): void {
+      if (!isInterfaceLanguage(language) || language === store.current().language) return;
+      store.set({ language });
+      documents.refresh();
+      settings.recordShellLanguage(language).catch(() => {});
+    },
+
+    async followPageLanguage(language: unknown): Promise<void> {
+      if (!isInterfaceLanguage(language)) return;
+      if (language !== store.current().language) store.set({ language });
+      const kept = [settings.workspaceLanguage(), settings.shellLanguage()];
+      if (kept.some(one => one !== language)) await settings.recordWorkspaceLanguage(language);
+    },
+  });
+}

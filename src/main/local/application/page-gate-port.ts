@@ -1,0 +1,34 @@
+import { once } from '../../../shared/queues.ts';
+import type { LockCause } from '../access/lock-generation.ts';
+import type { LocalWorkspaceAccess } from '../access/workspace-access.ts';
+
+type LockListener = (cause: LockCause) => void;
+
+/** What the page windows ask of the lock; they may ask before there is one. */
+export interface LockPort {
+  /** Null while locked. */
+  unlockedEpoch(): number | null;
+  onLockStarted(listener: LockListener): () => void;
+}
+
+export function lockPort(access: () => LocalWorkspaceAccess | null) {
+  const waiting = new Map<object, { readonly listener: LockListener; remove: () => void }>();
+  const port: LockPort = Object.freeze({
+    unlockedEpoch: () => access()?.unlockedEpoch() ?? null,
+    onLockStarted(listener: LockListener) {
+      const entry = { listener, remove: access()?.onLockStarted(listener) ?? (() => {}) };
+      waiting.set(entry, entry);
+      return once(() => {
+        waiting.delete(entry);
+        entry.remove();
+      });
+    },
+  });
+  return Object.freeze({
+    port,
+    /** Hands the listeners that came early to the access just made. */
+    attach(made: LocalWorkspaceAccess) {
+      for (const entry of waiting.values()) entry.remove = made.onLockStarted(entry.listener);
+    },
+  });
+}

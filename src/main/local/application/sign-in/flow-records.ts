@@ -1,0 +1,91 @@
+import type { Refusal } from '../../../../shared/coded-error.ts';
+import { isBoolean, isRecord, oneOf, text } from '../../../../shared/strict-read.ts';
+import type { SignInWay } from '../../access/local-sign-in-ways.ts';
+import type { SignInRefusal as ClientRefusal } from '../../account/account-client.ts';
+import type {
+  SignInFlow,
+  SignInRefusal,
+  SignInStep,
+  WayBackComputer,
+} from '../application-state.ts';
+
+/** The service keeps the sign-in at these steps until the person gives what it asked for. */
+export const HELD_SIGN_IN_STEPS: readonly SignInStep[] = Object.freeze([
+  'held-code',
+  'way-back',
+  'way-back-confirm',
+]);
+export const NOT_ME = 'not-me';
+export const DEVICE_UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
+
+export function newSignInFlow(ways: readonly SignInWay[]): SignInFlow {
+  return Object.freeze({
+    ways,
+    lastWay: null,
+    step: 'choose',
+    way: null,
+    waitSeconds: null,
+    heldUntilMs: null,
+    computers: null,
+    chosen: null,
+    refusal: null,
+  });
+}
+
+export function signInFlowAt(
+  flow: SignInFlow,
+  step: SignInStep,
+  change: Partial<SignInFlow> = {},
+): SignInFlow {
+  return Object.freeze({ ...flow, ...change, step });
+}
+
+export function signInFlowAtWays(
+  flow: SignInFlow,
+  refusal: SignInRefusal | null = null,
+): SignInFlow {
+  const { ways, lastWay } = flow;
+  return Object.freeze({ ...newSignInFlow(ways), lastWay, refusal });
+}
+
+/** What the card says of a refused attempt, its members only where they hold. */
+export function signInRefusalOf(
+  result: Refusal & Partial<ClientRefusal>,
+  way: SignInWay | null,
+): SignInRefusal {
+  const { code, rateLimit, retryAfterSeconds = 0 } = result;
+  return Object.freeze({
+    code: code === 'sign-in-needed' ? 'sign-in-expired' : code,
+    ...(code === 'rate-limited' && rateLimit && { rateLimit }),
+    ...(Number.isFinite(retryAfterSeconds) &&
+      retryAfterSeconds > 0 && { retryAfterSeconds: Math.ceil(retryAfterSeconds) }),
+    ...(result.invitationCodeNotUsed && { codeNotUsed: true }),
+    ...(result.afterAutomaticRetry && { afterRetry: true }),
+    ...(way !== null && way !== 'email' && { way }),
+  });
+}
+
+const isAnyText = text(Number.POSITIVE_INFINITY, { least: 0 });
+const isDeviceId = text(36, { pattern: DEVICE_UUID });
+const isPlatform = oneOf(['windows', 'macos']);
+
+/** One computer of the account as the service lists it; null for one that cannot be shown safely. */
+export function wayBackComputerOf(entry: unknown): WayBackComputer | null {
+  if (!isRecord(entry)) return null;
+  const { deviceId, name, platform, createdAt, lastSeenAt, removable } = entry;
+  if (!isDeviceId(deviceId) || !isPlatform(platform)) return null;
+  if (!isAnyText(name) || !isAnyText(createdAt) || !isAnyText(lastSeenAt)) return null;
+  return Object.freeze({
+    deviceId,
+    name: displayText(name).slice(0, 64),
+    platform,
+    createdAt: createdAt.slice(0, 64),
+    lastSeenAt: lastSeenAt.slice(0, 64),
+    removable: isBoolean(removable) && removable,
+  });
+}
+
+/** Leaves out what could reorder or hide the characters around it. */
+export function displayText(text: string): string {
+  return text.replace(/[\p{Cc}\p{Cf}\p{Zl}\p{Zp}]/gu, '');
+}

@@ -1,0 +1,57 @@
+import { safely } from '../../../../shared/guarded.ts';
+import type { Clock } from '../../../../shared/timers.ts';
+import type { LocalVimraAccountClient } from '../../account/account-client.ts';
+import type { StateStore } from '../state-store.ts';
+import { HELD_SIGN_IN_STEPS, signInFlowAtWays } from './flow-records.ts';
+
+export const HELD_TIMER_SLACK_MS = 250;
+export const HELD_TIMER_MAX_MS = 900_000;
+
+export interface HeldSignInWatch {
+  /** Offers the ways again once the service no longer keeps the sign-in. */
+  holdUntil(usableUntilMs: number): void;
+  clear(): void;
+  /** Lets the held sign-in go, at the account client too. */
+  drop(): void;
+}
+
+export function heldSignInWatch(ports: {
+  readonly store: StateStore;
+  readonly client: () => Pick<LocalVimraAccountClient, 'heldSignIn' | 'dropHeldSignIn'> | null;
+  readonly clock: Clock;
+}): HeldSignInWatch {
+  const { store, client, clock } = ports;
+  let cancel = () => {};
+
+  function clear() {
+    cancel();
+    cancel = () => {};
+  }
+
+  function drop() {
+    safely(() => client()?.dropHeldSignIn(), undefined);
+    clear();
+  }
+
+  function holdUntil(usableUntilMs: number) {
+    clear();
+    const left = Math.min(HELD_TIMER_MAX_MS, Math.max(0, usableUntilMs - clock.now()));
+    cancel = clock.after(left + HELD_TIMER_SLACK_MS, timeUp);
+  }
+
+  function timeUp() {
+    clear();
+    const { signInFlow, signingIn } = store.current();
+    if (!signInFlow || !HELD_SIGN_IN_STEPS.includes(signInFlow.step) || signingIn) return;
+    const held = safely(() => client()?.heldSignIn() ?? null, null);
+    if (held && held.usableUntilMs > clock.now()) {
+      holdUntil(held.usableUntilMs);
+      return;
+    }
+    drop();
+    const refusal = Object.freeze({ code: 'sign-in-expired' });
+    store.set({ signInFlow: signInFlowAtWays(signInFlow, refusal) });
+  }
+
+  return Object.freeze({ holdUntil, clear, drop });
+}

@@ -1,0 +1,118 @@
+import { singleFlight } from '../../../../shared/queues.ts';
+import { resolveAccountSettings } from '../../account/account-settings.ts';
+import { LAYOUT_PARTS } from '../../configuration/configuration.ts';
+import { engineWorkerEntry } from '../../engine/worker-launch.ts';
+import { buildChildEnvironment } from '../../programs/child-environment.ts';
+import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
+import { type ApplicationCore, codeOf } from '../application-core.ts';
+import type { DocumentsFlow } from '../documents-flow.ts';
+import type { RecoveryKeyCard } from '../recovery-key-card.ts';
+import type { RemovalFlow } from '../removal/removal-flow.ts';
+import { StartStopped, startStopped } from './start-stopped.ts';
+import { openVault } from './vault-opening.ts';
+import { updateWorkspace } from './workspace-update.ts';
+
+export interface StartPorts {
+  readonly core: ApplicationCore;
+  readonly documents: DocumentsFlow;
+  readonly recoveryKey: RecoveryKeyCard;
+  readonly removal: RemovalFlow;
+  /** Makes the components that live with the vault, once. */
+  readonly makeWorkspace: (vault: InstallationVault, requestSecret: Uint8Array) => void;
+  /** Starts the programs and, when they run, what needs them. */
+  readonly startPrograms: () => Promise<void>;
+  readonly stopping: () => boolean;
+}
+
+/**
+ * Takes the application to a state that a window can show. What was done once stays done, so that
+ * "Try again" repeats only what is missing; a start asked for while one runs joins it.
+ */
+export function createStart(ports: StartPorts): () => Promise<void> {
+  const { core, documents, recoveryKey, removal } = ports;
+  const { options, factories, folders, store, made, log } = core;
+
+  async function run(): Promise<void> {
+    store.startStepIs('preparing');
+    store.set({ phase: 'starting', unavailable: null, lastError: null });
+    if (!options.prepared) throw new StartStopped(codeOf(options.preparedError), false);
+    if (!options.hasSingleInstanceLock()) throw new StartStopped('LOCAL_SECOND_COPY');
+    if (removal.unfinishedAtStart()) {
+      log('a removal of the workspace was begun and did not finish: the person is asked');
+      store.set({ phase: 'removal-unfinished', busy: false, lastError: null });
+      return;
+    }
+    const proxy = await factories.proxyDecision(options.localSession);
+    if (!proxy.direct) throw new StartStopped('LOCAL_PROXY_INTERCEPTS_ADDRESS');
+    for (const part of LAYOUT_PARTS) requirePart(part, options.config.layout[part]);
+    made.engine ??= await openEngine();
+    made.settings ??= settings();
+    if (!made.installation) {
+      store.startStepIs('vault');
+      if (!(await openVault(core))) return;
+    }
+    store.startStepIs('workspace');
+    if (made.installation) await afterVault(made.installation);
+  }
+
+  async function afterVault(vault: InstallationVault) {
+    await documents.load();
+    recoveryKey.showNew();
+    for (const folder of [
+      folders.engineRoot,
+      folders.fileStorageRoot,
+      folders.backendWorkingDirectory,
+      folders.upgradeBackups,
+      folders.account,
+      folders.workingCopyRoot,
+    ]) {
+      await factories.makeFolder(folder);
+    }
+    if (made.engine) await updateWorkspace(core, made.engine.engine, vault);
+    if (!made.requestSecret) {
+      const requestSecret = factories.randomSecret();
+      const { localSession, defaultSession } = options;
+      const { pin } = vault.certificate;
+      factories.applySessionPolicy(localSession, { pin, requestSecret }, { defaultSession });
+      made.requestSecret = requestSecret;
+    }
+    if (!made.workspace) ports.makeWorkspace(vault, made.requestSecret);
+    await ports.startPrograms();
+  }
+
+  async function openEngine() {
+    const { engineModule } = options.config.layout;
+    const entry = engineWorkerEntry(engineModule, options.platform);
+    requirePart('engineWorker', entry);
+    return factories.workerEngine(await options.loadEngine(engineModule), {
+      launcher: options.baseLauncher,
+      entry,
+      environment: buildChildEnvironment(options.parentEnvironment, options.platform),
+      log,
+    });
+  }
+
+  function settings() {
+    try {
+      const { account, allowLoopbackHttp } = options.config;
+      return resolveAccountSettings(account, { allowLoopbackHttp });
+    } catch {
+      throw new StartStopped('LOCAL_APP_CONFIG_INVALID');
+    }
+  }
+
+  function requirePart(name: string, path: string) {
+    if (factories.exists(path)) return;
+    log(`a part of the application is missing: ${name}`);
+    throw new StartStopped('LOCAL_APP_PART_MISSING');
+  }
+
+  return singleFlight(async () => {
+    try {
+      await run();
+    } catch (error) {
+      if (ports.stopping()) log(`the start ended with the stop: ${codeOf(error)}`);
+      else startStopped(core, error);
+    }
+  });
+}

@@ -1,0 +1,45 @@
+import type { SpaceShortage } from '../../../../shared/local-window-contract.ts';
+import { isRecord, listOf, record, whole } from '../../../../shared/strict-read.ts';
+import type { ApplicationCore } from '../application-core.ts';
+import { codeOf, RETRYABLE_CODES } from '../application-core.ts';
+
+/** Ends a start with a code that the person is shown. */
+export class StartStopped extends Error {
+  override readonly name = 'StartStopped';
+  readonly code: string;
+  readonly retryable: boolean;
+
+  constructor(code: string, retryable: boolean = RETRYABLE_CODES.includes(code)) {
+    super(code);
+    this.code = code;
+    this.retryable = retryable;
+  }
+}
+
+export function startStopped({ store, log, options }: ApplicationCore, error: unknown): void {
+  const code = codeOf(error);
+  const retryable =
+    error instanceof StartStopped ? error.retryable : RETRYABLE_CODES.includes(code);
+  const space = spaceOf(error, code, options.platform);
+  log(`start stopped: ${code}`);
+  store.set({
+    phase: 'unavailable',
+    unavailable: Object.freeze({ code, part: null, retryable, ...(space && { space }) }),
+    busy: false,
+    updateStep: null,
+    updateProgress: null,
+  });
+}
+
+const areVolumes = listOf(record({ neededBytes: whole(0), availableBytes: whole(0) }), 16);
+
+/** How much room is missing and where, in the units in which the system shows sizes. */
+function spaceOf(error: unknown, code: string, platform: string): SpaceShortage | null {
+  if (code !== 'LOCAL_ENGINE_NO_SPACE' || !isRecord(error) || !isRecord(error.space)) return null;
+  const { volumes } = error.space;
+  if (!areVolumes(volumes) || volumes.length === 0) return null;
+  return Object.freeze({
+    volumes: Object.freeze(volumes.map(volume => Object.freeze({ ...volume }))),
+    unitBytes: platform === 'win32' ? 1024 : 1000,
+  });
+}

@@ -1,0 +1,100 @@
+import { deepFreeze } from '../../../shared/deep-freeze.ts';
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import { listenerList } from '../../../shared/listeners.ts';
+import type { Progress } from '../../../shared/local-window-contract.ts';
+import { showsStartingCard } from '../windows/local-window-view.ts';
+import type { ApplicationState } from './application-state.ts';
+
+/** The clock and the starting card follow from the rest, so nobody sets them. */
+export type StatePatch = Partial<Omit<ApplicationState, 'nowMs' | 'starting' | 'folderRoad'>>;
+
+export interface StateStore {
+  current(): ApplicationState;
+  /** Publishes a new state; when it returns, every listener has heard of it. */
+  set(patch: StatePatch): void;
+  onState(listener: (state: ApplicationState) => void): () => void;
+  /** Says on the starting card what the start does now. */
+  startStepIs(step: string | null, progress?: Progress | null): void;
+  /** From now on no card says that this is the first start after an install. */
+  firstStartIsOver(): void;
+}
+
+export const INITIAL_STATE: Omit<ApplicationState, 'language' | 'nowMs'> = deepFreeze({
+  phase: 'starting',
+  starting: null,
+  updateStep: null,
+  unavailable: null,
+  recoveryKey: null,
+  access: null,
+  supervisor: null,
+  signingIn: false,
+  busy: false,
+  lastError: null,
+  operation: null,
+  result: null,
+  freshNotices: [],
+  firstRunNotices: [],
+});
+
+export function createStateStore(options: {
+  readonly language: InterfaceLanguage;
+  readonly folderRoad: boolean;
+  readonly now: () => number;
+  /** When the run began; the first card counts from there. */
+  readonly startedAtMs?: number | null;
+  readonly firstStart?: boolean;
+}): StateStore {
+  const { now } = options;
+  const listeners = listenerList<[]>();
+  let runBeganAtMs = Number.isFinite(options.startedAtMs) ? (options.startedAtMs ?? null) : null;
+  let firstStart = options.firstStart === true;
+  let step: string | null = 'preparing';
+  let progress: Progress | null = null;
+  let shownSinceMs: number | null = null;
+
+  function derived(state: ApplicationState): ApplicationState {
+    if (!showsStartingCard(state)) {
+      shownSinceMs = null;
+      return Object.freeze({ ...state, starting: null });
+    }
+    if (shownSinceMs === null) {
+      shownSinceMs =
+        runBeganAtMs !== null && runBeganAtMs <= state.nowMs ? runBeganAtMs : state.nowMs;
+      runBeganAtMs = null;
+    }
+    const starting = Object.freeze({ step, progress, firstStart, sinceMs: shownSinceMs });
+    return Object.freeze({ ...state, starting });
+  }
+
+  let state = derived({
+    ...INITIAL_STATE,
+    language: options.language,
+    nowMs: now(),
+    ...(options.folderRoad && { folderRoad: true }),
+  });
+
+  function set(patch: StatePatch) {
+    state = derived({ ...state, ...patch, nowMs: now() });
+    listeners.tell();
+  }
+
+  return Object.freeze<StateStore>({
+    current: () => state,
+    set,
+    // A listener may change the state itself: who is told after it gets the newer one.
+    onState: listener => listeners.add(() => listener(state)),
+    startStepIs(nextStep, nextProgress = null) {
+      const same =
+        step === nextStep &&
+        progress?.done === nextProgress?.done &&
+        progress?.total === nextProgress?.total;
+      if (same) return;
+      step = nextStep;
+      progress = nextProgress && Object.freeze({ ...nextProgress });
+      if (state.starting) set({});
+    },
+    firstStartIsOver() {
+      firstStart = false;
+    },
+  });
+}

@@ -1,0 +1,45 @@
+import type { LocalAccessSnapshot } from '../../access/access-snapshot.ts';
+import type { LocalWorkspaceAccess } from '../../access/workspace-access.ts';
+import { sessionCookies } from '../../session/session-cookies.ts';
+import type { ApplicationCore } from '../application-core.ts';
+
+/** Makes the lock of the workspace over the running programs. */
+export function makeAccess(
+  core: ApplicationCore,
+  onChange: (snapshot: LocalAccessSnapshot) => void,
+): LocalWorkspaceAccess {
+  const { options, factories, folders, made, store, clock } = core;
+  const { workspace, installation, settings } = made;
+  const front = options.prepared?.front;
+  if (!workspace || !installation || !settings || !front) {
+    throw new Error('The start has not come this far.');
+  }
+  const { idleLockMinutes, beforeLock, idleLockWaits, lockCovers, onConnectionLost } =
+    options.hooks ?? {};
+  return factories.createAccess({
+    channel: workspace.channel,
+    account: workspace.client,
+    pins: factories.createPinStore({
+      directory: folders.unlock,
+      keyStore: options.keyStore,
+      installationId: installation.installationId,
+      now: clock.now,
+      platform: options.platform,
+    }),
+    cookies: sessionCookies(options.localSession),
+    front: { setLocked: locked => front.setLocked(locked) },
+    recovery: installation,
+    recoveryConfirmed: () => installation.status().recovery === 'confirmed',
+    issuer: settings.serviceOrigin,
+    loopbackHttp: options.config.allowLoopbackHttp,
+    signals: options.lockSignals,
+    onChange,
+    firstRunLanguage: () => store.current().language,
+    clock,
+    ...(idleLockMinutes && { idleLockMinutes }),
+    ...(beforeLock && { beforeLock }),
+    ...(idleLockWaits && { idleLockWaits }),
+    ...(lockCovers && { lockCovers }),
+    ...(onConnectionLost && { onConnectionLost }),
+  });
+}

@@ -1,0 +1,102 @@
+import { listenerList } from '../../../../shared/listeners.ts';
+import { text } from '../../../../shared/strict-read.ts';
+import { within } from '../../../../shared/timers.ts';
+import type { LocalAccessSnapshot } from '../../access/access-snapshot.ts';
+import { type Part, type PartContext, partChannel } from '../../parts/part.ts';
+import type { ApplicationCore } from '../application-core.ts';
+
+const FIRST_RUN_NOTICES_WAIT_MS = 5_000;
+const isNoticeCode = text(64, { pattern: /^[A-Za-z][A-Za-z0-9_:-]*$/ });
+
+export type RunningParts = ReturnType<typeof runningParts>;
+
+/** The parts while they run: what they hear, what they answer to pages, what they say at first. */
+export function runningParts(core: ApplicationCore) {
+  const { options, store, made, clock, log } = core;
+  const snapshots = listenerList<[LocalAccessSnapshot]>();
+  const channels = new Set<string>();
+
+  async function start(): Promise<void> {
+    for (const part of made.workspace?.parts ?? []) {
+      try {
+        await part.start?.(contextOf(part));
+      } catch {
+        log(`part ${part.name} did not start`);
+      }
+    }
+  }
+
+  function contextOf(part: Part): PartContext {
+    const { workspace, access } = made;
+    if (!workspace || !access) throw new Error('Parts start after the workspace access.');
+    const { client } = workspace;
+    return Object.freeze({
+      accessSnapshot: () => store.current().access,
+      onAccessChange: (listener: (snapshot: LocalAccessSnapshot) => void) =>
+        snapshots.add(listener),
+      requestHostedStatement: access.requestHostedStatement,
+      account: Object.freeze({ current: client.current, onChange: client.onChange }),
+      handle(call, handler) {
+        const channel = partChannel(part.name, call);
+        // The whole start may run again in a run, and its handlers take the place of the old ones.
+        if (channels.has(channel)) options.channels.removeHandler(channel);
+        channels.add(channel);
+        options.channels.handle(channel, (event, ...given) =>
+          options.hooks?.refusesPageCall?.(event, channel) === true
+            ? undefined
+            : handler(event, ...given),
+        );
+      },
+    } satisfies PartContext);
+  }
+
+  function stopAnswering(): void {
+    for (const channel of channels) {
+      try {
+        options.channels.removeHandler(channel);
+      } catch {
+        // The window layer may be gone already.
+      }
+    }
+    channels.clear();
+  }
+
+  /** Asks each part what to tell the person of a new installation; nobody waits for it. */
+  async function collectFirstRunNotices(hasSentence: (code: string) => boolean): Promise<void> {
+    for (const part of made.workspace?.parts ?? []) {
+      if (!part.firstRunNotices) continue;
+      const codes = await noticesOf(part);
+      const known = new Set(store.current().firstRunNotices);
+      for (const code of codes.filter(isNoticeCode)) {
+        if (hasSentence(code)) known.add(code);
+        else log(`part ${part.name}: a first-run notice without a sentence: ${code}`);
+      }
+      if (known.size > store.current().firstRunNotices.length) {
+        store.set({ firstRunNotices: Object.freeze([...known]) });
+      }
+    }
+  }
+
+  async function noticesOf(part: Part): Promise<readonly unknown[]> {
+    try {
+      const answer = Promise.resolve(part.firstRunNotices?.());
+      const raced = await within(answer, FIRST_RUN_NOTICES_WAIT_MS, { clock });
+      if (raced.end === 'done' && raced.value) return Array.isArray(raced.value) ? raced.value : [];
+      log(`part ${part.name}: its first-run notices came too late`);
+    } catch {
+      log(`part ${part.name}: its first-run notices could not be read`);
+    }
+    return [];
+  }
+
+  return Object.freeze({ start, stopAnswering, collectFirstRunNotices, tell: snapshots.tell });
+}
+
+/** Every part takes its own secrets out; one that cannot makes the whole line unsafe. */
+export function scrubbedByParts(parts: readonly Part[], line: string): string {
+  try {
+    return parts.reduce((text, part) => part.scrubOutputLine?.(text) ?? text, line);
+  } catch {
+    return '[a line was withheld]';
+  }
+}

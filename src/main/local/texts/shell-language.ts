@@ -1,0 +1,17 @@
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+
+const BY_TAG: Readonly<Record<string, InterfaceLanguage>> = {
+  he: 'he',
+  iw: 'he',
+  ar: 'ar',
+  en: 'en',
+};
+
+/** The first of the person's languages that the shell speaks, else English. */
+export function shellLanguageFrom(preferred: readonly string[]): InterfaceLanguage {
+  for (const tag of preferred) {
+    const language = BY_TAG[tag.split(/[-_]/, 1)[0]?.toLowerCase() ?? ''];
+    if (language) return language;
+  }
+  return 'en';
+}

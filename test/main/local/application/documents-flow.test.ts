@@ -1,0 +1,101 @@
+import { describe, expect, it, vi } from 'vitest';
+import { accountStandIn } from '../../../../src/main/local/account/account-stand-in.ts';
+import { createDocumentsFlow } from '../../../../src/main/local/application/documents-flow.ts';
+import { createStateStore } from '../../../../src/main/local/application/state-store.ts';
+import {
+  acceptanceOf,
+  type DocumentsRecord,
+} from '../../../../src/main/local/documents/documents-record.ts';
+import { manualClock, settled } from '../../../support/manual-clock.ts';
+
+const BOTH = { adult: true, accepted: true };
+
+async function make(kept: DocumentsRecord | null = null) {
+  const clock = manualClock();
+  const store = createStateStore({ language: 'he', folderRoad: false, now: clock.now });
+  const account = accountStandIn({ serviceOrigin: 'https://account.test', clock });
+  const disk = { record: kept };
+  const write = vi.fn(async (_: string, record: DocumentsRecord) => {
+    disk.record = record;
+  });
+  const openExternal = vi.fn(async () => {});
+  const flow = createDocumentsFlow({
+    store,
+    documents: { read: async () => disk.record, write, removeStale: async () => {} },
+    folder: '/profile/local',
+    client: () => account,
+    openExternal,
+    now: clock.now,
+    log: () => {},
+  });
+  await flow.load();
+  return { flow, account, disk, write, store, card: () => store.current().documents };
+}
+
+/** Accepted here once, of which one document has a newer version now. */
+function olderTerms(): DocumentsRecord {
+  const record = acceptanceOf('en', new Date(0));
+  if (!record.accepted) throw new Error('not accepted');
+  const { terms, privacy } = record.accepted;
+  return { ...record, accepted: { terms: { ...terms, version: 'local-0-9' }, privacy } };
+}
+
+describe('the documents', () => {
+  it('are accepted with both ticks and told to the service once signed in', async () => {
+    const { flow, account, disk, card } = await make();
+    expect(card()).toMatchObject({ mode: 'first', declined: false });
+    await flow.accept({ adult: true, accepted: false });
+    await flow.accept({ ...BOTH, more: 1 });
+    expect(disk.record).toBeNull();
+    await flow.accept(BOTH);
+    expect(card()).toBeNull();
+    expect(disk.record).toMatchObject({ toSend: true, accepted: { terms: { language: 'he' } } });
+    await account.signIn();
+    account.refuseNext('acceptDocument', { ok: false, code: 'document-not-published' });
+    await flow.sendAcceptances();
+    expect(disk.record?.toSend).toBe(true);
+    await flow.sendAcceptances();
+    expect(disk.record).toMatchObject({ toSend: false, sentAt: expect.any(String) });
+  });
+
+  it('stop a first run that declines them, until they are read again', async () => {
+    const { flow, write, card } = await make();
+    await flow.decline();
+    expect(card()?.declined).toBe(true);
+    await flow.accept(BOTH);
+    flow.close();
+    expect(card()?.declined).toBe(false);
+    expect(write).not.toHaveBeenCalled();
+  });
+
+  it('ask again after a change, which may be declined for this run', async () => {
+    const { flow, disk, card } = await make(olderTerms());
+    expect(card()).toMatchObject({ mode: 'changed', changed: ['terms'] });
+    await flow.decline();
+    expect(card()).toBeNull();
+    expect(disk.record?.declined?.terms).toBe('local-1-0');
+    expect((await make(disk.record)).card()?.mode).toBe('changed');
+  });
+
+  it('stay open when the acceptance cannot be kept', async () => {
+    const { flow, write, store, card } = await make();
+    write.mockRejectedValueOnce(new Error('disk'));
+    await flow.accept(BOTH);
+    expect(store.current()).toMatchObject({
+      busy: false,
+      lastError: { code: 'unexpected-failure' },
+    });
+    expect(card()?.mode).toBe('first');
+  });
+
+  it('are read in the language of the moment', async () => {
+    const { flow, store, card } = await make();
+    flow.read('terms');
+    store.set({ language: 'en' });
+    flow.refresh();
+    expect(card()?.reading).toMatchObject({ kind: 'terms', language: 'en' });
+    await flow.decline();
+    expect(card()?.declined).toBe(false);
+    await settled();
+  });
+});
