@@ -36,28 +36,26 @@ async function workspace() {
   const upstreams = new Map<string, { readonly port: number; readonly hop: string }>();
   const surroundings = { parentEnvironment: process.env, platform: process.platform };
   const output: string[] = [];
+  const locale = { language: 'en', timezone: 'UTC', currency: 'USD', country: 'US' };
+  const paths = {
+    ...entries,
+    engineRoot: await folder('engine'),
+    fileStorageRoot: await folder('files'),
+    backendWorkingDirectory: await folder('backend'),
+    workingCopyRoot: await folder('copies'),
+  };
+  const children = [
+    ...localChildDefinitions({
+      ...surroundings,
+      installationKey,
+      paths,
+      locale: { ...locale, displayName: 'Kelvora' },
+    }),
+    localPageServerDefinition({ ...surroundings, paths: { pageServerEntry, pagesAppDirectory } }),
+  ];
+  const restart = { maxLaunches: 9, windowMs: 60_000, initialBackoffMs: 10, maxBackoffMs: 10 };
   const supervisor = new LocalSupervisor({
-    children: [
-      ...localChildDefinitions({
-        ...surroundings,
-        installationKey,
-        paths: {
-          ...entries,
-          engineRoot: await folder('engine'),
-          fileStorageRoot: await folder('files'),
-          backendWorkingDirectory: await folder('backend'),
-          workingCopyRoot: await folder('copies'),
-        },
-        locale: {
-          language: 'en',
-          timezone: 'UTC',
-          currency: 'USD',
-          country: 'US',
-          displayName: 'K',
-        },
-      }),
-      localPageServerDefinition({ ...surroundings, paths: { pageServerEntry, pagesAppDirectory } }),
-    ],
+    children: children.map(child => ({ ...child, restart })),
     launcher: channel.wrap(childProcessLauncher(startNodeScriptHost)),
     front: {
       setUpstream(name, target) {
@@ -113,7 +111,7 @@ async function freeOrigin() {
   return `http://127.0.0.1:${port}`;
 }
 
-test('a workspace is bound, kept through the death of a program, and locked', async () => {
+test('a workspace is bound, kept through the death of each program, and locked', async () => {
   const { home, supervisor, channel, signedInWith, ask, kill } = await workspace();
   const issuer = await freeOrigin();
   const account = accountStandIn({ serviceOrigin: issuer });
@@ -141,7 +139,7 @@ test('a workspace is bound, kept through the death of a program, and locked', as
   const [note, file] = [randomUUID(), randomUUID()];
   await ask('PUT', `/ws/notes/${note}`, JSON.stringify({ text: 'a very private note' }));
   await ask('PUT', `/ws/files/${file}`, 'a very private file');
-  for (const name of ['engine', 'backend']) {
+  for (const name of ['engine', 'backend', 'pages']) {
     await kill(name);
     expect((await ask('GET', '/desktop')).status).toBe(200);
     expect((await ask('GET', `/ws/files/${file}`)).text).toBe('a very private file');
