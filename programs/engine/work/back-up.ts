@@ -1,10 +1,9 @@
-import { open, rename, rm, stat } from 'node:fs/promises';
+import { open, rename, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { EngineKeys } from '../../../src/main/local/engine/engine-facade.ts';
 import type { WorkspaceRoots } from '../../../src/main/local/engine/engine-module.ts';
 import type { ArchiveAmounts } from '../../../src/main/local/engine/engine-results.ts';
 import { flushFolder } from '../../../src/main/local/vault/atomic-file.ts';
-import { UNFINISHED } from '../../shared/files/file-store.ts';
 import { withArchive } from '../archive/archive-frames.ts';
 import { DATABASE_FORMAT, WHOLE_FORMAT } from '../archive/archive-head.ts';
 import { readArchive } from '../archive/archive-reader.ts';
@@ -14,6 +13,7 @@ import { appliedMigrations } from '../database/migrations.ts';
 import { EngineError, hasCode } from '../engine-error.ts';
 import { isEnough, measureSpace, type SpaceNeed, withinSpace } from '../workspace/disk-space.ts';
 import { measureTree } from '../workspace/folder-tree.ts';
+import { whileBackingUp } from '../workspace/unfinished-backup.ts';
 import {
   databaseFolder,
   databasePath,
@@ -46,50 +46,46 @@ export async function backUp(
   });
   const expected = await measureWorkspace(root, fileStoreRoot);
   const total = { database: expected.databaseBytes, files: expected.objectBytes };
-  const unfinished = `${archivePath}${UNFINISHED}`;
-  await rm(unfinished, { force: true });
-  return withinSpace([spaceFor(archivePath, expected)], async () => {
-    try {
-      const { damaged } = await writeArchive(
-        unfinished,
-        keys.backup,
-        {
-          format: fileStoreRoot === undefined ? DATABASE_FORMAT : WHOLE_FORMAT,
-          recoveryRecord,
-          schema: { migrationCount },
-          expected,
-          folders: [
-            { area: 'database', folder: databaseFolder(root) },
-            ...(fileStoreRoot === undefined
-              ? []
-              : [{ area: 'files' as const, folder: fileStoreRoot }]),
-          ],
-        },
-        { signal, onBytes: (area, done) => step(area, done, total[area]) },
-      );
-      step('finishing');
-      await withArchive(unfinished, (file, head) =>
-        readArchive(file, head, keys.backup, {
-          signal,
-          onBytes: (done, all) => step('verifying', done, all),
-        }),
-      );
-      const { size } = await stat(unfinished);
-      await giveName(unfinished, archivePath);
-      const { databaseFiles, databaseBytes, objects, objectBytes } = expected;
-      return {
-        databaseFiles,
-        databaseBytes,
-        objects,
-        objectBytes,
-        damagedObjects: damaged,
-        archiveBytes: size,
-      };
-    } catch (error) {
-      await rm(unfinished, { force: true });
-      throw error;
-    }
-  });
+  const write = async (unfinished: string) => {
+    const { damaged } = await writeArchive(
+      unfinished,
+      keys.backup,
+      {
+        format: fileStoreRoot === undefined ? DATABASE_FORMAT : WHOLE_FORMAT,
+        recoveryRecord,
+        schema: { migrationCount },
+        expected,
+        folders: [
+          { area: 'database', folder: databaseFolder(root) },
+          ...(fileStoreRoot === undefined
+            ? []
+            : [{ area: 'files' as const, folder: fileStoreRoot }]),
+        ],
+      },
+      { signal, onBytes: (area, done) => step(area, done, total[area]) },
+    );
+    step('finishing');
+    await withArchive(unfinished, (file, head) =>
+      readArchive(file, head, keys.backup, {
+        signal,
+        onBytes: (done, all) => step('verifying', done, all),
+      }),
+    );
+    const { size } = await stat(unfinished);
+    await giveName(unfinished, archivePath);
+    const { databaseFiles, databaseBytes, objects, objectBytes } = expected;
+    return {
+      databaseFiles,
+      databaseBytes,
+      objects,
+      objectBytes,
+      damagedObjects: damaged,
+      archiveBytes: size,
+    };
+  };
+  return withinSpace([spaceFor(archivePath, expected)], () =>
+    whileBackingUp(root, archivePath, write),
+  );
 }
 
 export async function estimateBackup({

@@ -15,6 +15,7 @@ import { readArchive } from '../archive/archive-reader.ts';
 import { readMigrationChain } from '../database/migrations.ts';
 import { EngineError } from '../engine-error.ts';
 import { completeSwitch } from '../workspace/restore-switch.ts';
+import { clearUnfinishedBackup } from '../workspace/unfinished-backup.ts';
 import { whileLocked } from '../workspace/workspace-lock.ts';
 import { backUp, estimateBackup } from './back-up.ts';
 import { restore } from './restore.ts';
@@ -60,7 +61,10 @@ export const OPERATIONS: Readonly<Record<EngineOperation, Operation>> = Object.f
   },
   async 'complete-switch'(settings, _, work) {
     const given = required(settings, ROOTS);
-    return whileLocked(given.root, () => completeSwitch(given, work.step));
+    return whileLocked(given.root, async () => {
+      await clearUnfinishedBackup(given.root);
+      return completeSwitch(given, work.step);
+    });
   },
   async 'back-up'(settings, secrets, work) {
     const given = required(settings, { ...ROOTS, archivePath: isPath }, RECOVERY);

@@ -87,6 +87,20 @@ describe('a backup', () => {
     expect(proof).toEqual({ objects: 6, proven: 5, damaged: 1 });
   });
 
+  it('is cleared away at the next start when it was killed', async () => {
+    const { engine, kill, roots, options } = await restorable();
+    const killed = engine.backupLocalWorkspace({
+      ...options,
+      archivePath: `${options.archivePath}-2`,
+      onWorkspaceProgress: ({ step }) => step === 'files' && kill(),
+    });
+    await expect(killed).rejects.toMatchObject({ code: 'LOCAL_ENGINE_WORKER_ENDED' });
+    const names = () => readdir(join(roots.root, '..'));
+    expect(await names()).toContain('workspace.kelvora-backup-2.unfinished');
+    await engine.completeLocalWorkspaceSwitch(options);
+    expect((await names()).sort()).toEqual(['engine', 'files', 'workspace.kelvora-backup']);
+  });
+
   it('is refused, and leaves nothing, where it cannot be whole', async () => {
     const { engine, roots, options } = await restorable();
     const files = await readdir(join(roots.root, '..'));

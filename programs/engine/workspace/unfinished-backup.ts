@@ -1,0 +1,30 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { readOptional, writeFileAtomic } from '../../../src/main/local/vault/atomic-file.ts';
+import { UNFINISHED } from '../../shared/files/file-store.ts';
+
+/** Names the file that a backup is being written to, wherever the person chose to save it. */
+const notePath = (root: string) => join(root, 'backup-under-way');
+
+/** The file is gone at the end unless it got its final name; after a kill the next run clears it. */
+export async function whileBackingUp<T>(
+  root: string,
+  archivePath: string,
+  write: (unfinished: string) => Promise<T>,
+): Promise<T> {
+  const unfinished = `${archivePath}${UNFINISHED}`;
+  await clearUnfinishedBackup(root);
+  await writeFileAtomic(notePath(root), unfinished);
+  try {
+    return await write(unfinished);
+  } finally {
+    await clearUnfinishedBackup(root);
+  }
+}
+
+export async function clearUnfinishedBackup(root: string): Promise<void> {
+  const unfinished = (await readOptional(notePath(root)))?.toString();
+  // The drive may be gone, which is no reason to hold up a start.
+  if (unfinished?.endsWith(UNFINISHED)) await rm(unfinished, { force: true }).catch(() => {});
+  await rm(notePath(root), { force: true });
+}
