@@ -1,4 +1,3 @@
-import { execFileSync, spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { chmodSync, mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -9,6 +8,7 @@ import {
   type KeyStore,
   systemKeyStore,
 } from '../../src/platform/key-store.ts';
+import { lacks, signIn } from '../support/key-ring.ts';
 
 const SECRET = 'installation key: מפתח';
 
@@ -29,28 +29,6 @@ function expectSeals(store: KeyStore, again: KeyStore) {
   expect(() => again.open(changed)).toThrow();
   expect(() => again.open(sealed.subarray(0, 20))).toThrow();
 }
-
-/** A session of its own with an unlocked key ring, as after a person has signed in; it ends with its bus. */
-async function signIn(home: string) {
-  const env = { ...process.env, HOME: home, XDG_DATA_HOME: home, XDG_RUNTIME_DIR: home };
-  const bus = spawn('dbus-daemon', ['--session', '--nofork', '--print-address=1'], {
-    env,
-    stdio: ['ignore', 'pipe', 'ignore'],
-  });
-  onTestFinished(() => void bus.kill());
-  const [address] = await once(bus.stdout, 'data');
-  process.env.DBUS_SESSION_BUS_ADDRESS = String(address).trim();
-  execFileSync('gnome-keyring-daemon', ['--unlock', '--components=secrets'], {
-    env: { ...env, DBUS_SESSION_BUS_ADDRESS: process.env.DBUS_SESSION_BUS_ADDRESS },
-    input: 'password',
-    stdio: ['pipe', 'ignore', 'ignore'],
-  });
-  return bus;
-}
-
-const lacks = ['dbus-daemon', 'gnome-keyring-daemon'].filter(
-  program => spawnSync(program, ['--version']).status !== 0,
-);
 
 test.skipIf(lacks.length > 0)(
   `the key lies in the true store of the system${lacks.map(name => ` (${name} is not installed)`)}`,
