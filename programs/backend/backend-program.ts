@@ -1,6 +1,6 @@
 import { systemClock } from '../../src/shared/timers.ts';
 import { engineOf } from '../shared/engine-calls.ts';
-import { fileStore } from '../shared/files/file-store.ts';
+import { fileStore, removeUnfinished } from '../shared/files/file-store.ts';
 import type { LocalProgram } from '../shared/local-program.ts';
 import { serveLoopback } from '../shared/loopback-server.ts';
 import { serveAccountChannel } from './account/account-channel.ts';
@@ -28,6 +28,7 @@ export const backendProgram: LocalProgram<
     const person = await personKeeper(engine);
     const sessions = openSessions(person, secrets.sessionSigning, clock);
     const notes = followedNotes(engine, clock.now);
+    await removeUnfinished(fileStorageRoot);
     const files = fileStore(fileStorageRoot, secrets.fileStorage);
     const { answer, upgrade } = workspaceWeb({ person, sessions, notes, files, displayName });
 

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
-import { mkdir, open, rename, rm } from 'node:fs/promises';
+import { open, readdir, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { flushFolder, makeFolderDurably } from '../../../src/main/local/vault/atomic-file.ts';
 import { isUuid } from '../../../src/shared/strict-read.ts';
 import { openSealed, sealTo } from './sealed-file.ts';
 
@@ -32,7 +33,7 @@ export function fileStore(root: string, key: Uint8Array): FileStore {
     async write(id: string, content: AsyncIterable<Uint8Array>) {
       const path = pathOf(id);
       const unfinished = `${path}.${randomBytes(8).toString('hex')}${UNFINISHED}`;
-      await mkdir(dirname(path), { recursive: true, mode: 0o700 });
+      await makeFolderDurably(dirname(path));
       try {
         const file = await open(unfinished, 'wx', 0o600);
         let length: number;
@@ -43,6 +44,7 @@ export function fileStore(root: string, key: Uint8Array): FileStore {
           await file.close();
         }
         await rename(unfinished, path);
+        await flushFolder(dirname(path));
         return length;
       } catch (error) {
         await rm(unfinished, { force: true });
@@ -74,4 +76,11 @@ export function fileStore(root: string, key: Uint8Array): FileStore {
 function absent(error: NodeJS.ErrnoException): null {
   if (error.code === 'ENOENT') return null;
   throw error;
+}
+
+/** Clears away what killed writes left; only before anything is written. */
+export async function removeUnfinished(root: string): Promise<void> {
+  for (const name of await readdir(root, { recursive: true })) {
+    if (name.endsWith(UNFINISHED)) await rm(join(root, name), { force: true });
+  }
 }

@@ -1,5 +1,5 @@
 import { randomBytes, randomUUID } from 'node:crypto';
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { request } from 'node:http';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
@@ -131,6 +131,9 @@ describe('files', () => {
     await expect
       .poll(async () => (await readdir(backend.root, { recursive: true })).length)
       .toBe(2);
+    await writeFile(join(backend.root, id.slice(0, 2), `${id}.0.unfinished`), 'killed');
+    await backend.restart();
+    expect(await readdir(join(backend.root, id.slice(0, 2)))).toEqual([id]);
     expect(await (await ask('GET', `files/${id}`)).text()).toBe('old');
   });
 });
