@@ -13,24 +13,24 @@ import { workspaceWeb } from './web/workspace-web.ts';
 /** The application server of the workspace: its one person, and what its pages ask for. */
 export const backendProgram: LocalProgram<
   'fileStorage' | 'sessionSigning',
-  'fileStorageRoot' | 'language' | 'displayName',
+  'fileStorageRoot' | 'language',
   'engine'
 > = {
   name: 'backend',
   secrets: ['fileStorage', 'sessionSigning'],
-  settings: ['fileStorageRoot', 'language', 'displayName'],
+  settings: ['fileStorageRoot', 'language'],
   peers: ['engine'],
 
   async open({ hop, secrets, settings, peers }, port) {
     const clock = systemClock;
-    const { language, displayName, fileStorageRoot } = settings;
+    const { language, fileStorageRoot } = settings;
     const engine = engineOf(peers.engine);
     const person = await personKeeper(engine);
     const sessions = openSessions(person, secrets.sessionSigning, clock);
     const notes = followedNotes(engine, clock.now);
     await removeUnfinished(fileStorageRoot);
     const files = fileStore(fileStorageRoot, secrets.fileStorage);
-    const { answer, upgrade } = workspaceWeb({ person, sessions, notes, files, displayName });
+    const { answer, upgrade } = workspaceWeb({ person, sessions, notes, files });
 
     sessions.onEnded(notes.dropFollowers);
     const server = await serveLoopback({ hop, answer, upgrade });

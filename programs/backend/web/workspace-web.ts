@@ -16,8 +16,6 @@ export interface WorkspaceWebOptions {
   readonly sessions: Sessions;
   readonly notes: Notes;
   readonly files: FileStore;
-  /** What the workspace is called. */
-  readonly displayName: string;
 }
 
 export interface WorkspaceWeb {
@@ -56,10 +54,10 @@ const PATH = /^\/ws\/([a-z]+)(?:\/([^/?]+))?$/;
 
 type Route = (request: IncomingMessage, response: ServerResponse, id: string) => Promise<void>;
 
-function routesOf({ person, notes, files, displayName }: WorkspaceWebOptions) {
+function routesOf({ person, notes, files }: WorkspaceWebOptions) {
   const routes: Readonly<Record<string, Route>> = {
     async 'GET session'(_, response) {
-      replyJson(response, { displayName, createdAt: person.current()?.createdAt });
+      replyJson(response, { createdAt: person.current()?.createdAt });
     },
     async 'PUT notes/id'(request, response, id) {
       const given = readRecord(await readJson(request, MAX_CALL_BYTES), { text: isNoteText });

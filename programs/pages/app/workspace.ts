@@ -3,7 +3,6 @@ import {
   listOf,
   parseJson,
   readRecord,
-  text,
   whole,
 } from '../../../src/shared/strict-read.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
@@ -11,7 +10,8 @@ import { isNote, type Note } from '../../shared/engine-calls.ts';
 
 /** The page's way to the workspace's backend. */
 export interface Workspace {
-  session(): Promise<{ readonly displayName: string; readonly createdAt: string } | null>;
+  /** Since when the person has this workspace. */
+  session(): Promise<{ readonly createdAt: string } | null>;
   keepNote(id: string, text: string | null): Promise<number>;
   /** Hears all notes at once and after every change, and of every loss of the connection. */
   followNotes(told: (revision: number, notes: readonly Note[]) => void, lost: () => void): void;
@@ -58,5 +58,5 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
   });
 }
 
-const SESSION = { displayName: text(256), createdAt: isInstant };
+const SESSION = { createdAt: isInstant };
 const NOTES = { revision: whole(0), notes: listOf(isNote) };

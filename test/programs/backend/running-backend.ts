@@ -64,7 +64,7 @@ export async function runningBackend(person: Fields | null = null) {
       {
         hop: HOP,
         secrets: { fileStorage: KEY, sessionSigning: KEY },
-        settings: { fileStorageRoot: root, language: 'en', displayName: 'Kelvora' },
+        settings: { fileStorageRoot: root, language: 'en' },
         peers: { engine: { port: engine.port, hopSecret: ENGINE_HOP } },
       },
       {
