@@ -47,7 +47,7 @@ export function createBoundedLog({
   let size: number | null = null;
 
   const write = (line: string) => {
-    const stamped = `${new Date(now()).toISOString()} ${line}\n`;
+    const stamped = stampedLine(now(), line);
     const bytes = Buffer.byteLength(stamped);
     if (!Number.isFinite(maxBytes) || bytes > maxBytes) return;
     fs.makeFolder(folder);
@@ -68,4 +68,8 @@ export function createBoundedLog({
     }
   };
   return line => safely(() => write(line), undefined);
+}
+
+export function stampedLine(now: number, line: string): string {
+  return `${new Date(now).toISOString()} ${line}\n`;
 }

@@ -12,6 +12,8 @@ export const startNodeScriptHost: StartScriptHost = (
     cwd,
     // Nothing of this process's own options, such as a debugger's port, passes to the child.
     execArgv: [`--title=${serviceName}`],
+    // A Ctrl+C in the terminal is for this process, which then stops the programs in their order.
+    detached: process.platform !== 'win32',
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   });
   child.on('message', message => events.message(message));

@@ -37,11 +37,14 @@ export function launchProgram<Run>({
   const handed = Object.values(peers).map(peer => peer.hopSecret);
   try {
     // Keys that cannot be made now cannot be made at another attempt either.
-    const payload = safely(() => definition.startPayload({ peers }), null);
-    const { secrets = {}, settings = {} } = payload ?? {};
+    const given = safely(
+      () => ({ known: knownSecrets(), ...definition.startPayload({ peers }) }),
+      null,
+    );
+    const { known = [], secrets = {}, settings = {} } = given ?? {};
     handed.push(...Object.values(secrets));
-    for (const secret of [...knownSecrets(), hop, ...handed]) scrubber.addSecret(secret);
-    if (payload === null || launchCarriesSecret(launch, scrubber)) {
+    for (const secret of [...known, hop, ...handed]) scrubber.addSecret(secret);
+    if (given === null || launchCarriesSecret(launch, scrubber)) {
       wipe(hop);
       return 'refused';
     }

@@ -9,6 +9,8 @@ export interface RestartableProcesses {
   start(): Promise<SupervisorPhase>;
   /** Cuts a start short. A limit also holds for a stop that is already under way. */
   stop(withinMs?: number): Promise<void>;
+  /** The last resort when the process ends; reaches what a stop under way has not yet ended. */
+  killAllNow(): void;
 }
 
 export function restartableWorkspaceProcesses({
@@ -37,5 +39,6 @@ export function restartableWorkspaceProcesses({
         await supervisor?.stop('quit', withinMs);
       });
     },
+    killAllNow: () => latest?.killAllNow(),
   });
 }

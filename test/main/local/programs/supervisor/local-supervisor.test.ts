@@ -5,6 +5,15 @@ import { type Behaviour, definition, NAMES, READY, world } from './pretended-pro
 const FATAL = { type: 'kelvora-local/fatal', code: 'LOCAL_ENGINE_NO_SPACE' };
 const MINUTE = 60_000;
 
+const BACKEND_AND_PAGES = [
+  'launch backend',
+  'upstream backend 4000',
+  'launch pages',
+  'upstream pages 4000',
+  'open',
+  '= running',
+];
+
 /** Only the named program behaves so, every time. */
 const only =
   (name: string, behaviour: Behaviour) =>
@@ -22,16 +31,7 @@ describe('a start', () => {
     const started = supervisor.start();
     await clock.advance(1_000);
     expect(await started).toBe('running');
-    expect(log).toEqual([
-      '= starting',
-      'launch engine',
-      'launch backend',
-      'upstream backend 4000',
-      'launch pages',
-      'upstream pages 4000',
-      'open',
-      '= running',
-    ]);
+    expect(log).toEqual(['= starting', 'launch engine', ...BACKEND_AND_PAGES]);
     const [engine, backend] = [current('engine').start, current('backend').start];
     expect(engine).toMatchObject({ protocol: 1, child: 'engine', settings: {}, peers: {} });
     expect(engine.secrets).toMatchObject({ database: new Uint8Array(32).fill(7) });
@@ -139,16 +139,7 @@ describe('a program that fails while the group runs', () => {
     made.log.length = 0;
     return made;
   };
-  const RESTARTED = [
-    '= recovering',
-    'stop pages: dependency, 10000 ms',
-    'launch backend',
-    'upstream backend 4000',
-    'launch pages',
-    'upstream pages 4000',
-    'open',
-    '= running',
-  ];
+  const RESTARTED = ['= recovering', 'stop pages: dependency, 10000 ms', ...BACKEND_AND_PAGES];
 
   it('is restarted with all that started after it', async () => {
     const { clock, log, current } = await running();

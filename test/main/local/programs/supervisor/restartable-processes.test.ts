@@ -60,3 +60,14 @@ it('lets a quit hurry a stop that has begun without a limit', async () => {
   const lastWords = worlds[0]?.log.findLast(line => line.startsWith('stop engine'));
   expect(Number(lastWords?.match(/\d+/)?.[0])).toBeGreaterThan(5_000);
 });
+
+it('as a last resort also kills what a stop still waits for', async () => {
+  const { processes, worlds, pass } = owner(() => ({ deaf: true }));
+  void processes.start();
+  await pass(100);
+  void processes.stop();
+  await pass(1);
+  processes.killAllNow();
+  await pass(1);
+  expect(worlds[0]?.programs.some(program => program.alive)).toBe(false);
+});

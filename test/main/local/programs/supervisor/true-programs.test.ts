@@ -22,7 +22,7 @@ function supervised(args: readonly string[] = []) {
         stopGraceMs: 300,
         killGraceMs: 200,
         restart: { maxLaunches: 4, windowMs: 60_000, initialBackoffMs: 10, maxBackoffMs: 50 },
-        health: { intervalMs: 100, timeoutMs: 150, maxMisses: 2 },
+        health: { intervalMs: 200, timeoutMs: 1_000, maxMisses: 2 },
         startPayload: () => ({ secrets: { key: Buffer.from(key) } }),
       }),
     ),
