@@ -1,0 +1,111 @@
+import { p } from '../text-record.ts';
+
+/** The recovery key, the PIN and the lock. */
+export const SECRET_TEXTS = {
+  recoveryKeyTitle: p('מפתח השחזור שלך', 'Your recovery key', 'مفتاح الاسترداد الخاص بك'),
+  recoveryKeyBody: p(
+    'יש לרשום אותו ולשמור במקום בטוח, לא במחשב הזה. אם קוד ה-PIN יישכח או שהמחשב יתקלקל, רק המפתח הזה יפתח את סביבת העבודה ואת הגיבויים. הוא מוצג פעם אחת בלבד.',
+    'Write it down and keep it somewhere safe, not on this computer. If you forget your PIN or the computer breaks, only this key opens your workspace and your backups. It is shown only once.',
+    'اكتبه واحفظه في مكان آمن، ليس على هذا الحاسوب. إذا نسيت رمز PIN أو تعطل الحاسوب، فلن يفتح مساحة عملك ونسخك الاحتياطية إلا هذا المفتاح. يُعرض مرة واحدة فقط.',
+  ),
+  recoveryKeyWritten: p('רשמתי את המפתח', 'I have written it down', 'لقد كتبته'),
+  recoveryKeyWaiting: p(
+    'המפתח יוצג מיד.',
+    'The key is shown in a moment.',
+    'سيُعرض المفتاح بعد لحظة.',
+  ),
+  macScreenShare: p(
+    'המפתח עלול להיראות בשיתוף או בהקלטה של המסך. כדאי להפסיק אותם לפני שממשיכים.',
+    'The key can be seen when your screen is shared or recorded. Stop that first.',
+    'قد يظهر المفتاح عند مشاركة شاشتك أو تسجيلها. أوقف ذلك أولًا.',
+  ),
+  recoveryKeyLabel: p('מפתח שחזור', 'Recovery key', 'مفتاح الاسترداد'),
+
+  recoverKeyTitle: p(
+    'צריך את מפתח השחזור שלך',
+    'Your recovery key is needed',
+    'مفتاح الاسترداد مطلوب',
+  ),
+  recoverKeyBody: p(
+    'המחשב הזה לא יכול לפתוח יותר את המפתח של סביבת העבודה. מפתח השחזור שרשמת פותח אותה. שום דבר לא אבד.',
+    'This computer can no longer open the key of your workspace. The recovery key that you wrote down opens it. Nothing is lost.',
+    'لم يعد هذا الحاسوب قادرًا على فتح مفتاح مساحة عملك. مفتاح الاسترداد الذي كتبته يفتحها. لم يُفقد شيء.',
+  ),
+  recoverKeyButton: p('פתיחה עם המפתח', 'Open with the key', 'الفتح بالمفتاح'),
+
+  pinSetupTitle: p('בחירת קוד PIN', 'Choose a PIN', 'اختر رمز PIN'),
+  pinSetupBody: p(
+    'עם קוד ה-PIN הזה פותחים את Kelvora במחשב הזה. לפחות 6 תווים: ספרות או משפט.',
+    'You will open Kelvora on this computer with this PIN. At least 6 characters: digits or a phrase.',
+    'ستفتح Kelvora على هذا الحاسوب برمز PIN هذا. 6 أحرف على الأقل: أرقام أو عبارة.',
+  ),
+  pinLabel: p('קוד PIN', 'PIN', 'رمز PIN'),
+  pinRepeatLabel: p('אותו קוד PIN שוב', 'The same PIN again', 'رمز PIN نفسه مرة أخرى'),
+  pinMismatch: p('שני הקודים לא זהים.', 'The two PINs are not the same.', 'الرمزان غير متطابقين.'),
+  pinSetupButton: p('שמירת קוד ה-PIN', 'Save the PIN', 'حفظ رمز PIN'),
+  pinSetupProof: p(
+    'כדי לבחור קוד PIN חדש, יש להקליד תחילה את מפתח השחזור.',
+    'To choose a new PIN, first type your recovery key.',
+    'لاختيار رمز PIN جديد، اكتب مفتاح الاسترداد أولًا.',
+  ),
+  pinSetupProofFirst: p(
+    'כדי לבחור קוד PIN, יש להקליד תחילה את מפתח השחזור.',
+    'To choose a PIN, first type your recovery key.',
+    'لاختيار رمز PIN، اكتب مفتاح الاسترداد أولًا.',
+  ),
+  useRecoveryKey: p(
+    'המשך עם מפתח השחזור',
+    'Continue with the recovery key',
+    'المتابعة بمفتاح الاسترداد',
+  ),
+  lockedTitle: p('Kelvora נעולה', 'Kelvora is locked', 'Kelvora مقفل'),
+  lockedBody: p(
+    'סביבת העבודה נפתחת עם קוד ה-PIN שלך.',
+    'Your PIN opens your workspace.',
+    'يفتح رمز PIN الخاص بك مساحة عملك.',
+  ),
+  lockedButton: p('פתיחה', 'Open', 'فتح'),
+  forgotPin: p('שכחתי את קוד ה-PIN', 'I forgot my PIN', 'نسيت رمز PIN'),
+  forgotPinBody: p(
+    'מפתח השחזור שרשמת פותח את סביבת העבודה. אחר כך בוחרים קוד PIN חדש.',
+    'The recovery key that you wrote down opens your workspace. After that you choose a new PIN.',
+    'مفتاح الاسترداد الذي كتبته يفتح مساحة عملك. بعد ذلك تختار رمز PIN جديدًا.',
+  ),
+  noRecoveryKeyLink: p(
+    'גם מפתח השחזור לא אצלי',
+    "I don't have my recovery key either",
+    'ليس لديّ مفتاح الاسترداد أيضًا',
+  ),
+  noWayInTitle: p(
+    'בלי קוד PIN ובלי מפתח שחזור',
+    'Without the PIN and the recovery key',
+    'دون رمز PIN ودون مفتاح الاسترداد',
+  ),
+  noWayInBody: p(
+    'בלי אחד מהשניים אף אחד לא יכול לפתוח את סביבת העבודה, גם לא Vimra. כך היא נשארת שלך בלבד.',
+    'Without one of the two nobody can open your workspace, not even Vimra. That is what keeps it yours alone.',
+    'دون أحدهما لا يمكن لأحد فتح مساحة عملك، ولا حتى Vimra. هذا ما يبقيها لك وحدك.',
+  ),
+  noWayInStillBody: p(
+    'כדאי לחפש את המפתח בין הניירות החשובים ובמנהל הסיסמאות: 32 אותיות אנגליות וספרות. שום דבר לא נמחק, ואפשר לנסות בכל זמן.',
+    'Look for the key among your important papers and in your password manager: 32 English letters and digits. Nothing is deleted, and you can try at any time.',
+    'ابحث عن المفتاح بين أوراقك المهمة وفي مدير كلمات المرور: 32 حرفًا إنجليزيًا ورقمًا. لا يُحذف شيء، ويمكنك المحاولة في أي وقت.',
+  ),
+  noWayInStartOverBody: p(
+    'כדי להתחיל מחדש, Kelvora נסגרת ומראה את התיקייה של סביבת העבודה. אפשר להעביר אותה למקום אחר ולפתוח שוב את Kelvora. כדאי לשמור אותה: אם המפתח יימצא, הוא יפתח אותה.',
+    'To start over, Kelvora closes and shows the folder of your workspace. Move it somewhere else and open Kelvora again. Keep it: if the key turns up, it opens it.',
+    'للبدء من جديد، يُغلق Kelvora ويعرض مجلد مساحة عملك. انقله إلى مكان آخر وافتح Kelvora مرة أخرى. احتفظ به: إذا وُجد المفتاح فسيفتحه.',
+  ),
+  noWayInFoundKey: p('מצאתי את מפתח השחזור', 'I found my recovery key', 'وجدت مفتاح الاسترداد'),
+  noWayInShowFolder: p(
+    'סגירת Kelvora והצגת התיקייה',
+    'Close Kelvora and show the folder',
+    'إغلاق Kelvora وعرض المجلد',
+  ),
+  pinUnreadableTitle: p('צריך לבחור קוד PIN חדש', 'A new PIN is needed', 'يلزم رمز PIN جديد'),
+  pinUnreadableBody: p(
+    'המחשב הזה לא יכול לקרוא יותר את קוד ה-PIN שלך. יש להקליד את מפתח השחזור, ואז לבחור קוד PIN חדש.',
+    'This computer can no longer read your PIN. Type your recovery key, then choose a new PIN.',
+    'لم يعد هذا الحاسوب قادرًا على قراءة رمز PIN الخاص بك. اكتب مفتاح الاسترداد، ثم اختر رمز PIN جديدًا.',
+  ),
+} as const;

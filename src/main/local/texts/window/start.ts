@@ -1,0 +1,109 @@
+import { p } from '../text-record.ts';
+
+/** The cards of a start, an update, a restart, a backup and a restore. */
+export const START_TEXTS = {
+  startingTitle: p('Kelvora נפתחת', 'Kelvora is opening', 'يتم فتح Kelvora'),
+  startingBody: p('זה לוקח רק רגע.', 'This takes just a moment.', 'لن يستغرق ذلك سوى لحظة.'),
+  startingFirstBody: p(
+    'הפתיחה הראשונה לוקחת קצת יותר זמן.',
+    'The first time takes a little longer.',
+    'يستغرق الفتح في المرة الأولى وقتًا أطول قليلًا.',
+  ),
+  startingLong: p(
+    'זה לוקח יותר זמן מהרגיל, ועדיין ממשיך.',
+    'This is taking longer than usual, and is still going on.',
+    'يستغرق هذا وقتًا أطول من المعتاد، وما زال مستمرًا.',
+  ),
+  openingWorkspaceTitle: p('סביבת העבודה נפתחת', 'Your workspace is opening', 'يتم فتح مساحة عملك'),
+  openingWorkspaceBody: p(
+    'עוד רגע היא על המסך.',
+    'It is on the screen in a moment.',
+    'ستظهر على الشاشة بعد لحظة.',
+  ),
+  updatingTitle: p(
+    'סביבת העבודה מתעדכנת',
+    'Your workspace is being updated',
+    'يتم تحديث مساحة عملك',
+  ),
+  updatingBody: p(
+    'לפני העדכון נשמר עותק של הכול. כדאי להשאיר את המחשב דולק.',
+    'A copy of everything is saved first. Leave the computer on.',
+    'تُحفظ نسخة من كل شيء أولًا. اترك الحاسوب قيد التشغيل.',
+  ),
+  updatingOnce: p(
+    'זה קורה פעם אחת אחרי גרסה חדשה.',
+    'This happens once after a new version.',
+    'يحدث هذا مرة واحدة بعد كل إصدار جديد.',
+  ),
+  updatingStepOf: p(
+    'מעדכנים, שלב {n} מתוך {m}',
+    'Updating, step {n} of {m}',
+    'التحديث، الخطوة {n} من {m}',
+  ),
+  programUpdatingTitle: p('Kelvora מתעדכנת', 'Kelvora is being updated', 'يتم تحديث Kelvora'),
+  programUpdatingBody: p(
+    'Kelvora תיסגר ותיפתח מחדש מעצמה.',
+    'Kelvora closes and opens again by itself.',
+    'سيُغلق Kelvora ويُفتح من جديد تلقائيًا.',
+  ),
+
+  unavailableTitle: p(
+    'Kelvora לא הצליחה לפתוח את סביבת העבודה',
+    'Kelvora could not open your workspace',
+    'لم يتمكن Kelvora من فتح مساحة عملك',
+  ),
+  pageUnavailable: p(
+    'החלון של סביבת העבודה לא נטען. מה ששמרת נמצא במחשב הזה.',
+    'The window of your workspace did not load. What you saved is on this computer.',
+    'لم تُحمَّل نافذة مساحة عملك. ما حفظته موجود على هذا الحاسوب.',
+  ),
+  partEngine: p('מסד הנתונים', 'the database', 'قاعدة البيانات'),
+  partBackend: p('שירות סביבת העבודה', 'the workspace service', 'خدمة مساحة العمل'),
+  partPages: p('המסכים', 'the pages', 'الصفحات'),
+  partOther: p('חלק פנימי', 'an inner part', 'جزء داخلي'),
+  restartingTitle: p(
+    'סביבת העבודה מופעלת מחדש',
+    'Your workspace is restarting',
+    'تُعاد تشغيل مساحة عملك',
+  ),
+  restartingBody: p(
+    'חלק ממנה נעצר ועולה שוב. מה ששמרת נמצא במחשב הזה.',
+    'A part of it stopped and is starting again. What you saved is on this computer.',
+    'توقف جزء منها ويبدأ من جديد. ما حفظته موجود على هذا الحاسوب.',
+  ),
+
+  backingUpTitle: p('הגיבוי נשמר', 'Your backup is being saved', 'يتم حفظ نسختك الاحتياطية'),
+  backingUpBody: p(
+    'סביבת העבודה נפתחת שוב כשהגיבוי מוכן.',
+    'Your workspace opens again when the backup is ready.',
+    'ستُفتح مساحة عملك من جديد عندما تجهز النسخة الاحتياطية.',
+  ),
+  restoringTitle: p(
+    'הגיבוי משוחזר',
+    'Your backup is being restored',
+    'تتم استعادة نسختك الاحتياطية',
+  ),
+  restoringBody: p(
+    'כדאי להשאיר את המחשב דולק עד לסיום.',
+    'Leave the computer on until it is done.',
+    'اترك الحاسوب قيد التشغيل حتى تنتهي العملية.',
+  ),
+  backupDoneTitle: p('הגיבוי נשמר', 'The backup was saved', 'حُفظت النسخة الاحتياطية'),
+  backupDoneBody: p(
+    'רק מפתח השחזור שלך פותח אותו. כדאי לשמור את הגיבוי בכונן אחר.',
+    'Only your recovery key opens it. Best keep the backup on another drive.',
+    'لا يفتحها إلا مفتاح الاسترداد الخاص بك. يُفضّل حفظ النسخة على قرص آخر.',
+  ),
+  backupFailedTitle: p('הגיבוי לא נשמר', 'The backup was not saved', 'لم تُحفظ النسخة الاحتياطية'),
+  restoreDoneTitle: p('הגיבוי שוחזר', 'The backup was restored', 'استُعيدت النسخة الاحتياطية'),
+  restoreDoneBody: p(
+    'סביבת העבודה היא עכשיו כמו בגיבוי.',
+    'Your workspace is now as it was in the backup.',
+    'أصبحت مساحة عملك الآن كما كانت في النسخة الاحتياطية.',
+  ),
+  restoreFailedTitle: p(
+    'הגיבוי לא שוחזר',
+    'The backup was not restored',
+    'لم تُستعد النسخة الاحتياطية',
+  ),
+} as const;
