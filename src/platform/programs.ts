@@ -60,6 +60,8 @@ function forkProgram(
     env,
     ...(cwd === undefined ? {} : { cwd }),
     execArgv: [`--title=${serviceName}`],
+    // A Ctrl+C in the terminal is for this process, which then ends its programs in their order.
+    detached: process.platform !== 'win32',
     serialization: 'advanced',
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   });

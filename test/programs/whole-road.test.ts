@@ -11,7 +11,6 @@ import {
   localPageServerDefinition,
 } from '../../src/main/local/programs/child-definitions.ts';
 import { childProcessLauncher } from '../../src/main/local/programs/child-process-launcher.ts';
-import { startNodeScriptHost } from '../../src/main/local/programs/node-script-host.ts';
 import { LocalSupervisor } from '../../src/main/local/programs/supervisor/local-supervisor.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { builtPrograms } from './built-programs.ts';
@@ -56,7 +55,7 @@ async function workspace() {
   const restart = { maxLaunches: 9, windowMs: 60_000, initialBackoffMs: 10, maxBackoffMs: 10 };
   const supervisor = new LocalSupervisor({
     children: children.map(child => ({ ...child, restart })),
-    launcher: channel.wrap(childProcessLauncher(startNodeScriptHost)),
+    launcher: channel.wrap(childProcessLauncher()),
     front: {
       setUpstream(name, target) {
         if (!target) upstreams.delete(name);

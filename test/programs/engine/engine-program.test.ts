@@ -8,7 +8,6 @@ import {
   type ChildMessage,
   parseChildMessage,
 } from '../../../src/main/local/programs/child-protocol.ts';
-import { startNodeScriptHost } from '../../../src/main/local/programs/node-script-host.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
 import { builtEngine, MIGRATIONS_ROOT } from './built-engine.ts';
 
@@ -18,7 +17,7 @@ const KEY = randomBytes(32);
 
 /** Starts the program as the main side does; answers its first word and the means to talk to it. */
 async function start(root: string, database = KEY) {
-  const program = childProcessLauncher(startNodeScriptHost).launch({
+  const program = childProcessLauncher().launch({
     name: 'engine',
     entry: built.program,
     args: [],

@@ -5,7 +5,6 @@ import {
   workerEngine,
 } from '../../../src/main/local/engine/engine-facade.ts';
 import { childProcessLauncher } from '../../../src/main/local/programs/child-process-launcher.ts';
-import { startNodeScriptHost } from '../../../src/main/local/programs/node-script-host.ts';
 import type { ProcessHandle } from '../../../src/main/local/programs/process-launcher.ts';
 import type { BuiltEngine } from './built-engine.ts';
 import { keysOf } from './workspace-fixture.ts';
@@ -18,7 +17,7 @@ export interface RunningEngine {
 
 /** The engine behind its true worker process, for one test. */
 export async function runningEngine(built: BuiltEngine): Promise<RunningEngine> {
-  const launcher = childProcessLauncher(startNodeScriptHost);
+  const launcher = childProcessLauncher();
   let worker: ProcessHandle | null = null;
   const { engine, stop } = workerEngine(await built.load(), {
     launcher: {

@@ -1,14 +1,12 @@
 import { fileURLToPath } from 'node:url';
 import { describe, expect, it, onTestFinished } from 'vitest';
-import {
-  childProcessLauncher,
-  type ScriptHostEvents,
-} from '../../../../src/main/local/programs/child-process-launcher.ts';
-import { startNodeScriptHost } from '../../../../src/main/local/programs/node-script-host.ts';
+import { childProcessLauncher } from '../../../../src/main/local/programs/child-process-launcher.ts';
 import type { ExitRecord } from '../../../../src/main/local/programs/process-launcher.ts';
+import { emitter, heard } from '../../../../src/platform/events.ts';
+import type { SupervisedProgramEvents } from '../../../../src/platform/programs.ts';
 
 describe('a launched program', () => {
-  const launcher = childProcessLauncher(startNodeScriptHost);
+  const launcher = childProcessLauncher();
   const launch = (args: string[] = [], cwd?: string) => {
     const handle = launcher.launch({
       name: 'engine',
@@ -41,24 +39,26 @@ describe('a launched program', () => {
     expect(await launch(['crash-at-once']).exit).toEqual({ code: 3, signal: null });
   });
 
-  it('tells a start that never was', async () => {
-    const { exit } = launch([], '/no/such/folder');
-    expect(await exit).toEqual({ code: null, signal: 'spawn-failed' });
+  it('is refused by a throw when the platform cannot start it', () => {
+    expect(() => launch([], '/no/such/folder')).toThrow();
   });
 });
 
 describe('the launcher over its platform', () => {
   const launched = (platform: NodeJS.Platform) => {
     const calls: unknown[] = [];
-    let events: ScriptHostEvents | undefined;
-    const handle = childProcessLauncher(
-      (_, given) => {
-        events = given;
-        return { pid: 7, post: sent => calls.push(sent), terminate: () => calls.push('terminate') };
-      },
-      { platform, killPid: (...kill) => calls.push(kill) },
-    ).launch({ name: 'engine', entry: '/x', args: [], env: {} });
-    return { handle, calls, exit: (code: number) => events?.exit({ code, signal: null }) };
+    const events = emitter<SupervisedProgramEvents>();
+    const child = {
+      ...heard(events),
+      pid: 7,
+      postMessage: (sent: unknown) => calls.push(sent),
+      kill: () => calls.push('terminate'),
+    };
+    const handle = childProcessLauncher(() => child, {
+      platform,
+      killPid: (...kill) => calls.push(kill),
+    }).launch({ name: 'engine', entry: '/x', args: [], env: {} });
+    return { handle, calls, exit: (code: number) => events.tell('exit', code) };
   };
 
   it.each([

@@ -2,7 +2,6 @@ import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { describe, expect, it, onTestFinished } from 'vitest';
 import { childProcessLauncher } from '../../../../../src/main/local/programs/child-process-launcher.ts';
-import { startNodeScriptHost } from '../../../../../src/main/local/programs/node-script-host.ts';
 import { LocalSupervisor } from '../../../../../src/main/local/programs/supervisor/local-supervisor.ts';
 import type { SupervisorState } from '../../../../../src/main/local/programs/supervisor/supervisor-state.ts';
 import { definition, NAMES } from './pretended-programs.ts';
@@ -11,7 +10,7 @@ const entry = fileURLToPath(new URL('../small-program.mjs', import.meta.url));
 const key = Buffer.from('0123456789abcdef0123456789abcdef');
 
 /** True child processes, with waits that a test can sit through. */
-function supervised(args: readonly string[] = []) {
+function supervised(args: readonly string[] = [], maxLaunches = 4) {
   const lines: string[] = [];
   const states: SupervisorState[] = [];
   const supervisor = new LocalSupervisor({
@@ -21,12 +20,12 @@ function supervised(args: readonly string[] = []) {
         readyTimeoutMs: 5_000,
         stopGraceMs: 300,
         killGraceMs: 200,
-        restart: { maxLaunches: 4, windowMs: 60_000, initialBackoffMs: 10, maxBackoffMs: 50 },
-        health: { intervalMs: 200, timeoutMs: 1_000, maxMisses: 2 },
+        restart: { maxLaunches, windowMs: 60_000, initialBackoffMs: 10, maxBackoffMs: 50 },
+        health: { intervalMs: 200, timeoutMs: 600, maxMisses: 2 },
         startPayload: () => ({ secrets: { key: Buffer.from(key) } }),
       }),
     ),
-    launcher: childProcessLauncher(startNodeScriptHost),
+    launcher: childProcessLauncher(),
     hasSingleInstanceLock: () => true,
     onState: state => states.push(state),
     onOutputLine: (_, line) => lines.push(line),
@@ -64,6 +63,20 @@ describe.each(['SIGKILL', 'SIGSTOP'] as const)('after %s', signal => {
     await supervisor.stop();
     expect(after.filter(lives)).toEqual([]);
   });
+});
+
+it('comes back from kills at any moment', async () => {
+  const { supervisor, pids, reached } = supervised([], 100);
+  void supervisor.start();
+  for (let kill = 0; kill < 30; kill += 1) {
+    await new Promise(resolve => setTimeout(resolve, (kill * 37) % 90));
+    const living = supervisor.state().children.flatMap(({ pid }) => pid ?? []);
+    const victim = living[kill % Math.max(1, living.length)];
+    if (victim !== undefined && lives(victim)) process.kill(victim, 'SIGKILL');
+  }
+  await new Promise(resolve => setTimeout(resolve, 100));
+  await reached('running');
+  expect(pids().filter(lives)).toHaveLength(3);
 });
 
 it('stops programs that neither hear nor answer', async () => {
