@@ -4,7 +4,7 @@ import { bridgeScripts, sentText } from './bridge/messages.ts';
 import { DesktopError } from './desktop-error.ts';
 import { type Cancellable, cancellable, emitter, type Heard, heard } from './events.ts';
 import type { Arguments, Host } from './host.ts';
-import { type LoadError, pageLoads } from './page-loads.ts';
+import { LoadError, pageLoads } from './page-loads.ts';
 import type { HostEvents, Operations, Questions } from './protocol.ts';
 import type { Session, SessionKeeper } from './sessions.ts';
 
@@ -114,8 +114,9 @@ export interface PagePorts {
   readonly openOutside: (url: string) => void;
 }
 
-/** Addresses that pages can show; any other belongs to another program. */
+/** Addresses that pages can show; any other belongs to another program, and the engine says nothing of it. */
 const SHOWN = /^(?:https?|file|data|blob|about|view-source|devtools):/i;
+const UNKNOWN_SCHEME = -302;
 
 /** One page, and what the host tells of it. */
 export function openPage(
@@ -167,6 +168,7 @@ export function openPage(
     { headers = {} }: { headers?: Readonly<Record<string, string>> } = {},
   ) {
     if (state.destroyed) throw new DesktopError('DESKTOP_GONE');
+    if (!SHOWN.test(url)) throw new LoadError(UNKNOWN_SCHEME, url);
     sentTo.main = url;
     await loads.ask(url, load => order('page.load', { load, url, headers }));
   }
