@@ -1,4 +1,5 @@
 import { type FileHandle, open } from 'node:fs/promises';
+import { BLOCK_BYTES, blockReader, blockWriter } from '../../shared/files/blocks.ts';
 import { frameCipher, TAG_BYTES } from '../../shared/files/frame-cipher.ts';
 import { EngineError } from '../engine-error.ts';
 import { type ReadHead, readHead, requireKey } from './archive-head.ts';
@@ -8,7 +9,7 @@ export const FRAME = Object.freeze({ summary: 1, entry: 2, data: 3, end: 4 });
 export type FrameKind = (typeof FRAME)[keyof typeof FRAME];
 
 /** How much of a file travels in one frame; never more than a few frames are in memory. */
-export const DATA_BYTES = 1024 * 1024;
+export const DATA_BYTES = BLOCK_BYTES;
 const LENGTH_BYTES = 4;
 const MAX_SEALED_BYTES = DATA_BYTES + 1 + TAG_BYTES;
 const PURPOSE = 'kelvora-local/backup';
@@ -23,30 +24,20 @@ export interface FrameWriter {
 export function frameWriter(file: FileHandle, key: Uint8Array, salt: Uint8Array): FrameWriter {
   const cipher = frameCipher(key, salt, PURPOSE);
   let index = 0;
-  let held: Buffer[] = [];
-  let heldBytes = 0;
-
-  const flush = async () => {
-    const bytes = Buffer.concat(held);
-    held = [];
-    heldBytes = 0;
-    await file.appendFile(bytes);
-  };
+  const blocks = blockWriter(file);
   const add = async (kind: FrameKind, body: Uint8Array) => {
     const sealed = cipher.seal(index, kind === FRAME.end, Buffer.concat([Buffer.of(kind), body]));
     index += 1;
     const length = Buffer.alloc(LENGTH_BYTES);
     length.writeUInt32BE(sealed.length);
-    held.push(length, sealed);
-    heldBytes += sealed.length;
-    // Many small files would otherwise cost a write each.
-    if (heldBytes >= DATA_BYTES) await flush();
+    await blocks.add(length);
+    await blocks.add(sealed);
   };
   return Object.freeze({
     write: add,
     async end(body: Uint8Array) {
       await add(FRAME.end, body);
-      await flush();
+      await blocks.flush();
     },
     close: () => cipher.close(),
   });
@@ -67,11 +58,17 @@ export async function* readFrames(
   requireKey(head, key);
   const cipher = frameCipher(key, head.salt, PURPOSE);
   try {
+    const blocks = blockReader(file, head.headBytes, head.archiveBytes);
+    const take = async (length: number) => {
+      const bytes = await blocks.take(length);
+      if (bytes.length !== length) throw invalid();
+      return bytes;
+    };
     let at = head.headBytes;
     for (let index = 0; ; index += 1) {
-      const length = (await exactly(file, at, LENGTH_BYTES)).readUInt32BE();
+      const length = (await take(LENGTH_BYTES)).readUInt32BE();
       if (length <= TAG_BYTES || length > MAX_SEALED_BYTES) throw invalid();
-      const sealed = await exactly(file, at + LENGTH_BYTES, length);
+      const sealed = await take(length);
       at += LENGTH_BYTES + length;
       const last = at === head.archiveBytes;
       const plain = openFrame(() => cipher.open(index, last, sealed));
@@ -96,12 +93,6 @@ export async function withArchive<T>(
   } finally {
     await file.close();
   }
-}
-
-async function exactly(file: FileHandle, at: number, length: number): Promise<Buffer> {
-  const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, at);
-  if (bytesRead !== length) throw invalid();
-  return buffer;
 }
 
 function openFrame(open: () => Buffer): Buffer {

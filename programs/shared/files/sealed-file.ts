@@ -1,5 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { FileHandle } from 'node:fs/promises';
+import { BLOCK_BYTES, blockReader, blockWriter } from './blocks.ts';
 import { type FrameCipher, frameCipher, SALT_BYTES, TAG_BYTES } from './frame-cipher.ts';
 
 /**
@@ -32,9 +33,10 @@ export async function sealTo(
   const salt = randomBytes(SALT_BYTES);
   const cipher = frameCipher(key, salt, PURPOSE);
   const digest = createHash('sha256');
-  const write = async (bytes: Uint8Array) => {
+  const blocks = blockWriter(file);
+  const write = (bytes: Uint8Array) => {
     digest.update(bytes);
-    await file.appendFile(bytes);
+    return blocks.add(bytes);
   };
   try {
     await write(Buffer.concat([MARK, salt]));
@@ -51,7 +53,8 @@ export async function sealTo(
       }
     }
     await write(cipher.seal(index, true, held));
-    await file.appendFile(digest.digest());
+    await blocks.add(digest.digest());
+    await blocks.flush();
     return length;
   } finally {
     cipher.close();
@@ -71,7 +74,7 @@ export async function openSealed(file: FileHandle, key: Uint8Array): Promise<Sea
   const sealedBytes = size - HEAD_BYTES - DIGEST_BYTES;
   const frames = Math.ceil(sealedBytes / SEALED_FRAME_BYTES);
   const length = sealedBytes - frames * TAG_BYTES;
-  const head = await bytesAt(file, 0, HEAD_BYTES);
+  const head = await blockReader(file, 0, HEAD_BYTES).take(HEAD_BYTES);
   if (frames < 1 || length < 0 || !head.subarray(0, MARK.length).equals(MARK)) {
     throw new SealedFileError('damaged');
   }
@@ -80,11 +83,16 @@ export async function openSealed(file: FileHandle, key: Uint8Array): Promise<Sea
   return Object.freeze({
     length,
     async *read(start = 0, end = length) {
-      for (let index = Math.floor(start / FRAME_BYTES); index < frames; index += 1) {
+      const first = Math.floor(start / FRAME_BYTES);
+      const blocks = blockReader(
+        file,
+        HEAD_BYTES + first * SEALED_FRAME_BYTES,
+        HEAD_BYTES + sealedBytes,
+      );
+      for (let index = first; index < frames; index += 1) {
         const last = index === frames - 1;
-        const at = index * SEALED_FRAME_BYTES;
-        const sealedLength = last ? sealedBytes - at : SEALED_FRAME_BYTES;
-        const sealed = await bytesAt(file, HEAD_BYTES + at, sealedLength);
+        const sealedLength = last ? sealedBytes - index * SEALED_FRAME_BYTES : SEALED_FRAME_BYTES;
+        const sealed = await blocks.take(sealedLength);
         const plain = await openFrame(file, cipher, index, last, sealed);
         const offset = index * FRAME_BYTES;
         const part = plain.subarray(Math.max(0, start - offset), Math.max(0, end - offset));
@@ -100,10 +108,12 @@ export async function openSealed(file: FileHandle, key: Uint8Array): Promise<Sea
 export async function isIntact(file: FileHandle): Promise<boolean> {
   const { size } = await file.stat();
   const check = digestCheck();
-  for (let at = 0; at < size; at += SEALED_FRAME_BYTES) {
-    check.update(await bytesAt(file, at, Math.min(SEALED_FRAME_BYTES, size - at)));
+  const blocks = blockReader(file, 0, size);
+  for (;;) {
+    const block = await blocks.take(BLOCK_BYTES);
+    if (block.length === 0) return check.holds();
+    check.update(block);
   }
-  return check.holds();
 }
 
 /** The same for bytes that pass by on their way elsewhere. */
@@ -133,15 +143,4 @@ async function openFrame(
   } catch {
     throw new SealedFileError((await isIntact(file)) ? 'other-key' : 'damaged');
   }
-}
-
-async function bytesAt(file: FileHandle, position: number, length: number): Promise<Buffer> {
-  const bytes = Buffer.alloc(Math.max(0, length));
-  let filled = 0;
-  while (filled < bytes.length) {
-    const { bytesRead } = await file.read(bytes, filled, bytes.length - filled, position + filled);
-    if (bytesRead === 0) throw new SealedFileError('damaged');
-    filled += bytesRead;
-  }
-  return bytes;
 }

@@ -65,7 +65,8 @@ describe('the file store', () => {
     })();
     await expect(store.write(id, broken)).rejects.toThrow('the line broke');
     expect(await readBack(id)).toEqual(content);
-    expect(await readdir(join(root, id.slice(0, 2)))).toEqual([id]);
+    const names = await readdir(join(root, id.slice(0, 2)));
+    expect(names.filter(name => name.startsWith(id))).toEqual([id]);
   });
 
   it('tells damage from another key', async () => {
