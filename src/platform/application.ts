@@ -125,6 +125,7 @@ export function createApplication({
   /** A newer attempt to quit takes the place of one that a page still holds. */
   let attempt = 0;
   let closing = 0;
+  let exitCode = 0;
 
   function folder(which: FolderName): string {
     switch (which) {
@@ -172,8 +173,8 @@ export function createApplication({
     const event = cancellable();
     events.tell('will-quit', event);
     if (event.defaultPrevented) return;
-    events.tell('quit', 0);
-    exit(0);
+    events.tell('quit', exitCode);
+    exit(exitCode);
   }
 
   function exit(code: number) {
@@ -186,6 +187,7 @@ export function createApplication({
     console.error(
       `The window host ${reason === 'ended' ? 'ended' : 'does not answer'}; the program ends.`,
     );
+    exitCode = 1;
     attempt += 1;
     closing += 1;
     windows().lost();
@@ -235,6 +237,7 @@ export function createApplication({
         lock ??= takeInstanceLock(folder('userData'), args, started =>
           events.tell('second-start', started),
         );
+        if (lock !== null) host.prepare();
         return lock !== null;
       },
       hasLock: () => lock !== null,

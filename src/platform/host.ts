@@ -6,6 +6,8 @@ export type Answer<Op extends keyof Operations> = ReturnType<Operations[Op]>;
 
 /** The desktop's other side: a window host, or a host in memory for tests. */
 export interface Host {
+  /** A start will follow: what needs no options can begin. */
+  prepare(): void;
   /** Resolves after the event `ready`; what was asked before is done first of all. */
   start(options: StartOptions): Promise<void>;
   /** Rejects with a `HostError`. */

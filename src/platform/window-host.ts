@@ -30,11 +30,13 @@ export function createWindowHost({ command, clock = systemClock }: WindowHostOpt
   let tellLoss: (reason: HostLoss) => void = () => {};
   let child: ChildProcess | null = null;
   let stopPings = () => {};
+  let failStart = () => {};
   let isOver = false;
 
   function end() {
     isOver = true;
     stopPings();
+    failStart();
     wire.close();
     child?.stdin?.end();
   }
@@ -64,32 +66,33 @@ export function createWindowHost({ command, clock = systemClock }: WindowHostOpt
     });
   }
 
+  function open() {
+    if (child !== null || isOver) return;
+    child = spawn(program, args, { stdio: ['pipe', 'pipe', 'inherit'], windowsHide: true });
+    child.on('error', () => lose('ended'));
+    child.on('exit', () => lose('ended'));
+    // Its end is told by `exit`; what was being written is of no use to anybody.
+    child.stdin?.on('error', () => {});
+    if (child.stdout) eachLine(child.stdout, wire.hear);
+  }
+
   function start(options: StartOptions): Promise<void> {
+    open();
     return new Promise((resolve, reject) => {
-      const started = spawn(program, args, {
-        stdio: ['pipe', 'pipe', 'inherit'],
-        windowsHide: true,
-      });
-      child = started;
-      const ended = () => {
-        reject(new HostError('lost'));
-        lose('ended');
-      };
-      started.on('error', ended);
-      started.on('exit', ended);
-      // Its end is told by `exit`; what was being written is of no use to anybody.
-      started.stdin.on('error', () => {});
-      eachLine(started.stdout, wire.hear);
+      failStart = () => reject(new HostError('lost'));
+      if (isOver) failStart();
       wire.on('ready', () => {
         watch();
         resolve();
       });
-      started.stdin.write(`${JSON.stringify({ start: options })}\n`);
-      wire.open(line => started.stdin.write(`${line}\n`));
+      const write = (line: string) => child?.stdin?.write(`${line}\n`);
+      write(JSON.stringify({ start: options }));
+      wire.open(write);
     });
   }
 
   return Object.freeze({
+    prepare: open,
     start,
     call: wire.call,
     tell: wire.tell,

@@ -111,7 +111,7 @@ test('a lost window host leaves the ordered stop its time, then the program ends
   release();
   application.quit();
   await settle();
-  expect(exits).toEqual([0]);
+  expect(exits).toEqual([1]);
 });
 
 test('the program gets ready only once all that holds it has settled', async () => {

@@ -138,6 +138,7 @@ export function testHost(): TestHost {
 
   const imitation = imitateWindowHost(fire);
   return {
+    prepare: () => {},
     order: () => log.map(({ op }) => op),
     started: () => startedWith,
     async start(options) {
