@@ -1,7 +1,21 @@
+import type {
+  DocumentsScreen,
+  OperationResult,
+  SignInRefusal,
+} from '../main/local/application/application-state.ts';
 import type { InterfaceLanguage } from './interface-language.ts';
 
-/** Main side to page, and page to main side: the channel is this prefix and "view" or an action. */
+/** Each action of the person has a channel of its own: this prefix and the action's name. */
 export const WINDOW_CHANNEL_PREFIX = 'kelvora-local-window:';
+/** The main side sends each new card; the page asks for the card of now. */
+export const WINDOW_VIEW_CHANNEL = `${WINDOW_CHANNEL_PREFIX}view`;
+/** The page has painted the recovery key. */
+export const WINDOW_KEY_SHOWN_CHANNEL = `${WINDOW_CHANNEL_PREFIX}keyShown`;
+
+/** Whether an action was taken up; how it ended is told by the next card. */
+export interface WindowAnswer {
+  readonly accepted: boolean;
+}
 
 export const WINDOW_ACTIONS = Object.freeze([
   'signIn',
@@ -124,7 +138,7 @@ export interface LocalWindowView {
   readonly error: CodedProblem | null;
   readonly notices: readonly string[];
 
-  readonly result?: Readonly<Record<string, unknown>>;
+  readonly result?: OperationResult;
   readonly step?: string | null;
   readonly progress?: Progress | null;
   readonly unavailableCode?: string;
@@ -133,11 +147,16 @@ export interface LocalWindowView {
   readonly removal?: RemovalView;
   readonly takesSecret?: true;
   readonly recoveryKey?: string;
+  /** The key is withheld until the page asks for it with this number. */
   readonly keyPending?: number;
+  /** The page reports with this number that it has painted the key. */
+  readonly keyToken?: number;
+  readonly keyConfirmable?: true;
+  readonly screenShareWarning?: true;
   readonly firstRunNotices?: readonly string[];
   readonly start?: StartView;
   readonly signIn?: SignInView;
-  readonly documents?: Readonly<Record<string, unknown>>;
+  readonly documents?: DocumentsScreen;
   readonly shownEmail?: string;
   readonly shownAccountName?: string;
   readonly remainingMs?: number;
@@ -150,7 +169,7 @@ export interface LocalWindowView {
   readonly recordingNotice?: RecordingNotice;
   readonly account?: Readonly<Record<string, unknown>>;
   readonly pageDialogOpen?: true;
-  readonly coverUntil?: number;
+  readonly coverUntil?: string;
   readonly question?: QuestionCard;
   readonly over?: true;
   readonly holdRefused?: { readonly code: string };
@@ -188,7 +207,7 @@ export interface SignInView {
   readonly remainingMs?: number;
   readonly computers?: readonly ComputerView[] | null;
   readonly chosen?: ComputerView;
-  readonly refusal: Readonly<Record<string, unknown>> | null;
+  readonly refusal: SignInRefusal | null;
 }
 
 export interface ComputerView {

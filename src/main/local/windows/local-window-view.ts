@@ -53,7 +53,7 @@ export function pageUnavailableView(state: ApplicationState): LocalWindowView {
 
 export function coveredView(
   state: ApplicationState,
-  cover: { readonly until: number; readonly saving: boolean },
+  cover: { readonly until: string; readonly saving: boolean },
   answer: { readonly error: LocalWindowView['error']; readonly busy: boolean },
 ): LocalWindowView {
   const facts = { busy: answer.busy, coverUntil: cover.until };

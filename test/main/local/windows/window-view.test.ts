@@ -361,12 +361,12 @@ describe('the other cards', () => {
 
   it('covers a recording and saves it', () => {
     const answer = { error: { code: 'LOCAL_PIN_WRONG' }, busy: false };
-    expect(coveredView(state, { until: 5, saving: false }, answer)).toMatchObject({
+    expect(coveredView(state, { until: '18:40', saving: false }, answer)).toMatchObject({
       screen: 'covered',
       error: answer.error,
-      coverUntil: 5,
+      coverUntil: '18:40',
     });
-    expect(coveredView(state, { until: 5, saving: true }, answer)).toMatchObject({
+    expect(coveredView(state, { until: '18:40', saving: true }, answer)).toMatchObject({
       screen: 'covered-saving',
       error: null,
       actions: ['quit', ALL],

@@ -4,7 +4,7 @@ import type { LocalAccessSnapshot, ProofAnswer } from '../../access/access-snaps
 import type { LocalAccessState } from '../../access/access-states.ts';
 import type { LocalWorkspaceAccess } from '../../access/workspace-access.ts';
 import { REMOVAL_PROOF_MS, sameRemovalWord } from '../../removal/local-workspace-removal.ts';
-import { REMOVAL_WORD } from '../../texts/removal-word.ts';
+import { UI } from '../../texts/window-texts.ts';
 import type { RemovalScreen } from '../application-state.ts';
 import type { RemovalPorts } from './removal-ports.ts';
 import { removalRun } from './removal-run.ts';
@@ -129,7 +129,7 @@ export function createRemovalFlow(ports: RemovalPorts) {
     if (running) return running;
     const shown = screen();
     if (!run || !hooks || shown?.step !== 'word' || shown.busy) return;
-    if (!sameRemovalWord(typed, REMOVAL_WORD[store.current().language])) {
+    if (!sameRemovalWord(typed, UI.removeWorkspaceWord[store.current().language])) {
       show({ error: Object.freeze({ code: 'LOCAL_REMOVAL_WORD_WRONG' }) });
       return;
     }

@@ -1,0 +1,63 @@
+import type { Window } from '../../../platform/windows.ts';
+import type { LocalWindowView } from '../../../shared/local-window-contract.ts';
+import { needsCaptureProtection, withKeyWithheld } from './view-decorations.ts';
+
+/**
+ * Keeps the recovery key out of screen captures: the page gets it only once its window is protected
+ * and has painted so, and the person may confirm it only once it has been drawn.
+ */
+export interface KeyGate {
+  /** The view as the window may have it now; every view goes through here. */
+  guarded(window: Window, view: LocalWindowView): LocalWindowView;
+  /** The page has painted under this protection: the key may follow. */
+  release(token: unknown): void;
+  /** The page has drawn the key that it got under this protection. */
+  drawn(token: unknown): void;
+  isKeyOnScreen(): boolean;
+}
+
+const NONE = -1;
+
+export function createKeyGate(platform: NodeJS.Platform): KeyGate {
+  let bound: Window | null = null;
+  let isProtected = false;
+  /** Names one stretch of protection, so that an answer to an earlier one means nothing. */
+  let token = 0;
+  let released = NONE;
+  let shown = NONE;
+
+  function protect(window: Window, wanted: boolean) {
+    if (bound !== window) {
+      bound = window;
+      isProtected = false;
+      token += 1;
+    }
+    if (wanted === isProtected) return;
+    // Where a computer cannot protect windows the person still needs the key.
+    window.setContentProtection(wanted).catch(() => {});
+    isProtected = wanted;
+    if (wanted) token += 1;
+  }
+
+  return Object.freeze({
+    guarded(window: Window, view: LocalWindowView) {
+      protect(window, needsCaptureProtection(view));
+      if (view.recoveryKey === undefined) return view;
+      // Programs that record the screen of a Mac see protected windows all the same.
+      const warned = platform === 'darwin' ? { ...view, screenShareWarning: true as const } : view;
+      if (released !== token) return withKeyWithheld(warned, token);
+      return Object.freeze({
+        ...warned,
+        keyToken: token,
+        ...(shown === token && { keyConfirmable: true as const }),
+      });
+    },
+    release(asked: unknown) {
+      if (isProtected && asked === token) released = token;
+    },
+    drawn(asked: unknown) {
+      if (isProtected && asked === token && released === token) shown = token;
+    },
+    isKeyOnScreen: () => isProtected && released === token && shown === token,
+  });
+}

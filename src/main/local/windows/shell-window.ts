@@ -1,0 +1,120 @@
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { ChannelEvent } from '../../../platform/channels.ts';
+import type { Desktop } from '../../../platform/desktop.ts';
+import type { Window } from '../../../platform/windows.ts';
+import {
+  type LocalWindowView,
+  WINDOW_VIEW_CHANNEL,
+} from '../../../shared/local-window-contract.ts';
+import type { LocalConfiguration } from '../configuration/configuration.ts';
+import { applyShellWindowSessionRules } from '../session/session-rules.ts';
+import { UI } from '../texts/window-texts.ts';
+import { createKeyGate } from './key-gate.ts';
+
+export const WINDOW_SIZE = Object.freeze({
+  width: 1120,
+  height: 760,
+  minWidth: 560,
+  minHeight: 400,
+});
+export const PRE_PAINT_COLOUR = '#F5F2EC';
+const SHELL_SESSION = 'kelvora-local-shell';
+
+export interface ShellWindowPorts {
+  readonly desktop: Pick<Desktop, 'application' | 'windows' | 'sessions'>;
+  readonly config: Pick<LocalConfiguration, 'layout' | 'development'>;
+  /** The person wants it closed; it stays until `mayClose`. */
+  readonly onCloseAsked: () => void;
+}
+
+export type ShellWindow = ReturnType<typeof createShellWindow>;
+
+/** The one window that shows the shell's cards; made when the first card needs it. */
+export function createShellWindow({ desktop, config, onCloseAsked }: ShellWindowPorts) {
+  const { windowsDirectory, windowBridgeScript } = config.layout;
+  const file = join(windowsDirectory, 'local-window.html');
+  const address = pathToFileURL(file).href;
+  const session = desktop.sessions.fromPartition(SHELL_SESSION);
+  applyShellWindowSessionRules(session, { windowsDirectory, development: config.development });
+  const gate = createKeyGate(desktop.application.platform);
+  let window: Window | null = null;
+  let hasLoaded = false;
+  let view: LocalWindowView | null = null;
+  let mayClose = false;
+
+  function ensure(): Window {
+    window ??= open();
+    return window;
+  }
+
+  function open(): Window {
+    const opened = desktop.windows.create({
+      ...WINDOW_SIZE,
+      title: UI.productName.en,
+      show: false,
+      backgroundColor: PRE_PAINT_COLOUR,
+      page: { session, bridgeScript: windowBridgeScript, background: PRE_PAINT_COLOUR },
+    });
+    const { page } = opened;
+    page.on('will-frame-navigate', event => event.preventDefault());
+    page.on('did-finish-load', () => {
+      hasLoaded = true;
+      send();
+    });
+    // A page whose process ended would leave the person without any card.
+    page.on('process-gone', load);
+    opened.on('close', event => {
+      if (mayClose) return;
+      event.preventDefault();
+      onCloseAsked();
+    });
+    opened.on('closed', () => {
+      window = null;
+      hasLoaded = false;
+    });
+    function load() {
+      hasLoaded = false;
+      if (!page.isDestroyed()) page.loadFile(file).catch(() => {});
+    }
+    load();
+    return opened;
+  }
+
+  function send() {
+    if (window && hasLoaded) window.page.send(WINDOW_VIEW_CHANNEL, currentView());
+  }
+
+  function currentView(): LocalWindowView | null {
+    return window && view && gate.guarded(window, view);
+  }
+
+  return Object.freeze({
+    ensure,
+    /** Null: there is nothing to show, and nothing is answered. */
+    draw(next: LocalWindowView | null) {
+      view = next;
+      if (next) ensure();
+      send();
+    },
+    currentView,
+    live: () => window,
+    bringForward() {
+      const shown = ensure();
+      if (!shown.isVisible() || shown.isMinimized()) shown.show();
+      shown.focus();
+    },
+    hide() {
+      if (window?.isVisible()) window.hide();
+    },
+    /** Only the card's own page, and none that it may show inside, speaks for the person. */
+    isSender: ({ sender, senderFrame }: ChannelEvent) =>
+      view !== null && sender === window?.page && senderFrame.top && senderFrame.url === address,
+    releaseKey: gate.release,
+    keyDrawn: gate.drawn,
+    isKeyOnScreen: () => view?.recoveryKey !== undefined && gate.isKeyOnScreen(),
+    letClose(allowed: boolean) {
+      mayClose = allowed;
+    },
+  });
+}

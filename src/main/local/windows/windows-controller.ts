@@ -1,0 +1,198 @@
+import type { ChannelEvent } from '../../../platform/channels.ts';
+import type { Desktop } from '../../../platform/desktop.ts';
+import type { Session } from '../../../platform/sessions.ts';
+import type { Log } from '../../../shared/guarded.ts';
+import {
+  WINDOW_ACTIONS,
+  WINDOW_CHANNEL_PREFIX,
+  WINDOW_KEY_SHOWN_CHANNEL,
+  WINDOW_VIEW_CHANNEL,
+  type WindowScreen,
+} from '../../../shared/local-window-contract.ts';
+import { type Clock, systemClock } from '../../../shared/timers.ts';
+import type { LockCause } from '../access/lock-generation.ts';
+import type { ApplicationState } from '../application/application-state.ts';
+import type { LocalApplication } from '../application/local-application.ts';
+import type { LocalConfiguration } from '../configuration/configuration.ts';
+import {
+  mainWindowShouldShow,
+  openingWorkspaceView,
+  pageUnavailableView,
+  viewFor,
+} from './local-window-view.ts';
+import { createMainWindow } from './main-window.ts';
+import { createShellWindow } from './shell-window.ts';
+import {
+  type AskedApplication,
+  type BackupFlows,
+  REFUSED,
+  windowActions,
+} from './window-actions.ts';
+import { takePlaceOf } from './window-placement.ts';
+
+export interface WindowsControllerOptions {
+  readonly application: AskedApplication &
+    Pick<
+      LocalApplication,
+      'current' | 'onState' | 'pageGate' | 'lockBecauseThePageSignedOut' | 'windowChanged'
+    >;
+  readonly desktop: Pick<Desktop, 'application' | 'windows' | 'sessions' | 'channels'>;
+  readonly config: Pick<LocalConfiguration, 'layout' | 'development'>;
+  /** The session of the workspace's own pages. */
+  readonly pageSession: Session;
+  readonly backups?: BackupFlows;
+  /** Started with the computer: no window comes up by itself. */
+  readonly startHidden?: boolean;
+  readonly clock?: Clock;
+  readonly log: Log;
+}
+
+export type WindowsController = ReturnType<typeof createWindowsController>;
+
+/** Shown even when the program was started with the computer. */
+const SHOWN_WHEN_STARTED_HIDDEN: readonly WindowScreen[] = ['unavailable'];
+
+/** Draws the application's state into the shell's window and the window of the open workspace. */
+export function createWindowsController(options: WindowsControllerOptions) {
+  const { application, desktop, config, pageSession, clock = systemClock, log } = options;
+  let isQuiet = options.startHidden === true;
+  let programs: string | undefined;
+
+  const shell = createShellWindow({ desktop, config, onCloseAsked: cardClosedByPerson });
+  const main = createMainWindow({
+    desktop,
+    session: pageSession,
+    language: () => application.current().language,
+    cardWindow: shell.live,
+    onChange: () => render(application.current()),
+    onVisibilityChange: application.windowChanged,
+    onSignedOut: () => void application.lockBecauseThePageSignedOut(),
+    // Nothing could bring a hidden window back yet, so closing it closes the workspace.
+    onClosedByPerson: () => void application.lockNow(),
+    clock,
+    log,
+  });
+
+  function render(state: ApplicationState) {
+    const isOpen = mainWindowShouldShow(state);
+    const pageFailed = isOpen && main.hasFailed();
+    const recovered = programs === 'recovering' && state.supervisor?.phase === 'running';
+    programs = state.supervisor?.phase;
+
+    if (isOpen && !pageFailed) main.show();
+    else main.hide();
+    if (isOpen && recovered) main.reload();
+
+    const card = viewFor(state);
+    if (card) draw(card, isOpen);
+    else if (pageFailed) draw(pageUnavailableView(state), false);
+    else if (isOpen && main.isOnItsWay()) draw(openingWorkspaceView(state), false);
+    else {
+      shell.draw(null);
+      shell.hide();
+    }
+  }
+
+  /** Over the open workspace the card's window belongs to the workspace's. */
+  function draw(card: NonNullable<ReturnType<typeof viewFor>>, overWorkspace: boolean) {
+    const before = shell.currentView()?.screen;
+    shell.draw(card);
+    const window = shell.ensure();
+    const parent = overWorkspace ? main.live() : null;
+    if (window.parent() !== parent) window.setParent(parent);
+    if (isQuiet && !SHOWN_WHEN_STARTED_HIDDEN.includes(card.screen)) return;
+    isQuiet = false;
+    // The same card drawn again, as at every step of a backup, must not take the focus again.
+    if (card.screen !== before || !window.isVisible()) shell.bringForward();
+  }
+
+  function cardClosedByPerson() {
+    switch (shell.currentView()?.screen) {
+      case 'removing-workspace':
+        return;
+      case 'notice':
+        return application.dismissNotices();
+      case 'result':
+        return application.dismissResult();
+      default:
+        application.quit();
+    }
+  }
+
+  /** The lock's card takes the place of the workspace before its page goes. */
+  function closeWorkspace(cause: LockCause) {
+    const window = main.live();
+    if (cause === 'lock' && window?.isVisible()) {
+      isQuiet = false;
+      const card = shell.ensure();
+      card.setParent(null);
+      takePlaceOf(card, window);
+      shell.bringForward();
+    }
+    main.close();
+  }
+
+  const act = windowActions({
+    application,
+    backups: options.backups,
+    view: shell.currentView,
+    isKeyOnScreen: shell.isKeyOnScreen,
+    reloadWorkspacePage() {
+      main.reload();
+      render(application.current());
+    },
+  });
+
+  const answerView =
+    (tell: (token: unknown) => void) =>
+    (event: ChannelEvent, ...values: unknown[]) => {
+      if (!shell.isSender(event)) return null;
+      if (values.length === 1) tell(values[0]);
+      return shell.currentView();
+    };
+  const { channels } = desktop;
+  const removals = [
+    channels.handle(WINDOW_VIEW_CHANNEL, answerView(shell.releaseKey)),
+    channels.handle(WINDOW_KEY_SHOWN_CHANNEL, answerView(shell.keyDrawn)),
+    ...WINDOW_ACTIONS.map(action =>
+      channels.handle(WINDOW_CHANNEL_PREFIX + action, (event, ...values) =>
+        shell.isSender(event) ? act(action, values) : REFUSED,
+      ),
+    ),
+    application.pageGate().onLockStarted(closeWorkspace),
+    application.onState(render),
+  ];
+  render(application.current());
+
+  function letClose(allowed: boolean) {
+    shell.letClose(allowed);
+    main.letClose(allowed);
+  }
+
+  return Object.freeze({
+    /** The person asks for the program again: by its icon, or by starting it once more. */
+    bringToFront() {
+      isQuiet = false;
+      const workspace = main.live();
+      if (shell.currentView()) shell.bringForward();
+      else if (workspace) {
+        workspace.show();
+        workspace.focus();
+      }
+    },
+    /** Whether the workspace is on the screen and not minimized. */
+    windowShown() {
+      const window = main.live();
+      return window?.isVisible() === true && !window.isMinimized();
+    },
+    /** Before a backup, a restore or a removal. */
+    closePageWindows: async () => main.close(),
+    /** A quit began: the windows may close. */
+    releaseForQuit: () => letClose(true),
+    /** The quit was called off. */
+    holdAfterCancelledQuit: () => letClose(false),
+    dispose() {
+      for (const remove of removals) remove();
+    },
+  });
+}
