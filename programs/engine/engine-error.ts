@@ -37,3 +37,8 @@ export class EngineError extends ProgramError {
 export function hasCode(error: unknown, ...codes: readonly string[]): boolean {
   return codes.includes(codeOf(error, ''));
 }
+
+/** A backup that is damaged, cut off, or none at all. */
+export function archiveInvalid(): EngineError {
+  return new EngineError('LOCAL_ENGINE_ARCHIVE_INVALID');
+}

@@ -21,7 +21,7 @@ export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', nev
 
   async open({ hop, secrets, settings: { root, templateDir } }) {
     const template = await readMigrationChain(templateDir);
-    await mkdir(databaseFolder(root), { recursive: true, mode: 0o700 });
+    await mkdir(root, { recursive: true, mode: 0o700 });
     const unlock = lockWorkspace(root);
     let database: EncryptedDatabase | null = null;
     const release = () => {
@@ -30,6 +30,7 @@ export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', nev
     };
     try {
       requireNoSwitch(root);
+      await mkdir(databaseFolder(root), { recursive: true, mode: 0o700 });
       database = openDatabase(databasePath(root), secrets.database);
       const missing = missingMigrations(database, template);
       // An older database is updated by the worker alone, which backs it up first.

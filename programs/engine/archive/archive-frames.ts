@@ -1,7 +1,7 @@
 import { type FileHandle, open } from 'node:fs/promises';
 import { BLOCK_BYTES, blockReader, blockWriter } from '../../shared/files/blocks.ts';
 import { frameCipher, TAG_BYTES } from '../../shared/files/frame-cipher.ts';
-import { EngineError } from '../engine-error.ts';
+import { archiveInvalid } from '../engine-error.ts';
 import { type ReadHead, readHead, requireKey } from './archive-head.ts';
 
 /** What a frame of a backup's content holds: its first byte. */
@@ -61,19 +61,19 @@ export async function* readFrames(
     const blocks = blockReader(file, head.headBytes, head.archiveBytes);
     const take = async (length: number) => {
       const bytes = await blocks.take(length);
-      if (bytes.length !== length) throw invalid();
+      if (bytes.length !== length) throw archiveInvalid();
       return bytes;
     };
     let at = head.headBytes;
     for (let index = 0; ; index += 1) {
       const length = (await take(LENGTH_BYTES)).readUInt32BE();
-      if (length <= TAG_BYTES || length > MAX_SEALED_BYTES) throw invalid();
+      if (length <= TAG_BYTES || length > MAX_SEALED_BYTES) throw archiveInvalid();
       const sealed = await take(length);
       at += LENGTH_BYTES + length;
       const last = at === head.archiveBytes;
       const plain = openFrame(() => cipher.open(index, last, sealed));
       const kind = plain.readUInt8();
-      if ((kind === FRAME.end) !== last) throw invalid();
+      if ((kind === FRAME.end) !== last) throw archiveInvalid();
       yield { kind, body: plain.subarray(1), at };
       if (last) return;
     }
@@ -99,10 +99,6 @@ function openFrame(open: () => Buffer): Buffer {
   try {
     return open();
   } catch {
-    throw invalid();
+    throw archiveInvalid();
   }
-}
-
-function invalid(): EngineError {
-  return new EngineError('LOCAL_ENGINE_ARCHIVE_INVALID');
 }

@@ -3,7 +3,7 @@ import type { FileHandle } from 'node:fs/promises';
 import type { ArchiveHead } from '../../../src/main/local/engine/engine-module.ts';
 import { sameSecret } from '../../../src/main/utils/secret-bytes.ts';
 import { SALT_BYTES } from '../../shared/files/frame-cipher.ts';
-import { EngineError } from '../engine-error.ts';
+import { archiveInvalid, EngineError } from '../engine-error.ts';
 
 /**
  * The part of a backup that is readable without a key: the mark, the format, the recovery record
@@ -49,8 +49,8 @@ export function requireKey({ keyCheck, salt }: ReadHead, key: Uint8Array): void 
 }
 
 function parseHead(bytes: Buffer): Omit<ReadHead, 'archiveBytes'> {
-  const invalid = () => new EngineError('LOCAL_ENGINE_ARCHIVE_INVALID');
-  if (bytes.length < FIXED_BYTES || !bytes.subarray(0, MARK.length).equals(MARK)) throw invalid();
+  if (bytes.length < FIXED_BYTES || !bytes.subarray(0, MARK.length).equals(MARK))
+    throw archiveInvalid();
   const format = bytes.readUInt16BE(MARK.length);
   // A later version may lay out all that follows in another way.
   if (format > WHOLE_FORMAT) throw new EngineError('LOCAL_ENGINE_MADE_BY_NEWER_VERSION');
@@ -59,7 +59,7 @@ function parseHead(bytes: Buffer): Omit<ReadHead, 'archiveBytes'> {
   const digestAt = checkAt + CHECK_BYTES;
   const headBytes = digestAt + DIGEST_BYTES;
   const digest = bytes.subarray(digestAt, headBytes);
-  if (!digestOf(bytes.subarray(0, digestAt)).equals(digest)) throw invalid();
+  if (!digestOf(bytes.subarray(0, digestAt)).equals(digest)) throw archiveInvalid();
   const recoveryRecord = bytes.subarray(FIXED_BYTES, saltAt);
   return {
     format,

@@ -13,15 +13,15 @@ import {
   record,
   text,
 } from '../../../src/shared/strict-read.ts';
-import { EngineError } from '../engine-error.ts';
+import { archiveInvalid, EngineError } from '../engine-error.ts';
 import { FRAME, readFrames } from './archive-frames.ts';
 import type { ReadHead } from './archive-head.ts';
-import { ENGINE_RELEASE } from './archive-writer.ts';
+import { AREAS, ENGINE_RELEASE } from './archive-writer.ts';
 
 /** A name that stays in its folder on every system. */
 const isName = text(255, { pattern: /^(?!\.{1,2}$)[^/\\:\0]+$/ });
 const isEntry = record({
-  area: oneOf(['database', 'files']),
+  area: oneOf(AREAS),
   path: listOf(isName, 100),
   folder: isBoolean,
 });
@@ -56,17 +56,17 @@ export async function readArchive(
     if (summary === null) summary = summaryOf(kind, body);
     else if (kind === FRAME.entry) {
       const entry = jsonOf(body);
-      if (!isEntry(entry)) throw invalid();
+      if (!isEntry(entry)) throw archiveInvalid();
       if (!entry.folder) files[entry.area] += 1;
       await onEntry?.(entry);
     } else if (kind === FRAME.data) await onData?.(body);
-    else if (kind !== FRAME.end) throw invalid();
+    else if (kind !== FRAME.end) throw archiveInvalid();
     onBytes?.(at, head.archiveBytes);
   }
   const { database: databaseFiles, files: objects } = files;
   const expected = summary?.expected;
   if (!summary || expected?.databaseFiles !== databaseFiles || expected.objects !== objects) {
-    throw invalid();
+    throw archiveInvalid();
   }
   return Object.freeze({ summary, databaseFiles, objects });
 }
@@ -78,13 +78,13 @@ export async function readSummary(
   key: Uint8Array,
 ): Promise<ArchiveSummary> {
   for await (const { kind, body } of readFrames(file, head, key)) return summaryOf(kind, body);
-  throw invalid();
+  throw archiveInvalid();
 }
 
 function summaryOf(kind: number, body: Buffer): ArchiveSummary {
   const value = jsonOf(body);
   const summary = readArchiveSummary(value);
-  if (kind !== FRAME.summary || !summary || !isRecord(value)) throw invalid();
+  if (kind !== FRAME.summary || !summary || !isRecord(value)) throw archiveInvalid();
   const { engine } = value;
   if (engine === ENGINE_RELEASE) return summary;
   throw new EngineError(
@@ -96,8 +96,4 @@ function summaryOf(kind: number, body: Buffer): ArchiveSummary {
 
 function jsonOf(body: Buffer): unknown {
   return safely(() => JSON.parse(body.toString()) as unknown, null);
-}
-
-function invalid(): EngineError {
-  return new EngineError('LOCAL_ENGINE_ARCHIVE_INVALID');
 }

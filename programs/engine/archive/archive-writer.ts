@@ -5,12 +5,14 @@ import type {
   ArchiveSummary,
 } from '../../../src/main/local/engine/engine-results.ts';
 import { digestCheck } from '../../shared/files/sealed-file.ts';
+import { hasCode } from '../engine-error.ts';
 import { entriesBelow } from '../workspace/folder-tree.ts';
 import { DATA_BYTES, FRAME, frameWriter } from './archive-frames.ts';
 import { newHead } from './archive-head.ts';
 
 /** The two halves of a workspace, by which a backup names its files. */
-export type Area = 'database' | 'files';
+export const AREAS = Object.freeze(['database', 'files'] as const);
+export type Area = (typeof AREAS)[number];
 
 /** Which engine wrote the database; raised when an older one could not read it any more. */
 export const ENGINE_RELEASE = 1;
@@ -20,7 +22,8 @@ export interface ArchiveContent {
   readonly recoveryRecord?: Uint8Array | undefined;
   readonly schema: NonNullable<ArchiveSummary['schema']>;
   readonly expected: ArchiveAmounts;
-  readonly folders: readonly Readonly<{ area: Area; folder: string }>[];
+  /** Without a folder of files the database is backed up alone. */
+  readonly folders: Readonly<{ database: string; files: string | undefined }>;
 }
 
 export interface WriteReports {
@@ -45,7 +48,9 @@ export async function writeArchive(
       await frames.write(FRAME.summary, json({ engine: ENGINE_RELEASE, schema, expected }));
       const buffer = Buffer.alloc(DATA_BYTES);
       let damaged = 0;
-      for (const { area, folder } of folders) {
+      for (const area of AREAS) {
+        const folder = folders[area];
+        if (folder === undefined) continue;
         let done = 0;
         const write = async (chunk: Uint8Array) => {
           signal.throwIfAborted();
@@ -77,10 +82,16 @@ type Write = (chunk: Uint8Array) => Promise<void>;
 /** A damaged file goes into the backup as it is, since most of it may still be readable. */
 async function copySealedFile(path: string, buffer: Buffer, write: Write): Promise<boolean> {
   const check = digestCheck();
-  await copyFile(path, buffer, async chunk => {
-    check.update(chunk);
-    await write(chunk);
-  });
+  try {
+    await copyFile(path, buffer, async chunk => {
+      check.update(chunk);
+      await write(chunk);
+    });
+  } catch (error) {
+    // One bad place on the disk must not stand in the way of every backup.
+    if (!hasCode(error, 'EIO')) throw error;
+    return false;
+  }
   return check.holds();
 }
 

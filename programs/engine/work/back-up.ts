@@ -45,25 +45,19 @@ export async function backUp(
     return appliedMigrations(database).length;
   });
   const expected = await measureWorkspace(root, fileStoreRoot);
+  const content = {
+    format: fileStoreRoot === undefined ? DATABASE_FORMAT : WHOLE_FORMAT,
+    recoveryRecord,
+    schema: { migrationCount },
+    expected,
+    folders: { database: databaseFolder(root), files: fileStoreRoot },
+  };
   const total = { database: expected.databaseBytes, files: expected.objectBytes };
   const write = async (unfinished: string) => {
-    const { damaged } = await writeArchive(
-      unfinished,
-      keys.backup,
-      {
-        format: fileStoreRoot === undefined ? DATABASE_FORMAT : WHOLE_FORMAT,
-        recoveryRecord,
-        schema: { migrationCount },
-        expected,
-        folders: [
-          { area: 'database', folder: databaseFolder(root) },
-          ...(fileStoreRoot === undefined
-            ? []
-            : [{ area: 'files' as const, folder: fileStoreRoot }]),
-        ],
-      },
-      { signal, onBytes: (area, done) => step(area, done, total[area]) },
-    );
+    const { damaged } = await writeArchive(unfinished, keys.backup, content, {
+      signal,
+      onBytes: (area, done) => step(area, done, total[area]),
+    });
     step('finishing');
     await withArchive(unfinished, (file, head) =>
       readArchive(file, head, keys.backup, {
@@ -73,19 +67,13 @@ export async function backUp(
     );
     const { size } = await stat(unfinished);
     await giveName(unfinished, archivePath);
-    const { databaseFiles, databaseBytes, objects, objectBytes } = expected;
-    return {
-      databaseFiles,
-      databaseBytes,
-      objects,
-      objectBytes,
-      damagedObjects: damaged,
-      archiveBytes: size,
-    };
+    return { damagedObjects: damaged, archiveBytes: size };
   };
-  return withinSpace([spaceFor(archivePath, expected)], () =>
+  const written = await withinSpace([spaceFor(archivePath, expected)], () =>
     whileBackingUp(root, archivePath, write),
   );
+  const { databaseFiles, databaseBytes, objects, objectBytes } = expected;
+  return { databaseFiles, databaseBytes, objects, objectBytes, ...written };
 }
 
 export async function estimateBackup({

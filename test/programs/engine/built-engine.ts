@@ -1,4 +1,5 @@
-import { mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { afterAll, beforeAll } from 'vitest';
@@ -17,12 +18,13 @@ export interface BuiltEngine {
   load(): Promise<EngineModule>;
 }
 
-/** The engine as it is shipped, inside the project so that it finds the packages. */
+/** The engine as it is shipped, beside the packages that it needs. */
 export function builtEngine(): BuiltEngine {
   let folder = '';
   beforeAll(async () => {
-    await mkdir(join(PROJECT, 'build'), { recursive: true });
-    folder = await mkdtemp(join(PROJECT, 'build', 'test-engine-'));
+    folder = await mkdtemp(join(tmpdir(), 'built-engine-'));
+    await symlink(join(PROJECT, 'node_modules'), join(folder, 'node_modules'), 'junction');
+    await writeFile(join(folder, 'package.json'), '{ "type": "module" }');
     await build({
       entryPoints: [
         { in: join(PROGRAMS, 'engine-main.ts'), out: 'engine-main' },

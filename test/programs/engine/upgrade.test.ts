@@ -13,7 +13,7 @@ const KEY = randomBytes(32);
 /** A workspace of today's version, and the chain of a later one. */
 async function outdated(nextMigration: string) {
   const folder = await temporaryFolder();
-  const { engine } = await runningEngine(built);
+  const { engine, kill } = await runningEngine(built);
   const roots = workspaceIn(folder);
   await fill(roots, KEY, 'kept');
   const later = join(folder, 'later');
@@ -24,7 +24,7 @@ async function outdated(nextMigration: string) {
   };
   const chain = await add('0002-next.sql', nextMigration);
   const options = { ...roots, backupFolder: join(folder, 'backups'), keys: keySource(KEY) };
-  return { engine, roots, options, chain, add, folder };
+  return { engine, kill, roots, options, chain, add, folder };
 }
 
 describe('an update of the workspace', () => {
@@ -55,6 +55,20 @@ describe('an update of the workspace', () => {
     await expect(engine.restoreLocalWorkspace(restore)).rejects.toMatchObject({
       code: 'LOCAL_ENGINE_SCHEMA_NEWER',
     });
+  });
+
+  it('loses nothing wherever it is killed, and succeeds the next time', async () => {
+    const sql =
+      'CREATE TABLE copied AS SELECT text FROM notes; ALTER TABLE notes ADD COLUMN next TEXT;';
+    const { engine, kill, roots, options, chain } = await outdated(sql);
+    const before = await contentsOf(roots, KEY);
+    for (const killedAt of ['preparing', 'backing-up', 'migrating', 'verifying']) {
+      const onProgress = ({ phase }: { readonly phase: string }) => phase === killedAt && kill();
+      await engine.upgradeLocalWorkspace({ ...options, chain, onProgress }).catch(() => {});
+      expect(await contentsOf(roots, KEY)).toEqual(before);
+    }
+    await engine.upgradeLocalWorkspace({ ...options, chain });
+    expect((await engine.upgradeLocalWorkspace({ ...options, chain })).upgraded).toBe(false);
   });
 
   it('leaves the database as it was when a migration fails', async () => {
