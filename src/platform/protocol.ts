@@ -173,7 +173,10 @@ export interface Operations {
   /** The number on the application's icon; 0 takes it away. */
   'app.badge'(args: { count: number }): Done;
 
-  /** `folder`: where it keeps its data; null: in memory only. */
+  /**
+   * `folder`: where it keeps its data; null: in memory only. Its cookies are set before it has any
+   * page: Qt leaves them waiting until a first page of the session has begun, be it a passing one.
+   */
   'session.create'(args: { session: number; folder: string | null }): Done;
   /** From now on every request of the session is the question `session.request`. */
   'session.watch-requests'(args: { session: number }): Done;

@@ -11,7 +11,8 @@ export interface Wire extends Pick<Host, 'call' | 'tell' | 'on' | 'answer'> {
   close(): void;
 }
 
-type Settled = { readonly value: unknown } | { readonly error: HostErrorCode | 'lost' };
+type Settled =
+  { readonly value: unknown } | { readonly error: HostErrorCode | 'lost'; readonly text?: string };
 
 export function createWire(): Wire {
   const calls = new Map<number, (how: Settled) => void>();
@@ -41,7 +42,7 @@ export function createWire(): Wire {
         if (isClosed) throw new HostError('lost');
         lastCall += 1;
         calls.set(lastCall, how => {
-          if ('error' in how) reject(new HostError(how.error));
+          if ('error' in how) reject(Object.assign(new HostError(how.error), { cause: how.text }));
           // The host is shipped with this program: its answers have the protocol's types.
           else resolve(how.value as Answer<Op>);
         });
