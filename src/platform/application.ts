@@ -19,8 +19,6 @@ export interface ApplicationEvents {
   quit: readonly [exitCode: number];
   /** Another start on the same profile was refused; what it was started with. */
   'second-start': readonly [args: readonly string[]];
-  /** macOS: the person pressed the dock icon. */
-  activate: readonly [];
   /** With no listener the program quits. */
   'all-windows-closed': readonly [];
   /** The window host died or hangs: nothing can be shown any more, so a quit without questions follows. */

@@ -77,6 +77,7 @@ export function createDesktop({
   const menus = createMenus(host, application.platform);
   const dialogs = createDialogs(host);
   let notifies = false;
+  host.on('fault', ({ text }) => console.error(`The window host: ${text}`));
   host.on('ready', ready => {
     notifies = ready.notifications;
     displaysChanged(ready.displays);

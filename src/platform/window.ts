@@ -83,6 +83,8 @@ export interface Window extends Heard<WindowEvents> {
 export interface WindowEvents {
   close: readonly [event: Cancellable];
   closed: readonly [];
+  /** The person's session ends: log-out, restart or shutdown. */
+  'session-end': readonly [];
   show: readonly [];
   hide: readonly [];
   focus: readonly [];
@@ -112,6 +114,7 @@ export interface WindowControl {
   /** False: the page or a listener of `close` keeps it. */
   askToClose(): Promise<boolean>;
   changed(state: WindowState): void;
+  sessionEnds(): void;
   /** The host has taken it away already. */
   ended(): void;
 }
@@ -329,13 +332,14 @@ export function openWindow(
     shows: (asked: Page) => asked === page || views.some(view => view.page === asked),
     askToClose,
     changed,
+    sessionEnds: () => events.tell('session-end'),
     ended,
   });
 }
 
 type WindowOrder = 'window.create' | 'window.do' | 'window.place' | 'window.set';
 
-type StateEvent = Exclude<keyof WindowEvents, 'close' | 'closed'>;
+type StateEvent = Exclude<keyof WindowEvents, 'close' | 'closed' | 'session-end'>;
 
 function changes(from: WindowState, to: WindowState): readonly StateEvent[] {
   const turned = (name: 'visible' | 'minimized' | 'maximized' | 'fullScreen' | 'focused') =>
