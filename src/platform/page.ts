@@ -259,7 +259,7 @@ export function openPage(
       }
       if (event.defaultPrevented) return false;
       if (SHOWN.test(url)) return true;
-      void askOutside(url);
+      void askOutside(url, mainFrame);
       return false;
     },
     ended() {
@@ -269,8 +269,10 @@ export function openPage(
     },
   });
 
-  async function askOutside(externalUrl: string) {
-    const asked = { page, permission: 'openExternal', requestingUrl: state.url, mediaTypes: [] };
+  /** A frame inside the page does not speak in the page's name. */
+  async function askOutside(externalUrl: string, mainFrame: boolean) {
+    const requestingUrl = mainFrame ? state.url : '';
+    const asked = { page, permission: 'openExternal', requestingUrl, mediaTypes: [] };
     if (await sessions.permits({ ...asked, externalUrl })) openOutside(externalUrl);
   }
 }

@@ -65,7 +65,7 @@ export function createPages(ports: PagePorts): PageKeeper {
   on('page.permission', ({ page }, { request, origin, permission, media }) => {
     const asked = { page, permission, requestingUrl: origin, mediaTypes: media };
     void sessions.permits(asked).then(granted => {
-      host.tell('page.permit', { page: page.id, request, granted });
+      if (!page.isDestroyed()) host.tell('page.permit', { page: page.id, request, granted });
     });
   });
 
