@@ -1,5 +1,24 @@
-import type { FrontEvent } from './front-counters.ts';
-import type { FrontRoute } from './front-routes.ts';
+import { once } from 'node:events';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Socket } from 'node:net';
+import { createSecureContext, type SecureContext } from 'node:tls';
+import { singleFlight } from '../../../shared/queues.ts';
+import {
+  isUsableSecret,
+  LOCAL_HOST,
+  LOOPBACK_ADDRESS,
+  secretHeaderValue,
+} from '../build/local-constants.ts';
+import { LocalShellError } from '../vault/shell-error.ts';
+import { clientConnections, cut } from './client-connections.ts';
+import { forwardRequest } from './forward-request.ts';
+import { forwardUpgrade } from './forward-upgrade.ts';
+import { answerWith, type FixedAnswer, REFUSAL, UNAVAILABLE } from './front-answers.ts';
+import { type FrontEvent, frontCounters } from './front-counters.ts';
+import { createSecretMatcher, gateRequest, type SecretMatcher } from './front-gate.ts';
+import { type FrontProgram, type FrontUpstream, frontPrograms } from './front-programs.ts';
+import { type FrontRoute, normalizeRoutes } from './front-routes.ts';
+import { createFrontServer } from './front-server.ts';
 
 export interface FrontMaterial {
   readonly certificatePem: string;
@@ -8,15 +27,11 @@ export interface FrontMaterial {
   readonly requestSecret: Uint8Array;
 }
 
-export interface FrontUpstream {
-  readonly port: number;
-  /** Made anew at every launch of the program, which admits no request without it. */
-  readonly hopSecret: Uint8Array;
-}
-
 export interface LocalFrontOptions {
   readonly routes: readonly FrontRoute[];
+  /** How many connections may stand that have not yet shown the secret. */
   readonly maxUnprovenConnections?: number;
+  /** Far below the programs' own idle time, so that the front is always the first to let go. */
   readonly upstreamIdleMs?: number;
   readonly handshakeTimeoutMs?: number;
   readonly maxConnections?: number;
@@ -43,4 +58,167 @@ export interface LocalFront {
   readonly port: number;
   readonly isOpen: boolean;
   readonly isLocked: boolean;
+}
+
+export function createLocalFront({
+  routes: routeTable,
+  maxUnprovenConnections = 64,
+  upstreamIdleMs = 4000,
+  handshakeTimeoutMs = 5000,
+  maxConnections = 512,
+  headersTimeoutMs = 20_000,
+  onEvent,
+}: LocalFrontOptions): LocalFront {
+  const routes = normalizeRoutes(routeTable);
+  const { tell, read: counters } = frontCounters(onEvent);
+  const programs = frontPrograms(Math.max(1, upstreamIdleMs));
+  const clients = clientConnections(Math.max(1, maxUnprovenConnections), () =>
+    tell({ kind: 'unproven-let-go' }),
+  );
+  const joined = new Set<Socket>();
+
+  let secureContext: SecureContext | null = null;
+  let secretMatches: SecretMatcher | null = null;
+  let locked = true;
+  let closed = false;
+  let port = 0;
+
+  const server = createFrontServer({
+    handshakeTimeoutMs,
+    headersTimeoutMs,
+    maxConnections,
+    clients,
+    tell,
+    contextFor: servername => (servername === LOCAL_HOST ? secureContext : null),
+  });
+  server.on('request', serve);
+  // Without these two the runtime itself would answer before the gate has judged.
+  server.on('checkExpectation', serve);
+  server.on('checkContinue', (request, response) => serve(request, response, true));
+  server.on('upgrade', serveUpgrade);
+  server.on('connect', serveUpgrade);
+
+  function serve(request: IncomingMessage, response: ServerResponse, waits = false) {
+    const admitted = admit(request, false);
+    if ('status' in admitted) {
+      answerWith(response, admitted);
+      return;
+    }
+    if (waits) response.writeContinue();
+    forwardRequest(request, response, admitted, () =>
+      tell({ kind: 'upstream-failed', upstream: admitted.name }),
+    );
+  }
+
+  function serveUpgrade(request: IncomingMessage, _: unknown, head: Buffer) {
+    const admitted = admit(request, true);
+    if ('status' in admitted) {
+      request.socket.end(admitted.bytes);
+      return;
+    }
+    forwardUpgrade(request, head, admitted, {
+      joined,
+      mayJoin: () => !locked && !closed,
+      onFailed: () => tell({ kind: 'upstream-failed', upstream: admitted.name }),
+    });
+  }
+
+  /** The program that the request may reach, or the answer it gets in its stead. */
+  function admit(request: IncomingMessage, upgrade: boolean): FrontProgram | FixedAnswer {
+    const verdict = judge(request, upgrade);
+    if (!verdict.pass) {
+      tell({ kind: 'refused', reason: verdict.reason, upgrade });
+      return REFUSAL;
+    }
+    clients.prove(request.socket.remotePort);
+    if (locked) {
+      tell({ kind: 'locked', upgrade });
+      return REFUSAL;
+    }
+    const { upstream } = verdict.route;
+    const program = programs.get(upstream);
+    if (program !== undefined) return program;
+    tell({ kind: 'upstream-unavailable', upstream });
+    return UNAVAILABLE;
+  }
+
+  function judge({ method, url, rawHeaders, socket }: IncomingMessage, upgrade: boolean) {
+    if (secretMatches === null) return { pass: false, reason: 'secret' } as const;
+    const { remoteAddress } = socket;
+    const servername = servernameOf(socket);
+    const input = { method, target: url ?? '', rawHeaders, remoteAddress, servername, upgrade };
+    return gateRequest(input, secretMatches, routes);
+  }
+
+  function cutAll() {
+    clients.cutAll();
+    for (const program of joined) cut(program);
+  }
+
+  const listen = singleFlight(async () => {
+    if (!closed && !server.listening) {
+      server.listen({ host: LOOPBACK_ADDRESS, port: 0, exclusive: true });
+      await once(server, 'listening');
+    }
+    // It may have been closed before it was bound.
+    if (closed) {
+      server.close();
+      throw new LocalShellError('LOCAL_SUPERVISOR_STOPPED');
+    }
+    const address = server.address();
+    if (address === null || typeof address === 'string' || address.address !== LOOPBACK_ADDRESS) {
+      await close();
+      throw new LocalShellError('LOCAL_FRONT_NOT_LOOPBACK');
+    }
+    port = address.port;
+    return port;
+  });
+
+  let stopped: Promise<void> | null = null;
+  function close(): Promise<void> {
+    closed = true;
+    secureContext = null;
+    secretMatches = null;
+    stopped ??= new Promise(resolve => server.close(() => resolve()));
+    cutAll();
+    programs.clear();
+    return stopped;
+  }
+
+  return Object.freeze({
+    listen,
+    open({ certificatePem, privateKeyPem, requestSecret }: FrontMaterial) {
+      if (closed) throw new LocalShellError('LOCAL_SUPERVISOR_STOPPED');
+      if (!isUsableSecret(requestSecret)) {
+        throw new Error('A 32-byte request secret is required, and a wiped one is refused.');
+      }
+      secureContext = createSecureContext({
+        cert: certificatePem,
+        key: privateKeyPem,
+        minVersion: 'TLSv1.3',
+      });
+      secretMatches = createSecretMatcher(secretHeaderValue(requestSecret));
+    },
+    setUpstream: programs.set,
+    setLocked(next: boolean) {
+      locked = next;
+      if (locked) cutAll();
+    },
+    close,
+    counters,
+    get port() {
+      return port;
+    },
+    get isOpen() {
+      return secureContext !== null;
+    },
+    get isLocked() {
+      return locked;
+    },
+  });
+}
+
+function servernameOf(socket: object): string | undefined {
+  const name = 'servername' in socket ? socket.servername : undefined;
+  return typeof name === 'string' ? name : undefined;
 }

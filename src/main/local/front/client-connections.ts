@@ -1,0 +1,51 @@
+import type { Socket } from 'node:net';
+
+export interface ClientConnections {
+  admit(socket: Socket): void;
+  /** A request of this client passed the gate: it is never let go to make room for another. */
+  prove(port: number | undefined): void;
+  cutAll(): void;
+}
+
+/**
+ * The open connections to the front. Of those that have not yet shown the secret only so many are
+ * kept, the newest, so that a flood of strangers displaces nobody but strangers.
+ */
+export function clientConnections(maxUnproven: number, onLetGo: () => void): ClientConnections {
+  const sockets = new Set<Socket>();
+  /** By the client's port, which is its own among all on the loopback address. */
+  const unproven = new Map<number, Socket>();
+
+  return Object.freeze({
+    admit(socket: Socket) {
+      const { remotePort } = socket;
+      sockets.add(socket);
+      socket.once('close', () => {
+        sockets.delete(socket);
+        if (remotePort !== undefined && unproven.get(remotePort) === socket) {
+          unproven.delete(remotePort);
+        }
+      });
+      if (remotePort === undefined) return;
+      unproven.delete(remotePort);
+      unproven.set(remotePort, socket);
+      for (const [port, oldest] of unproven) {
+        if (unproven.size <= maxUnproven) break;
+        unproven.delete(port);
+        cut(oldest);
+        onLetGo();
+      }
+    },
+    prove(port: number | undefined) {
+      if (port !== undefined) unproven.delete(port);
+    },
+    cutAll() {
+      for (const socket of sockets) cut(socket);
+    },
+  });
+}
+
+/** With a reset: what the system still holds for the other side does not go out either. */
+export function cut(socket: Socket): void {
+  socket.resetAndDestroy();
+}

@@ -1,0 +1,67 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { answerWith, BAD_GATEWAY } from './front-answers.ts';
+import { clientResponseHeaders, upstreamRequestHeaders } from './front-headers.ts';
+import type { FrontProgram } from './front-programs.ts';
+import type { ProgramAnswer, ProgramConnection, ProgramRequest } from './program-connection.ts';
+import { single } from './raw-headers.ts';
+
+/** Passes an admitted request on to its program, and the answer back, as both arrive. */
+export function forwardRequest(
+  request: IncomingMessage,
+  response: ServerResponse,
+  { hopValue, connections }: FrontProgram,
+  onFailed: () => void,
+): void {
+  const passed = programRequest(request, hopValue);
+  let program: ProgramConnection | null = null;
+  const answer: ProgramAnswer = {
+    sending(connection) {
+      program = connection;
+      if (passed.body === 'none') return;
+      request.on('data', bytes => {
+        if (!connection.write(bytes)) request.pause();
+      });
+      request.on('end', () => connection.finish());
+    },
+    drained: () => request.resume(),
+    head({ status, reason, headers }) {
+      response.sendDate = false;
+      response.writeHead(status, reason, clientResponseHeaders(headers, { upgrade: false }));
+    },
+    data(bytes) {
+      if (!response.write(bytes)) program?.pause();
+    },
+    end() {
+      program = null;
+      response.end();
+      // The rest of a body that the program did not wait for must still arrive, to no end.
+      if (!request.complete) request.resume();
+    },
+    failed() {
+      onFailed();
+      // An answer half sent must end as a broken one, never as a whole one.
+      if (response.headersSent) response.destroy();
+      else answerWith(response, BAD_GATEWAY);
+    },
+  };
+  response.on('drain', () => program?.resume());
+  response.on('close', connections.ask(passed, answer));
+}
+
+/**
+ * The client's own framing ends at the front, so a body without a length on its further way is
+ * framed again, whatever the method: else its bytes would pass for the program's next request.
+ */
+function programRequest(
+  { method = '', url: target = '', rawHeaders }: IncomingMessage,
+  hopValue: string,
+): ProgramRequest {
+  const headers = upstreamRequestHeaders(rawHeaders, { upgrade: false, hopValue });
+  const hasBody =
+    single(rawHeaders, 'content-length') !== undefined ||
+    single(rawHeaders, 'transfer-encoding') !== undefined;
+  if (!hasBody) return { method, target, headers, body: 'none' };
+  if (single(headers, 'content-length')) return { method, target, headers, body: 'sized' };
+  headers.push('Transfer-Encoding', 'chunked');
+  return { method, target, headers, body: 'chunked' };
+}

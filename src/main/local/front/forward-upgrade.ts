@@ -1,0 +1,77 @@
+import { request as ask, type IncomingMessage } from 'node:http';
+import type { Socket } from 'node:net';
+import { LOOPBACK_ADDRESS } from '../build/local-constants.ts';
+import { cut } from './client-connections.ts';
+import { BAD_GATEWAY } from './front-answers.ts';
+import { clientResponseHeaders, upstreamRequestHeaders } from './front-headers.ts';
+import type { FrontProgram } from './front-programs.ts';
+import { headerLines } from './raw-headers.ts';
+
+export interface UpgradePorts {
+  /** The programs' ends of the WebSockets that are joined now. */
+  readonly joined: Set<Socket>;
+  /** Asked once the program agreed: the workspace may have locked meanwhile. */
+  mayJoin(): boolean;
+  onFailed(): void;
+}
+
+/** Lets an admitted WebSocket through: the program's answer, and then every byte both ways. */
+export function forwardUpgrade(
+  { url: path, rawHeaders, socket: client }: IncomingMessage,
+  head: Buffer,
+  { port, hopValue }: FrontProgram,
+  { joined, mayJoin, onFailed }: UpgradePorts,
+): void {
+  const request = ask({
+    host: LOOPBACK_ADDRESS,
+    port,
+    method: 'GET',
+    path: path ?? '/',
+    headers: upstreamRequestHeaders(rawHeaders, { upgrade: true, hopValue }),
+    setHost: false,
+    agent: false,
+  });
+  const giveUp = () => request.destroy();
+  client.on('error', giveUp);
+  client.on('close', giveUp);
+
+  request.on('upgrade', (answer, program, early) => {
+    client.off('close', giveUp);
+    if (!mayJoin() || client.destroyed) {
+      cut(program);
+      client.destroy();
+      return;
+    }
+    const headers = clientResponseHeaders(answer.rawHeaders, { upgrade: true });
+    client.write(`HTTP/1.1 101 Switching Protocols\r\n${headerLines(headers)}\r\n`, 'latin1');
+    if (early.length > 0) client.write(early);
+    if (head.length > 0) program.write(head);
+    joined.add(program);
+    program.once('close', () => joined.delete(program));
+    join(client, program);
+    join(program, client);
+  });
+  request.on('response', answer => {
+    const { statusCode = 502, statusMessage = '', rawHeaders: headers } = answer;
+    const lines = headerLines(clientResponseHeaders(headers, { upgrade: false }));
+    const reason = statusMessage.replace(/[\r\n]/g, '');
+    client.write(`HTTP/1.1 ${statusCode} ${reason}\r\n${lines}connection: close\r\n\r\n`, 'latin1');
+    answer.pipe(client);
+    answer.on('error', () => client.destroy());
+  });
+  request.on('error', () => {
+    if (client.destroyed) return;
+    onFailed();
+    client.end(BAD_GATEWAY.bytes);
+  });
+  request.end();
+}
+
+/** Copies one way, and ends the other side when this one is over, its last bytes delivered. */
+function join(from: Socket, to: Socket): void {
+  from.setTimeout(0);
+  from.setKeepAlive(true);
+  from.pipe(to);
+  from.on('error', () => to.destroy());
+  from.on('close', () => to.destroySoon());
+}

@@ -1,0 +1,46 @@
+import { secretHeaderValue } from '../build/local-constants.ts';
+import { type ProgramConnections, programConnections } from './program-connections.ts';
+
+export interface FrontUpstream {
+  readonly port: number;
+  /** Made anew at every launch of the program, which admits no request without it. */
+  readonly hopSecret: Uint8Array;
+}
+
+/** A running program as the front reaches it. */
+export interface FrontProgram {
+  readonly name: string;
+  readonly port: number;
+  readonly hopValue: string;
+  readonly connections: ProgramConnections;
+}
+
+export interface FrontPrograms {
+  get(name: string): FrontProgram | undefined;
+  /** Without an upstream the program is taken away; each call cuts its kept connections. */
+  set(name: string, upstream: FrontUpstream | undefined): void;
+  clear(): void;
+}
+
+export function frontPrograms(idleMs: number): FrontPrograms {
+  const programs = new Map<string, FrontProgram>();
+  return Object.freeze({
+    get: (name: string) => programs.get(name),
+    set(name: string, upstream: FrontUpstream | undefined) {
+      const old = programs.get(name);
+      programs.delete(name);
+      old?.connections.close();
+      if (upstream === undefined) return;
+      const { port, hopSecret } = upstream;
+      if (!Number.isInteger(port) || port < 1 || port > 65_535) {
+        throw new Error('Invalid upstream port.');
+      }
+      const hopValue = secretHeaderValue(hopSecret);
+      programs.set(name, { name, port, hopValue, connections: programConnections(port, idleMs) });
+    },
+    clear() {
+      for (const { connections } of programs.values()) connections.close();
+      programs.clear();
+    },
+  });
+}

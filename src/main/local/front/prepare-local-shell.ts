@@ -1,0 +1,42 @@
+import type { Application } from '../../../platform/application.ts';
+import { LocalShellError } from '../vault/shell-error.ts';
+import type { FrontEvent } from './front-counters.ts';
+import type { FrontRoute } from './front-routes.ts';
+import { installLocalHostResolverRule } from './host-resolver-rule.ts';
+import { createLocalFront, type LocalFront } from './local-front.ts';
+
+export const LOCAL_DEFAULT_ROUTES: readonly FrontRoute[] = Object.freeze([
+  Object.freeze({ prefix: '/ws/', upstream: 'backend', upgrades: true }),
+  Object.freeze({ prefix: '/', upstream: 'pages' }),
+]);
+
+export interface LocalShellPreparation {
+  /** Listens, and is not open yet. */
+  readonly front: LocalFront;
+  readonly port: number;
+  readonly hostResolverRules: string;
+}
+
+/** Opens the way from the private host to the front, which only works before the engine starts. */
+export async function prepareLocalShellBeforeReady({
+  app,
+  routes = LOCAL_DEFAULT_ROUTES,
+  onFrontEvent,
+}: {
+  readonly app: Pick<Application, 'isReady' | 'switches'>;
+  readonly routes?: readonly FrontRoute[];
+  readonly onFrontEvent?: (event: FrontEvent) => void;
+}): Promise<LocalShellPreparation> {
+  if (app.isReady()) throw new LocalShellError('LOCAL_ADDRESS_TOO_LATE');
+  const front = createLocalFront({ routes, ...(onFrontEvent && { onEvent: onFrontEvent }) });
+  try {
+    const port = await front.listen();
+    // It may have become ready meanwhile.
+    const isReady = () => app.isReady();
+    const hostResolverRules = installLocalHostResolverRule(app.switches, port, isReady);
+    return Object.freeze({ front, port, hostResolverRules });
+  } catch (error) {
+    await front.close();
+    throw error;
+  }
+}
