@@ -1,17 +1,26 @@
 import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
 import { mkdir, readdir, readFile } from 'node:fs/promises';
-import { createServer } from 'node:http';
+import { createServer, type IncomingMessage } from 'node:http';
+import { request } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { WebSocket } from 'ws';
 import { accountStandIn } from '../../src/main/local/account/account-stand-in.ts';
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../../src/main/local/build/local-constants.ts';
+import { createLocalFront } from '../../src/main/local/front/local-front.ts';
+import { LOCAL_DEFAULT_ROUTES } from '../../src/main/local/front/prepare-local-shell.ts';
 import { LocalAccountChannel } from '../../src/main/local/programs/account-channel.ts';
 import {
   localChildDefinitions,
   localPageServerDefinition,
 } from '../../src/main/local/programs/child-definitions.ts';
 import { childProcessLauncher } from '../../src/main/local/programs/child-process-launcher.ts';
+import { startNodeScriptHost } from '../../src/main/local/programs/node-script-host.ts';
 import { LocalSupervisor } from '../../src/main/local/programs/supervisor/local-supervisor.ts';
+import { MATERIAL, SECRET } from '../main/local/front/front-rig.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { builtPrograms } from './built-programs.ts';
 
@@ -32,7 +41,9 @@ async function workspace() {
     return join(home, name);
   };
   const channel = new LocalAccountChannel();
-  const upstreams = new Map<string, { readonly port: number; readonly hop: string }>();
+  const front = createLocalFront({ routes: LOCAL_DEFAULT_ROUTES });
+  onTestFinished(() => front.close());
+  await front.listen();
   const surroundings = { parentEnvironment: process.env, platform: process.platform };
   const output: string[] = [];
   const locale = { language: 'en', timezone: 'UTC', currency: 'USD', country: 'US' };
@@ -55,16 +66,10 @@ async function workspace() {
   const restart = { maxLaunches: 9, windowMs: 60_000, initialBackoffMs: 10, maxBackoffMs: 10 };
   const supervisor = new LocalSupervisor({
     children: children.map(child => ({ ...child, restart })),
-    launcher: channel.wrap(childProcessLauncher()),
+    launcher: channel.wrap(childProcessLauncher(startNodeScriptHost)),
     front: {
-      setUpstream(name, target) {
-        if (!target) upstreams.delete(name);
-        else {
-          const hop = Buffer.from(target.hopSecret).toString('base64url');
-          upstreams.set(name, { port: target.port, hop });
-        }
-      },
-      open() {},
+      setUpstream: (name, target) => front.setUpstream(name, target ?? undefined),
+      open: () => front.open(MATERIAL),
     },
     hasSingleInstanceLock: () => true,
     onOutputLine: (name, line) => output.push(`${name}: ${line}`),
@@ -76,18 +81,34 @@ async function workspace() {
   ]);
 
   let cookie = '';
+  /** Connected as the workspace's own page. */
+  const asPage = () => ({
+    host: '127.0.0.1',
+    port: front.port,
+    servername: LOCAL_HOST,
+    ca: MATERIAL.certificatePem,
+    headers: { host: LOCAL_HOST, 'x-kelvora-local-secret': SECRET, cookie },
+  });
   return {
     home,
     supervisor,
     channel,
-    signedInWith(token: string) {
+    opened(token: string) {
       cookie = `auth_token=${token}`;
+      front.setLocked(false);
     },
-    async ask(method: string, path: string, body: string | null = null) {
-      const { port, hop } = upstreams.get(path.startsWith('/ws/') ? 'backend' : 'pages') ?? {};
-      const headers = { 'x-kelvora-local-hop': hop ?? '', cookie };
-      const response = await fetch(`http://127.0.0.1:${port}${path}`, { method, headers, body });
-      return { status: response.status, text: await response.text() };
+    async ask(method: string, path: string, body = '') {
+      const asked = request({ ...asPage(), method, path }).end(body);
+      const [response] = (await once(asked, 'response')) as [IncomingMessage];
+      return { status: response.statusCode, text: await text(response) };
+    },
+    /** What a page that just opened is told. */
+    async notes() {
+      const address = `wss://127.0.0.1:${front.port}/ws/notes`;
+      const page = new WebSocket(address, { ...asPage(), origin: LOCAL_ORIGIN });
+      const [told] = await once(page, 'message');
+      page.terminate();
+      return JSON.parse(String(told)).notes;
     },
     async kill(name: string) {
       const running = () => supervisor.state().children.find(child => child.name === name)?.pid;
@@ -111,7 +132,7 @@ async function freeOrigin() {
 }
 
 test('a workspace is bound, kept through the death of each program, and locked', async () => {
-  const { home, supervisor, channel, signedInWith, ask, kill } = await workspace();
+  const { home, supervisor, channel, opened, ask, notes, kill } = await workspace();
   const issuer = await freeOrigin();
   const account = accountStandIn({ serviceOrigin: issuer });
   await account.start();
@@ -133,7 +154,7 @@ test('a workspace is bound, kept through the death of each program, and locked',
   if (!pending.ok || pending.value.outcome !== 'pending') throw new Error('not pending');
   const created = await channel.confirm(pending.value.pendingId, 'he');
   if (!created.ok) throw new Error(created.code);
-  signedInWith(created.value.session.token);
+  opened(created.value.session.token);
 
   const [note, file] = [randomUUID(), randomUUID()];
   await ask('PUT', `/ws/notes/${note}`, JSON.stringify({ text: 'a very private note' }));
@@ -142,7 +163,7 @@ test('a workspace is bound, kept through the death of each program, and locked',
     await kill(name);
     expect((await ask('GET', '/desktop')).status).toBe(200);
     expect((await ask('GET', `/ws/files/${file}`)).text).toBe('a very private file');
-    expect(await ask('DELETE', `/ws/notes/${randomUUID()}`)).toMatchObject({ status: 200 });
+    expect(await notes()).toMatchObject([{ id: note, text: 'a very private note' }]);
   }
 
   expect(await channel.lock('idle')).toEqual({ ok: true, value: { revoked: 1 } });
