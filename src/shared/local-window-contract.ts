@@ -3,6 +3,7 @@ import type {
   OperationResult,
   SignInRefusal,
 } from '../main/local/application/application-state.ts';
+import type { AccountScreensView } from './account-screens-view.ts';
 import type { InterfaceLanguage } from './interface-language.ts';
 
 /** Each action of the person has a channel of its own: this prefix and the action's name. */
@@ -167,7 +168,7 @@ export interface LocalWindowView {
   readonly firstPin?: boolean;
   readonly freshNotices?: readonly string[];
   readonly recordingNotice?: RecordingNotice;
-  readonly account?: Readonly<Record<string, unknown>>;
+  readonly account?: AccountScreensView;
   readonly pageDialogOpen?: true;
   readonly coverUntil?: string;
   readonly question?: QuestionCard;
@@ -219,4 +220,13 @@ export interface ComputerView {
   readonly added: Moment | null;
   readonly lastUsed: Moment | null;
   readonly removable: boolean;
+}
+
+/** The page's way to the main side: the member `kelvoraWindow` of its window. */
+export interface WindowBridge {
+  /** The card of now; with the number of a withheld key, once the page has painted. */
+  view(keyPending?: number): Promise<unknown>;
+  keyShown(keyToken: number): Promise<unknown>;
+  act(action: WindowAction, ...values: readonly unknown[]): Promise<unknown>;
+  onView(hear: (view: unknown) => void): void;
 }

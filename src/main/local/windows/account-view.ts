@@ -1,31 +1,8 @@
+import type { AccountScreensView } from '../../../shared/account-screens-view.ts';
 import type { LocalWindowView, WindowAction } from '../../../shared/local-window-contract.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import { card } from './card.ts';
 import { momentOf } from './moments.ts';
-
-/** What the card reads of the account screens; all their other members reach the page unchanged. */
-export interface AccountScreensView {
-  readonly screen: 'account' | 'computers' | 'delete' | 'rename' | 'change' | 'done' | 'working';
-  readonly signedIn: boolean;
-  readonly busy: boolean;
-  readonly suspended?: boolean;
-  readonly signInOffered?: boolean;
-  readonly removalOffered?: boolean;
-  readonly change?: { readonly kind: string } | null;
-  readonly unread?: readonly string[];
-  readonly deletionDueOn?: string | null;
-  readonly signInAgainOffered?: boolean;
-  readonly keepRemoveOffer?: object | null;
-  readonly freshStep?: boolean;
-  readonly proofStep?: 'pin' | 'key';
-  readonly keyMadeThisRun?: boolean;
-  readonly computers?: readonly ComputerRow[] | null;
-}
-
-interface ComputerRow {
-  readonly addedAt?: string;
-  readonly lastUsedAt?: string;
-}
 
 export function accountView(
   state: ApplicationState,

@@ -7,10 +7,7 @@ import type {
   SignInFlow,
   WayBackComputer,
 } from '../../../../src/main/local/application/application-state.ts';
-import {
-  type AccountScreensView,
-  accountView,
-} from '../../../../src/main/local/windows/account-view.ts';
+import { accountView } from '../../../../src/main/local/windows/account-view.ts';
 import {
   coveredView,
   mainWindowShouldShow,
@@ -26,6 +23,7 @@ import {
   withKeyWithheld,
   withPageDialogs,
 } from '../../../../src/main/local/windows/view-decorations.ts';
+import type { AccountScreensView } from '../../../../src/shared/account-screens-view.ts';
 import type { LocalWindowView } from '../../../../src/shared/local-window-contract.ts';
 import { accessSnapshot, applicationState, STATE_NOW } from '../../../support/application-state.ts';
 

@@ -12,7 +12,7 @@ export const DOCUMENT_TEXTS = {
   documentVersion: p('גרסה {version}', 'Version {version}', 'الإصدار {version}'),
   termsAdult: p('גילי {age} ומעלה', 'I am {age} or older', 'عمري {age} عامًا أو أكثر'),
   termsAccept: p(
-    'קראתי את תנאי השימוש ואת הודעת הפרטיות, ואני מסכים לתנאים',
+    'קראתי את תנאי השימוש ואת הודעת הפרטיות, והתנאים מקובלים עליי',
     'I have read the terms of use and the privacy notice, and I agree to the terms',
     'قرأت شروط الاستخدام وإشعار الخصوصية، وأوافق على الشروط',
   ),
@@ -22,7 +22,7 @@ export const DOCUMENT_TEXTS = {
     'للمتابعة، يُرجى التأكيد:',
   ),
   termsAgree: p('אישור והמשך', 'Agree and continue', 'الموافقة والمتابعة'),
-  termsDecline: p('לא מאשר', "I don't agree", 'لا أوافق'),
+  termsDecline: p('לא מקובל עליי', "I don't agree", 'لا أوافق'),
   termsDeclinedBody: p(
     'בלי האישור אי אפשר להשתמש ב-Kelvora. שום דבר לא נשמר במחשב הזה. אפשר לקרוא שוב, או לסגור את Kelvora.',
     "Without your agreement Kelvora can't be used. Nothing of yours was saved on this computer. You can read again, or close Kelvora.",

@@ -84,19 +84,19 @@ export const FIRST_RUN_TEXTS = {
   ),
   signInAnotherWay: p('התחברות בדרך אחרת', 'Sign in another way', 'تسجيل الدخول بطريقة أخرى'),
   signInCodeNotUsed: p(
-    'יש לך כבר חשבון, ולכן לא היה צורך בקוד ההזמנה. אפשר עדיין להשתמש בו.',
-    'You already have an account, so the invitation code was not needed. It can still be used.',
-    'لديك حساب بالفعل، لذلك لم تكن هناك حاجة إلى رمز الدعوة. ما زال صالحًا للاستخدام.',
+    'קוד ההזמנה לא נוצל ונשאר בתוקף.',
+    'The invitation code was not used and stays valid.',
+    'لم يُستخدم رمز الدعوة وما زال صالحًا.',
   ),
   signUpNotNow: p(
-    'אי אפשר לפתוח כרגע חשבון חדש. אפשר לנסות שוב מאוחר יותר.',
-    "A new account can't be opened right now. Try again later.",
-    'لا يمكن فتح حساب جديد الآن. حاول مرة أخرى لاحقًا.',
+    'אי אפשר היה להשלים כרגע את ההרשמה שלך. אפשר לנסות שוב עוד מעט.',
+    'Your sign-up could not be finished just now. Try again a little later.',
+    'تعذّر إكمال إنشاء حسابك الآن. حاول مرة أخرى بعد قليل.',
   ),
   signUpCodeKept: p(
-    'קוד ההזמנה שלך לא נוצל ונשאר בתוקף.',
-    'Your invitation code was not used up and stays valid.',
-    'لم يُستهلك رمز الدعوة الخاص بك وما زال صالحًا.',
+    'קוד ההזמנה שלך לא נוצל: אפשר להקליד אותו שוב.',
+    'Your invitation code was not used up: you can type it again.',
+    'لم يُستهلك رمز الدعوة الخاص بك: يمكنك كتابته مرة أخرى.',
   ),
   signInIdentityRemovedWay: p(
     'אי אפשר להשתמש יותר בהתחברות הזאת. אפשר להתחבר שוב עם {way}.',

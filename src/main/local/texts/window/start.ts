@@ -72,14 +72,14 @@ export const START_TEXTS = {
     'توقف جزء منها ويبدأ من جديد. ما حفظته موجود على هذا الحاسوب.',
   ),
 
-  backingUpTitle: p('הגיבוי נשמר', 'Your backup is being saved', 'يتم حفظ نسختك الاحتياطية'),
+  backingUpTitle: p('שומרים גיבוי', 'Your backup is being saved', 'يتم حفظ نسختك الاحتياطية'),
   backingUpBody: p(
     'סביבת העבודה נפתחת שוב כשהגיבוי מוכן.',
     'Your workspace opens again when the backup is ready.',
     'ستُفتح مساحة عملك من جديد عندما تجهز النسخة الاحتياطية.',
   ),
   restoringTitle: p(
-    'הגיבוי משוחזר',
+    'משחזרים מגיבוי',
     'Your backup is being restored',
     'تتم استعادة نسختك الاحتياطية',
   ),

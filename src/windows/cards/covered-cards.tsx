@@ -1,0 +1,51 @@
+import { useState } from 'preact/hooks';
+import { useCard } from '../card-context.ts';
+import { Ask, Turn } from '../parts/ask.tsx';
+import { Card } from '../parts/card.tsx';
+import { Steps } from '../parts/progress.tsx';
+import { TypedForm } from '../parts/typed.tsx';
+
+/** Locked while a recording goes on behind it. */
+export function CoveredCard() {
+  const { view, t } = useCard();
+  const [forgot, setForgot] = useState(false);
+  return (
+    <Card title={t('lockedTitle')}>
+      <p class="recording">{t('coverLine')}</p>
+      <TypedForm
+        action="uncover"
+        label={t('pinLabel')}
+        kind="pin"
+        button={t('lockedButton')}
+        problem={view.error}
+      />
+      <p class="quiet">{t('coverBound', { time: view.coverUntil ?? '' })}</p>
+      {forgot && <p>{t('coverForgotPinBody')}</p>}
+      <div class="buttons">
+        <Ask action="stopRecordingAndLock">
+          {t(forgot ? 'coverStopSaveLock' : 'coverStopAndLock')}
+        </Ask>
+      </div>
+      <div class="links">
+        {!forgot && <Turn onTurn={() => setForgot(true)}>{t('forgotPin')}</Turn>}
+        <Ask action="quit" look="link">
+          {t('close')}
+        </Ask>
+      </div>
+    </Card>
+  );
+}
+
+export function CoveredSavingCard() {
+  const { t } = useCard();
+  return (
+    <Card title={t('lockedTitle')}>
+      <Steps step={t('coverSaving')} />
+      <div class="links">
+        <Ask action="quit" look="link">
+          {t('close')}
+        </Ask>
+      </div>
+    </Card>
+  );
+}

@@ -1,0 +1,114 @@
+import { useState } from 'preact/hooks';
+import type { DocumentKind } from '../../main/local/documents/legal-documents.ts';
+import type { UiKey } from '../../main/local/texts/window-texts.ts';
+import { useCard } from '../card-context.ts';
+import { Ask } from '../parts/ask.tsx';
+import { Card, Problem } from '../parts/card.tsx';
+import { useProblem } from '../parts/waits.ts';
+import { DocumentReader } from './document-reader.tsx';
+
+export const DOCUMENT_NAMES = {
+  terms: 'termsOfUse',
+  privacy: 'privacyNotice',
+} as const satisfies Record<DocumentKind, UiKey>;
+
+export function DocumentsCard() {
+  const { documents } = useCard().view;
+  if (!documents) return null;
+  if (documents.reading) return <DocumentReader key="reading" reading={documents.reading} />;
+  return documents.declined ? <Declined key="declined" /> : <Agreement key="agreement" />;
+}
+
+function Declined() {
+  const { t } = useCard();
+  return (
+    <Card title={t('termsTitle')}>
+      <p>{t('termsDeclinedBody')}</p>
+      <div class="buttons">
+        <Ask action="closeDocument" look="primary">
+          {t('readAgain')}
+        </Ask>
+        <Ask action="quit">{t('close')}</Ask>
+      </div>
+    </Card>
+  );
+}
+
+function Agreement() {
+  const { view, t, act } = useCard();
+  const [adult, setAdult] = useState(false);
+  const [accepted, setAccepted] = useState(false);
+  const problem = useProblem(view.error);
+  const { documents } = view;
+  if (!documents) return null;
+  const { mode, changed = [], draftMark, adultAge, adultAgeBlank, versions } = documents;
+  const isNew = mode === 'first';
+  const age = adultAgeBlank ?? String(adultAge);
+
+  function agree(event: Event) {
+    event.preventDefault();
+    if (adult && accepted) act('acceptDocuments', { adult, accepted });
+  }
+  return (
+    <Card title={t(isNew ? 'termsTitle' : changedTitle(changed))}>
+      <p>{t(isNew ? 'termsBody' : 'termsChangedBody')}</p>
+      {draftMark && <p class="warning">{draftMark}</p>}
+      <ul class="rows">
+        {(['terms', 'privacy'] as const).map(kind => (
+          <li key={kind}>
+            <div>
+              <strong>{t(DOCUMENT_NAMES[kind])}</strong>
+              <small>{t('documentVersion', { version: versions[kind] })}</small>
+            </div>
+            <Ask action="readDocument" values={[kind]}>
+              {t('readDocument')}
+            </Ask>
+          </li>
+        ))}
+      </ul>
+      <form onSubmit={agree}>
+        <p>{t('termsConfirmLead')}</p>
+        <Tick checked={adult} onTick={setAdult}>
+          {t('termsAdult', { age })}
+        </Tick>
+        <Tick checked={accepted} onTick={setAccepted}>
+          {t('termsAccept')}
+        </Tick>
+        {problem.text && <Problem>{problem.text}</Problem>}
+        <div class="buttons">
+          <button type="submit" class="primary" disabled={!adult || !accepted || view.busy}>
+            {t('termsAgree')}
+          </button>
+          <Ask action="declineDocuments">{t('termsDecline')}</Ask>
+        </div>
+      </form>
+    </Card>
+  );
+}
+
+export function Tick({
+  checked,
+  onTick,
+  children,
+}: {
+  readonly checked: boolean;
+  readonly onTick: (checked: boolean) => void;
+  readonly children: string;
+}) {
+  return (
+    <label class="tick">
+      <input
+        type="checkbox"
+        checked={checked}
+        onChange={({ currentTarget }) => onTick(currentTarget.checked)}
+      />
+      {children}
+    </label>
+  );
+}
+
+function changedTitle(changed: readonly DocumentKind[]): UiKey {
+  if (changed.length > 1) return 'termsChangedTitle';
+  if (changed.length === 0) return 'documentsChangedTitle';
+  return changed[0] === 'terms' ? 'termsOfUseChangedTitle' : 'privacyChangedTitle';
+}

@@ -1,0 +1,43 @@
+import { useCard } from '../card-context.ts';
+import { Ask } from '../parts/ask.tsx';
+import { Card } from '../parts/card.tsx';
+
+export function UnavailableCard() {
+  const { view, t, sentence } = useCard();
+  const { unavailableCode: code = '', unavailablePart: part, unavailableSpace: space } = view;
+  return (
+    <Card title={t('unavailableTitle')}>
+      <p>{sentence(code, { part, space })}</p>
+      <div class="buttons">
+        <Ask action="retry" look="primary">
+          {t('retry')}
+        </Ask>
+        <Ask action="quit">{t('close')}</Ask>
+      </div>
+      <p class="quiet">{t('reference', { code })}</p>
+    </Card>
+  );
+}
+
+export function PageUnavailableCard() {
+  const { t } = useCard();
+  return (
+    <Card title={t('unavailableTitle')}>
+      <p>{t('pageUnavailable')}</p>
+      <div class="buttons">
+        <Ask action="retry" look="primary">
+          {t('retry')}
+        </Ask>
+        <Ask action="lockNow">{t('menuLockNow')}</Ask>
+      </div>
+      <div class="links">
+        <Ask action="backUp" look="link">
+          {t('menuBackUp')}
+        </Ask>
+        <Ask action="restore" look="link">
+          {t('menuRestore')}
+        </Ask>
+      </div>
+    </Card>
+  );
+}

@@ -1,0 +1,91 @@
+import { useState } from 'preact/hooks';
+import type { UiKey } from '../../main/local/texts/window-texts.ts';
+import type { WindowAction } from '../../shared/local-window-contract.ts';
+import { useCard } from '../card-context.ts';
+import { Ask, Turn } from '../parts/ask.tsx';
+import { Card } from '../parts/card.tsx';
+import { TypedForm } from '../parts/typed.tsx';
+import { NoWayIn } from './no-way-in.tsx';
+
+export function LockedCard() {
+  const { view, t } = useCard();
+  const [usesKey, setUsesKey] = useState(false);
+  if (usesKey) {
+    return (
+      <RecoveryKeyEntry
+        title="forgotPin"
+        body="forgotPinBody"
+        action="unlockWithRecoveryKey"
+        onBack={() => setUsesKey(false)}
+      />
+    );
+  }
+  return (
+    <Card title={t('lockedTitle')}>
+      <p>{t('lockedBody')}</p>
+      <TypedForm
+        action="unlock"
+        label={t('pinLabel')}
+        kind="pin"
+        button={t('lockedButton')}
+        problem={view.error}
+      />
+      <div class="links">
+        <Turn onTurn={() => setUsesKey(true)}>{t('forgotPin')}</Turn>
+      </div>
+    </Card>
+  );
+}
+
+export const PinUnreadableCard = () => (
+  <RecoveryKeyEntry
+    title="pinUnreadableTitle"
+    body="pinUnreadableBody"
+    action="unlockWithRecoveryKey"
+  />
+);
+
+export const RecoverKeyCard = () => (
+  <RecoveryKeyEntry
+    title="recoverKeyTitle"
+    body="recoverKeyBody"
+    action="recoverInstallation"
+    button="recoverKeyButton"
+  />
+);
+
+export interface RecoveryKeyEntryProps {
+  readonly title: UiKey;
+  readonly body: UiKey;
+  readonly action: WindowAction;
+  readonly button?: UiKey;
+  readonly onBack?: () => void;
+}
+
+export function RecoveryKeyEntry(props: RecoveryKeyEntryProps) {
+  const { title, body, action, button = 'useRecoveryKey', onBack } = props;
+  const { view, t, offers } = useCard();
+  const [hasNoKey, setHasNoKey] = useState(false);
+  if (hasNoKey) return <NoWayIn key="none" onFoundKey={() => setHasNoKey(false)} />;
+  return (
+    <Card key="key" title={t(title)}>
+      <p>{t(body)}</p>
+      <TypedForm
+        action={action}
+        label={t('recoveryKeyLabel')}
+        kind="key"
+        button={t(button)}
+        problem={view.error}
+      />
+      <div class="links">
+        {onBack && <Turn onTurn={onBack}>{t('back')}</Turn>}
+        {offers('showProfileFolder') && (
+          <Turn onTurn={() => setHasNoKey(true)}>{t('noRecoveryKeyLink')}</Turn>
+        )}
+        <Ask action="quit" look="link">
+          {t('close')}
+        </Ask>
+      </div>
+    </Card>
+  );
+}

@@ -1,0 +1,63 @@
+import { useCard } from '../card-context.ts';
+import { Ask } from '../parts/ask.tsx';
+import { Card } from '../parts/card.tsx';
+import { Notices } from '../parts/notices.tsx';
+
+const RESULT_TITLES = {
+  backup: { done: 'backupDoneTitle', failed: 'backupFailedTitle', body: 'backupDoneBody' },
+  restore: { done: 'restoreDoneTitle', failed: 'restoreFailedTitle', body: 'restoreDoneBody' },
+} as const;
+
+export function ResultCard() {
+  const { view, t, sentence } = useCard();
+  const { kind = 'backup', ok = false, code = null } = view.result ?? {};
+  const titles = RESULT_TITLES[kind];
+  return (
+    <Card title={t(ok ? titles.done : titles.failed)}>
+      <p>{ok ? t(titles.body) : sentence(code ?? '')}</p>
+      <div class="buttons">
+        <Ask action="dismissResult" look="primary">
+          {t('continue')}
+        </Ask>
+      </div>
+      {!ok && code && <p class="quiet">{t('reference', { code })}</p>}
+    </Card>
+  );
+}
+
+export function NoticeCard() {
+  const { view, t } = useCard();
+  const { recordingNotice, freshNotices } = view;
+  return (
+    <Card title={t(recordingNotice ? 'recordingNoticeTitle' : 'noticeTitle')}>
+      {recordingNotice && <p>{t(recordingNotice)}</p>}
+      <Notices codes={freshNotices} />
+      <div class="buttons">
+        <Ask action="dismissNotices" look="primary">
+          {t('ok')}
+        </Ask>
+        <Ask action="removePreviousDevice">{t('removeOldComputer')}</Ask>
+      </div>
+    </Card>
+  );
+}
+
+export function QuestionCard() {
+  const { view } = useCard();
+  if (!view.question) return null;
+  const { title, message, detail, yes, no } = view.question;
+  return (
+    <Card title={title || message}>
+      {title && <p>{message}</p>}
+      {detail && <p>{detail}</p>}
+      <div class="buttons">
+        <Ask action="answerQuestion" values={['no']} look="primary">
+          {no}
+        </Ask>
+        <Ask action="answerQuestion" values={['yes']}>
+          {yes}
+        </Ask>
+      </div>
+    </Card>
+  );
+}

@@ -1,0 +1,71 @@
+import { UI } from '../../main/local/texts/window-texts.ts';
+import { useCard } from '../card-context.ts';
+import { Ask } from '../parts/ask.tsx';
+import { Card } from '../parts/card.tsx';
+import { TypedForm } from '../parts/typed.tsx';
+
+export function RemoveWorkspaceCard() {
+  const { view, t } = useCard();
+  const { step, proof, error = null, keychain = false } = view.removal ?? {};
+  return (
+    <Card key={step} title={t('removeWorkspaceTitle')}>
+      <p>{t(proof === 'none' ? 'removeWorkspaceNeverOpened' : 'removeWorkspaceBody')}</p>
+      {keychain && <p>{t('removeWorkspaceKeychain')}</p>}
+      {view.holdRefused ? (
+        <p class="warning">{t('holdRefusedBody')}</p>
+      ) : (
+        <>
+          <div class="buttons">
+            <Ask action="startBackup">{t('removeWorkspaceBackupFirst')}</Ask>
+          </div>
+          <TypedForm
+            action="confirmPin"
+            label={t('pinLabel')}
+            kind="pin"
+            button={t('continue')}
+            problem={error}
+          />
+          <TypedForm
+            action="confirmRecoveryKeyProof"
+            label={t('recoveryKeyLabel')}
+            kind="key"
+            button={t('continue')}
+            problem={error}
+          />
+          <TypedForm
+            action="removeWorkspace"
+            label={t('removeWorkspaceTypeWord', { word: UI.removeWorkspaceWord[view.language] })}
+            kind="name"
+            button={t('removeWorkspaceButton')}
+            look="danger"
+            problem={error}
+          />
+        </>
+      )}
+      {view.busy && <output>{t('busy')}</output>}
+      <div class="links">
+        <Ask action="cancelRemoval" look="link">
+          {t('cancel')}
+        </Ask>
+        <Ask action="closeOver" look="link">
+          {t('closeOver')}
+        </Ask>
+      </div>
+    </Card>
+  );
+}
+
+export function RemovalUnfinishedCard() {
+  const { t } = useCard();
+  return (
+    <Card title={t('removeWorkspaceTitle')}>
+      <p>{t('removalUnfinishedBody')}</p>
+      <div class="buttons">
+        <Ask action="finishRemoval" look="primary">
+          {t('removalUnfinishedFinish')}
+        </Ask>
+        <Ask action="keepWhatIsLeft">{t('removalUnfinishedKeep')}</Ask>
+      </div>
+    </Card>
+  );
+}

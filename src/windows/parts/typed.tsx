@@ -1,0 +1,88 @@
+import type { ComponentChildren } from 'preact';
+import { useEffect, useId, useRef, useState } from 'preact/hooks';
+import type { CodedProblem, WindowAction } from '../../shared/local-window-contract.ts';
+import { useCard } from '../card-context.ts';
+import { Problem } from './card.tsx';
+import { useProblem } from './waits.ts';
+
+export interface FieldProps {
+  readonly label: string;
+  /** A PIN is hidden; a key and a code are read from paper and must be seen. */
+  readonly kind: 'pin' | 'key' | 'code' | 'name';
+  readonly value: string;
+  readonly onValue: (value: string) => void;
+  /** Draws the person back to the field whenever it changes. */
+  readonly problem?: string | null;
+}
+
+export function Field({ label, kind, value, onValue, problem = null }: FieldProps) {
+  const { view } = useCard();
+  const id = useId();
+  const input = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (problem !== null && !view.busy) input.current?.focus();
+  }, [problem, view.busy]);
+  return (
+    <div class="field">
+      <label for={id}>{label}</label>
+      <input
+        id={id}
+        ref={input}
+        class={`typed ${kind}`}
+        {...(kind === 'pin' ? { type: 'password' } : { type: 'text' })}
+        dir={kind === 'name' ? 'auto' : 'ltr'}
+        autocomplete="off"
+        autocapitalize="off"
+        spellcheck={false}
+        maxLength={256}
+        value={value}
+        readOnly={view.busy}
+        disabled={view.pageDialogOpen === true}
+        aria-invalid={problem !== null}
+        onInput={({ currentTarget }) => onValue(currentTarget.value)}
+      />
+    </div>
+  );
+}
+
+export interface TypedFormProps {
+  readonly action: WindowAction;
+  readonly label: string;
+  readonly kind: FieldProps['kind'];
+  readonly button: string;
+  readonly look?: 'primary' | 'danger';
+  readonly problem?: CodedProblem | null;
+  readonly children?: ComponentChildren;
+}
+
+/** One typed text and the button that sends it. */
+export function TypedForm(props: TypedFormProps) {
+  const { action, label, kind, button, look = 'primary', children } = props;
+  const { view, act, offers, t } = useCard();
+  const [value, setValue] = useState('');
+  const problem = useProblem(props.problem);
+  if (!offers(action)) return null;
+
+  function send(event: Event) {
+    event.preventDefault();
+    if (value === '' || problem.waits || view.busy) return;
+    act(action, value);
+    // A mistyped key is mended in place; a PIN is typed anew and stays nowhere.
+    if (kind === 'pin') setValue('');
+  }
+  return (
+    <form onSubmit={send}>
+      <Field label={label} kind={kind} value={value} onValue={setValue} problem={problem.text} />
+      {problem.text && <Problem>{problem.text}</Problem>}
+      {view.pageDialogOpen && <Problem>{t('pageDialogOpenBody')}</Problem>}
+      {children}
+      <button
+        type="submit"
+        class={look}
+        disabled={value === '' || problem.waits || view.busy || view.pageDialogOpen === true}
+      >
+        {view.busy ? t('busy') : button}
+      </button>
+    </form>
+  );
+}
