@@ -1,0 +1,123 @@
+import { once } from 'node:events';
+import { existsSync } from 'node:fs';
+import { createServer } from 'node:net';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { expect, onTestFinished } from 'vitest';
+import { accountStandIn } from '../../../../src/main/local/account/account-stand-in.ts';
+import type { ApplicationOptions } from '../../../../src/main/local/application/application-options.ts';
+import type { ApplicationState } from '../../../../src/main/local/application/application-state.ts';
+import { createLocalApplication } from '../../../../src/main/local/application/local-application.ts';
+import type { RemovalHooks } from '../../../../src/main/local/application/removal/removal-ports.ts';
+import { createLocalFront } from '../../../../src/main/local/front/local-front.ts';
+import { LOCAL_DEFAULT_ROUTES } from '../../../../src/main/local/front/prepare-local-shell.ts';
+import { childProcessLauncher } from '../../../../src/main/local/programs/child-process-launcher.ts';
+import { startNodeScriptHost } from '../../../../src/main/local/programs/node-script-host.ts';
+import { viewFor } from '../../../../src/main/local/windows/local-window-view.ts';
+import { memoryKeyStore } from '../../../support/memory-key-store.ts';
+import { memorySession } from '../../../support/memory-session.ts';
+import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
+import { temporaryFolder } from '../../../support/temporary-folder.ts';
+
+export type Run = Awaited<ReturnType<Awaited<ReturnType<typeof installation>>['start']>>;
+
+/** One computer on which the application runs again and again with its true local programs. */
+export async function installation() {
+  const home = await temporaryFolder();
+  const userData = join(home, 'Kelvora', 'vimra-local');
+  const keyStore = memoryKeyStore();
+  const serviceOrigin = await freeOrigin();
+  const account = accountStandIn({ serviceOrigin });
+  await account.start();
+  onTestFinished(account.stop);
+
+  async function start(changes: Partial<ApplicationOptions> = {}) {
+    const front = createLocalFront({ routes: LOCAL_DEFAULT_ROUTES });
+    await front.listen();
+    const { session, jar, installed } = memorySession();
+    const log: string[] = [];
+    const events: string[] = [];
+    const removal: RemovalHooks = {
+      places: { platform: 'linux', appData: home, home },
+      appName: 'Kelvora Local',
+      startFinishingMode: handover => events.push(`stage 2 ${handover}`) > 0,
+      quit: () => void events.push('quit'),
+    };
+    const application = createLocalApplication({
+      config: {
+        development: true,
+        layout: SHIPPED_LAYOUT,
+        profile: null,
+        account: { serviceOrigin },
+        allowLoopbackHttp: true,
+        language: 'en',
+      },
+      settings: {
+        shellLanguage: () => 'en',
+        workspaceLanguage: () => 'en',
+        recordShellLanguage: async () => {},
+        recordWorkspaceLanguage: async () => {},
+      },
+      profile: { userData },
+      prepared: { front },
+      platform: process.platform,
+      appVersion: '1.0.0',
+      preferredLanguages: ['en'],
+      countryCode: 'IL',
+      hasSingleInstanceLock: () => true,
+      localSession: session,
+      defaultSession: memorySession().session,
+      keyStore,
+      baseLauncher: childProcessLauncher(startNodeScriptHost),
+      loadEngine: file => import(pathToFileURL(file).href),
+      parentEnvironment: process.env,
+      openExternal: async () => {},
+      network: { isOnline: () => true },
+      power: { onSuspend: () => () => {}, onResume: () => () => {} },
+      lockSignals: {
+        onSuspend: () => () => {},
+        onLockScreen: () => () => {},
+        idleSeconds: () => 0,
+      },
+      channels: { handle: () => () => {}, removeHandler: () => {} },
+      partFactories: [],
+      hooks: { removal },
+      quit: () => void events.push('person quits'),
+      log: line => log.push(line),
+      processOutput: () => {},
+      factories: {
+        createAccountClient: () => ({ ...account, stop: async () => {} }),
+        // The windows' own files are built elsewhere and load nothing here.
+        exists: path => path.includes(SHIPPED_LAYOUT.windowsDirectory) || existsSync(path),
+      },
+      ...changes,
+    });
+    onTestFinished(() => application.shutdown());
+    await application.start();
+
+    const screen = () => viewFor(application.current())?.screen ?? null;
+    return {
+      application,
+      log,
+      events,
+      front,
+      jar,
+      installed,
+      screen,
+      /** Waits until the windows would show this card; null is the open workspace. */
+      shows: (expected: ReturnType<typeof screen>) =>
+        expect.poll(screen, { timeout: 15_000 }).toBe(expected),
+      state: (): ApplicationState => application.current(),
+    };
+  }
+  return { home, userData, keyStore, account, start };
+}
+
+async function freeOrigin() {
+  const server = createServer().listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const address = server.address();
+  server.close();
+  await once(server, 'close');
+  return `http://127.0.0.1:${typeof address === 'object' ? address?.port : 0}`;
+}

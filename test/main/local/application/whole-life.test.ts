@@ -1,0 +1,93 @@
+import { existsSync } from 'node:fs';
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { installation, type Run } from './running-application.ts';
+
+const PIN = '481516';
+
+/** From the first card to the open workspace; answers the recovery key that was shown. */
+async function firstRun({ application, shows, state }: Run): Promise<string> {
+  await shows('recovery-key');
+  const recoveryKey = state().recoveryKey ?? '';
+  await application.acknowledgeRecoveryKey();
+  await shows('documents');
+  await application.acceptDocuments({ adult: true, accepted: true });
+  await shows('first-run');
+  await application.signIn('google');
+  await shows('confirm-account');
+  await application.confirmAccount();
+  await shows('pin-setup');
+  await application.setPin(PIN);
+  await shows(null);
+  return recoveryKey;
+}
+
+test('a person lives with the program from the first start to the removal', async () => {
+  const computer = await installation();
+  const first = await computer.start();
+  const recoveryKey = await firstRun(first);
+  expect(first.front.isLocked).toBe(false);
+  expect(first.jar.has('auth_token')).toBe(true);
+
+  await first.application.lockNow();
+  await first.shows('locked');
+  expect(first.front.isLocked).toBe(true);
+  expect(first.jar.has('auth_token')).toBe(false);
+  await first.application.unlock('000000');
+  expect(first.state().lastError?.code).toBe('LOCAL_PIN_WRONG');
+  await first.application.unlock(PIN);
+  await first.shows(null);
+
+  const archive = join(computer.home, 'mine.kelvora-backup');
+  await first.application.backUp(archive);
+  expect(first.state().result).toEqual({ kind: 'backup', ok: true, code: null });
+  first.application.dismissResult();
+  expect(await first.application.inspectBackup(archive)).toEqual({ restorable: true, code: null });
+  await first.application.restore(archive);
+  expect(first.state().result).toEqual({ kind: 'restore', ok: true, code: null });
+  first.application.dismissResult();
+  await first.shows('locked');
+  await first.application.shutdown();
+  expect(first.log.at(-1)).toBe('stopped');
+
+  const second = await computer.start();
+  await second.shows('locked');
+  await second.application.unlockWithRecoveryKey(recoveryKey);
+  await second.shows('pin-setup');
+  await second.application.setPin('271828');
+  await second.shows(null);
+
+  expect(second.application.openRemoval()).toBe(true);
+  await second.application.confirmRemovalPin('271828');
+  await second.application.removeWorkspace('delete');
+  expect(second.events).toEqual([expect.stringContaining('"ticket"'), 'quit']);
+  expect(existsSync(join(computer.userData, 'local'))).toBe(false);
+  const lines = [...first.log, ...second.log].join('\n');
+  for (const secret of [recoveryKey, PIN, computer.home]) expect(lines).not.toContain(secret);
+}, 120_000);
+
+test('whoever deletes the plain files of the vault reads no recovery key', async () => {
+  const computer = await installation();
+  const first = await computer.start();
+  const recoveryKey = await firstRun(first);
+  await first.application.shutdown();
+
+  const vault = join(computer.userData, 'local', 'vault');
+  for (const file of ['recovery-acknowledged.json', 'installation.json', 'unlock/pin.sealed']) {
+    await readFile(join(vault, file));
+    await rm(join(vault, file));
+  }
+  const second = await computer.start();
+  await second.shows('pin-setup');
+  expect(second.state().recoveryKey).toBeNull();
+  await second.application.unlockWithRecoveryKey(recoveryKey);
+  await second.application.setPin(PIN);
+  await second.shows('recovery-key');
+  expect(second.state().recoveryKey).not.toBe(recoveryKey);
+  await second.application.lockNow();
+  expect(second.state().recoveryKey).toBeNull();
+  await second.application.unlock(PIN);
+  await second.application.acknowledgeRecoveryKey();
+  await second.shows(null);
+}, 60_000);
