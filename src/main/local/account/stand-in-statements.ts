@@ -56,7 +56,7 @@ export function standInStatements(serviceOrigin: string, now: () => number): Sta
     },
     async listen() {
       const { protocol, hostname, port } = new URL(serviceOrigin);
-      if (protocol !== 'http:' || !plainHttpAllowed(hostname)) return;
+      if (server.listening || protocol !== 'http:' || !plainHttpAllowed(hostname)) return;
       server.listen(Number(port), LOOPBACK_ADDRESS);
       await once(server, 'listening');
       server.unref();

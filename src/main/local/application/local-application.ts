@@ -266,7 +266,7 @@ export function createLocalApplication(options: ApplicationOptions) {
     /** The last resort, when the process ends before the stop did. */
     killAllNow() {
       safely(() => made.engine?.stop(), undefined);
-      safely(() => made.workspace?.processes.current()?.killAllNow(), undefined);
+      safely(() => made.workspace?.processes.killAllNow(), undefined);
     },
     quit: options.quit,
 

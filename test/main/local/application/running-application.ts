@@ -12,12 +12,14 @@ import type { RemovalHooks } from '../../../../src/main/local/application/remova
 import { createLocalFront } from '../../../../src/main/local/front/local-front.ts';
 import { LOCAL_DEFAULT_ROUTES } from '../../../../src/main/local/front/prepare-local-shell.ts';
 import { childProcessLauncher } from '../../../../src/main/local/programs/child-process-launcher.ts';
-import { startNodeScriptHost } from '../../../../src/main/local/programs/node-script-host.ts';
 import { viewFor } from '../../../../src/main/local/windows/local-window-view.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
 import { memorySession } from '../../../support/memory-session.ts';
 import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
+
+/** A process trusts one page session in its whole life. */
+const { session, jar } = memorySession();
 
 export type Run = Awaited<ReturnType<Awaited<ReturnType<typeof installation>>['start']>>;
 
@@ -28,13 +30,11 @@ export async function installation() {
   const keyStore = memoryKeyStore();
   const serviceOrigin = await freeOrigin();
   const account = accountStandIn({ serviceOrigin });
-  await account.start();
   onTestFinished(account.stop);
 
   async function start(changes: Partial<ApplicationOptions> = {}) {
     const front = createLocalFront({ routes: LOCAL_DEFAULT_ROUTES });
     await front.listen();
-    const { session, jar, installed } = memorySession();
     const log: string[] = [];
     const events: string[] = [];
     const removal: RemovalHooks = {
@@ -68,7 +68,7 @@ export async function installation() {
       localSession: session,
       defaultSession: memorySession().session,
       keyStore,
-      baseLauncher: childProcessLauncher(startNodeScriptHost),
+      baseLauncher: childProcessLauncher(),
       loadEngine: file => import(pathToFileURL(file).href),
       parentEnvironment: process.env,
       openExternal: async () => {},
@@ -102,11 +102,12 @@ export async function installation() {
       events,
       front,
       jar,
-      installed,
       screen,
       /** Waits until the windows would show this card; null is the open workspace. */
       shows: (expected: ReturnType<typeof screen>) =>
-        expect.poll(screen, { timeout: 15_000 }).toBe(expected),
+        expect
+          .poll(() => [screen(), application.current().unavailable], { timeout: 10_000 })
+          .toEqual([expected, null]),
       state: (): ApplicationState => application.current(),
     };
   }

@@ -1,3 +1,0 @@
-import { programs } from '../../../platform/programs.ts';
-
-export const startNodeScriptHost = programs.fork;
