@@ -18,7 +18,6 @@ import {
   localPageServerDefinition,
 } from '../../src/main/local/programs/child-definitions.ts';
 import { childProcessLauncher } from '../../src/main/local/programs/child-process-launcher.ts';
-import { startNodeScriptHost } from '../../src/main/local/programs/node-script-host.ts';
 import { LocalSupervisor } from '../../src/main/local/programs/supervisor/local-supervisor.ts';
 import { MATERIAL, SECRET } from '../main/local/front/front-rig.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
@@ -66,7 +65,7 @@ async function workspace() {
   const restart = { maxLaunches: 9, windowMs: 60_000, initialBackoffMs: 10, maxBackoffMs: 10 };
   const supervisor = new LocalSupervisor({
     children: children.map(child => ({ ...child, restart })),
-    launcher: channel.wrap(childProcessLauncher(startNodeScriptHost)),
+    launcher: channel.wrap(childProcessLauncher()),
     front: {
       setUpstream: (name, target) => front.setUpstream(name, target ?? undefined),
       open: () => front.open(MATERIAL),
