@@ -6,5 +6,9 @@ export async function medianMs(runs: number, work: () => Promise<unknown>): Prom
     await work();
     times.push(performance.now() - start);
   }
-  return times.slice(1).sort((a, b) => a - b)[Math.floor(runs / 2)] ?? 0;
+  return median(times.slice(1));
+}
+
+export function median(values: readonly number[]): number {
+  return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 }

@@ -32,7 +32,6 @@ export function forwardUpgrade(
     agent: false,
   });
   const giveUp = () => request.destroy();
-  client.on('error', giveUp);
   client.on('close', giveUp);
 
   request.on('upgrade', (answer, program, early) => {

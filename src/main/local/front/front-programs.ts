@@ -17,8 +17,8 @@ export interface FrontProgram {
 
 export interface FrontPrograms {
   get(name: string): FrontProgram | undefined;
-  /** Without an upstream the program is taken away; each call cuts its kept connections. */
-  set(name: string, upstream: FrontUpstream | undefined): void;
+  /** Null takes the program away; each call cuts the connections to the one before. */
+  set(name: string, upstream: FrontUpstream | null): void;
   clear(): void;
 }
 
@@ -26,11 +26,11 @@ export function frontPrograms(idleMs: number): FrontPrograms {
   const programs = new Map<string, FrontProgram>();
   return Object.freeze({
     get: (name: string) => programs.get(name),
-    set(name: string, upstream: FrontUpstream | undefined) {
+    set(name: string, upstream: FrontUpstream | null) {
       const old = programs.get(name);
       programs.delete(name);
       old?.connections.close();
-      if (upstream === undefined) return;
+      if (upstream === null) return;
       const { port, hopSecret } = upstream;
       if (!Number.isInteger(port) || port < 1 || port > 65_535) {
         throw new Error('Invalid upstream port.');

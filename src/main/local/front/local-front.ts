@@ -48,8 +48,8 @@ export interface LocalFront {
   listen(): Promise<number>;
   /** Takes the certificate and the request secret; each call replaces both. */
   open(material: FrontMaterial): void;
-  /** Names the program's port and hop secret, or takes the program away. */
-  setUpstream(name: string, upstream?: FrontUpstream): void;
+  /** Names the program's port and hop secret; null takes the program away. */
+  setUpstream(name: string, upstream: FrontUpstream | null): void;
   /** A lock is in force, and every connection cut, when the call returns. */
   setLocked(locked: boolean): void;
   /** Final; later calls share the same end. */
@@ -111,6 +111,8 @@ export function createLocalFront({
   }
 
   function serveUpgrade(request: IncomingMessage, _: unknown, head: Buffer) {
+    // The HTTP server lets go of the socket here: a page that resets it must not end the program.
+    request.socket.on('error', () => request.socket.destroy());
     const admitted = admit(request, true);
     if ('status' in admitted) {
       request.socket.end(admitted.bytes);

@@ -137,7 +137,7 @@ test('says when a program is gone or fails before it answers', async () => {
   expect(await exchange(requestHead())).toMatch(/^HTTP\/1\.1 502 Bad Gateway\r\n/);
   pages.server.close();
   expect(await exchange(requestHead())).toMatch(/^HTTP\/1\.1 502 Bad Gateway\r\n/);
-  front.setUpstream('pages');
+  front.setUpstream('pages', null);
   const gone = await exchange(requestHead());
   expect(gone).toMatch(/^HTTP\/1\.1 503 Service Unavailable\r\n/);
   expect(gone).toContain('\r\nretry-after: 1\r\n');

@@ -21,7 +21,12 @@ const certificatePem = issueInstallationCertificate(keys, Date.now());
 const privateKeyPem = keys.privateKey.export({ type: 'pkcs8', format: 'pem' }).toString();
 const requestSecret = randomBytes(32);
 export const SECRET = requestSecret.toString('base64url');
-export const MATERIAL = Object.freeze({ certificatePem, privateKeyPem, requestSecret });
+export const MATERIAL = Object.freeze({
+  certificatePem,
+  privateKeyPem,
+  publicKey: keys.publicKey,
+  requestSecret,
+});
 
 export interface Program {
   readonly port: number;

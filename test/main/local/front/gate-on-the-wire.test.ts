@@ -31,6 +31,11 @@ test.each<[what: string, bytes: string, counted: string]>([
     'refused:secret',
   ],
   ['an empty secret', requestHead('GET / HTTP/1.1', { [SECRET_HEADER]: '' }), 'refused:secret'],
+  [
+    'a second secret behind thousands of headers',
+    requestHead('GET / HTTP/1.1', { a: `\r\n${'b:\r\n'.repeat(2500)}${SECRET_HEADER}: x` }),
+    'refused:secret',
+  ],
   ['no host', requestHead('GET / HTTP/1.1', { host: null }), 'refused:host'],
   ['a doubled host', requestHead('GET / HTTP/1.1', twice('host', LOCAL_HOST)), 'refused:host'],
   [

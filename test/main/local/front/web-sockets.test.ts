@@ -60,7 +60,7 @@ test('says when the backend is gone or fails', async () => {
   const { exchange, backend, front } = await frontRig();
   backend.server.on('upgrade', (_, socket: Socket) => socket.destroy());
   expect(await exchange(upgradeHead())).toMatch(/^HTTP\/1\.1 502 Bad Gateway\r\n/);
-  front.setUpstream('backend');
+  front.setUpstream('backend', null);
   expect(await exchange(upgradeHead())).toMatch(/^HTTP\/1\.1 503 Service Unavailable\r\n/);
   expect(front.counters()).toEqual({ 'failed:backend': 1, 'unavailable:backend': 1 });
 });
@@ -82,6 +82,16 @@ test('a lock cuts both ends at once', async () => {
   front.setLocked(true);
   program.write('too late');
   expect((await ends)[0]).toBe('');
+});
+
+test('a page that resets its refused WebSocket ends nothing but that', async () => {
+  const { connect, exchange } = await frontRig();
+  for (const head of [upgradeHead('/desktop'), upgradeHead()]) {
+    const page = await connect();
+    page.write(head);
+    page.destroy();
+  }
+  expect(await exchange(upgradeHead('/desktop'))).toMatch(/^HTTP\/1\.1 403 /);
 });
 
 test('an agreement that comes after the lock joins nobody', async () => {

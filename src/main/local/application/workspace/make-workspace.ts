@@ -68,7 +68,7 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
         launcher,
         // Stopping the programs leaves the front listening: it closes only when the run ends.
         front: {
-          setUpstream: (name, target) => front.setUpstream(name, target ?? undefined),
+          setUpstream: front.setUpstream,
           open: () =>
             front.open({
               certificatePem: vault.certificate.pem,
