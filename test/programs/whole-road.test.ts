@@ -67,7 +67,7 @@ async function workspace() {
     children: children.map(child => ({ ...child, restart })),
     launcher: channel.wrap(childProcessLauncher()),
     front: {
-      setUpstream: (name, target) => front.setUpstream(name, target ?? undefined),
+      setUpstream: front.setUpstream,
       open: () => front.open(MATERIAL),
     },
     hasSingleInstanceLock: () => true,

@@ -34,8 +34,8 @@ export function forwardRequest(
     end() {
       program = null;
       response.end();
-      // The rest of a body that the program did not wait for must still arrive, to no end.
-      if (!request.complete) request.resume();
+      // What the program did not wait for still has to come in, before the page's next request.
+      if (passed.body !== 'none') request.resume();
     },
     failed() {
       onFailed();

@@ -29,7 +29,7 @@ export interface ConnectionOwner {
   gone(connection: ProgramConnection): void;
 }
 
-const READ = 16 * 1024;
+const READ = 64 * 1024;
 const LONG_READ = 256 * 1024;
 
 /**

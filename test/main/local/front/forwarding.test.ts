@@ -103,13 +103,13 @@ test('a slow program holds a large upload back', async () => {
 
 test('an answer that comes before the whole request spoils neither connection', async () => {
   const { connect, pages } = await frontRig({
-    answer(request, response) {
-      response.writeHead(413).end('too large');
-      request.resume();
-    },
+    answer: (_, response) => void setTimeout(() => response.writeHead(413).end('too large'), 100),
   });
+  const size = 16 * MEBIBYTE;
   const socket = await connect();
-  socket.write(requestHead('POST /a HTTP/1.1', { connection: null, 'content-length': '4' }));
+  const headers = { connection: null, 'content-length': `${size + 4}` };
+  socket.write(requestHead('POST /a HTTP/1.1', headers));
+  socket.write(Buffer.alloc(size));
   const [answer] = await once(socket, 'data');
   expect(String(answer)).toContain('413 Payload Too Large');
   socket.write(`GET ${requestHead('GET /b HTTP/1.1')}`);
