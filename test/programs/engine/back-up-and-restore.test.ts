@@ -186,7 +186,9 @@ describe('a restore', () => {
         })
         .catch(() => {});
       clearTimeout(timer);
-      const { state } = await engine.completeLocalWorkspaceSwitch(options);
+      // A kill that came after the restore's answer ends the worker only under the next operation.
+      const complete = () => engine.completeLocalWorkspaceSwitch(options);
+      const { state } = await complete().catch(complete);
       const after = await contentsOf(roots, KEY);
       expect([before, saved]).toContainEqual(after);
       if (state === 'completed') expect(after).toEqual(saved);
