@@ -1,20 +1,26 @@
-import { spawnSync } from 'node:child_process';
-import { existsSync, statSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { COMPILER, installDebianPackages } from './debian-packages.mjs';
+import { ROOT, run } from './run.mjs';
 
-/** Runs a command in the project's folder and ends this run when it fails. */
-export function run(command, ...args) {
-  const { status, error } = spawnSync(command, args, { stdio: 'inherit', cwd: ROOT });
-  if (error) console.error(error.message);
-  if (status !== 0) process.exit(status ?? 1);
+/** Brings a machine and a fresh clone to where the program can be built and run. */
+export function prepare(debianPackages) {
+  const installed = areNodePackagesInstalled();
+  installDebianPackages(installed ? debianPackages : [...debianPackages, ...COMPILER]);
+  if (!installed) run('npm', 'ci', '--no-audit', '--no-fund');
 }
 
-export const ROOT = new URL('..', import.meta.url).pathname;
+/** Compares versions, not times: a checkout gives the lock file a new time and changes nothing. */
+function areNodePackagesInstalled() {
+  const record = join(ROOT, 'node_modules/.package-lock.json');
+  if (!existsSync(record)) return false;
+  const installed = packagesOf(record);
+  return Object.entries(packagesOf(join(ROOT, 'package-lock.json'))).every(
+    ([path, { version, optional }]) =>
+      path === '' || optional || installed[path]?.version === version,
+  );
+}
 
-/** Installs the packages of the lock file where they are missing or older than it. */
-export function installPackages() {
-  const installed = `${ROOT}node_modules/.package-lock.json`;
-  const current =
-    existsSync(installed) &&
-    statSync(installed).mtimeMs >= statSync(`${ROOT}package-lock.json`).mtimeMs;
-  if (!current) run('npm', 'ci', '--no-audit', '--no-fund');
+function packagesOf(lockFile) {
+  return JSON.parse(readFileSync(lockFile, 'utf8')).packages;
 }

@@ -1,0 +1,65 @@
+import { cp, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { build as bundle } from 'esbuild';
+import { ROOT } from './run.mjs';
+
+/** The built program, laid out as in an installed application. */
+export const BUILD = join(ROOT, 'build/program');
+export const MAIN = join(BUILD, 'local-main.js');
+
+const FOR_NODE = {
+  'src/main/local/local-main.ts': 'local-main',
+  'programs/engine/engine-module.ts': 'local/backend/engine-for-shell',
+  'programs/engine/engine-main.ts': 'local/backend/src/local/engine/engine-host-main',
+  'programs/engine/engine-worker-main.ts': 'local/backend/src/local/engine/engine-worker-main',
+  'programs/backend/backend-main.ts': 'local/backend/src/local/bootstrap/local-backend-main',
+  'programs/pages/pages-main.ts': 'local/local-page-server',
+};
+
+const FOR_PAGES = {
+  'src/page-bridges/window-bridge.ts': 'local/windows/window-bridge',
+  'src/windows/local-window.tsx': 'local/windows/local-window',
+  'src/windows/local-window.css': 'local/windows/local-window',
+  'programs/pages/app/desktop.tsx': 'local/pages/frontend/desktop',
+  'programs/pages/app/desktop.css': 'local/pages/frontend/desktop',
+};
+
+const COPIED = {
+  'src/windows/local-window.html': 'local/windows/local-window.html',
+  'programs/engine/migrations': ['local/backend/migrations', 'local/template/migrations'],
+  'src/platform/window-host': 'window-host',
+};
+
+/** What a release is built with; any other build takes the program's development values. */
+const RELEASE = { localHost: 'workspace.kelvora.internal', loopbackHttp: false };
+
+export async function build({ release = false } = {}) {
+  await rm(BUILD, { recursive: true, force: true });
+  const shared = {
+    absWorkingDir: ROOT,
+    outdir: BUILD,
+    bundle: true,
+    sourcemap: true,
+    logLevel: 'warning',
+    define: release ? { KELVORA_BUILD: JSON.stringify(RELEASE) } : {},
+  };
+  await Promise.all([
+    bundle({
+      ...shared,
+      entryPoints: entries(FOR_NODE),
+      platform: 'node',
+      format: 'esm',
+      target: 'node20',
+      packages: 'external',
+    }),
+    // The oldest browser engine that shows the windows.
+    bundle({ ...shared, entryPoints: entries(FOR_PAGES), format: 'iife', target: 'chrome102' }),
+    ...Object.entries(COPIED).flatMap(([from, places]) =>
+      [places].flat().map(to => cp(join(ROOT, from), join(BUILD, to), { recursive: true })),
+    ),
+  ]);
+}
+
+function entries(outputs) {
+  return Object.entries(outputs).map(([from, to]) => ({ in: from, out: to }));
+}

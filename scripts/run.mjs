@@ -1,0 +1,11 @@
+import { spawnSync } from 'node:child_process';
+import { fileURLToPath } from 'node:url';
+
+export const ROOT = fileURLToPath(new URL('..', import.meta.url));
+
+/** Runs a command in the project's folder and ends this run when it fails. */
+export function run(command, ...args) {
+  const { status, error } = spawnSync(command, args, { stdio: 'inherit', cwd: ROOT });
+  if (error) console.error(error.message);
+  if (status !== 0) process.exit(status ?? 1);
+}

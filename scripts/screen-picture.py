@@ -1,0 +1,27 @@
+"""Keeps a picture of the whole screen in a file: python3 screen-picture.py FILE."""
+
+import os
+import signal
+import sys
+
+try:
+    from PySide6.QtCore import QTimer
+    from PySide6.QtGui import QGuiApplication
+except ImportError:
+    from PyQt6.QtCore import QTimer
+    from PyQt6.QtGui import QGuiApplication
+
+
+def take(path):
+    """Replaces the file whole, so that a viewer never opens half a picture."""
+    part = path + ".part"
+    if QGuiApplication.primaryScreen().grabWindow(0).save(part, "PNG"):
+        os.replace(part, path)
+
+
+signal.signal(signal.SIGTERM, signal.SIG_DFL)
+application = QGuiApplication(sys.argv)
+timer = QTimer(interval=1000)
+timer.timeout.connect(lambda: take(sys.argv[1]))
+timer.start()
+application.exec()

@@ -1,0 +1,30 @@
+import { spawn } from 'node:child_process';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { VIRTUAL_DISPLAY, WINDOWS } from './debian-packages.mjs';
+import { prepare } from './prepare.mjs';
+
+const hasScreen = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+prepare(hasScreen ? WINDOWS : [...WINDOWS, ...VIRTUAL_DISPLAY]);
+
+// Loaded only now: it needs the packages that were just installed.
+const { build, MAIN } = await import('./build.mjs');
+await build();
+
+const environment = hasScreen ? process.env : { ...process.env, DISPLAY: await virtualScreen() };
+const program = spawn(process.execPath, ['--enable-source-maps', MAIN, ...process.argv.slice(2)], {
+  stdio: 'inherit',
+  env: environment,
+});
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => program.kill(signal));
+program.on('exit', (code, signal) => process.exit(signal ? 1 : code));
+
+async function virtualScreen() {
+  const { startVirtualDisplay } = await import('./display.mjs');
+  const display = await startVirtualDisplay();
+  const picture = join(tmpdir(), 'kelvora-screen.png');
+  display.keepPicture(picture);
+  console.log(`No display is set, so the windows open on a virtual one (${display.name}).`);
+  console.log(`What it shows: ${picture}`);
+  return display.name;
+}

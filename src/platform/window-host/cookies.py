@@ -1,0 +1,110 @@
+"""The cookies of a session: setting them, and telling every change of them."""
+
+from qt import QtCore, QtNetwork
+from wire import Later, tell
+
+Cookie = QtNetwork.QNetworkCookie
+SameSite = Cookie.SameSite
+SAME_SITE = {"none": SameSite(1), "lax": SameSite(2), "strict": SameSite(3)}
+
+# How long the engine takes at most between taking an overwritten cookie away and adding the new one.
+OVERWRITE_MS = 20
+SET_SECONDS = 5
+
+
+class Cookies:
+    def __init__(self, session, store):
+        self.session = session
+        self.store = store
+        self.known = {}
+        self.changes = []
+        self.awaited = []
+        self.overwrite = QtCore.QTimer(singleShot=True, interval=OVERWRITE_MS)
+        self.overwrite.timeout.connect(self._tell_changes)
+        store.cookieAdded.connect(lambda cookie: self._changed(cookie, removed=False))
+        store.cookieRemoved.connect(lambda cookie: self._changed(cookie, removed=True))
+        # Without this the engine tells no changes at all.
+        store.loadAllCookies()
+
+    def set(self, url, facts):
+        """Answers once the change has been told; a cookie already expired only takes the old one away."""
+        expires = facts["expires"]
+        expired = expires is not None and expires <= QtCore.QDateTime.currentMSecsSinceEpoch()
+        if expired and not self._has(url, facts["name"]):
+            return None
+        self.store.setCookie(_cookie_of(facts), url)
+        return self._await(facts["name"], removed=expired)
+
+    def remove(self, url, name):
+        if not self._has(url, name):
+            return None
+        self.store.deleteCookie(Cookie(name.encode(), b""), url)
+        return self._await(name, removed=True)
+
+    def _has(self, url, name):
+        host = "." + url.host()
+        return any(
+            known == name and (domain == url.host() or host.endswith("." + domain.lstrip(".")))
+            for known, domain, _path in self.known
+        )
+
+    def _await(self, name, removed):
+        later = Later(seconds=SET_SECONDS)
+        self.awaited.append((name, removed, later))
+        return later
+
+    def _changed(self, cookie, removed):
+        facts = _facts_of(cookie)
+        key = facts["name"], facts["domain"], facts["path"]
+        if removed:
+            self.known.pop(key, None)
+        else:
+            self.known[key] = facts
+        self.changes.append({"cookie": facts, "removed": removed})
+        if removed:
+            self.overwrite.start()
+        else:
+            self._tell_changes()
+
+    def _tell_changes(self):
+        self.overwrite.stop()
+        changes, self.changes = self.changes, []
+        tell("cookies.changed", session=self.session, changes=changes)
+        for change in changes:
+            self._answer(change["cookie"]["name"], change["removed"])
+
+    def _answer(self, name, removed):
+        for entry in self.awaited:
+            if entry[:2] == (name, removed):
+                self.awaited.remove(entry)
+                entry[2].answer()
+                return
+
+
+def _cookie_of(facts):
+    cookie = Cookie(facts["name"].encode(), facts["value"].encode())
+    cookie.setDomain(facts["domain"])
+    cookie.setPath(facts["path"])
+    cookie.setSecure(facts["secure"])
+    cookie.setHttpOnly(facts["httpOnly"])
+    cookie.setSameSitePolicy(SAME_SITE[facts["sameSite"]])
+    if facts["expires"] is not None:
+        cookie.setExpirationDate(QtCore.QDateTime.fromMSecsSinceEpoch(facts["expires"]))
+    return cookie
+
+
+def _facts_of(cookie):
+    policy = cookie.sameSitePolicy()
+    return {
+        "name": bytes(cookie.name()).decode(errors="replace"),
+        "value": bytes(cookie.value()).decode(errors="replace"),
+        "domain": cookie.domain(),
+        "path": cookie.path(),
+        "secure": cookie.isSecure(),
+        "httpOnly": cookie.isHttpOnly(),
+        # The engine treats a cookie that says nothing as lax.
+        "sameSite": next((word for word, value in SAME_SITE.items() if value == policy), "lax"),
+        "expires": None
+        if cookie.isSessionCookie()
+        else cookie.expirationDate().toMSecsSinceEpoch(),
+    }

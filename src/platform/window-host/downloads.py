@@ -1,0 +1,59 @@
+"""Downloads: the main side says where each one goes, or that it goes nowhere."""
+
+import os
+
+from qt import QtWebEngineCore
+from wire import Numbered, ask, operation, tell
+
+State = QtWebEngineCore.QWebEngineDownloadRequest.DownloadState
+ENDS = {
+    State.DownloadCompleted: "completed",
+    State.DownloadCancelled: "cancelled",
+    State.DownloadInterrupted: "interrupted",
+}
+
+downloads = Numbered()
+
+
+def take_download(session, request):
+    number = request.id()
+    page = request.page()
+    path = ask(
+        "session.download",
+        session=session,
+        download=number,
+        page=page.number if page else None,
+        url=request.url().toString(),
+        name=request.suggestedFileName(),
+        type=request.mimeType(),
+        total=request.totalBytes(),
+    )
+    if path is None:
+        request.cancel()
+        tell("download.ended", download=number, how="cancelled")
+        return
+    downloads[number] = request
+    request.setDownloadDirectory(os.path.dirname(path))
+    request.setDownloadFileName(os.path.basename(path))
+    request.receivedBytesChanged.connect(lambda: _tell_progress(number, request))
+    request.stateChanged.connect(lambda state: _tell_end(number, state))
+    request.accept()
+
+
+def _tell_progress(number, request):
+    tell(
+        "download.progress",
+        download=number,
+        received=request.receivedBytes(),
+        total=request.totalBytes(),
+    )
+
+
+def _tell_end(number, state):
+    if state in ENDS and downloads.pop(number, None):
+        tell("download.ended", download=number, how=ENDS[state])
+
+
+@operation("download.cancel")
+def cancel(download):
+    downloads[download].cancel()

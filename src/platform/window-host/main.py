@@ -1,0 +1,36 @@
+"""The window host: shows windows and pages as the main side asks, and tells it what happens."""
+
+import os
+import sys
+
+# Read by Qt when it is loaded: the engine would report its graphics at every start.
+os.environ.setdefault("QT_LOGGING_RULES", "qt.webenginecontext.*=false")
+
+import wire
+from qt import QtCore, QtWebEngineCore, QtWidgets
+
+
+def main():
+    start = wire.open_wire()
+    set_engine_switches(start["switches"])
+    application = QtWidgets.QApplication([start["name"]])
+    application.setApplicationName(start["name"])
+    application.setQuitOnLastWindowClosed(False)
+    # An exception in one of Qt's callbacks would end the process otherwise.
+    sys.excepthook = wire.tell_fault
+    import operations
+
+    wire.begin_work()
+    wire.tell("ready", engine=QtWebEngineCore.qWebEngineChromiumVersion(), **operations.facts())
+    application.exec()
+
+
+def set_engine_switches(switches):
+    """Read by the engine when the first session is made."""
+    words = [f'--{name}="{value}"' if value else f"--{name}" for name, value in switches.items()]
+    if hasattr(os, "getuid") and os.getuid() == 0:
+        words.append("--no-sandbox")  # It cannot run as root.
+    os.environ["QTWEBENGINE_CHROMIUM_FLAGS"] = " ".join(words)
+
+
+main()

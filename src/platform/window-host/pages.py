@@ -1,0 +1,327 @@
+"""Pages: loading them, what they tell, and the channel to their bridge scripts."""
+
+import itertools
+
+from qt import QtCore, QtGui, QtWebChannel, QtWebEngineCore, QtWebEngineWidgets, Signal, Slot
+from sessions import sessions
+from wire import Later, Numbered, ask, operation, tell
+
+WebPage = QtWebEngineCore.QWebEnginePage
+Action = WebPage.WebAction
+Feature = WebPage.Feature
+Policy = WebPage.PermissionPolicy
+Termination = WebPage.RenderProcessTerminationStatus
+Loading = QtWebEngineCore.QWebEngineLoadingInfo.LoadStatus
+Navigation = QtWebEngineCore.QWebEngineNavigationRequest.NavigationType
+Script = QtWebEngineCore.QWebEngineScript
+Setting = QtWebEngineCore.QWebEngineSettings.WebAttribute
+
+# The engine's words when a page's before-unload asks to stay; it comes as a `confirm` like the page's own.
+STAY_QUESTION = "Are you sure you want to leave this page? Changes that you made may not be saved."
+CANCELLED = -3
+INVALID_ADDRESS = -300
+
+PERMISSIONS = {
+    Feature.MediaAudioCapture: ("media", ["audio"]),
+    Feature.MediaVideoCapture: ("media", ["video"]),
+    Feature.MediaAudioVideoCapture: ("media", ["audio", "video"]),
+    Feature.DesktopVideoCapture: ("display-capture", []),
+    Feature.DesktopAudioVideoCapture: ("display-capture", []),
+    Feature.Notifications: ("notifications", []),
+    Feature.Geolocation: ("geolocation", []),
+    Feature.MouseLock: ("pointer-lock", []),
+}
+REASONS = {
+    Termination.NormalTerminationStatus: "clean-exit",
+    Termination.KilledTerminationStatus: "killed",
+}
+
+pages = Numbered()
+
+
+class Page(WebPage):
+    def __init__(self, number, session, dialogs, token):
+        super().__init__(session.profile, QtCore.QCoreApplication.instance())
+        self.number = number
+        self.session = session
+        self.dialogs = dialogs
+        self.token = token
+        self.view = View(self)
+        self.zoom = 1.0
+        self.permissions = Numbered()
+        self.permission_numbers = itertools.count(1)
+        self.leaving = None
+        # The number of a `page.load` that has not begun, and the address it has led to since.
+        self.asked_load = None
+        self.own_load = None
+        self.own_move = False
+        # The address that the main frame is loading.
+        self.loading = None
+        self.committed = False
+        self.refused = False
+        session.pages.add(self)
+        for setting in (Setting.ErrorPageEnabled, Setting.AutoLoadIconsForPage):
+            self.settings().setAttribute(setting, False)
+        self._listen()
+
+    def _listen(self):
+        self.navigationRequested.connect(self._may_navigate)
+        self.loadingChanged.connect(self._loading_changed)
+        self.urlChanged.connect(lambda url: self._went(url.toString()))
+        self.titleChanged.connect(lambda title: self._tell("page.title", title=title))
+        self.recentlyAudibleChanged.connect(lambda on: self._tell("page.audible", audible=on))
+        self.newWindowRequested.connect(
+            lambda request: self._tell("page.wanted-window", url=request.requestedUrl().toString())
+        )
+        self.certificateError.connect(self._judge_certificate)
+        self.featurePermissionRequested.connect(self._wants_permission)
+        self.windowCloseRequested.connect(lambda: self.end_leaving(True))
+        self.renderProcessTerminated.connect(self._gone)
+
+    def _tell(self, event, **args):
+        tell(event, page=self.number, **args)
+
+    def _may_navigate(self, request):
+        """Comes before the load begins, and again for every redirect of it."""
+        url, main = request.url(), request.isMainFrame()
+        kind = request.navigationType()
+        # A page that reloads or replaces itself comes as a redirect too, but with no load under way.
+        redirect = kind == Navigation.RedirectNavigation and (not main or self.loading is not None)
+        own = main and not redirect and (self.own_move or kind == Navigation.TypedNavigation)
+        if main and not redirect:
+            self.own_move = False
+        if not own and not ask(
+            "page.navigate", page=self.number, url=url.toString(), mainFrame=main, redirect=redirect
+        ):
+            self.refused = main and not redirect
+            request.reject()
+        elif main and redirect:
+            self.own_load = url if self.own_load else None
+        elif main:
+            self.own_load = url if own else None
+            self._begin(url.toString())
+
+    def _begin(self, url):
+        if self.loading is not None:
+            self._tell("page.failed", code=CANCELLED, text="replaced", url=self.loading)
+        load, self.asked_load = self.asked_load, None
+        self.loading, self.committed, self.refused = url, False, False
+        self._tell("page.started", url=url, load=load)
+
+    def _loading_changed(self, info):
+        url = info.url().toString()
+        if info.status() == Loading.LoadStartedStatus:
+            # Only `about:` addresses begin without having been asked for.
+            if self.loading is None and not self.refused:
+                self._begin(url)
+            return
+        if info.errorCode() < 0:
+            self._tell("page.failed", code=info.errorCode(), text=info.errorString(), url=url)
+        else:
+            if not self.committed:
+                self._went(url)  # The same address again changes no address.
+            self._tell("page.finished")
+        self.loading, self.own_load, self.refused = None, None, False
+
+    def _went(self, url):
+        in_place = self.loading is None or self.committed
+        self.committed = True
+        self.setZoomFactor(self.zoom)  # The engine forgets it with every new site.
+        history = self.history()
+        self._tell(
+            "page.went",
+            url=url,
+            inPlace=in_place,
+            canGoBack=history.canGoBack(),
+            canGoForward=history.canGoForward(),
+        )
+
+    def _judge_certificate(self, error):
+        chain = error.certificateChain()
+        certificate = bytes(chain[0].toPem()).decode() if chain else ""
+        trusted = ask(
+            "session.certificate",
+            session=self.session.number,
+            host=error.url().host(),
+            certificate=certificate,
+        )
+        (error.acceptCertificate if trusted else error.rejectCertificate)()
+
+    def _wants_permission(self, origin, feature):
+        request = next(self.permission_numbers)
+        self.permissions[request] = (origin, feature)
+        permission, media = PERMISSIONS.get(feature, ("other", []))
+        self._tell(
+            "page.permission",
+            request=request,
+            origin=origin.toString().rstrip("/"),
+            permission=permission,
+            media=media,
+        )
+
+    def _gone(self, status, code):
+        self.end_leaving(True)
+        self._tell("page.gone", reason=REASONS.get(status, "crashed"), code=code)
+
+    def end_leaving(self, leaves):
+        if self.leaving:
+            self.leaving.answer(leaves)
+            self.leaving = None
+
+    def javaScriptConsoleMessage(self, _level, message, line, source):
+        self._tell("page.console", text=message, source=source, line=line)
+
+    def javaScriptAlert(self, origin, message):
+        if self.dialogs:
+            super().javaScriptAlert(origin, message)
+
+    def javaScriptConfirm(self, origin, message):
+        if message == STAY_QUESTION:
+            leaves = ask("page.leave", page=self.number)
+            if not leaves:
+                self.end_leaving(False)
+            return leaves
+        return self.dialogs and super().javaScriptConfirm(origin, message)
+
+    def javaScriptPrompt(self, origin, message, default):
+        if self.token is not None and message == self.token:
+            text = ask("page.read", page=self.number, origin=origin.toString().rstrip("/"), text=default)
+            return text is not None, text or ""
+        return super().javaScriptPrompt(origin, message, default) if self.dialogs else (False, "")
+
+
+class View(QtWebEngineWidgets.QWebEngineView):
+    """Where a page is seen, in a window or as a view above one."""
+
+    def __init__(self, page):
+        super().__init__()
+        self.setPage(page)
+
+    def contextMenuEvent(self, event):
+        request = self.lastContextMenuRequest()
+        tell(
+            "page.context-menu",
+            page=self.page().number,
+            x=event.pos().x(),
+            y=event.pos().y(),
+            selection=request.selectedText(),
+            editable=request.isContentEditable(),
+            link=request.linkUrl().toString(),
+        )
+
+
+class Bridge(QtCore.QObject):
+    """The end of the channel that the bridge scripts speak to."""
+
+    said = Signal(str)
+
+    def __init__(self, page):
+        super().__init__(page)
+        self.page = page
+
+    @Slot(str)
+    def call(self, text):
+        tell("page.said", page=self.page.number, text=text)
+
+
+def add_scripts(page, scripts):
+    page.bridge = Bridge(page)
+    channel = QtWebChannel.QWebChannel(page)
+    channel.registerObject("bridge", page.bridge)
+    page.setWebChannel(channel, Script.ScriptWorldId.ApplicationWorld.value)
+    numbers = page.bridge.metaObject()
+    for part in scripts:
+        text = part["text"].replace("%CALL%", str(numbers.indexOfMethod("call(QString)")))
+        text = text.replace("%SAID%", str(numbers.indexOfMethod("said(QString)")))
+        world = Script.ScriptWorldId.MainWorld if part["world"] == "page" else Script.ScriptWorldId.ApplicationWorld
+        script = Script()
+        script.setInjectionPoint(Script.InjectionPoint.DocumentCreation)
+        script.setWorldId(world.value)
+        script.setRunsOnSubFrames(True)
+        script.setSourceCode(text)
+        page.scripts().insert(script)
+
+
+def destroy_page(page):
+    page.session.pages.discard(page)
+    page.end_leaving(True)
+    page.view.hide()
+    # The page first: a view that goes before it would take it along.
+    page.deleteLater()
+    page.view.deleteLater()
+
+
+@operation("page.create")
+def create(page, session, scripts, token, background, dialogs):
+    made = pages[page] = Page(page, sessions[session], dialogs, token)
+    made.setBackgroundColor(QtGui.QColor(background))
+    if scripts:
+        add_scripts(made, scripts)
+
+
+@operation("page.load")
+def load(page, load, url, headers):
+    address = QtCore.QUrl(url)
+    if not address.isValid():
+        tell("page.failed", page=page, code=INVALID_ADDRESS, text=address.errorString(), url=url)
+        return
+    request = QtWebEngineCore.QWebEngineHttpRequest(address)
+    for name, value in headers.items():
+        request.setHeader(name.encode(), value.encode())
+    pages[page].asked_load = load
+    pages[page].load(request)
+
+
+@operation("page.go")
+def go(page, to):
+    actions = {
+        "back": Action.Back,
+        "forward": Action.Forward,
+        "reload": Action.Reload,
+        "reload-fresh": Action.ReloadAndBypassCache,
+        "stop": Action.Stop,
+    }
+    pages[page].own_move = to != "stop"
+    pages[page].triggerAction(actions[to])
+
+
+@operation("page.say")
+def say(page, text):
+    pages[page].bridge.said.emit(text)
+
+
+@operation("page.run")
+def run(page, script):
+    later = Later(seconds=30)
+    pages[page].runJavaScript(script, Script.ScriptWorldId.MainWorld.value, later.answer)
+    return later
+
+
+@operation("page.set")
+def set_page(page, zoom=None, muted=None, userAgent=None):
+    entry = pages[page]
+    if zoom is not None:
+        entry.zoom = zoom
+        entry.setZoomFactor(zoom)
+    if muted is not None:
+        entry.setAudioMuted(muted)
+    if userAgent is not None:
+        entry.profile().setHttpUserAgent(userAgent)
+
+
+@operation("page.focus")
+def focus(page):
+    pages[page].view.setFocus()
+
+
+@operation("page.permit")
+def permit(page, request, granted):
+    origin, feature = pages[page].permissions.pop(request)
+    policy = Policy.PermissionGrantedByUser if granted else Policy.PermissionDeniedByUser
+    pages[page].setFeaturePermission(origin, feature, policy)
+
+
+@operation("page.destroy")
+def destroy(page):
+    destroy_page(pages[page])
+    del pages[page]

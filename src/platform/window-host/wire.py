@@ -1,0 +1,175 @@
+"""The lines between the host and the main side, and what an operation needs to speak over them."""
+
+import collections
+import json
+import os
+import queue
+import sys
+import threading
+import time
+import traceback
+
+from qt import QtCore, Signal
+
+# What holds when the main side gives no answer in time.
+SAFE_ANSWERS = {
+    "session.request": {"cancel": True},
+    "session.certificate": False,
+    "session.download": None,
+    "page.navigate": False,
+    "page.leave": False,
+    "page.read": None,
+}
+
+
+class Refusal(Exception):
+    """An operation that ends with a code: gone, unsupported or failed."""
+
+    def __init__(self, code, text=""):
+        super().__init__(text or code)
+        self.code = code
+
+
+class Numbered(dict):
+    """Things by the numbers that the main side gave them."""
+
+    def __missing__(self, number):
+        raise Refusal("gone", f"nothing has the number {number}")
+
+
+class Later:
+    """An answer that comes after its operation has returned; with a limit, it fails when that has passed."""
+
+    def __init__(self, seconds=None):
+        self._number = None
+        self._outcome = None
+        if seconds:
+            QtCore.QTimer.singleShot(int(seconds * 1000), lambda: self.refuse("failed", "no answer in time"))
+
+    def answer(self, value=None):
+        self._end({"value": value})
+
+    def refuse(self, code, text=""):
+        self._end({"error": code, "text": text})
+
+    def belong_to(self, number):
+        self._number = number
+        self._send()
+
+    def _end(self, outcome):
+        if self._outcome is None:
+            self._outcome = outcome
+            self._send()
+
+    def _send(self):
+        if self._outcome is not None and self._number is not None:
+            _put({"re": self._number, **self._outcome})
+
+
+_operations = {}
+
+
+def operation(name):
+    """Makes a function the operation of that name; the members of `args` are its parameters."""
+
+    def enter(function):
+        _operations[name] = function
+        return function
+
+    return enter
+
+
+def tell(event, **args):
+    _put({"event": event, "args": args})
+
+
+def open_wire():
+    """Answers the start options, which are the first line of all."""
+    start = json.loads(sys.stdin.buffer.readline())["start"]
+    _wire.question_ms = start["questionMs"]
+    return start
+
+
+def begin_work():
+    threading.Thread(target=_wire.read, daemon=True).start()
+
+
+def ask(question, **args):
+    """Stands still until the main side has answered; its operations wait meanwhile."""
+    _wire.questions += 1
+    number = _wire.questions
+    _put({"ask": number, "question": question, "args": args})
+    end = time.monotonic() + _wire.question_ms / 1000
+    try:
+        while True:
+            message = json.loads(_wire.lines.get(timeout=max(0, end - time.monotonic())))
+            if message.get("answer") == number:
+                return message["value"]
+            _wire.waiting.append(message)
+    except queue.Empty:
+        return SAFE_ANSWERS[question]
+
+
+class _Wire(QtCore.QObject):
+    """Reads in a thread of its own, so that the host ends with its main side even while it hangs."""
+
+    arrived = Signal()
+
+    def __init__(self):
+        super().__init__()
+        # Nothing else may write between the lines: what libraries print goes to the error output.
+        self.output = os.dup(1)
+        os.dup2(2, 1)
+        self.lines = queue.SimpleQueue()
+        self.waiting = collections.deque()
+        self.questions = 0
+        self.question_ms = 0
+        self.arrived.connect(self.work, QtCore.Qt.ConnectionType.QueuedConnection)
+
+    def read(self):
+        for line in sys.stdin.buffer:
+            self.lines.put(line)
+            self.arrived.emit()
+        os._exit(0)
+
+    def work(self):
+        """Runs what has arrived, in order: first what came while a question was open."""
+        while self.waiting or not self.lines.empty():
+            _run(self.waiting.popleft() if self.waiting else json.loads(self.lines.get()))
+
+
+_wire = _Wire()
+
+
+def tell_fault(kind, error, trace):
+    """In place of Python's own hook: an exception in a Qt callback would end the process."""
+    tell("fault", text="".join(traceback.format_exception(kind, error, trace)))
+
+
+def _run(message):
+    if "op" not in message:
+        return  # An answer that came too late.
+    number = message.get("id")
+    try:
+        value = _operations[message["op"]](**message["args"])
+        if isinstance(value, Later):
+            value.belong_to(number)
+        elif number is not None:
+            _put({"re": number, "value": value})
+    except Refusal as refusal:
+        _fail(number, refusal.code, str(refusal))
+    except Exception:
+        _fail(number, "failed", traceback.format_exc())
+
+
+def _fail(number, code, text):
+    if number is None:
+        tell("fault", text=text)
+    else:
+        _put({"re": number, "error": code, "text": text})
+
+
+def _put(message):
+    data = json.dumps(message).encode() + b"\n"
+    while data:
+        data = data[os.write(_wire.output, data) :]
