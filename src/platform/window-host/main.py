@@ -4,7 +4,7 @@ import os
 import sys
 
 # Read by Qt when it is loaded: the engine would report its graphics at every start.
-os.environ.setdefault("QT_LOGGING_RULES", "qt.webenginecontext.*=false")
+os.environ.setdefault("QT_LOGGING_RULES", "qt.webenginecontext*=false")
 
 import wire
 from qt import QtCore, QtWebEngineCore, QtWidgets
