@@ -1,15 +1,22 @@
 /** What the build fills in; a run from the sources takes the development values. */
 export interface BuildValues {
+  readonly version: string;
+  /** Built to be installed: then nothing meant for development is taken. */
+  readonly packaged: boolean;
   readonly localHost: string;
   /** Allows plain HTTP to 127.0.0.1 and a development configuration; false in every release. */
   readonly loopbackHttp: boolean;
+  readonly accountServiceOrigin: string | null;
 }
 
 declare const KELVORA_BUILD: BuildValues | undefined;
 
 const DEVELOPMENT: BuildValues = {
+  version: '0.1.0',
+  packaged: false,
   localHost: 'workspace.kelvora.internal',
   loopbackHttp: true,
+  accountServiceOrigin: null,
 };
 
 export const BUILD_VALUES: BuildValues = Object.freeze(

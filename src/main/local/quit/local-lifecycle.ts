@@ -1,3 +1,5 @@
+import type { Application } from '../../../platform/application.ts';
+import type { Presence } from '../../../platform/presence.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
 import { type Clock, systemClock, within } from '../../../shared/timers.ts';
 
@@ -10,13 +12,7 @@ export interface StopResult {
 }
 
 export interface LifecycleBinding {
-  /** On Windows the end of the session is told to the windows. */
-  watchWindow(window: { on(event: 'session-end', listener: () => void): unknown }): void;
   stopping(): Promise<StopResult> | null;
-}
-
-interface Preventable {
-  preventDefault(): void;
 }
 
 export interface LifecycleOptions {
@@ -24,17 +20,9 @@ export interface LifecycleOptions {
     stop(reason: StopReason): Promise<unknown>;
     killAllNow(): void;
   };
-  readonly app: {
-    on(
-      event: 'before-quit' | 'will-quit' | 'quit',
-      listener: (event: Preventable) => void,
-    ): unknown;
-    quit(): void;
-    exit?(code: number): void;
-  };
-  readonly powerMonitor: { on(event: 'shutdown', listener: () => void): unknown };
+  readonly app: Pick<Application, 'on' | 'quit' | 'exit'>;
+  readonly presence: Pick<Presence, 'on'>;
   readonly process: { on(event: 'exit', listener: () => void): unknown };
-  readonly platform: string;
   readonly stopDeadlineMs?: number;
   readonly beforeQuitDeadlineMs?: number;
   readonly finalQuitGraceMs?: number;
@@ -48,7 +36,7 @@ export interface LifecycleOptions {
 
 /** Holds the platform's quit until the ordered stop has ended, and ends the process if it must. */
 export function bindSupervisorToLifecycle(options: LifecycleOptions): LifecycleBinding {
-  const { supervisor, app, platform, clock = systemClock, log = () => {} } = options;
+  const { supervisor, app, clock = systemClock, log = () => {} } = options;
   const stopDeadlineMs = options.stopDeadlineMs ?? 10_000;
   const beforeQuitDeadlineMs = options.beforeQuitDeadlineMs ?? 45_000;
   const finalQuitGraceMs = options.finalQuitGraceMs ?? 5_000;
@@ -98,7 +86,7 @@ export function bindSupervisorToLifecycle(options: LifecycleOptions): LifecycleB
     if (options.beforeQuit && reason === 'quit' && !sessionEnded) await runHook(options.beforeQuit);
     sequence = 'done';
     armFinal();
-    clock.after(0, () => app.quit());
+    clock.after(0, app.quit);
   }
 
   async function runHook(run: NonNullable<LifecycleOptions['beforeQuit']>) {
@@ -115,11 +103,11 @@ export function bindSupervisorToLifecycle(options: LifecycleOptions): LifecycleB
   }
 
   function armFinal() {
-    if (!app.exit || cancelFinal || quitting) return;
+    if (cancelFinal || quitting) return;
     cancelFinal = clock.after(finalQuitGraceMs, () => {
       log('the quit did not end Kelvora after its stop: LOCAL_QUIT_ENDED_BY_EXIT');
       if (options.quitWitness) log(witnessLine(options.quitWitness, late));
-      app.exit?.(0);
+      app.exit(0);
     });
   }
 
@@ -130,9 +118,6 @@ export function bindSupervisorToLifecycle(options: LifecycleOptions): LifecycleB
   }
 
   const binding: LifecycleBinding = Object.freeze<LifecycleBinding>({
-    watchWindow(window) {
-      if (platform === 'win32') window.on('session-end', endSession);
-    },
     stopping: () => stop,
   });
 
@@ -152,7 +137,7 @@ export function bindSupervisorToLifecycle(options: LifecycleOptions): LifecycleB
     quitting = true;
     cancelFinal?.();
   });
-  if (platform !== 'win32') options.powerMonitor.on('shutdown', endSession);
+  options.presence.on('shutdown', endSession);
   options.process.on('exit', () => {
     if (!stopFinished) killRest();
   });

@@ -5,6 +5,9 @@ import {
 } from '../../../../src/main/local/quit/local-lifecycle.ts';
 import { createQuitLatch } from '../../../../src/main/local/quit/local-quit-latch.ts';
 import { createQuitTail } from '../../../../src/main/local/quit/local-quit-tail.ts';
+import type { ApplicationEvents } from '../../../../src/platform/application.ts';
+import { cancellable, emitter } from '../../../../src/platform/events.ts';
+import type { PresenceEvents } from '../../../../src/platform/presence.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 
 const code = (line: string) => /LOCAL_\w+/.exec(line)?.[0] ?? line;
@@ -84,55 +87,66 @@ describe('the quit latch', () => {
 describe('the lifecycle', () => {
   function make(options: Partial<LifecycleOptions> = {}) {
     const clock = manualClock();
-    const heard = new Map<string, (event: { preventDefault(): void }) => void>();
-    const on = (event: string, listener: (event: { preventDefault(): void }) => void) =>
-      heard.set(event, listener);
+    const appEvents = emitter<ApplicationEvents>();
+    const presence = emitter<PresenceEvents>();
+    let exit = () => {};
     const log: string[] = [];
-    const app = { on, quit: vi.fn(), exit: vi.fn() };
+    const app = { on: appEvents.on, quit: vi.fn(), exit: vi.fn() };
     const killAllNow = vi.fn();
     let finish = () => {};
     const stop = vi.fn(() => new Promise<void>(resolve => (finish = resolve)));
     const binding = bindSupervisorToLifecycle({
       supervisor: { stop, killAllNow },
       app,
-      powerMonitor: { on },
-      process: { on },
-      platform: 'linux',
+      presence,
+      process: { on: (_, listener) => (exit = listener) },
       log: line => log.push(code(line)),
       clock,
       ...options,
     });
-    /** Tells an event and answers whether it was prevented. */
-    const tell = (event: string) => {
-      const preventDefault = vi.fn();
-      heard.get(event)?.({ preventDefault });
-      return preventDefault.mock.calls.length > 0;
+    /** Answers whether it was prevented. */
+    const asksToQuit = () => {
+      const event = cancellable();
+      appEvents.tell('will-quit', event);
+      return event.defaultPrevented;
     };
-    return { clock, tell, app, log, binding, killAllNow, stop, finish: () => finish() };
+    return {
+      appEvents,
+      presence,
+      asksToQuit,
+      exit: () => exit(),
+      clock,
+      app,
+      log,
+      binding,
+      killAllNow,
+      stop,
+      finish: () => finish(),
+    };
   }
 
   it('holds the quit until everything stopped and the update was offered', async () => {
     const beforeQuit = vi.fn(async () => {});
     const run = make({ beforeQuit });
-    expect(run.tell('will-quit')).toBe(true);
-    expect(run.tell('will-quit')).toBe(true);
+    expect(run.asksToQuit()).toBe(true);
+    expect(run.asksToQuit()).toBe(true);
     expect(run.stop).toHaveBeenCalledTimes(1);
     run.finish();
     await run.clock.advance(0);
     expect(await run.binding.stopping()).toEqual({ reason: 'quit', ended: 'clean' });
     expect(beforeQuit).toHaveBeenCalledTimes(1);
     expect(run.app.quit).toHaveBeenCalledTimes(1);
-    expect(run.tell('will-quit')).toBe(false);
-    run.tell('quit');
+    expect(run.asksToQuit()).toBe(false);
+    run.appEvents.tell('quit', 0);
     await run.clock.advance(10_000);
-    run.tell('exit');
+    run.exit();
     expect(run.app.exit).not.toHaveBeenCalled();
     expect(run.killAllNow).not.toHaveBeenCalled();
   });
 
   it('ends what is left at the deadline, and the process when the platform does not', async () => {
     const run = make({ quitWitness: () => 'windows=1 <secret>' });
-    run.tell('will-quit');
+    run.asksToQuit();
     await run.clock.advance(10_000);
     expect(await run.binding.stopping()).toEqual({ reason: 'quit', ended: 'deadline' });
     expect(run.killAllNow).toHaveBeenCalledTimes(1);
@@ -148,8 +162,8 @@ describe('the lifecycle', () => {
   it('stops at the end of the session and offers no update then', async () => {
     const beforeQuit = vi.fn(async () => {});
     const run = make({ beforeQuit });
-    run.tell('shutdown');
-    expect(run.tell('will-quit')).toBe(true);
+    run.presence.tell('shutdown');
+    expect(run.asksToQuit()).toBe(true);
     run.finish();
     await run.clock.advance(0);
     expect(await run.binding.stopping()).toEqual({ reason: 'shutdown', ended: 'clean' });
@@ -165,12 +179,12 @@ describe('the lifecycle', () => {
         return new Promise(() => {});
       },
     });
-    run.tell('will-quit');
+    run.asksToQuit();
     run.finish();
     await run.clock.advance(44_999);
     expect(signal?.aborted).toBe(false);
     expect(run.app.quit).not.toHaveBeenCalled();
-    run.tell('shutdown');
+    run.presence.tell('shutdown');
     await run.clock.advance(0);
     expect(signal?.aborted).toBe(true);
     expect(run.app.quit).toHaveBeenCalledTimes(1);
@@ -178,7 +192,7 @@ describe('the lifecycle', () => {
 
   it('kills what is left when the process exits too early', () => {
     const run = make();
-    run.tell('exit');
+    run.exit();
     expect(run.killAllNow).toHaveBeenCalledTimes(1);
   });
 });

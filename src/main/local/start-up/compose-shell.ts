@@ -1,0 +1,96 @@
+import { pathToFileURL } from 'node:url';
+import type { Desktop } from '../../../platform/desktop.ts';
+import type { Log } from '../../../shared/guarded.ts';
+import { lockSignalsFrom } from '../access/lock-signals.ts';
+import { accountStandIn } from '../account/account-stand-in.ts';
+import { networkStateFrom, powerEventsFrom } from '../account/computer-state.ts';
+import { createLocalApplication, type LocalApplication } from '../application/local-application.ts';
+import { LocalApplicationError } from '../configuration/application-error.ts';
+import type { LocalFront } from '../front/local-front.ts';
+import { createProcessesLog } from '../log/processes-log.ts';
+import { createSyncLineKeeper } from '../log/sync-line-keeper.ts';
+import { LOCAL_BACKEND_CHILD } from '../programs/child-definitions.ts';
+import { childProcessLauncher } from '../programs/child-process-launcher.ts';
+import {
+  applyLocalPageSessionRules,
+  applyShellWindowSessionRules,
+  refuseEveryPermission,
+  useNoProxy,
+} from '../session/session-rules.ts';
+import { createWindowsController } from '../windows/windows-controller.ts';
+import type { QuitRoad } from './quit-road.ts';
+import { removalHooks } from './removal-hooks.ts';
+import type { RunSettings } from './run-settings.ts';
+import { shellPreferences } from './shell-preferences.ts';
+
+export const LOCAL_PAGE_PARTITION = 'kelvora-local';
+export const SHELL_WINDOW_PARTITION = 'kelvora-local-shell';
+
+export interface ShellPorts extends RunSettings {
+  readonly desktop: Desktop;
+  readonly prepared: { readonly front: LocalFront } | null;
+  readonly preparedError: unknown;
+  readonly startedAtMs: number;
+  readonly quitRoad: QuitRoad;
+  readonly log: Log;
+}
+
+/** Puts the running program together: sessions, application, windows, and the road out. */
+export async function composeShell(ports: ShellPorts): Promise<LocalApplication> {
+  const { desktop, config, profile, quitRoad, log } = ports;
+  const { application: app, sessions, presence } = desktop;
+  const { development } = config;
+  refuseEveryPermission(sessions.default);
+  const shellSession = sessions.fromPartition(SHELL_WINDOW_PARTITION);
+  const { windowsDirectory } = config.layout;
+  applyShellWindowSessionRules(shellSession, { windowsDirectory, development });
+  const pageSession = sessions.fromPartition(LOCAL_PAGE_PARTITION);
+  applyLocalPageSessionRules(pageSession, { development });
+  if (!(await useNoProxy(pageSession))) {
+    log('the page session keeps the system proxy settings: LOCAL_NO_PROXY_NOT_SET');
+  }
+
+  const syncLines = createSyncLineKeeper({ fromChild: LOCAL_BACKEND_CHILD, write: log });
+  const application = createLocalApplication({
+    config,
+    settings: shellPreferences(),
+    profile,
+    prepared: ports.prepared,
+    preparedError: ports.preparedError,
+    startInfo: { startedAtMs: ports.startedAtMs },
+    platform: app.platform,
+    appVersion: app.version,
+    preferredLanguages: app.languages(),
+    countryCode: app.country(),
+    hasSingleInstanceLock: app.hasLock,
+    localSession: pageSession,
+    defaultSession: sessions.default,
+    keyStore: desktop.keyStore,
+    baseLauncher: childProcessLauncher(),
+    loadEngine: file => import(pathToFileURL(file).href),
+    parentEnvironment: process.env,
+    openExternal: desktop.outside.openAddress,
+    network: networkStateFrom(presence),
+    power: powerEventsFrom(presence),
+    lockSignals: lockSignalsFrom(presence),
+    channels: desktop.channels,
+    partFactories: [],
+    hooks: {
+      idleSeconds: presence.idleSeconds,
+      showProfileFolder: quitRoad.showProfileFolder,
+      removal: removalHooks(desktop, quitRoad.quit),
+    },
+    quit: quitRoad.quit,
+    log: quitRoad.log,
+    processOutput: development ? createProcessesLog(profile.logs) : syncLines.take,
+    factories: {
+      createAccountClient({ settings }) {
+        if (!development) throw new LocalApplicationError('LOCAL_APP_ACCOUNT_SERVICE_UNSET');
+        return accountStandIn(settings);
+      },
+    },
+  });
+  const windows = createWindowsController({ application, desktop, config, pageSession, log });
+  quitRoad.bind(application, windows.bringToFront);
+  return application;
+}

@@ -1,0 +1,46 @@
+import { readFileSync } from 'node:fs';
+import type { Application } from '../../../platform/application.ts';
+import { LOOPBACK_HTTP_BUILT_IN } from '../account/account-build.ts';
+import { BUILD_VALUES } from '../build/build-values.ts';
+import type { LocalConfiguration } from '../configuration/configuration.ts';
+import { readDevelopmentConfig } from '../configuration/development-config.ts';
+import { type LocalProfile, localApplicationProfile } from '../configuration/folders.ts';
+import { LOCAL_APPLICATION_IDENTITY } from '../configuration/identity.ts';
+import { packagedConfig } from '../configuration/packaged-config.ts';
+import { type ComputerPlaces, lazyComputerPlaces } from '../removal/local-removal-places.ts';
+
+export interface RunSettings {
+  readonly config: LocalConfiguration;
+  readonly profile: LocalProfile;
+}
+
+/** Settles what this run works with and tells the platform its names and folders. */
+export function settleRun(app: Application): RunSettings {
+  const config =
+    readDevelopmentConfig({
+      argv: app.args,
+      developmentBuild: LOOPBACK_HTTP_BUILT_IN,
+      packaged: app.packaged,
+      readFile: path => readFileSync(path, 'utf8'),
+    }) ??
+    packagedConfig({
+      resourcesPath: app.resources,
+      accountServiceOrigin: BUILD_VALUES.accountServiceOrigin,
+    });
+  const profile = config.profile ?? localApplicationProfile(computerPlaces(app));
+  const { internalName } = LOCAL_APPLICATION_IDENTITY;
+  app.setName(config.development ? `${internalName} Dev` : internalName);
+  app.setFolder('userData', profile.userData);
+  app.setFolder('sessionData', profile.userData);
+  app.setFolder('logs', profile.logs);
+  return Object.freeze({ config, profile });
+}
+
+export function computerPlaces(app: Pick<Application, 'platform' | 'folder'>): ComputerPlaces {
+  const { LOCALAPPDATA: localAppData } = process.env;
+  return lazyComputerPlaces({
+    platform: app.platform,
+    getPath: name => app.folder(name),
+    ...(localAppData !== undefined && { localAppData }),
+  });
+}
