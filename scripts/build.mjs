@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { cp, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { build as bundle } from 'esbuild';
@@ -31,13 +32,19 @@ const COPIED = {
 };
 
 /** What a release is built with; any other build takes the program's development values. */
-const RELEASE = { localHost: 'workspace.kelvora.internal', loopbackHttp: false };
+const RELEASE = {
+  version: JSON.parse(readFileSync(join(ROOT, 'package.json'), 'utf8')).version,
+  packaged: true,
+  localHost: 'workspace.kelvora.internal',
+  loopbackHttp: false,
+  accountServiceOrigin: process.env.KELVORA_ACCOUNT_SERVICE ?? null,
+};
 
-export async function build({ release = false } = {}) {
-  await rm(BUILD, { recursive: true, force: true });
+export async function build({ folder = BUILD, release = false } = {}) {
+  await rm(folder, { recursive: true, force: true });
   const shared = {
     absWorkingDir: ROOT,
-    outdir: BUILD,
+    outdir: folder,
     bundle: true,
     sourcemap: true,
     logLevel: 'warning',
@@ -55,7 +62,7 @@ export async function build({ release = false } = {}) {
     // The oldest browser engine that shows the windows.
     bundle({ ...shared, entryPoints: entries(FOR_PAGES), format: 'iife', target: 'chrome102' }),
     ...Object.entries(COPIED).flatMap(([from, places]) =>
-      [places].flat().map(to => cp(join(ROOT, from), join(BUILD, to), { recursive: true })),
+      [places].flat().map(to => cp(join(ROOT, from), join(folder, to), { recursive: true })),
     ),
   ]);
 }

@@ -10,9 +10,11 @@ prepare(hasScreen ? WINDOWS : [...WINDOWS, ...VIRTUAL_DISPLAY]);
 // Loaded only now: it needs the packages that were just installed.
 const { build, MAIN } = await import('./build.mjs');
 await build();
+const { developmentArguments } = await import('./development.mjs');
 
 const environment = hasScreen ? process.env : { ...process.env, DISPLAY: await virtualScreen() };
-const program = spawn(process.execPath, ['--enable-source-maps', MAIN, ...process.argv.slice(2)], {
+const given = [...developmentArguments(), ...process.argv.slice(2)];
+const program = spawn(process.execPath, ['--enable-source-maps', MAIN, ...given], {
   stdio: 'inherit',
   env: environment,
 });

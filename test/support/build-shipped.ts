@@ -1,10 +1,5 @@
-import { rm } from 'node:fs/promises';
-import { join } from 'node:path';
-import { buildShipped } from '../../scripts/shipped.mjs';
+import { build } from '../../scripts/build.mjs';
 import { SHIPPED } from './shipped.ts';
 
-/** Builds the local programs once for all tests that start them. */
-export default async function setup() {
-  await rm(SHIPPED, { recursive: true, force: true });
-  await buildShipped(join(SHIPPED, 'local'));
-}
+/** Builds the program once for all tests that start a part of it. */
+export default () => build({ folder: SHIPPED });
