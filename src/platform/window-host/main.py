@@ -7,7 +7,7 @@ import sys
 os.environ.setdefault("QT_LOGGING_RULES", "qt.webenginecontext*=false")
 
 import wire
-from qt import QtCore, QtWebEngineCore, QtWidgets
+from qt import QtWebEngineCore, QtWidgets
 
 
 def main():
@@ -20,8 +20,9 @@ def main():
     sys.excepthook = wire.tell_fault
     import operations
 
+    facts = operations.begin(application)
+    wire.tell("ready", engine=QtWebEngineCore.qWebEngineChromiumVersion(), **facts)
     wire.begin_work()
-    wire.tell("ready", engine=QtWebEngineCore.qWebEngineChromiumVersion(), **operations.facts())
     application.exec()
 
 

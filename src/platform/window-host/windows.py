@@ -12,6 +12,8 @@ Hint = Qt.WindowType
 LEAVING_SECONDS = 10
 
 windows = Numbered()
+# The application's menu, and those of its actions that have shortcuts.
+shared = {"menu": None, "actions": []}
 
 
 class Window(QtWidgets.QWidget):
@@ -25,6 +27,7 @@ class Window(QtWidgets.QWidget):
         self.news = QtCore.QTimer(singleShot=True, interval=0)
         self.news.timeout.connect(self._tell_change)
         page.view.setParent(self)
+        self.addActions(shared["actions"])
 
     def state(self):
         bounds = self.geometry()
@@ -59,10 +62,26 @@ class Window(QtWidgets.QWidget):
         event.ignore()
         tell("window.closing", window=self.number)
 
+    def focused_page(self):
+        """The page that the person works in: a view or the window's own."""
+        focus = self.focusWidget()
+        for page in pages.values():
+            if focus is not None and page.view.isAncestorOf(focus):
+                return page
+        return self.page
+
     def place(self, x, y, width, height):
         if not self.resizable:
             self.setFixedSize(width, height)
         self.setGeometry(x, y, width, height)
+
+
+def share_actions(menu, actions):
+    if shared["menu"] is not None:
+        shared["menu"].deleteLater()  # Its actions leave the windows with it.
+    shared.update(menu=menu, actions=[entry for entry in actions if not entry.shortcut().isEmpty()])
+    for window in windows.values():
+        window.addActions(shared["actions"])
 
 
 def set_features(

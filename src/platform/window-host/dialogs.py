@@ -1,0 +1,137 @@
+"""Message boxes and file dialogs; each answers when the person has, or when it is closed."""
+
+import os
+
+from qt import QtCore, QtWidgets
+from windows import windows
+from wire import Later, operation
+
+Qt = QtCore.Qt
+Message = QtWidgets.QMessageBox
+Files = QtWidgets.QFileDialog
+ICONS = {
+    "none": Message.Icon.NoIcon,
+    "info": Message.Icon.Information,
+    "error": Message.Icon.Critical,
+    "question": Message.Icon.Question,
+    "warning": Message.Icon.Warning,
+}
+
+dialogs = {}
+
+
+class MessageBox(Message):
+    """Escape and the window's close button always close it; Qt refuses with several buttons."""
+
+    def keyPressEvent(self, event):
+        if event.key() == Qt.Key.Key_Escape:
+            self.reject()
+        else:
+            super().keyPressEvent(event)
+
+    def closeEvent(self, event):
+        event.accept()
+        self.reject()
+
+
+def open_dialog(number, dialog, read_answer):
+    """Never `exec`: the host goes on working while the dialog is open."""
+    later = Later()
+    dialogs[number] = dialog
+
+    def finished(result):
+        dialogs.pop(number, None)
+        later.answer(read_answer(result))
+        dialog.deleteLater()
+
+    dialog.finished.connect(finished)
+    dialog.open()
+    dialog.raise_()
+    dialog.activateWindow()
+    return later
+
+
+def parent_of(window):
+    return None if window is None else windows[window]
+
+
+@operation("dialog.message")
+def show_message(
+    dialog,
+    window,
+    icon,
+    title,
+    message,
+    detail,
+    buttons,
+    defaultButton,
+    checkbox,
+    rightToLeft,
+):
+    box = MessageBox(ICONS[icon], title, message, parent=parent_of(window))
+    box.setTextFormat(Qt.TextFormat.PlainText)
+    box.setInformativeText(detail)
+    if rightToLeft:
+        box.setLayoutDirection(Qt.LayoutDirection.RightToLeft)
+    made = [box.addButton(label, Message.ButtonRole.ActionRole) for label in buttons]
+    if 0 <= defaultButton < len(made):
+        box.setDefaultButton(made[defaultButton])
+    mark = None
+    if checkbox is not None:
+        mark = QtWidgets.QCheckBox(checkbox["label"], box)
+        mark.setChecked(checkbox["checked"])
+        box.setCheckBox(mark)
+
+    def read_answer(_result):
+        pressed = box.clickedButton()
+        return {
+            "button": made.index(pressed) if pressed in made else -1,
+            "checked": mark is not None and mark.isChecked(),
+        }
+
+    return open_dialog(dialog, box, read_answer)
+
+
+@operation("dialog.save")
+def save_file(dialog, window, title, path, filters):
+    chooser = file_dialog(window, title, path, filters)
+    chooser.setAcceptMode(Files.AcceptMode.AcceptSave)
+    chooser.setFileMode(Files.FileMode.AnyFile)
+    extensions = filters[0]["extensions"] if filters else ["*"]
+    if extensions[0] != "*":
+        chooser.setDefaultSuffix(extensions[0])
+    chooser.selectFile(os.path.basename(path))
+    return open_dialog(dialog, chooser, lambda result: chosen_file(chooser, result))
+
+
+@operation("dialog.open")
+def open_file(dialog, window, title, path, what, filters):
+    chooser = file_dialog(window, title, path, filters)
+    chooser.setFileMode(
+        Files.FileMode.Directory if what == "folder" else Files.FileMode.ExistingFile
+    )
+    return open_dialog(dialog, chooser, lambda result: chosen_file(chooser, result))
+
+
+def file_dialog(window, title, path, filters):
+    folder = path if os.path.isdir(path) else os.path.dirname(path)
+    chooser = Files(parent_of(window), title, folder)
+    if filters:
+        chooser.setNameFilters([filter_text(entry) for entry in filters])
+    return chooser
+
+
+def filter_text(entry):
+    patterns = ["*" if extension == "*" else f"*.{extension}" for extension in entry["extensions"]]
+    return f"{entry['name']} ({' '.join(patterns)})"
+
+
+def chosen_file(chooser, result):
+    files = chooser.selectedFiles()
+    return files[0] if result and files else None
+
+
+@operation("dialog.close")
+def close(dialog):
+    if dialog in dialogs:  # The person may have been quicker.
+        dialogs[dialog].reject()

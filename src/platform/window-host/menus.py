@@ -1,0 +1,115 @@
+"""Menus and tray icons."""
+
+from pages import Action
+from pictures import icon_from
+from qt import QtCore, QtGui, QtWidgets
+from windows import Window, share_actions
+from wire import Later, Numbered, Refusal, operation, tell
+
+Tray = QtWidgets.QSystemTrayIcon
+PAGE_ROLES = {
+    "undo": Action.Undo,
+    "redo": Action.Redo,
+    "cut": Action.Cut,
+    "copy": Action.Copy,
+    "paste": Action.Paste,
+    "select-all": Action.SelectAll,
+}
+PRESSED = {Tray.ActivationReason.Context: "right", Tray.ActivationReason.MiddleClick: None}
+
+trays = Numbered()
+
+
+def fill(menu, items):
+    for item in items:
+        if item["kind"] == "separator":
+            menu.addSeparator()
+        elif item["kind"] == "menu":
+            inner = menu.addMenu(item["label"])
+            inner.setEnabled(item["enabled"])
+            fill(inner, item["items"])
+        elif item["kind"] == "role":
+            role = item["role"]
+            menu.addAction(item["label"]).triggered.connect(lambda _, role=role: play_role(role))
+        else:
+            add_item(menu, item)
+    return menu
+
+
+def add_item(menu, item):
+    action = menu.addAction(item["label"])
+    action.setEnabled(item["enabled"])
+    if "mark" in item:
+        action.setCheckable(True)
+        action.setChecked(item.get("checked", False))
+    if "shortcut" in item:
+        action.setShortcut(QtGui.QKeySequence(item["shortcut"]))
+        action.setShortcutContext(QtCore.Qt.ShortcutContext.ApplicationShortcut)
+    number = item["item"]
+    action.triggered.connect(lambda: tell("menu.chosen", item=number))
+
+
+def play_role(role):
+    window = QtWidgets.QApplication.activeWindow()
+    if not isinstance(window, Window):
+        return
+    if role == "minimize":
+        window.showMinimized()
+    elif role == "close":
+        window.close()
+    else:
+        window.focused_page().triggerAction(PAGE_ROLES[role])
+
+
+@operation("menu.application")
+def set_application_menu(items):
+    """Seen on macOS alone; elsewhere every window holds its shortcuts."""
+    bar = fill(QtWidgets.QMenuBar(), items)
+    menus = bar.findChildren(QtWidgets.QMenu)
+    share_actions(bar, [action for menu in menus for action in menu.actions()])
+
+
+@operation("menu.popup")
+def pop_up(window, items):
+    later = Later()
+    menu = fill(QtWidgets.QMenu(), items)
+
+    def closed():
+        later.answer()
+        menu.deleteLater()
+
+    # The chosen row is told just after the menu has closed.
+    menu.aboutToHide.connect(lambda: QtCore.QTimer.singleShot(0, closed))
+    menu.popup(QtGui.QCursor.pos())
+    return later
+
+
+@operation("tray.create")
+def create_tray(tray, picture, size, tooltip):
+    if not Tray.isSystemTrayAvailable():
+        raise Refusal("unsupported")
+    made = trays[tray] = Tray(icon_from(picture, size))
+    made.setToolTip(tooltip)
+
+    def activated(reason):
+        button = PRESSED.get(reason, "left")
+        if button is not None:
+            tell("tray.pressed", tray=tray, button=button)
+
+    made.activated.connect(activated)
+    made.show()
+
+
+@operation("tray.set")
+def set_tray(tray, picture=None, size=None, tooltip=None):
+    if picture is not None:
+        trays[tray].setIcon(icon_from(picture, size))
+    if tooltip is not None:
+        trays[tray].setToolTip(tooltip)
+
+
+@operation("tray.destroy")
+def destroy_tray(tray):
+    gone = trays.pop(tray)
+    gone.hide()
+    gone.deleteLater()

@@ -1,0 +1,87 @@
+"""Notifications, shown by the desktop's own service."""
+
+import html
+
+import bus
+from qt import QtCore, Slot
+from wire import Numbered, Refusal, operation, tell
+
+SERVICE = "org.freedesktop.Notifications"
+PATH = "/org/freedesktop/Notifications"
+URGENCY = {"low": 0, "normal": 1, "critical": 2}
+PRESSED = "default"
+
+
+def ask(method, *arguments):
+    return bus.call(bus.session(), SERVICE, PATH, SERVICE, method, *arguments)
+
+
+class Notifications(QtCore.QObject):
+    """Knows which of the service's numbers belong to ours."""
+
+    def __init__(self, parent):
+        super().__init__(parent)
+        self.shown = Numbered()
+        bus.listen(bus.session(), PATH, SERVICE, "ActionInvoked", self.pressed)
+        bus.listen(bus.session(), PATH, SERVICE, "NotificationClosed", self.closed)
+
+    def number_of(self, shown):
+        return next((number for number, other in self.shown.items() if other == shown), None)
+
+    @Slot("uint", str)
+    def pressed(self, shown, action):
+        number = self.number_of(shown)
+        if number is None:
+            return
+        if action == PRESSED:
+            tell("notification.answered", notification=number, how="pressed", button=-1)
+        else:
+            tell("notification.answered", notification=number, how="button", button=int(action))
+
+    @Slot("uint", "uint")
+    def closed(self, shown, _reason):
+        number = self.number_of(shown)
+        if number is not None:
+            del self.shown[number]
+            tell("notification.answered", notification=number, how="closed", button=-1)
+
+
+class Service:
+    notifications = None
+    abilities = ()
+
+
+def begin(application):
+    """Tells whether this desktop shows notifications."""
+    try:
+        [Service.abilities] = ask("GetCapabilities")
+    except Refusal:
+        return False
+    Service.notifications = Notifications(application)
+    return True
+
+
+@operation("notification.show")
+def show(notification, title, body, silent, urgency, stays, buttons):
+    if Service.notifications is None:
+        raise Refusal("unsupported")
+    actions = [PRESSED, ""]
+    for index, label in enumerate(buttons):
+        actions += [str(index), label]
+    [shown] = ask(
+        "Notify",
+        QtCore.QCoreApplication.applicationName(),
+        bus.typed(0, "UInt"),
+        "",
+        title,
+        html.escape(body, quote=False) if "body-markup" in Service.abilities else body,
+        bus.typed(actions, "QStringList"),
+        {"urgency": bus.typed(URGENCY[urgency], "UChar"), "suppress-sound": silent},
+        0 if stays else -1,
+    )
+    Service.notifications.shown[notification] = shown
+
+
+@operation("notification.close")
+def close(notification):
+    ask("CloseNotification", bus.typed(Service.notifications.shown[notification], "UInt"))

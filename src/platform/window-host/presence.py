@@ -1,0 +1,164 @@
+"""Whether the person is there and what the computer is about to do."""
+
+import ctypes
+import ctypes.util
+
+import bus
+from qt import QtCore, QtDBus, Slot
+from wire import Refusal, operation, tell
+
+LOGIN = "org.freedesktop.login1"
+POWER = "org.freedesktop.UPower"
+SAVER = "org.freedesktop.ScreenSaver"
+
+
+class SaverInfo(ctypes.Structure):
+    """As the X screen saver extension fills it in."""
+
+    _fields_ = [
+        ("window", ctypes.c_ulong),
+        ("state", ctypes.c_int),
+        ("kind", ctypes.c_int),
+        ("until_saver", ctypes.c_ulong),
+        ("idle_ms", ctypes.c_ulong),
+        ("event_mask", ctypes.c_ulong),
+    ]
+
+
+class LastInput(QtCore.QObject):
+    """Tells each second in which the person did something."""
+
+    def __init__(self, parent):
+        super().__init__(parent)
+        x11 = ctypes.CDLL("libX11.so.6")
+        self.saver = ctypes.CDLL("libXss.so.1")
+        x11.XOpenDisplay.restype = ctypes.c_void_p
+        x11.XDefaultRootWindow.restype = ctypes.c_ulong
+        x11.XDefaultRootWindow.argtypes = [ctypes.c_void_p]
+        self.saver.XScreenSaverQueryInfo.argtypes = [
+            ctypes.c_void_p,
+            ctypes.c_ulong,
+            ctypes.POINTER(SaverInfo),
+        ]
+        self.display = x11.XOpenDisplay(None)
+        if not self.display:
+            raise OSError("no X display")
+        self.root = x11.XDefaultRootWindow(self.display)
+        self.idle_ms = None
+        self.startTimer(1000)
+        self.timerEvent(None)
+
+    def timerEvent(self, _event):
+        info = SaverInfo()
+        if not self.saver.XScreenSaverQueryInfo(self.display, self.root, ctypes.byref(info)):
+            return
+        if self.idle_ms is None or info.idle_ms < self.idle_ms:
+            tell("presence.input", idleSeconds=info.idle_ms / 1000)
+        self.idle_ms = info.idle_ms
+
+
+class PowerNews(QtCore.QObject):
+    """Passes on what the login and power services announce."""
+
+    def __init__(self, parent):
+        super().__init__(parent)
+        self.locked = False
+        self.on_battery = False
+        system, session = bus.system(), bus.session()
+        manager = LOGIN + ".Manager"
+        bus.listen(system, "/org/freedesktop/login1", manager, "PrepareForSleep", self.sleep)
+        bus.listen(system, "/org/freedesktop/login1", manager, "PrepareForShutdown", self.shutdown)
+        bus.listen(system, "", LOGIN + ".Session", "Lock", self.lock)
+        bus.listen(system, "", LOGIN + ".Session", "Unlock", self.unlock)
+        for saver in (SAVER, "org.gnome.ScreenSaver"):
+            bus.listen(session, "", saver, "ActiveChanged", self.saver_changed)
+        properties = "org.freedesktop.DBus.Properties"
+        bus.listen(system, "/org/freedesktop/UPower", properties, "PropertiesChanged", self.power)
+        self.read_power()
+
+    @Slot(bool)
+    def sleep(self, begins):
+        tell("presence.power", what="suspend" if begins else "resume")
+
+    @Slot(bool)
+    def shutdown(self, begins):
+        if begins:
+            tell("presence.power", what="shutdown")
+
+    @Slot()
+    def lock(self):
+        self.saver_changed(True)
+
+    @Slot()
+    def unlock(self):
+        self.saver_changed(False)
+
+    @Slot(bool)
+    def saver_changed(self, locked):
+        if locked != self.locked:
+            self.locked = locked
+            tell("presence.power", what="lock-screen" if locked else "unlock-screen")
+
+    @Slot(QtDBus.QDBusMessage)
+    def power(self, _message):
+        self.read_power()
+
+    def read_power(self):
+        service = QtDBus.QDBusInterface(POWER, "/org/freedesktop/UPower", POWER, bus.system())
+        on_battery = service.property("OnBattery") is True
+        if on_battery != self.on_battery:
+            self.on_battery = on_battery
+            tell("presence.power", what="on-battery" if on_battery else "on-mains")
+
+
+class Awake:
+    """The one hold that keeps the computer from sleeping."""
+
+    release = None
+
+
+def begin(application):
+    """Where a service is missing, its news never come."""
+    try:
+        LastInput(application)
+    except (OSError, AttributeError):
+        pass  # No X, or not its screen saver extension.
+    PowerNews(application)
+
+
+@operation("presence.keep-awake")
+def keep_awake(what):
+    if Awake.release is not None:
+        Awake.release()
+        Awake.release = None
+    if what == "computer":
+        Awake.release = hold_computer()
+    elif what == "display":
+        Awake.release = hold_display()
+
+
+def hold_computer():
+    """The hold lasts as long as the answered file is open."""
+    name = QtCore.QCoreApplication.applicationName()
+    [hold] = bus.call(
+        bus.system(),
+        LOGIN,
+        "/org/freedesktop/login1",
+        LOGIN + ".Manager",
+        "Inhibit",
+        "sleep:idle",
+        name,
+        "Work is under way",
+        "block",
+    )
+    return lambda: hold.setFileDescriptor(-1)
+
+
+def hold_display():
+    def ask(method, *arguments):
+        path = "/org/freedesktop/ScreenSaver"
+        return bus.call(bus.session(), SAVER, path, SAVER, method, *arguments)
+
+    name = QtCore.QCoreApplication.applicationName()
+    [cookie] = ask("Inhibit", name, "Work is under way")
+    return lambda: ask("UnInhibit", bus.typed(cookie, "UInt"))

@@ -1,0 +1,98 @@
+"""What lies around the windows: displays, the clipboard and the computer's other programs."""
+
+import bus
+from qt import QtCore, QtGui
+from wire import Refusal, operation, tell
+
+Application = QtGui.QGuiApplication
+display_numbers = {}
+
+
+def bounds_of(rectangle):
+    return {
+        "x": rectangle.x(),
+        "y": rectangle.y(),
+        "width": rectangle.width(),
+        "height": rectangle.height(),
+    }
+
+
+def displays():
+    primary = Application.primaryScreen()
+    return [
+        {
+            "id": display_numbers.setdefault(screen.name(), len(display_numbers) + 1),
+            "label": screen.model() or screen.name(),
+            "bounds": bounds_of(screen.geometry()),
+            "workArea": bounds_of(screen.availableGeometry()),
+            "scaleFactor": screen.devicePixelRatio(),
+            "primary": screen == primary,
+        }
+        for screen in Application.screens()
+    ]
+
+
+def watch_displays(application):
+    def changed(*_):
+        tell("displays.changed", displays=displays())
+
+    def watch(screen):
+        screen.geometryChanged.connect(changed)
+        screen.availableGeometryChanged.connect(changed)
+
+    def added(screen):
+        watch(screen)
+        changed()
+
+    for screen in application.screens():
+        watch(screen)
+    application.screenAdded.connect(added)
+    application.screenRemoved.connect(changed)
+    application.primaryScreenChanged.connect(changed)
+
+
+@operation("clipboard.read")
+def read_clipboard():
+    data = Application.clipboard().mimeData()
+    texts = [name for name in data.formats() if name.startswith("text/") and ";" not in name]
+    return [
+        {"type": name, "text": data.text() if name == "text/plain" else text_of(data, name)}
+        for name in texts
+    ]
+
+
+def text_of(data, name):
+    return bytes(data.data(name)).decode(errors="replace")
+
+
+@operation("clipboard.write")
+def write_clipboard(items):
+    data = QtCore.QMimeData()
+    for item in items:
+        data.setData(item["type"], item["text"].encode())
+    Application.clipboard().setMimeData(data)
+
+
+@operation("app.badge")
+def set_badge(count):
+    if not hasattr(Application, "setBadgeNumber"):
+        raise Refusal("unsupported")  # Came with Qt 6.5.
+    Application.instance().setBadgeNumber(count)
+
+
+@operation("outside.open")
+def open_outside(url):
+    return QtGui.QDesktopServices.openUrl(QtCore.QUrl(url))
+
+
+@operation("outside.show-in-folder")
+def show_in_folder(path):
+    address = QtCore.QUrl.fromLocalFile(path)
+    manager = "org.freedesktop.FileManager1"
+    try:
+        place = "/org/freedesktop/FileManager1"
+        uris = bus.typed([address.toString()], "QStringList")
+        bus.call(bus.session(), manager, place, manager, "ShowItems", uris, "")
+    except Refusal:
+        folder = address.adjusted(QtCore.QUrl.UrlFormattingOption.RemoveFilename)
+        QtGui.QDesktopServices.openUrl(folder)
