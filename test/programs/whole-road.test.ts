@@ -6,7 +6,7 @@ import { request } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { accountStandIn } from '../../src/main/local/account/account-stand-in.ts';
 import { LOCAL_HOST, LOCAL_ORIGIN } from '../../src/main/local/build/local-constants.ts';
@@ -20,21 +20,14 @@ import {
 import { childProcessLauncher } from '../../src/main/local/programs/child-process-launcher.ts';
 import { LocalSupervisor } from '../../src/main/local/programs/supervisor/local-supervisor.ts';
 import { MATERIAL, SECRET } from '../main/local/front/front-rig.ts';
+import { SHIPPED_LAYOUT } from '../support/shipped.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
-import { builtPrograms } from './built-programs.ts';
-
-let programs: Awaited<ReturnType<typeof builtPrograms>>;
-beforeAll(async () => {
-  programs = await builtPrograms();
-});
-afterAll(() => programs.remove());
 
 const installationKey = new Uint8Array(32).fill(7);
 
 /** The three true programs as processes of their own, with a person bound and signed in. */
 async function workspace() {
   const home = await temporaryFolder();
-  const { pageServerEntry, pagesAppDirectory, ...entries } = programs.paths;
   const folder = async (name: string) => {
     await mkdir(join(home, name));
     return join(home, name);
@@ -47,7 +40,7 @@ async function workspace() {
   const output: string[] = [];
   const locale = { language: 'en', timezone: 'UTC', currency: 'USD', country: 'US' };
   const paths = {
-    ...entries,
+    ...SHIPPED_LAYOUT,
     engineRoot: await folder('engine'),
     fileStorageRoot: await folder('files'),
     backendWorkingDirectory: await folder('backend'),
@@ -60,7 +53,7 @@ async function workspace() {
       paths,
       locale: { ...locale, displayName: 'Kelvora' },
     }),
-    localPageServerDefinition({ ...surroundings, paths: { pageServerEntry, pagesAppDirectory } }),
+    localPageServerDefinition({ ...surroundings, paths: SHIPPED_LAYOUT }),
   ];
   const restart = { maxLaunches: 9, windowMs: 60_000, initialBackoffMs: 10, maxBackoffMs: 10 };
   const supervisor = new LocalSupervisor({
