@@ -1,6 +1,6 @@
 import { BUILD_VALUES } from '../main/local/build/build-values.ts';
 import type { Outcome } from './coded-error.ts';
-import { type Guard, oneOf, whole } from './strict-read.ts';
+import { type Guard, whole } from './strict-read.ts';
 
 /** The only origin whose top frame may use these channels. */
 export const LOCAL_SHELL_PAGE_ORIGIN = `https://${BUILD_VALUES.localHost}`;
@@ -52,9 +52,10 @@ export type AnswerCode = (typeof ANSWER_CODES)[number];
 
 export type ShellAnswer<Members extends object = object> = Outcome<Members, AnswerCode>;
 
-export const LOCAL_SHELL_LANGUAGES = Object.freeze(['he', 'en', 'ar'] as const);
-export type LocalShellLanguage = (typeof LOCAL_SHELL_LANGUAGES)[number];
-export const isLocalShellLanguage = oneOf(LOCAL_SHELL_LANGUAGES);
+export {
+  INTERFACE_LANGUAGES as LOCAL_SHELL_LANGUAGES,
+  isInterfaceLanguage as isLocalShellLanguage,
+} from './interface-language.ts';
 
 export const NOT_OFFERED_REASONS = Object.freeze([
   'not-registered',
