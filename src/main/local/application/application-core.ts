@@ -15,6 +15,7 @@ import type {
   InstallationVault,
   NewRecoveryKey,
 } from '../vault/installation/installation-vault.ts';
+import { LocalShellError } from '../vault/shell-error.ts';
 import { type ApplicationFactories, DEFAULT_FACTORIES } from './application-factories.ts';
 import type { ApplicationOptions } from './application-options.ts';
 import type { MailboxOffer } from './mailbox-offer.ts';
@@ -65,9 +66,15 @@ export interface ApplicationCore {
   readonly made: Made;
   readonly clock: Clock;
   readonly log: Log;
+  readonly stopping: () => boolean;
+  /** Throws once the stop has begun: nothing may be made that it would not end any more. */
+  readonly goOn: () => void;
 }
 
-export function applicationCore(options: ApplicationOptions): ApplicationCore {
+export function applicationCore(
+  options: ApplicationOptions,
+  stopping: () => boolean,
+): ApplicationCore {
   const { config, settings, startInfo, clock = systemClock } = options;
   const language =
     config.language ?? settings.shellLanguage() ?? shellLanguageFrom(options.preferredLanguages);
@@ -95,6 +102,10 @@ export function applicationCore(options: ApplicationOptions): ApplicationCore {
     },
     clock,
     log: line => safely(() => options.log(line), undefined),
+    stopping,
+    goOn() {
+      if (stopping()) throw new LocalShellError('LOCAL_SUPERVISOR_STOPPED');
+    },
   });
 }
 

@@ -40,8 +40,9 @@ export type LocalApplication = ReturnType<typeof createLocalApplication>;
  * what the windows ask and stops everything in reverse. No operation throws.
  */
 export function createLocalApplication(options: ApplicationOptions) {
-  const core = applicationCore(options);
-  const { store, made, factories, clock, log } = core;
+  let stop: Promise<void> | null = null;
+  const core = applicationCore(options, () => stop !== null);
+  const { store, made, factories, clock, goOn, log } = core;
   const hooks = options.hooks ?? {};
   const client = () => made.workspace?.client ?? null;
   const access = () => made.access;
@@ -49,7 +50,6 @@ export function createLocalApplication(options: ApplicationOptions) {
   const parts = runningParts(core);
   const locks = lockPort(access);
   const calls = accessCalls(core, accessChanged);
-  let stop: Promise<void> | null = null;
   let settledTold = false;
 
   const signIn = createSignInFlow({
@@ -82,14 +82,15 @@ export function createLocalApplication(options: ApplicationOptions) {
     workspaceOpen: () => workspaceOpen(core),
     closePageWindows,
     shutdown,
-    startAgain: () => start(),
+    startAgain: start,
     codeOf,
     clock,
     pid: options.pid ?? process.pid,
     log,
   });
   const backups = backupOperations(core, { closePageWindows, lockNow: calls.lockNow });
-  const start = createStart({
+  let starting: Promise<unknown> = Promise.resolve();
+  const startOnce = createStart({
     core,
     documents,
     recoveryKey,
@@ -109,8 +110,13 @@ export function createLocalApplication(options: ApplicationOptions) {
       }
     },
     startPrograms,
-    stopping: () => stop !== null,
   });
+
+  function start(): Promise<void> {
+    const started = startOnce();
+    starting = started;
+    return started;
+  }
 
   async function startPrograms(): Promise<void> {
     const { workspace } = made;
@@ -119,12 +125,15 @@ export function createLocalApplication(options: ApplicationOptions) {
     const phase = await workspace.processes.start();
     log(`processes: ${phase}`);
     if (phase !== 'running') return;
+    goOn();
     const { code } = await workspace.client.start();
+    goOn();
     if (code) log(`account client: ${code}`);
     made.access ??= openAccess();
     const started = await made.access.start();
     calls.afterAccess(started);
     if (!started.ok) log(`access start: ${started.code}`);
+    goOn();
     await parts.start();
   }
 
@@ -179,7 +188,9 @@ export function createLocalApplication(options: ApplicationOptions) {
       store.set({ busy: true });
       await made.workspace.processes.stop().catch(() => {});
       store.set({ busy: false });
-      await startPrograms().catch(error => startStopped(core, error));
+      const started = startPrograms().catch(error => startStopped(core, error));
+      starting = started;
+      await started;
     } else if (phase === 'unavailable' || snapshot?.state === 'unavailable') {
       await start();
     }
@@ -251,7 +262,7 @@ export function createLocalApplication(options: ApplicationOptions) {
     store.current().access?.notices.some(notice => names.includes(notice)) === true;
 
   function shutdown(): Promise<void> {
-    stop ??= stopInOrder(core, { parts, stopSignIn: signIn.stop });
+    stop ??= stopInOrder(core, { parts, stopSignIn: signIn.stop, started: () => starting });
     return stop;
   }
 

@@ -74,7 +74,9 @@ export function createStateStore(options: {
   });
 
   function set(patch: StatePatch) {
-    state = derived({ ...state, ...patch, nowMs: now() });
+    // A stop is final: what still ends beside it may not bring another card up.
+    const phase = state.phase === 'stopping' ? state.phase : (patch.phase ?? state.phase);
+    state = derived({ ...state, ...patch, phase, nowMs: now() });
     listeners.tell();
   }
 

@@ -32,7 +32,7 @@ export async function installation() {
   const account = accountStandIn({ serviceOrigin });
   onTestFinished(account.stop);
 
-  async function start(changes: Partial<ApplicationOptions> = {}) {
+  async function make(changes: Partial<ApplicationOptions> = {}) {
     const front = createLocalFront({ routes: LOCAL_DEFAULT_ROUTES });
     await front.listen();
     const log: string[] = [];
@@ -93,7 +93,6 @@ export async function installation() {
       ...changes,
     });
     onTestFinished(() => application.shutdown());
-    await application.start();
 
     const screen = () => viewFor(application.current())?.screen ?? null;
     return {
@@ -111,7 +110,12 @@ export async function installation() {
       state: (): ApplicationState => application.current(),
     };
   }
-  return { home, userData, keyStore, account, start };
+  async function start(changes?: Partial<ApplicationOptions>) {
+    const run = await make(changes);
+    await run.application.start();
+    return run;
+  }
+  return { home, userData, keyStore, account, make, start };
 }
 
 async function freeOrigin() {

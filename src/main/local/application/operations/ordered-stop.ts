@@ -12,7 +12,12 @@ const PROCESSES_LEAST_MS = 3_000;
 /** Stops everything in the reverse order of its start and wipes the secrets. */
 export async function stopInOrder(
   { options, store, made, clock, log }: ApplicationCore,
-  ports: { readonly parts: RunningParts; readonly stopSignIn: () => void },
+  ports: {
+    readonly parts: RunningParts;
+    readonly stopSignIn: () => void;
+    /** The start under way, which ends by itself once the stop has begun. */
+    readonly started: () => Promise<unknown>;
+  },
 ): Promise<void> {
   const began = clock.elapsed();
   const times: string[] = [];
@@ -50,6 +55,8 @@ export async function stopInOrder(
   await step('the front', () => options.prepared?.front.close(), STOP_STEP_LIMIT_MS);
   const left = PROCESSES_STOP_BY_MS - (clock.elapsed() - began);
   await step('the processes', () => workspace?.processes.stop(Math.max(PROCESSES_LEAST_MS, left)));
+  // What the start had in hand is there to be wiped only now.
+  await step('the start', ports.started, STOP_STEP_LIMIT_MS);
   wipe(made.requestSecret);
   safely(() => made.installation?.dispose(), undefined);
   made.pendingKey = null;

@@ -21,7 +21,6 @@ export interface StartPorts {
   readonly makeWorkspace: (vault: InstallationVault, requestSecret: Uint8Array) => void;
   /** Starts the programs and, when they run, what needs them. */
   readonly startPrograms: () => Promise<void>;
-  readonly stopping: () => boolean;
 }
 
 /**
@@ -30,9 +29,10 @@ export interface StartPorts {
  */
 export function createStart(ports: StartPorts): () => Promise<void> {
   const { core, documents, recoveryKey, removal } = ports;
-  const { options, factories, folders, store, made, log } = core;
+  const { options, factories, folders, store, made, goOn, log } = core;
 
   async function run(): Promise<void> {
+    goOn();
     store.startStepIs('preparing');
     store.set({ phase: 'starting', unavailable: null, lastError: null });
     if (!options.prepared) throw new StartStopped(codeOf(options.preparedError), false);
@@ -43,13 +43,16 @@ export function createStart(ports: StartPorts): () => Promise<void> {
       return;
     }
     const proxy = await factories.proxyDecision(options.localSession);
+    goOn();
     if (!proxy.direct) throw new StartStopped('LOCAL_PROXY_INTERCEPTS_ADDRESS');
     for (const part of LAYOUT_PARTS) requirePart(part, options.config.layout[part]);
     made.engine ??= await openEngine();
+    goOn();
     made.settings ??= settings();
     if (!made.installation) {
       store.startStepIs('vault');
       if (!(await openVault(core))) return;
+      goOn();
     }
     store.startStepIs('workspace');
     if (made.installation) await afterVault(made.installation);
@@ -57,6 +60,7 @@ export function createStart(ports: StartPorts): () => Promise<void> {
 
   async function afterVault(vault: InstallationVault) {
     await documents.load();
+    goOn();
     recoveryKey.showNew();
     for (const folder of [
       folders.engineRoot,
@@ -68,7 +72,9 @@ export function createStart(ports: StartPorts): () => Promise<void> {
     ]) {
       await factories.makeFolder(folder);
     }
+    goOn();
     if (made.engine) await updateWorkspace(core, made.engine.engine, vault);
+    goOn();
     if (!made.requestSecret) {
       const requestSecret = factories.randomSecret();
       const { localSession, defaultSession } = options;
@@ -111,8 +117,7 @@ export function createStart(ports: StartPorts): () => Promise<void> {
     try {
       await run();
     } catch (error) {
-      if (ports.stopping()) log(`the start ended with the stop: ${codeOf(error)}`);
-      else startStopped(core, error);
+      startStopped(core, error);
     }
   });
 }

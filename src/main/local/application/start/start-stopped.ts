@@ -16,8 +16,13 @@ export class StartStopped extends Error {
   }
 }
 
-export function startStopped({ store, log, options }: ApplicationCore, error: unknown): void {
+export function startStopped(core: ApplicationCore, error: unknown): void {
+  const { store, log, options } = core;
   const code = codeOf(error);
+  if (core.stopping()) {
+    log(`the start ended with the stop: ${code}`);
+    return;
+  }
   const retryable =
     error instanceof StartStopped ? error.retryable : RETRYABLE_CODES.includes(code);
   const space = spaceOf(error, code, options.platform);
