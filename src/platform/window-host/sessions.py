@@ -61,9 +61,10 @@ class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
 
     def initiator_of(self, request):
         """The engine names none for what the main side loads, but neither for an opaque origin."""
-        named = request.initiator().toString().rstrip("/")
-        if named:
-            return named
+        named = request.initiator()
+        if not named.isEmpty():
+            # For a WebSocket it is the page's whole address.
+            return named.resolved(QtCore.QUrl("/")).toString().rstrip("/")
         is_own = request.resourceType() == ResourceType.ResourceTypeMainFrame and any(
             page.own_load == request.requestUrl() for page in self.session.pages
         )
