@@ -3,19 +3,20 @@ import { readdir, readFile, rm, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
 import { lockWorkspace } from '../../../programs/engine/workspace/workspace-lock.ts';
+import { SHIPPED_LAYOUT } from '../../support/shipped.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
-import { builtEngine, MIGRATIONS_ROOT } from './built-engine.ts';
 import { keySource, runningEngine } from './running-engine.ts';
 import { contentsOf, fill, keysOf, workspaceIn } from './workspace-fixture.ts';
 
-const built = builtEngine();
 const KEY = randomBytes(32);
 const RECORD = randomBytes(113);
+/** So many files that a backup of them is still under way when it is told to stop. */
+const LONG_ENOUGH_TO_STOP = 80;
 
 /** A workspace "old" with a backup of it, which has since become "new". */
 async function restorable(files = 3) {
   const folder = await temporaryFolder();
-  const running = await runningEngine(built);
+  const running = await runningEngine();
   const roots = workspaceIn(folder);
   const archivePath = join(folder, 'workspace.kelvora-backup');
   const options = { ...roots, archivePath, keys: keySource(KEY) };
@@ -24,7 +25,7 @@ async function restorable(files = 3) {
   const backup = await running.engine.backupLocalWorkspace({ ...options, recoveryRecord: RECORD });
   await fill(roots, KEY, 'new', files);
   const current = await contentsOf(roots, KEY);
-  const chain = await running.engine.loadRepositoryMigrationChain(MIGRATIONS_ROOT);
+  const chain = await running.engine.loadRepositoryMigrationChain(SHIPPED_LAYOUT.migrationsRoot);
   const fileStorageKey = keysOf(KEY).fileStorage;
   return {
     ...running,
@@ -88,7 +89,7 @@ describe('a backup', () => {
   });
 
   it('is cleared away at the next start when it was killed', async () => {
-    const { engine, kill, roots, options } = await restorable();
+    const { engine, kill, roots, options } = await restorable(LONG_ENOUGH_TO_STOP);
     const killed = engine.backupLocalWorkspace({
       ...options,
       archivePath: `${options.archivePath}-2`,
@@ -102,7 +103,7 @@ describe('a backup', () => {
   });
 
   it('is refused, and leaves nothing, where it cannot be whole', async () => {
-    const { engine, roots, options } = await restorable();
+    const { engine, roots, options } = await restorable(LONG_ENOUGH_TO_STOP);
     const files = await readdir(join(roots.root, '..'));
     await expect(engine.backupLocalWorkspace(options)).rejects.toMatchObject({
       code: 'LOCAL_ENGINE_ALREADY_EXISTS',

@@ -8,10 +8,9 @@ import {
   type ChildMessage,
   parseChildMessage,
 } from '../../../src/main/local/programs/child-protocol.ts';
+import { SHIPPED_LAYOUT } from '../../support/shipped.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
-import { builtEngine, MIGRATIONS_ROOT } from './built-engine.ts';
 
-const built = builtEngine();
 const HOP = randomBytes(32);
 const KEY = randomBytes(32);
 
@@ -19,7 +18,7 @@ const KEY = randomBytes(32);
 async function start(root: string, database = KEY) {
   const program = childProcessLauncher().launch({
     name: 'engine',
-    entry: built.program,
+    entry: SHIPPED_LAYOUT.engineEntry,
     args: [],
     env: {},
   });
@@ -33,7 +32,7 @@ async function start(root: string, database = KEY) {
     protocol: 1,
     child: 'engine',
     secrets: { hop: HOP, database, backup: KEY },
-    settings: { root, templateDir: MIGRATIONS_ROOT },
+    settings: { root, templateDir: SHIPPED_LAYOUT.migrationsRoot },
     peers: {},
   });
   const answer = await first;

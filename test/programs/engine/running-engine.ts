@@ -4,9 +4,10 @@ import {
   type EngineKeySource,
   workerEngine,
 } from '../../../src/main/local/engine/engine-facade.ts';
+import { engineWorkerEntry } from '../../../src/main/local/engine/worker-launch.ts';
 import { childProcessLauncher } from '../../../src/main/local/programs/child-process-launcher.ts';
 import type { ProcessHandle } from '../../../src/main/local/programs/process-launcher.ts';
-import type { BuiltEngine } from './built-engine.ts';
+import { SHIPPED_LAYOUT } from '../../support/shipped.ts';
 import { keysOf } from './workspace-fixture.ts';
 
 export interface RunningEngine {
@@ -16,10 +17,11 @@ export interface RunningEngine {
 }
 
 /** The engine behind its true worker process, for one test. */
-export async function runningEngine(built: BuiltEngine): Promise<RunningEngine> {
+export async function runningEngine(): Promise<RunningEngine> {
   const launcher = childProcessLauncher();
   let worker: ProcessHandle | null = null;
-  const { engine, stop } = workerEngine(await built.load(), {
+  const { engineModule } = SHIPPED_LAYOUT;
+  const { engine, stop } = workerEngine(await import(engineModule), {
     launcher: {
       ...launcher,
       launch(record) {
@@ -27,7 +29,7 @@ export async function runningEngine(built: BuiltEngine): Promise<RunningEngine> 
         return worker;
       },
     },
-    entry: built.worker,
+    entry: engineWorkerEntry(engineModule, process.platform),
     environment: {},
   });
   onTestFinished(stop);

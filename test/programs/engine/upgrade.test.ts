@@ -2,22 +2,23 @@ import { randomBytes } from 'node:crypto';
 import { cp, mkdir, readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
+import { SHIPPED_LAYOUT } from '../../support/shipped.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
-import { builtEngine, MIGRATIONS_ROOT } from './built-engine.ts';
 import { keySource, runningEngine } from './running-engine.ts';
 import { contentsOf, fill, workspaceIn } from './workspace-fixture.ts';
 
-const built = builtEngine();
 const KEY = randomBytes(32);
 
 /** A workspace of today's version, and the chain of a later one. */
 async function outdated(nextMigration: string) {
   const folder = await temporaryFolder();
-  const { engine, kill } = await runningEngine(built);
+  const { engine, kill } = await runningEngine();
   const roots = workspaceIn(folder);
   await fill(roots, KEY, 'kept');
   const later = join(folder, 'later');
-  await cp(join(MIGRATIONS_ROOT, 'migrations'), join(later, 'migrations'), { recursive: true });
+  await cp(join(SHIPPED_LAYOUT.migrationsRoot, 'migrations'), join(later, 'migrations'), {
+    recursive: true,
+  });
   const add = async (file: string, sql: string) => {
     await writeFile(join(later, 'migrations', file), sql);
     return engine.loadRepositoryMigrationChain(later);
@@ -50,7 +51,7 @@ describe('an update of the workspace', () => {
     expect(await contentsOf(roots, KEY)).toEqual(before);
 
     const [latest = ''] = await readdir(options.backupFolder);
-    const older = await engine.loadRepositoryMigrationChain(MIGRATIONS_ROOT);
+    const older = await engine.loadRepositoryMigrationChain(SHIPPED_LAYOUT.migrationsRoot);
     const restore = { ...options, archivePath: join(options.backupFolder, latest), chain: older };
     await expect(engine.restoreLocalWorkspace(restore)).rejects.toMatchObject({
       code: 'LOCAL_ENGINE_SCHEMA_NEWER',

@@ -11,7 +11,7 @@ import { workspaceCalls } from '../../../programs/engine/database/workspace-call
 import { databasePath } from '../../../programs/engine/workspace/workspace-folders.ts';
 import { fileStore } from '../../../programs/shared/files/file-store.ts';
 import { deriveLocalKey } from '../../../src/main/local/vault/purpose-keys.ts';
-import { MIGRATIONS_ROOT } from './built-engine.ts';
+import { SHIPPED_LAYOUT } from '../../support/shipped.ts';
 
 export interface Workspace {
   readonly root: string;
@@ -39,7 +39,10 @@ export async function fill(
   await mkdir(join(root, 'database'), { recursive: true });
   await mkdir(fileStoreRoot, { recursive: true });
   const database = openDatabase(databasePath(root), keys.database);
-  migrate(database, missingMigrations(database, await readMigrationChain(MIGRATIONS_ROOT)));
+  migrate(
+    database,
+    missingMigrations(database, await readMigrationChain(SHIPPED_LAYOUT.migrationsRoot)),
+  );
   const note = { id: randomUUID(), text: word, changedAt: new Date().toISOString() };
   workspaceCalls(database).writeNote({ note });
   database.close();
