@@ -31,7 +31,6 @@ export interface LocalFrontOptions {
   readonly routes: readonly FrontRoute[];
   /** How many connections may stand that have not yet shown the secret. */
   readonly maxUnprovenConnections?: number;
-  /** Far below the programs' own idle time, so that the front is always the first to let go. */
   readonly upstreamIdleMs?: number;
   readonly handshakeTimeoutMs?: number;
   readonly maxConnections?: number;
@@ -60,10 +59,13 @@ export interface LocalFront {
   readonly isLocked: boolean;
 }
 
+/** Far below the programs' own idle time, so that the front is always the first to let go. */
+const FRONT_UPSTREAM_IDLE_MS = 4000;
+
 export function createLocalFront({
   routes: routeTable,
   maxUnprovenConnections = 64,
-  upstreamIdleMs = 4000,
+  upstreamIdleMs = FRONT_UPSTREAM_IDLE_MS,
   handshakeTimeoutMs = 5000,
   maxConnections = 512,
   headersTimeoutMs = 20_000,
