@@ -1,9 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdir, readdir, readFile } from 'node:fs/promises';
-import { createServer, type IncomingMessage } from 'node:http';
+import type { IncomingMessage } from 'node:http';
 import { request } from 'node:https';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
@@ -20,6 +19,7 @@ import {
 import { childProcessLauncher } from '../../src/main/local/programs/child-process-launcher.ts';
 import { LocalSupervisor } from '../../src/main/local/programs/supervisor/local-supervisor.ts';
 import { MATERIAL, SECRET } from '../main/local/front/front-rig.ts';
+import { freeOrigin } from '../support/free-origin.ts';
 import { SHIPPED_LAYOUT } from '../support/shipped.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 
@@ -113,14 +113,6 @@ async function workspace() {
         .toBe(true);
     },
   };
-}
-
-async function freeOrigin() {
-  const server = createServer();
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
-  const { port } = server.address() as AddressInfo;
-  await new Promise(resolve => server.close(resolve));
-  return `http://127.0.0.1:${port}`;
 }
 
 test('a workspace is bound, kept through the death of each program, and locked', async () => {

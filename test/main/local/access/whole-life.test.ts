@@ -1,5 +1,3 @@
-import { once } from 'node:events';
-import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { createWorkspaceAccess } from '../../../../src/main/local/access/workspace-access.ts';
@@ -12,19 +10,11 @@ import { localPinStore } from '../../../../src/main/local/vault/unlock/pin-store
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import type { Fields } from '../../../../src/shared/strict-read.ts';
 import { runningBackend } from '../../../programs/backend/running-backend.ts';
+import { freeOrigin } from '../../../support/free-origin.ts';
 import { memorySession } from '../../../support/memory-session.ts';
 import { computer } from '../vault/computer.ts';
 
 const PIN = '481516';
-
-async function freeOrigin() {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const address = server.address();
-  server.close();
-  await once(server, 'close');
-  return `http://127.0.0.1:${typeof address === 'object' ? address?.port : 0}`;
-}
 
 /** The account channel to the true program, which runs here in place of a process of its own. */
 function channelTo(backend: Awaited<ReturnType<typeof runningBackend>>) {

@@ -1,6 +1,4 @@
-import { once } from 'node:events';
 import { existsSync } from 'node:fs';
-import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { expect, onTestFinished } from 'vitest';
@@ -13,6 +11,7 @@ import { createLocalFront } from '../../../../src/main/local/front/local-front.t
 import { LOCAL_DEFAULT_ROUTES } from '../../../../src/main/local/front/prepare-local-shell.ts';
 import { childProcessLauncher } from '../../../../src/main/local/programs/child-process-launcher.ts';
 import { viewFor } from '../../../../src/main/local/windows/local-window-view.ts';
+import { freeOrigin } from '../../../support/free-origin.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
 import { memorySession } from '../../../support/memory-session.ts';
 import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
@@ -116,13 +115,4 @@ export async function installation() {
     return run;
   }
   return { home, userData, keyStore, account, make, start };
-}
-
-async function freeOrigin() {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const address = server.address();
-  server.close();
-  await once(server, 'close');
-  return `http://127.0.0.1:${typeof address === 'object' ? address?.port : 0}`;
 }
