@@ -1,22 +1,16 @@
 import { once } from 'node:events';
-import { chmodSync, mkdtempSync, rmSync, statSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { chmodSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import {
   developmentKeyStore,
   type KeyStore,
   systemKeyStore,
 } from '../../src/platform/key-store.ts';
 import { lacks, signIn } from '../support/key-ring.ts';
+import { temporaryFolder } from '../support/temporary-folder.ts';
 
 const SECRET = 'installation key: מפתח';
-
-function folder() {
-  const made = mkdtempSync(join(tmpdir(), 'keys-'));
-  onTestFinished(() => rmSync(made, { recursive: true, force: true }));
-  return made;
-}
 
 function expectSeals(store: KeyStore, again: KeyStore) {
   expect(store.status()).toBe('available');
@@ -33,7 +27,7 @@ function expectSeals(store: KeyStore, again: KeyStore) {
 test.skipIf(lacks.length > 0)(
   `the key lies in the true store of the system${lacks.map(name => ` (${name} is not installed)`)}`,
   async () => {
-    const bus = await signIn(folder());
+    const bus = await signIn(await temporaryFolder());
     const store = systemKeyStore('Test');
     expectSeals(store, systemKeyStore('Test'));
     const sealed = store.seal(SECRET);
@@ -45,8 +39,8 @@ test.skipIf(lacks.length > 0)(
   },
 );
 
-test('a development key is a file for its owner alone, and weak once others can read it', () => {
-  const file = join(folder(), 'profile', 'development.key');
+test('a development key is a file for its owner alone, and weak once others can read it', async () => {
+  const file = join(await temporaryFolder(), 'profile', 'development.key');
   expectSeals(developmentKeyStore(file), developmentKeyStore(file));
   expect(statSync(file).mode & 0o777).toBe(0o600);
   chmodSync(file, 0o644);

@@ -1,24 +1,18 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { takeInstanceLock } from '../../src/platform/instance-lock.ts';
 import { programs } from '../../src/platform/programs.ts';
+import { temporaryFolder } from '../support/temporary-folder.ts';
 
-function folder() {
-  const made = mkdtempSync(join(tmpdir(), 'programs-'));
-  onTestFinished(() => rmSync(made, { recursive: true, force: true }));
-  return made;
-}
-
-function script(text: string) {
-  const file = join(folder(), 'entry.mjs');
+async function script(text: string) {
+  const file = join(await temporaryFolder(), 'entry.mjs');
   writeFileSync(file, text);
   return file;
 }
 
 test('a supervised program has its own environment, hears what was said before it listened, and ends once', async () => {
-  const entry = script(`
+  const entry = await script(`
     process.stdout.write('out');
     process.stderr.write('err');
     setTimeout(() => process.on('message', value => process.send({ value, env: process.env, args: process.argv.slice(2), title: process.title })), 50);
@@ -73,7 +67,7 @@ test.each([
 });
 
 test('a program let go reads its input to the end', async () => {
-  const file = join(folder(), 'input');
+  const file = join(await temporaryFolder(), 'input');
   const copy = `process.stdin.pipe(require('node:fs').createWriteStream(${JSON.stringify(file)}))`;
   await programs.startDetached(process.execPath, ['-e', copy], 'ticket');
   await vi.waitFor(() => expect(readFileSync(file, 'utf8')).toBe('ticket'), 5000);
@@ -81,7 +75,7 @@ test('a program let go reads its input to the end', async () => {
 });
 
 test('one program holds a profile; another start is refused and told', async () => {
-  const profile = folder();
+  const profile = await temporaryFolder();
   const told: (readonly string[])[] = [];
   const take = (args: readonly string[]) =>
     takeInstanceLock(profile, args, started => told.push(started));

@@ -1,7 +1,3 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { onTestFinished } from 'vitest';
 import { mainCodec } from '../../src/platform/bridge/messages.ts';
 import type { Frame } from '../../src/platform/channels.ts';
 import { createDesktop, type Desktop } from '../../src/platform/desktop.ts';
@@ -16,6 +12,8 @@ import type {
   WindowState,
 } from '../../src/platform/protocol.ts';
 import type { Clock } from '../../src/shared/timers.ts';
+import { memoryKeyStore } from './memory-key-store.ts';
+import { temporaryFolder } from './temporary-folder.ts';
 
 /**
  * The true desktop layer over a host in memory: nothing is shown, every rule holds.
@@ -25,15 +23,14 @@ import type { Clock } from '../../src/shared/timers.ts';
  *     expect(await host.from(window.page).request('shell:lock')).toEqual({ ok: true });
  */
 export async function testDesktop(options: TestOptions = {}): Promise<TestDesktop> {
-  const folder = mkdtempSync(join(tmpdir(), 'desktop-'));
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const folder = await temporaryFolder();
   const host = testHost();
   const exits: number[] = [];
   const desktop = createDesktop({
     host,
     facts: { name: 'Test', version: '1.2.3', packaged: false, resources: folder },
     endProcess: code => exits.push(code),
-    keyStore: options.keyStore ?? plainKeyStore,
+    keyStore: options.keyStore ?? memoryKeyStore(),
     ...(options.clock ? { clock: options.clock } : {}),
   });
   desktop.application.setFolder('userData', folder);
@@ -264,14 +261,6 @@ const AFTER: { readonly [Action in Arguments<'window.do'>['action']]: Partial<Wi
   'enter-full-screen': { fullScreen: true },
   'leave-full-screen': { fullScreen: false },
 };
-
-/** A store that is open to everybody, for tests whose subject is something else. */
-const plainKeyStore: KeyStore = Object.freeze({
-  kind: 'test',
-  status: () => 'available',
-  seal: (text: string) => Buffer.from(text, 'utf8').reverse(),
-  open: (sealed: Uint8Array) => Buffer.from(sealed).reverse().toString('utf8'),
-});
 
 function overWire<T>(value: T): T {
   return value === undefined ? value : JSON.parse(JSON.stringify(value));
