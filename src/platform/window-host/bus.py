@@ -31,3 +31,12 @@ def call(connection, service, path, interface, method, *arguments):
 
 def listen(connection, path, interface, signal, slot):
     connection.connect("", path, interface, signal, slot)
+
+
+def is_offered(connection, service):
+    """Without starting it."""
+    if not connection.isConnected():
+        return False
+    names = connection.interface()
+    activatable = names.call("ListActivatableNames").arguments()
+    return names.isServiceRegistered(service).value() or service in activatable[0]

@@ -22,8 +22,9 @@ def main():
 
     facts = operations.begin(application)
     wire.tell("ready", engine=QtWebEngineCore.qWebEngineChromiumVersion(), **facts)
-    wire.begin_work()
+    wire.begin_work(end=application.quit)
     application.exec()
+    operations.end()
 
 
 def set_engine_switches(switches):

@@ -48,14 +48,11 @@ class Notifications(QtCore.QObject):
 
 class Service:
     notifications = None
-    abilities = ()
 
 
 def begin(application):
-    """Tells whether this desktop shows notifications."""
-    try:
-        [Service.abilities] = ask("GetCapabilities")
-    except Refusal:
+    """Tells whether this desktop shows notifications; its service may start with the first one."""
+    if not bus.is_offered(bus.session(), SERVICE):
         return False
     Service.notifications = Notifications(application)
     return True
@@ -68,13 +65,14 @@ def show(notification, title, body, silent, urgency, stays, buttons):
     actions = [PRESSED, ""]
     for index, label in enumerate(buttons):
         actions += [str(index), label]
+    [abilities] = ask("GetCapabilities")
     [shown] = ask(
         "Notify",
         QtCore.QCoreApplication.applicationName(),
         bus.typed(0, "UInt"),
         "",
         title,
-        html.escape(body, quote=False) if "body-markup" in Service.abilities else body,
+        html.escape(body, quote=False) if "body-markup" in abilities else body,
         bus.typed(actions, "QStringList"),
         {"urgency": bus.typed(URGENCY[urgency], "UChar"), "suppress-sound": silent},
         0 if stays else -1,

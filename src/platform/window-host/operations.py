@@ -9,6 +9,7 @@ import presence
 import sessions
 import surroundings
 import windows
+from qt import QtCore
 from wire import operation
 
 __all__ = ["begin", "dialogs", "menus", "pages", "pictures", "sessions", "windows"]
@@ -22,6 +23,18 @@ def begin(application):
         "displays": surroundings.displays(),
         "notifications": notifications.begin(application),
     }
+
+
+def end():
+    """The engine writes a session to the disk when its last page and then it itself are gone."""
+    for page in pages.pages.values():
+        page.view.hide()
+        page.view.deleteLater()
+        page.deleteLater()
+    QtCore.QCoreApplication.sendPostedEvents(None, QtCore.QEvent.Type.DeferredDelete.value)
+    for session in sessions.sessions.values():
+        session.profile.deleteLater()
+    QtCore.QCoreApplication.sendPostedEvents(None, QtCore.QEvent.Type.DeferredDelete.value)
 
 
 @operation("ping")

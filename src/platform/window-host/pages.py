@@ -268,6 +268,7 @@ def load(page, load, url, headers):
     request = QtWebEngineCore.QWebEngineHttpRequest(address)
     for name, value in headers.items():
         request.setHeader(name.encode(), value.encode())
+    pages[page].session.begin()
     pages[page].asked_load = load
     pages[page].load(request)
 

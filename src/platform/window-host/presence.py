@@ -1,14 +1,14 @@
 """Whether the person is there and what the computer is about to do."""
 
 import ctypes
-import ctypes.util
+import glob
+import os
 
 import bus
 from qt import QtCore, QtDBus, Slot
 from wire import Refusal, operation, tell
 
 LOGIN = "org.freedesktop.login1"
-POWER = "org.freedesktop.UPower"
 SAVER = "org.freedesktop.ScreenSaver"
 
 
@@ -104,11 +104,28 @@ class PowerNews(QtCore.QObject):
         self.read_power()
 
     def read_power(self):
-        service = QtDBus.QDBusInterface(POWER, "/org/freedesktop/UPower", POWER, bus.system())
-        on_battery = service.property("OnBattery") is True
+        on_battery = is_on_battery()
         if on_battery != self.on_battery:
             self.on_battery = on_battery
             tell("presence.power", what="on-battery" if on_battery else "on-mains")
+
+
+def is_on_battery():
+    """True when the computer has a mains supply and none is connected."""
+    mains = [
+        read_line(os.path.join(supply, "online"))
+        for supply in glob.glob("/sys/class/power_supply/*")
+        if read_line(os.path.join(supply, "type")) == "Mains"
+    ]
+    return bool(mains) and "1" not in mains
+
+
+def read_line(path):
+    try:
+        with open(path, encoding="ascii") as file:
+            return file.read().strip()
+    except OSError:
+        return ""
 
 
 class Awake:

@@ -2,11 +2,12 @@
 
 from cookies import Cookies
 from downloads import take_download
-from qt import QtCore, QtWebEngineCore
+from qt import QtCore, QtNetwork, QtWebEngineCore
 from wire import Numbered, Refusal, ask, operation
 
 Profile = QtWebEngineCore.QWebEngineProfile
 ResourceType = QtWebEngineCore.QWebEngineUrlRequestInfo.ResourceType
+ProxyType = QtNetwork.QNetworkProxy.ProxyType
 FRAME_TYPES = {
     ResourceType.ResourceTypeMainFrame: "main-frame",
     ResourceType.ResourceTypeSubFrame: "sub-frame",
@@ -31,7 +32,30 @@ class Session:
         self.cookies = Cookies(number, self.profile.cookieStore())
         self.requests = None
         self.pages = set()
+        self.proxy = "system"
+        self.awake = False
         self.profile.downloadRequested.connect(lambda request: take_download(number, request))
+
+    def begin(self):
+        """Before the first load: the session keeps the proxy mode that the process has then."""
+        if not self.awake:
+            self.awake = True
+            is_system = self.proxy == "system"
+            QtNetwork.QNetworkProxyFactory.setUseSystemConfiguration(is_system)
+
+    def wake(self):
+        """Cookies wait until some page of the session has loaded something."""
+        if self.awake:
+            return
+        self.begin()
+        passing = QtWebEngineCore.QWebEnginePage(self.profile, self.profile)
+        passing.loadFinished.connect(passing.deleteLater)
+        passing.load(QtCore.QUrl("about:blank"))
+
+    def set_proxy(self, mode):
+        if self.awake and mode != self.proxy:
+            raise Refusal("failed", "the session has loaded pages already")
+        self.proxy = mode
 
 
 class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
@@ -103,9 +127,26 @@ def set_spelling(session, languages):
 
 @operation("cookies.set")
 def set_cookie(session, url, cookie):
+    sessions[session].wake()
     return sessions[session].cookies.set(QtCore.QUrl(url), cookie)
 
 
 @operation("cookies.remove")
 def remove_cookie(session, url, name):
     return sessions[session].cookies.remove(QtCore.QUrl(url), name)
+
+
+@operation("session.proxy")
+def set_proxy(session, mode):
+    sessions[session].set_proxy(mode)
+
+
+@operation("session.resolve-proxy")
+def resolve_proxy(session, url):
+    if sessions[session].proxy == "direct":
+        return "DIRECT"
+    query = QtNetwork.QNetworkProxyQuery(QtCore.QUrl(url))
+    proxy = QtNetwork.QNetworkProxyFactory.systemProxyForQuery(query)[0]
+    if proxy.type() in (ProxyType.NoProxy, ProxyType.DefaultProxy):
+        return "DIRECT"
+    return f"PROXY {proxy.hostName()}:{proxy.port()}"

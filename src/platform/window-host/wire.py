@@ -21,6 +21,9 @@ SAFE_ANSWERS = {
     "page.read": None,
 }
 
+# What the engine has at most to write its sessions to the disk.
+ENDING_SECONDS = 3
+
 
 class Refusal(Exception):
     """An operation that ends with a code: gone, unsupported or failed."""
@@ -90,7 +93,9 @@ def open_wire():
     return start
 
 
-def begin_work():
+def begin_work(end):
+    """`end` is called when the main side is gone."""
+    _wire.ended.connect(end)
     threading.Thread(target=_wire.read, daemon=True).start()
 
 
@@ -114,6 +119,7 @@ class _Wire(QtCore.QObject):
     """Reads in a thread of its own, so that the host ends with its main side even while it hangs."""
 
     arrived = Signal()
+    ended = Signal()
 
     def __init__(self):
         super().__init__()
@@ -130,6 +136,8 @@ class _Wire(QtCore.QObject):
         for line in sys.stdin.buffer:
             self.lines.put(line)
             self.arrived.emit()
+        self.ended.emit()
+        time.sleep(ENDING_SECONDS)
         os._exit(0)
 
     def work(self):
