@@ -3,7 +3,7 @@
 import itertools
 
 from qt import QtCore, QtGui, QtWebChannel, QtWebEngineCore, QtWebEngineWidgets, Signal, Slot
-from sessions import sessions
+from sessions import origin_of, sessions
 from wire import Later, Numbered, ask, operation, tell
 
 WebPage = QtWebEngineCore.QWebEnginePage
@@ -154,7 +154,7 @@ class Page(WebPage):
         self._tell(
             "page.permission",
             request=request,
-            origin=origin.toString().rstrip("/"),
+            origin=origin_of(origin),
             permission=permission,
             media=media,
         )
@@ -185,7 +185,7 @@ class Page(WebPage):
 
     def javaScriptPrompt(self, origin, message, default):
         if self.token is not None and message == self.token:
-            text = ask("page.read", page=self.number, origin=origin.toString().rstrip("/"), text=default)
+            text = ask("page.read", page=self.number, origin=origin_of(origin), text=default)
             return text is not None, text or ""
         return super().javaScriptPrompt(origin, message, default) if self.dialogs else (False, "")
 

@@ -16,6 +16,14 @@ FRAME_TYPES = {
 sessions = Numbered()
 
 
+def origin_of(url):
+    """The engine gives a page's whole address for some of its requests."""
+    if not url.host():
+        return "null"
+    port = "" if url.port() < 0 else f":{url.port()}"
+    return f"{url.scheme()}://{url.host()}{port}"
+
+
 class Session:
     """A profile of the engine with all that must live as long as it."""
 
@@ -85,10 +93,8 @@ class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
 
     def initiator_of(self, request):
         """The engine names none for what the main side loads, but neither for an opaque origin."""
-        named = request.initiator()
-        if not named.isEmpty():
-            # For a WebSocket it is the page's whole address.
-            return named.resolved(QtCore.QUrl("/")).toString().rstrip("/")
+        if not request.initiator().isEmpty():
+            return origin_of(request.initiator())
         is_own = request.resourceType() == ResourceType.ResourceTypeMainFrame and any(
             page.own_load == request.requestUrl() for page in self.session.pages
         )

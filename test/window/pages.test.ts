@@ -1,0 +1,122 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { Page } from '../../src/platform/pages.ts';
+import { newestPageProcess, realDesktop } from './real-desktop.ts';
+
+const { desktop, bridgeScript, xdotool } = realDesktop();
+
+const STAYING = `<script>
+  onclick = () => { document.title = 'touched'; };
+  onbeforeunload = event => { event.preventDefault(); return 'stay'; };
+</script>`;
+const server = createServer((request, response) => {
+  if (request.url === '/moved') {
+    response.writeHead(302, { location: '/forbidden' }).end();
+    return;
+  }
+  response.setHeader('content-type', 'text/html; charset=utf-8');
+  response.end(`<title>${request.url}</title>${request.url === '/staying' ? STAYING : ''}`);
+});
+let site = '';
+beforeAll(async () => {
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
+  site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterAll(() => {
+  server.close();
+  server.closeAllConnections();
+});
+
+const shown = (url: string, options = {}) => {
+  const window = desktop.windows.create({ width: 600, height: 400, page: options });
+  return window.page.load(url).then(() => window);
+};
+const pathOf = (page: Page) => new URL(page.url()).pathname;
+
+test('a bridge asks, is told and reads before the first script, and values keep their kinds', async () => {
+  const sent = [new Uint8Array([1, 255]), { absent: undefined, none: null, text: 'שלום' }, -0];
+  const heard = vi.fn();
+  desktop.channels.answerRead('language', ({ senderFrame }) => `${senderFrame.top} he`);
+  desktop.channels.handle('echo', (_, ...values) => [...values, ...sent]);
+  desktop.channels.on('heard', (event, ...values) => heard(event.senderFrame.url, ...values));
+  const { page } = await shown(`${site}/bridge`, { bridgeScript });
+
+  await page.run(`document.title = door.read('language');
+    door.on('told', (...values) => door.request('echo', ...values)
+      .then(answer => door.send('heard', ...answer))); 0`);
+  await expect.poll(() => page.title()).toBe('true he');
+  page.send('told', ...sent);
+  await expect.poll(() => heard.mock.calls).toEqual([[`${site}/bridge`, ...sent, ...sent]]);
+});
+
+test('a page goes only where it may, redirects included', async () => {
+  const { page } = await shown(`${site}/start`);
+  const refuse = vi.fn((event: { url: string; preventDefault(): void }) => {
+    if (event.url.endsWith('/forbidden')) event.preventDefault();
+  });
+  page.on('will-navigate', refuse);
+  page.on('will-redirect', refuse);
+
+  for (const path of ['/forbidden', '/moved']) {
+    await page.run(`location.href = '${path}'; 0`);
+    await expect.poll(() => refuse.mock.lastCall?.[0].url).toBe(`${site}/forbidden`);
+    refuse.mockClear();
+  }
+  await expect(page.load(`${site}/moved`)).rejects.toMatchObject({ errno: -3 });
+  expect(pathOf(page)).toBe('/start');
+  await page.run(`location.href = '/allowed'; 0`);
+  await expect.poll(() => pathOf(page)).toBe('/allowed');
+});
+
+test('a view lies over the page, moves between windows alive and outlives them', async () => {
+  const [first, second] = [await shown(`${site}/first`), await shown(`${site}/second`)];
+  const view = desktop.views.create({ background: '#FF0000' });
+  await view.page.load(`${site}/view`);
+  first.addView(view);
+  view.setBounds({ x: 10, y: 20, width: 200, height: 100 });
+  await expect.poll(() => view.page.run('[innerWidth, innerHeight]')).toEqual([200, 100]);
+
+  await view.page.run('window.kept = 1');
+  second.addView(view);
+  first.destroy();
+  second.destroy();
+  expect(await view.page.run('window.kept')).toBe(1);
+  view.destroy();
+});
+
+test('a page that asks to stay holds its window until it is overruled', async () => {
+  const window = await shown(`${site}/staying`);
+  const { x, y } = window.bounds();
+  // The engine lets nobody stay on a page that nobody has touched.
+  const touched = () => {
+    xdotool('mousemove', x + 50, y + 50, 'click', 1);
+    return window.page.title();
+  };
+  await expect.poll(touched).toBe('touched');
+
+  const refused = new Promise<void>(resolve => window.page.on('unload-refused', () => resolve()));
+  window.close();
+  await refused;
+  expect(window.isDestroyed()).toBe(false);
+
+  window.page.on('unload-refused', event => event.preventDefault());
+  const closed = () => {
+    if (!window.isDestroyed()) window.close();
+    return window.isDestroyed();
+  };
+  await expect.poll(closed).toBe(true);
+});
+
+test('a page prints, shows itself and survives its own crash', async () => {
+  const window = await shown(`${site}/paper`);
+  const text = (bytes: Uint8Array, end: number) => Buffer.from(bytes.subarray(0, end)).toString();
+  expect(text(await window.page.printToPdf(), 5)).toBe('%PDF-');
+  expect(text(await window.page.capture(), 4).slice(1)).toBe('PNG');
+
+  const gone = new Promise(resolve => window.page.on('process-gone', resolve));
+  process.kill(newestPageProcess(), 'SIGKILL');
+  expect(await gone).toBe('killed');
+  await window.page.load(`${site}/again`);
+  expect(window.page.title()).toBe('/again');
+});

@@ -1,0 +1,75 @@
+import { once } from 'node:events';
+import {
+  createServer as createHttpServer,
+  type Server as HttpServer,
+  type IncomingMessage,
+} from 'node:http';
+import { createServer, type Server as HttpsServer } from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { WebSocketServer } from 'ws';
+import { LOCAL_SECRET_HEADER } from '../../src/main/local/build/local-constants.ts';
+import {
+  generateCertificateKeyPair,
+  issueInstallationCertificate,
+} from '../../src/main/local/vault/certificate/installation-certificate.ts';
+
+/** Serves the private host, and remembers which secret came with each request. */
+export async function privateSite(foreignUrl: string) {
+  const keys = generateCertificateKeyPair();
+  const secrets: Record<string, string> = {};
+  const note = ({ url = '', headers }: IncomingMessage) => {
+    secrets[url] = String(headers[LOCAL_SECRET_HEADER] ?? '');
+  };
+  const server = createServer(certificateOf(keys), (request, response) => {
+    note(request);
+    if (request.url?.startsWith('/away')) {
+      response.writeHead(302, { location: foreignUrl, 'access-control-allow-origin': '*' }).end();
+      return;
+    }
+    response.writeHead(200, { 'content-type': 'text/html', 'access-control-allow-origin': '*' });
+    response.end(`<title>${request.url}</title>`);
+  });
+  new WebSocketServer({ server }).on('connection', (_, request) => note(request));
+  return {
+    port: await portOf(server),
+    publicKey: keys.publicKey,
+    /** By path. */
+    secrets,
+    /** As if another program had taken the port. */
+    takeOver() {
+      server.setSecureContext(certificateOf(generateCertificateKeyPair()));
+      server.closeAllConnections();
+    },
+    close: () => close(server),
+  };
+}
+
+/** A site of somebody else, which remembers the secrets it was sent. */
+export async function foreignSite() {
+  const secrets: string[] = [];
+  const server = createHttpServer((request, response) => {
+    secrets.push(String(request.headers[LOCAL_SECRET_HEADER] ?? ''));
+    response.writeHead(200, { 'content-type': 'text/html', 'access-control-allow-origin': '*' });
+    response.end('<title>foreign</title>');
+  });
+  const port = await portOf(server);
+  return { url: `http://127.0.0.1:${port}/`, secrets, close: () => close(server) };
+}
+
+function certificateOf(keys: ReturnType<typeof generateCertificateKeyPair>) {
+  return {
+    key: keys.privateKey.export({ type: 'pkcs8', format: 'pem' }),
+    cert: issueInstallationCertificate(keys, Date.now()),
+  };
+}
+
+async function portOf(server: HttpServer | HttpsServer) {
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  return (server.address() as AddressInfo).port;
+}
+
+function close(server: HttpServer | HttpsServer) {
+  server.close();
+  server.closeAllConnections();
+}

@@ -1,0 +1,77 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { build } from 'esbuild';
+import { afterAll, beforeAll } from 'vitest';
+import { startVirtualDisplay } from '../../scripts/display.mjs';
+import { createDesktop, type Desktop } from '../../src/platform/desktop.ts';
+import { createWindowHost, windowHostCommand } from '../../src/platform/window-host.ts';
+import { memoryKeyStore } from '../support/memory-key-store.ts';
+import { SHIPPED } from '../support/shipped.ts';
+
+export interface RealDesktop {
+  readonly desktop: Desktop;
+  /** Path of a bridge script that exposes its whole way to the main side as `door`. */
+  readonly bridgeScript: string;
+  /** What the program wanted to end with. */
+  readonly exits: readonly number[];
+  /** Moves the pointer, clicks and types as a person does. */
+  xdotool(...words: readonly (string | number)[]): void;
+}
+
+/** True windows on a display of their own, shared by the tests of one file. */
+export function realDesktop(prepare: (desktop: Desktop) => unknown = () => {}): RealDesktop {
+  const folder = mkdtempSync(join(tmpdir(), 'real-desktop-'));
+  const bridgeScript = join(folder, 'bridge.js');
+  const exits: number[] = [];
+  const host = createWindowHost({ command: windowHostCommand(join(SHIPPED, 'window-host')) });
+  const desktop = createDesktop({
+    host,
+    facts: { name: 'Test', version: '1.2.3', packaged: false, resources: folder },
+    endProcess: code => exits.push(code),
+    keyStore: memoryKeyStore(),
+  });
+  desktop.application.setFolder('userData', folder);
+  let display: Awaited<ReturnType<typeof startVirtualDisplay>>;
+
+  beforeAll(async () => {
+    display = await startVirtualDisplay();
+    process.env.DISPLAY = display.name;
+    await build({
+      stdin: {
+        contents: `import { door } from './src/platform/bridge/door.ts'; door.expose('door', door);`,
+        resolveDir: process.cwd(),
+      },
+      outfile: bridgeScript,
+      bundle: true,
+      target: 'chrome102',
+    });
+    await prepare(desktop);
+    await desktop.application.whenReady();
+  });
+  afterAll(async () => {
+    host.end();
+    await display.stop();
+    rmSync(folder, { recursive: true, force: true });
+  });
+
+  return {
+    desktop,
+    bridgeScript,
+    exits,
+    xdotool: (...words) => void execFileSync('xdotool', words.map(String)),
+  };
+}
+
+/** The process of the page that began last. */
+export function newestPageProcess(): number {
+  const processes = execFileSync('ps', ['-eo', 'pid=,ppid=,comm='], { encoding: 'utf8' })
+    .split('\n')
+    .map(line => line.trim().split(/ +/))
+    .map(([pid, parent, name]) => ({ pid: Number(pid), parent: Number(parent), name }));
+  const isBelow = (pid: number): boolean =>
+    pid === process.pid || processes.some(entry => entry.pid === pid && isBelow(entry.parent));
+  const own = processes.filter(({ pid, name }) => name?.startsWith('QtWebEngine') && isBelow(pid));
+  return Math.max(...own.map(({ pid }) => pid));
+}
