@@ -77,6 +77,8 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
     partFactories: [],
     hooks: {
       idleSeconds: presence.idleSeconds,
+      windowShown: () => windows.windowShown(),
+      closePageWindows: () => windows.closePageWindows(),
       showProfileFolder: quitRoad.showProfileFolder,
       removal: removalHooks(desktop, quitRoad.quit),
     },
@@ -91,6 +93,6 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
     },
   });
   const windows = createWindowsController({ application, desktop, config, pageSession, log });
-  quitRoad.bind(application, windows.bringToFront);
+  quitRoad.bind(application, windows);
   return application;
 }

@@ -13,6 +13,12 @@ import { bindSupervisorToLifecycle } from '../quit/local-lifecycle.ts';
 import { profileFolderRoad } from '../quit/local-profile-folder.ts';
 import { createQuitLatch } from '../quit/local-quit-latch.ts';
 import { createQuitTail } from '../quit/local-quit-tail.ts';
+import type { WindowsController } from '../windows/windows-controller.ts';
+
+type QuittingWindows = Pick<
+  WindowsController,
+  'bringToFront' | 'releaseForQuit' | 'holdAfterCancelledQuit'
+>;
 
 export interface QuitRoad {
   /** Quits in order; a page with unsaved work may still refuse. */
@@ -20,7 +26,7 @@ export interface QuitRoad {
   /** Shows the profile folder once everything has ended, and quits. */
   showProfileFolder(): void;
   /** Binds the application, whose stop every quit waits for. */
-  bind(application: LocalApplication, bringToFront: () => void): void;
+  bind(application: LocalApplication, windows: QuittingWindows): void;
   /** Hears the application's own last line. */
   readonly log: Log;
 }
@@ -34,7 +40,7 @@ export function createQuitRoad(
   const { ending, log } = options;
   const tail = createQuitTail();
   let application: LocalApplication | null = null;
-  let bringToFront = () => {};
+  let shell: QuittingWindows | null = null;
 
   const folderRoad = profileFolderRoad({
     folder: options.folder,
@@ -42,7 +48,7 @@ export function createQuitRoad(
     log,
   });
   const secondStarts = createSecondStartAnswer({
-    bringToFront: () => bringToFront(),
+    bringToFront: () => shell?.bringToFront(),
     reopenAfterEnd: () => app.relaunch({ args: reopenArguments(['', ...app.args]) }),
     log,
   });
@@ -51,10 +57,12 @@ export function createQuitRoad(
     log,
     nothingCanRefuse: () => (application?.pageGate().unlockedEpoch() ?? null) === null,
     release() {
+      shell?.releaseForQuit();
       secondStarts.quitting();
       if (!application?.removalUnderWay()) writeEndingMark(ending);
     },
     holdAgain() {
+      shell?.holdAfterCancelledQuit();
       clearEndingMark(ending);
       secondStarts.calledOff();
       folderRoad.forget();
@@ -88,9 +96,9 @@ export function createQuitRoad(
       folderRoad.ask();
       latch.requestQuit();
     },
-    bind(made, forward) {
+    bind(made, controller) {
       application = made;
-      bringToFront = forward;
+      shell = controller;
       bindSupervisorToLifecycle({
         supervisor: {
           async stop() {
