@@ -16,6 +16,7 @@ import type {
   NewRecoveryKey,
 } from '../vault/installation/installation-vault.ts';
 import { LocalShellError } from '../vault/shell-error.ts';
+import type { LocalPinStore } from '../vault/unlock/pin-store.ts';
 import { type ApplicationFactories, DEFAULT_FACTORIES } from './application-factories.ts';
 import type { ApplicationOptions } from './application-options.ts';
 import type { MailboxOffer } from './mailbox-offer.ts';
@@ -48,6 +49,7 @@ export interface Made {
 export interface Workspace {
   readonly client: LocalVimraAccountClient;
   readonly channel: LocalAccountChannel;
+  readonly pins: LocalPinStore;
   readonly parts: readonly Part[];
   readonly processes: RestartableProcesses;
   readonly backups: LocalWorkspaceBackups;

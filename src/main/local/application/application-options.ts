@@ -36,7 +36,7 @@ export interface ApplicationOptions {
   readonly defaultSession: Session;
   readonly keyStore: KeyStore;
   readonly baseLauncher: ProcessLauncher;
-  /** Rejects with `LOCAL_APP_PART_MISSING` when the file is not there. */
+  /** Rejects when the module, or a part of it, is missing. */
   readonly loadEngine: (file: string) => Promise<EngineModule>;
   readonly parentEnvironment: Readonly<Record<string, string | undefined>>;
   /** Opens an address in the person's own browser. */
@@ -74,8 +74,6 @@ export interface ApplicationHooks
   /** Shows the profile folder once the program has ended, and ends it. */
   readonly showProfileFolder?: () => void;
   readonly removal?: RemovalHooks;
-  /** Whether the windows have words for a part's first-run notice. */
-  readonly hasSentence?: (code: string) => boolean;
 }
 
 export interface ShellPreferences {

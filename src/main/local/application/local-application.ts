@@ -89,7 +89,7 @@ export function createLocalApplication(options: ApplicationOptions) {
     log,
   });
   const backups = backupOperations(core, { closePageWindows, lockNow: calls.lockNow });
-  let starting: Promise<unknown> = Promise.resolve();
+  let starting: Promise<void> = Promise.resolve();
   const startOnce = createStart({
     core,
     documents,
@@ -105,35 +105,37 @@ export function createLocalApplication(options: ApplicationOptions) {
           tellSettled();
         },
       });
-      if (vault.created) {
-        void parts.collectFirstRunNotices(code => hooks.hasSentence?.(code) === true);
-      }
+      if (vault.created) void parts.collectFirstRunNotices();
     },
-    startPrograms,
+    async startWorkspace() {
+      if (await startPrograms()) await startAccess();
+    },
   });
 
   function start(): Promise<void> {
-    const started = startOnce();
-    starting = started;
-    return started;
+    starting = startOnce();
+    return starting;
   }
 
-  async function startPrograms(): Promise<void> {
-    const { workspace } = made;
-    if (!workspace) return;
+  /** True once all programs run. */
+  async function startPrograms(): Promise<boolean> {
     store.set({ phase: 'workspace' });
-    const phase = await workspace.processes.start();
+    const phase = await made.workspace?.processes.start();
     log(`processes: ${phase}`);
-    if (phase !== 'running') return;
+    return phase === 'running';
+  }
+
+  /** Starts what needs the running programs. */
+  async function startAccess(): Promise<void> {
     goOn();
-    const { code } = await workspace.client.start();
+    const signedIn = await made.workspace?.client.start();
     goOn();
-    if (code) log(`account client: ${code}`);
+    if (signedIn?.code) log(`account client: ${signedIn.code}`);
     made.access ??= openAccess();
     const started = await made.access.start();
-    calls.afterAccess(started);
+    // Where it stands shows by itself; a refusal here was no answer to anything the person did.
+    accessChanged(started.snapshot);
     if (!started.ok) log(`access start: ${started.code}`);
-    goOn();
     await parts.start();
   }
 
@@ -188,16 +190,20 @@ export function createLocalApplication(options: ApplicationOptions) {
       store.set({ busy: true });
       await made.workspace.processes.stop().catch(() => {});
       store.set({ busy: false });
-      const started = startPrograms().catch(error => startStopped(core, error));
-      starting = started;
-      await started;
+      await restartPrograms().catch(error => startStopped(core, error));
     } else if (phase === 'unavailable' || snapshot?.state === 'unavailable') {
       await start();
     }
   }
 
+  /** What already stood over the programs goes on where it was. */
+  async function restartPrograms(): Promise<void> {
+    if ((await startPrograms()) && !made.access) await startAccess();
+  }
+
   async function recoverInstallation(typed: string): Promise<void> {
-    if (store.current().phase !== 'recover-key') return;
+    const { phase, busy } = store.current();
+    if (phase !== 'recover-key' || busy) return;
     store.set({ busy: true, lastError: null });
     try {
       await factories.recoverVault({
@@ -262,7 +268,10 @@ export function createLocalApplication(options: ApplicationOptions) {
     store.current().access?.notices.some(notice => names.includes(notice)) === true;
 
   function shutdown(): Promise<void> {
-    stop ??= stopInOrder(core, { parts, stopSignIn: signIn.stop, started: () => starting });
+    // Begins a step later, so that whoever hears of its first change finds it begun.
+    stop ??= Promise.resolve().then(() =>
+      stopInOrder(core, { parts, stopSignIn: signIn.stop, started: () => starting }),
+    );
     return stop;
   }
 

@@ -1,50 +1,62 @@
 import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
+import type { LocalAccessState } from '../access/access-states.ts';
 import type { NewRecoveryKey } from '../vault/installation/installation-vault.ts';
 import { type ApplicationCore, codeOf } from './application-core.ts';
 
 export type RecoveryKeyCard = ReturnType<typeof createRecoveryKeyCard>;
 
+/** There is a workspace to protect, and whoever looks on need not be its person. */
+const CLOSED_STATES: readonly LocalAccessState[] = ['locked', 'pin-setup', 'pin-unreadable'];
+
 /**
  * Shows the recovery key until the person has written it down. Whoever only starts the program must
- * not see a key that opens a workspace: it shows for a new installation, on a first run, where there
- * is nothing to protect yet, and in the open workspace.
+ * not see a key that opens a workspace: it shows for a new installation, on a first run, as long as
+ * no PIN tells of an earlier one, and in the open workspace.
  */
 export function createRecoveryKeyCard(core: ApplicationCore) {
-  const { store, made, log } = core;
+  const { store, made, stopping, log } = core;
   let making = false;
 
-  function wait(key: NewRecoveryKey) {
+  function keep(key: NewRecoveryKey) {
     made.pendingKey = key;
     made.recoveryKeyMadeThisRun = true;
-    log('a recovery key is shown');
-    show();
   }
 
   function show() {
-    const recoveryKey = made.pendingKey?.recoveryKey ?? null;
-    if (store.current().recoveryKey !== recoveryKey) store.set({ recoveryKey });
+    const recoveryKey = made.pendingKey?.recoveryKey;
+    if (recoveryKey === undefined || store.current().recoveryKey === recoveryKey) return;
+    log('a recovery key is shown');
+    store.set({ recoveryKey });
   }
 
-  const mayShow = () => {
-    const state = made.access?.snapshot().state;
-    return state === 'first-run' || state === 'unlocked';
-  };
+  /** False from the first instant of a lock or of the stop. */
+  function mayShow(): boolean {
+    const { access } = made;
+    if (!access || stopping()) return false;
+    return access.snapshot().state === 'first-run' || access.unlockedEpoch() !== null;
+  }
+
+  async function pinIsSet(): Promise<boolean> {
+    const found = await made.workspace?.pins.state().catch(() => 'unreadable');
+    return found !== 'none';
+  }
 
   return Object.freeze({
     /** The key that the vault made while it was created in this run. */
     showNew(): void {
       const key = made.installation?.takeNewRecoveryKey();
-      if (key) wait(key);
+      if (!key) return;
+      keep(key);
+      show();
     },
 
     async follow({ state }: LocalAccessSnapshot): Promise<void> {
-      const vault = made.installation;
-      if (!vault) return;
-      if (state === 'locked' || state === 'pin-setup' || state === 'pin-unreadable') {
+      if (CLOSED_STATES.includes(state)) {
         if (store.current().recoveryKey !== null) store.set({ recoveryKey: null });
         return;
       }
-      if (!mayShow()) return;
+      const vault = made.installation;
+      if (!vault || !mayShow()) return;
       if (made.pendingKey) {
         show();
         return;
@@ -52,10 +64,13 @@ export function createRecoveryKeyCard(core: ApplicationCore) {
       if (making || vault.status().recovery === 'confirmed') return;
       making = true;
       try {
+        // Without its database a workspace looks like a first run, and the database may come back.
+        if (state === 'first-run' && (await pinIsSet())) return;
         const key = await vault.createRecoveryKey();
+        if (stopping()) return;
+        keep(key);
         // A lock may have come meanwhile: then the key waits for the next unlock.
-        if (mayShow()) wait(key);
-        else made.pendingKey = key;
+        if (mayShow()) show();
       } catch (error) {
         log(`no recovery key could be made: ${codeOf(error)}`);
       } finally {

@@ -41,7 +41,7 @@ export async function stopInOrder(
   }
 
   const { workspace, access, engine } = made;
-  store.set({ phase: 'stopping' });
+  store.set({ phase: 'stopping', recoveryKey: null });
   safely(() => engine?.stop(), undefined);
   for (const part of [...(workspace?.parts ?? [])].reverse()) {
     await step(`the part ${part.name}`, () => part.stop?.(), STOP_STEP_LIMIT_MS);

@@ -20,7 +20,7 @@ export interface StartPorts {
   /** Makes the components that live with the vault, once. */
   readonly makeWorkspace: (vault: InstallationVault, requestSecret: Uint8Array) => void;
   /** Starts the programs and, when they run, what needs them. */
-  readonly startPrograms: () => Promise<void>;
+  readonly startWorkspace: () => Promise<void>;
 }
 
 /**
@@ -72,6 +72,8 @@ export function createStart(ports: StartPorts): () => Promise<void> {
     ]) {
       await factories.makeFolder(folder);
     }
+    // Programs that still run, as after a trouble with the key store, would keep the engine out.
+    await made.workspace?.processes.stop();
     goOn();
     if (made.engine) await updateWorkspace(core, made.engine.engine, vault);
     goOn();
@@ -83,14 +85,15 @@ export function createStart(ports: StartPorts): () => Promise<void> {
       made.requestSecret = requestSecret;
     }
     if (!made.workspace) ports.makeWorkspace(vault, made.requestSecret);
-    await ports.startPrograms();
+    await ports.startWorkspace();
   }
 
   async function openEngine() {
     const { engineModule } = options.config.layout;
     const entry = engineWorkerEntry(engineModule, options.platform);
     requirePart('engineWorker', entry);
-    return factories.workerEngine(await options.loadEngine(engineModule), {
+    const engine = await options.loadEngine(engineModule).catch(() => missing('engineModule'));
+    return factories.workerEngine(engine, {
       launcher: options.baseLauncher,
       entry,
       environment: buildChildEnvironment(options.parentEnvironment, options.platform),
@@ -108,7 +111,10 @@ export function createStart(ports: StartPorts): () => Promise<void> {
   }
 
   function requirePart(name: string, path: string) {
-    if (factories.exists(path)) return;
+    if (!factories.exists(path)) missing(name);
+  }
+
+  function missing(name: string): never {
     log(`a part of the application is missing: ${name}`);
     throw new StartStopped('LOCAL_APP_PART_MISSING');
   }

@@ -21,7 +21,7 @@ export async function updateWorkspace(
     void pauses.stop().then(longest => log(line(pauseText(longest))));
   try {
     await finishRestore(core, engine, vault);
-    tell(await migrate(core, engine, vault));
+    tell(await migrate(core, engine, vault).catch(endedAs('LOCAL_ENGINE_UPGRADE_FAILED')));
   } catch (error) {
     tell(pause => `the workspace was not brought up to date: ${codeOf(error)} (${pause})`);
     throw error;
@@ -56,18 +56,16 @@ async function migrate(
     return pause => `no workspace database yet: nothing to update (${pause})`;
   }
   const bar = updateProgressBar(store);
-  const { upgraded, applied, removedBackups } = await engine
-    .upgradeLocalWorkspace({
-      root: folders.engineRoot,
-      fileStoreRoot: folders.fileStorageRoot,
-      keys: engineKeysFrom(vault.installationKey),
-      chain: made.chain,
-      backupFolder: folders.upgradeBackups,
-      recoveryRecord: vault.recoveryRecordBytes(),
-      onProgress: bar.phase,
-      onWorkspaceProgress: bar.step,
-    })
-    .catch(endedAs('LOCAL_ENGINE_UPGRADE_FAILED'));
+  const { upgraded, applied, removedBackups } = await engine.upgradeLocalWorkspace({
+    root: folders.engineRoot,
+    fileStoreRoot: folders.fileStorageRoot,
+    keys: engineKeysFrom(vault.installationKey),
+    chain: made.chain,
+    backupFolder: folders.upgradeBackups,
+    recoveryRecord: vault.recoveryRecordBytes(),
+    onProgress: bar.phase,
+    onWorkspaceProgress: bar.step,
+  });
   if (store.current().phase === 'updating') {
     store.set({ phase: 'starting', updateStep: null, updateProgress: null });
   }

@@ -8,7 +8,7 @@ export function makeAccess(
   core: ApplicationCore,
   onChange: (snapshot: LocalAccessSnapshot) => void,
 ): LocalWorkspaceAccess {
-  const { options, factories, folders, made, store, clock } = core;
+  const { options, factories, made, store, clock } = core;
   const { workspace, installation, settings } = made;
   const front = options.prepared?.front;
   if (!workspace || !installation || !settings || !front) {
@@ -19,13 +19,7 @@ export function makeAccess(
   return factories.createAccess({
     channel: workspace.channel,
     account: workspace.client,
-    pins: factories.createPinStore({
-      directory: folders.unlock,
-      keyStore: options.keyStore,
-      installationId: installation.installationId,
-      now: clock.now,
-      platform: options.platform,
-    }),
+    pins: workspace.pins,
     cookies: sessionCookies(options.localSession),
     front: { setLocked: locked => front.setLocked(locked) },
     recovery: installation,

@@ -4,19 +4,13 @@ import { makeParts, partFolders, wrapLauncherWithParts } from '../../parts/make-
 import type { Part, PartSetup } from '../../parts/part.ts';
 import { partKeyHandout } from '../../parts/part-keys.ts';
 import { localProviderOffers } from '../../parts/provider-offers.ts';
-import {
-  localChildDefinitions,
-  localPageServerDefinition,
-  type WorkspaceLocale,
-} from '../../programs/child-definitions.ts';
-import { restartableWorkspaceProcesses } from '../../programs/supervisor/restartable-processes.ts';
 import type { SupervisorState } from '../../programs/supervisor/supervisor-state.ts';
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
 import { type ApplicationCore, type Workspace, workspaceOpen } from '../application-core.ts';
 import { accountLogLine } from '../application-factories.ts';
 import type { MailboxOffer } from '../mailbox-offer.ts';
 import type { SignInFlowActions } from '../sign-in/sign-in-flow.ts';
-import { scrubbedByParts } from './running-parts.ts';
+import { workspacePrograms } from './workspace-programs.ts';
 
 export interface WorkspaceMaking {
   readonly vault: InstallationVault;
@@ -58,33 +52,17 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
   const unlisten = [making.signIn.listen(client), client.onChange(mailbox.noteAccountChanged)];
 
   const channel = factories.createChannel();
+  const pins = factories.createPinStore({
+    directory: core.folders.unlock,
+    keyStore: options.keyStore,
+    installationId: vault.installationId,
+    now: clock.now,
+    platform: options.platform,
+  });
   const parts = partsOf(core, vault, mailbox);
   const launcher = wrapLauncherWithParts(channel.wrap(options.baseLauncher), parts);
+  const processes = workspacePrograms(core, { ...making, front, launcher, parts });
   const counters = logFrontCounters(front, log, { clock });
-  const processes = restartableWorkspaceProcesses({
-    createSupervisor: () =>
-      factories.createSupervisor({
-        children: childrenOf(core, vault, locale),
-        launcher,
-        // Stopping the programs leaves the front listening: it closes only when the run ends.
-        front: {
-          setUpstream: front.setUpstream,
-          open: () =>
-            front.open({
-              certificatePem: vault.certificate.pem,
-              privateKeyPem: vault.certificate.privateKeyPem,
-              requestSecret: making.requestSecret,
-            }),
-        },
-        hasSingleInstanceLock: options.hasSingleInstanceLock,
-        knownSecrets: () => [vault.installationKey, making.requestSecret],
-        onState: making.onSupervisorState,
-        onOutputLine: (child, line) =>
-          safely(() => options.processOutput(child, scrubbedByParts(parts, line)), undefined),
-        clock,
-      }),
-  });
-  const locale = workspaceLocale(core);
   const backups = factories.createBackups({
     engine,
     processes,
@@ -101,6 +79,7 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
   return Object.freeze({
     client,
     channel,
+    pins,
     parts,
     processes,
     backups,
@@ -144,47 +123,4 @@ function partsOf(
   } finally {
     handout.close();
   }
-}
-
-function childrenOf(core: ApplicationCore, vault: InstallationVault, locale: WorkspaceLocale) {
-  const { options, folders } = core;
-  const { layout } = options.config;
-  const { parentEnvironment, platform } = options;
-  return [
-    ...localChildDefinitions({
-      installationKey: vault.installationKey,
-      paths: {
-        engineEntry: layout.engineEntry,
-        backendEntry: layout.backendEntry,
-        engineRoot: folders.engineRoot,
-        templateDir: layout.templateDir,
-        fileStorageRoot: folders.fileStorageRoot,
-        backendWorkingDirectory: folders.backendWorkingDirectory,
-        workingCopyRoot: folders.workingCopyRoot,
-      },
-      locale,
-      parentEnvironment,
-      platform,
-    }),
-    localPageServerDefinition({
-      paths: {
-        pageServerEntry: layout.pageServerEntry,
-        pagesAppDirectory: layout.pagesAppDirectory,
-      },
-      parentEnvironment,
-      platform,
-    }),
-  ];
-}
-
-/** With what a new workspace begins; the person changes it there. */
-function workspaceLocale({ store, options }: ApplicationCore): WorkspaceLocale {
-  const timezone = safely(() => Intl.DateTimeFormat().resolvedOptions().timeZone, '');
-  return Object.freeze({
-    language: store.current().language,
-    timezone: timezone || 'UTC',
-    currency: 'USD',
-    country: /^[A-Z]{2}$/.test(options.countryCode) ? options.countryCode : 'US',
-    displayName: 'Kelvora',
-  });
 }

@@ -3,6 +3,7 @@ import { text } from '../../../../shared/strict-read.ts';
 import { within } from '../../../../shared/timers.ts';
 import type { LocalAccessSnapshot } from '../../access/access-snapshot.ts';
 import { type Part, type PartContext, partChannel } from '../../parts/part.ts';
+import { hasSentence } from '../../texts/sentence-for.ts';
 import type { ApplicationCore } from '../application-core.ts';
 
 const FIRST_RUN_NOTICES_WAIT_MS = 5_000;
@@ -18,6 +19,7 @@ export function runningParts(core: ApplicationCore) {
 
   async function start(): Promise<void> {
     for (const part of made.workspace?.parts ?? []) {
+      core.goOn();
       try {
         await part.start?.(contextOf(part));
       } catch {
@@ -37,6 +39,8 @@ export function runningParts(core: ApplicationCore) {
       requestHostedStatement: access.requestHostedStatement,
       account: Object.freeze({ current: client.current, onChange: client.onChange }),
       handle(call, handler) {
+        // The stop has taken the handlers away already.
+        core.goOn();
         const channel = partChannel(part.name, call);
         // The whole start may run again in a run, and its handlers take the place of the old ones.
         if (channels.has(channel)) options.channels.removeHandler(channel);
@@ -62,7 +66,7 @@ export function runningParts(core: ApplicationCore) {
   }
 
   /** Asks each part what to tell the person of a new installation; nobody waits for it. */
-  async function collectFirstRunNotices(hasSentence: (code: string) => boolean): Promise<void> {
+  async function collectFirstRunNotices(): Promise<void> {
     for (const part of made.workspace?.parts ?? []) {
       if (!part.firstRunNotices) continue;
       const codes = await noticesOf(part);
