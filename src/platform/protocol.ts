@@ -289,7 +289,7 @@ export interface Operations {
   /** At the pointer; answered once it has closed, after `menu.chosen`. */
   'menu.popup'(args: { window: number | null; items: readonly MenuItem[] }): Done;
 
-  /** `picture`: PNG in base64. Fails `unsupported` where there is no place for it. */
+  /** `picture`: PNG in base64. Seen as soon as the desktop has a place for it, which may come later. */
   'tray.create'(args: { tray: number; picture: string; size: number; tooltip: string }): Done;
   'tray.set'(args: { tray: number; picture?: string; size?: number; tooltip?: string }): Done;
   'tray.destroy'(args: { tray: number }): Done;

@@ -2,7 +2,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
-import { newestPageProcess, realDesktop } from './real-desktop.ts';
+import { newestProcess, realDesktop } from './real-desktop.ts';
 
 const { desktop, bridgeScript, xdotool } = realDesktop();
 
@@ -48,6 +48,25 @@ test('a bridge asks, is told and reads before the first script, and values keep 
   await expect.poll(() => page.title()).toBe('true he');
   page.send('told', ...sent);
   await expect.poll(() => heard.mock.calls).toEqual([[`${site}/bridge`, ...sent, ...sent]]);
+});
+
+test('cookies are told with their cause before they are set, with no page there yet', async () => {
+  const { cookies } = desktop.sessions.fromPartition('cookies');
+  const told = vi.fn();
+  cookies.on('changed', ({ name, value }, cause, removed) => told(name, value, cause, removed));
+  const tellsOf = async (work: Promise<void>) => {
+    await work;
+    return told.mock.calls.splice(0);
+  };
+  const cookie = { url: site, name: 'token', httpOnly: true, sameSite: 'strict' } as const;
+  const added = ['token', 'a', 'explicit', false];
+  expect(await tellsOf(cookies.set({ ...cookie, value: 'a' }))).toEqual([added]);
+  expect(await tellsOf(cookies.set({ ...cookie, value: 'b' }))).toEqual([
+    ['token', 'a', 'overwrite', true],
+    ['token', 'b', 'explicit', false],
+  ]);
+  const removed = ['token', 'b', 'explicit', true];
+  expect(await tellsOf(cookies.remove(site, 'token'))).toEqual([removed]);
 });
 
 test('a page goes only where it may, redirects included', async () => {
@@ -115,7 +134,7 @@ test('a page prints, shows itself and survives its own crash', async () => {
   expect(text(await window.page.capture(), 4).slice(1)).toBe('PNG');
 
   const gone = new Promise(resolve => window.page.on('process-gone', resolve));
-  process.kill(newestPageProcess(), 'SIGKILL');
+  process.kill(newestProcess('QtWebEngine'), 'SIGKILL');
   expect(await gone).toBe('killed');
   await window.page.load(`${site}/again`);
   expect(window.page.title()).toBe('/again');

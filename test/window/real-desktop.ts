@@ -7,8 +7,11 @@ import { afterAll, beforeAll } from 'vitest';
 import { startVirtualDisplay } from '../../scripts/display.mjs';
 import { createDesktop, type Desktop } from '../../src/platform/desktop.ts';
 import { createWindowHost, windowHostCommand } from '../../src/platform/window-host.ts';
+import { type Clock, systemClock } from '../../src/shared/timers.ts';
 import { memoryKeyStore } from '../support/memory-key-store.ts';
 import { SHIPPED } from '../support/shipped.ts';
+
+export const WINDOW_HOST = windowHostCommand(join(SHIPPED, 'window-host'));
 
 export interface RealDesktop {
   readonly desktop: Desktop;
@@ -21,11 +24,14 @@ export interface RealDesktop {
 }
 
 /** True windows on a display of their own, shared by the tests of one file. */
-export function realDesktop(prepare: (desktop: Desktop) => unknown = () => {}): RealDesktop {
+export function realDesktop(
+  prepare: (desktop: Desktop) => unknown = () => {},
+  clock: Clock = systemClock,
+): RealDesktop {
   const folder = mkdtempSync(join(tmpdir(), 'real-desktop-'));
   const bridgeScript = join(folder, 'bridge.js');
   const exits: number[] = [];
-  const host = createWindowHost({ command: windowHostCommand(join(SHIPPED, 'window-host')) });
+  const host = createWindowHost({ command: WINDOW_HOST, clock });
   const desktop = createDesktop({
     host,
     facts: { name: 'Test', version: '1.2.3', packaged: false, resources: folder },
@@ -64,14 +70,14 @@ export function realDesktop(prepare: (desktop: Desktop) => unknown = () => {}): 
   };
 }
 
-/** The process of the page that began last. */
-export function newestPageProcess(): number {
+/** The process of this name that began last under this one; those of pages are called QtWebEngine. */
+export function newestProcess(name: string): number {
   const processes = execFileSync('ps', ['-eo', 'pid=,ppid=,comm='], { encoding: 'utf8' })
     .split('\n')
     .map(line => line.trim().split(/ +/))
-    .map(([pid, parent, name]) => ({ pid: Number(pid), parent: Number(parent), name }));
+    .map(([pid, parent, command]) => ({ pid: Number(pid), parent: Number(parent), command }));
   const isBelow = (pid: number): boolean =>
     pid === process.pid || processes.some(entry => entry.pid === pid && isBelow(entry.parent));
-  const own = processes.filter(({ pid, name }) => name?.startsWith('QtWebEngine') && isBelow(pid));
+  const own = processes.filter(({ pid, command }) => command?.startsWith(name) && isBelow(pid));
   return Math.max(...own.map(({ pid }) => pid));
 }

@@ -1,10 +1,12 @@
 """Menus and tray icons."""
 
+import unicodedata
+
 from pages import Action
 from pictures import icon_from
 from qt import QtCore, QtGui, QtWidgets
 from windows import Window, share_actions
-from wire import Later, Numbered, Refusal, operation, tell
+from wire import Later, Numbered, operation, tell
 
 Tray = QtWidgets.QSystemTrayIcon
 PAGE_ROLES = {
@@ -21,6 +23,8 @@ trays = Numbered()
 
 
 def fill(menu, items):
+    if any(unicodedata.bidirectional(letter) in ("R", "AL") for letter in text_of(items)):
+        menu.setLayoutDirection(QtCore.Qt.LayoutDirection.RightToLeft)
     for item in items:
         if item["kind"] == "separator":
             menu.addSeparator()
@@ -34,6 +38,10 @@ def fill(menu, items):
         else:
             add_item(menu, item)
     return menu
+
+
+def text_of(items):
+    return "".join(item.get("label", "") for item in items)
 
 
 def add_item(menu, item):
@@ -86,8 +94,6 @@ def pop_up(window, items):
 
 @operation("tray.create")
 def create_tray(tray, picture, size, tooltip):
-    if not Tray.isSystemTrayAvailable():
-        raise Refusal("unsupported")
     made = trays[tray] = Tray(icon_from(picture, size))
     made.setToolTip(tooltip)
 

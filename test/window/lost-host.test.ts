@@ -1,0 +1,47 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { describe, expect, onTestFinished, test } from 'vitest';
+import { startVirtualDisplay } from '../../scripts/display.mjs';
+import { systemClock } from '../../src/shared/timers.ts';
+import { newestProcess, realDesktop, WINDOW_HOST } from './real-desktop.ts';
+
+const HOST = 'python3';
+/** Asks the host ten times as often whether it lives. */
+const hasty = {
+  ...systemClock,
+  after: (ms: number, run: () => void) => systemClock.after(ms / 10, run),
+};
+
+describe.each([
+  { signal: 'SIGKILL', reason: 'ended' },
+  { signal: 'SIGSTOP', reason: 'silent' },
+] as const)('a window host that gets $signal', ({ signal, reason }) => {
+  const { desktop, exits } = realDesktop(undefined, hasty);
+
+  test('is told as lost, and the program ends', async () => {
+    const window = desktop.windows.create({ width: 300, height: 200 });
+    await window.page.load('about:blank');
+    const lost = new Promise(resolve => desktop.application.on('host-lost', resolve));
+    process.kill(newestProcess(HOST), signal);
+    expect(await lost).toBe(reason);
+    await expect.poll(() => exits).toHaveLength(1);
+  });
+});
+
+test('a window host ends with the program that started it, however that ended', async () => {
+  const display = await startVirtualDisplay();
+  onTestFinished(display.stop);
+  process.env.DISPLAY = display.name;
+  const start = { start: { name: 'Test', switches: {}, questionMs: 1000 } };
+  const program = `
+    const [command, ...args] = ${JSON.stringify(WINDOW_HOST)};
+    const stdio = ['pipe', 'pipe', 'inherit'];
+    const host = require('node:child_process').spawn(command, args, { stdio });
+    host.stdin.write(${JSON.stringify(`${JSON.stringify(start)}\n`)});
+    host.stdout.pipe(process.stdout);`;
+  const owner = spawn(process.execPath, ['-e', program], { stdio: ['ignore', 'pipe', 'pipe'] });
+  await once(owner.stdout, 'data');
+  owner.kill('SIGKILL');
+  // Both write there, so it ends with the last of them.
+  await once(owner.stderr.resume(), 'close');
+});

@@ -1,0 +1,70 @@
+import { spawn } from 'node:child_process';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { realDesktop } from './real-desktop.ts';
+
+const { desktop, xdotool } = realDesktop();
+
+/** Presses keys until the work has ended: a dialog takes a moment to get the focus. */
+async function pressing<T>(key: string, work: Promise<T>): Promise<T> {
+  const timer = setInterval(() => xdotool('key', key), 100);
+  return work.finally(() => clearInterval(timer));
+}
+
+const QUESTION = {
+  type: 'question',
+  message: 'למחוק את הקובץ?',
+  detail: 'אין דרך חזרה',
+  buttons: ['מחק', 'השאר', 'ביטול'],
+  defaultId: 1,
+  cancelId: 2,
+} as const;
+
+test('a message box answers with the pressed button, or as cancelled', async () => {
+  const answer = { response: 1, checkboxChecked: false };
+  expect(await pressing('Return', desktop.dialogs.showMessageBox(QUESTION))).toEqual(answer);
+
+  const cancelled = { ...answer, response: 2 };
+  expect(await pressing('Escape', desktop.dialogs.showMessageBox(QUESTION))).toEqual(cancelled);
+  const signal = AbortSignal.timeout(100);
+  expect(await desktop.dialogs.showMessageBox({ ...QUESTION, signal })).toEqual(cancelled);
+});
+
+test('a file is saved where the person says, or nowhere', async () => {
+  const defaultPath = join(desktop.application.folder('temp'), 'גיבוי.kelvora-backup');
+  const options = { defaultPath, filters: [{ name: 'גיבוי', extensions: ['kelvora-backup'] }] };
+  const { showSaveDialog } = desktop.dialogs;
+  const saved = { canceled: false, filePath: defaultPath };
+  expect(await pressing('Return', showSaveDialog(options))).toEqual(saved);
+  expect(await pressing('Escape', showSaveDialog(options))).toMatchObject({ canceled: true });
+});
+
+test("the application menu's shortcuts work while a page has the focus", async () => {
+  const window = desktop.windows.create({ width: 400, height: 300 });
+  await window.page.load('data:text/html,<input autofocus>');
+  const pressed = new Promise<void>(click =>
+    desktop.menus.setApplicationMenu([
+      { label: 'קובץ', submenu: [{ label: 'נעילה', accelerator: 'CmdOrCtrl+L', click }] },
+    ]),
+  );
+  await pressing('ctrl+l', pressed);
+});
+
+test('the tray icon tells of a click', async () => {
+  const area = spawn('trayer', ['--edge', 'top', '--align', 'left', '--widthtype', 'request']);
+  onTestFinished(() => void area.kill());
+  const pixel =
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==';
+  const picture = { png: Buffer.from(pixel, 'base64'), size: 16 };
+  const clicked = new Promise<void>(resolve =>
+    desktop.trays.create(picture, 'Kelvora').on('click', resolve),
+  );
+  const timer = setInterval(() => xdotool('mousemove', 10, 10, 'click', 1), 100);
+  await clicked.finally(() => clearInterval(timer));
+});
+
+test('copied text is there for other programs and for us', async () => {
+  const text = { type: 'text/plain', text: 'שלום' };
+  await desktop.clipboard.write([text]);
+  expect(await desktop.clipboard.read()).toContainEqual(text);
+});
