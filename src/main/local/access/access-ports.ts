@@ -3,7 +3,7 @@ import type { Clock } from '../../../shared/timers.ts';
 import type { LocalVimraAccountClient } from '../account/account-client.ts';
 import type { LocalAccountChannel } from '../programs/account-channel.ts';
 import type { LockReason, Session } from '../programs/account-messages.ts';
-import type { InstallationVault } from '../vault/installation/installation-vault.ts';
+import type { FirstBinding, InstallationVault } from '../vault/installation/installation-vault.ts';
 import type { LocalPinStore } from '../vault/unlock/pin-store.ts';
 import type { ConnectionLossReason, LocalAccessSnapshot } from './access-snapshot.ts';
 
@@ -14,7 +14,7 @@ export interface WorkspaceAccessOptions {
   readonly pins: Omit<LocalPinStore, 'waitSeconds'>;
   readonly cookies: SessionCookies;
   readonly front: { setLocked(locked: boolean): void };
-  readonly recovery: Pick<InstallationVault, 'checkRecoveryKey'>;
+  readonly recovery: Pick<InstallationVault, 'checkRecoveryKey' | keyof FirstBinding>;
   /** Whether the person confirmed having written the recovery key down. */
   readonly recoveryConfirmed?: () => boolean;
   /** The account service's origin, sent to the backend with every statement. */

@@ -46,7 +46,7 @@ export function firstRunBinding(
   suspension: SuspensionMark,
 ): FirstRun {
   const { options, memory, clock, locks, move, run, later } = core;
-  const { channel, account, firstRunLanguage } = options;
+  const { channel, account, recovery, firstRunLanguage } = options;
   const { notices } = memory;
   let cancelExpiry = () => {};
 
@@ -75,6 +75,7 @@ export function firstRunBinding(
   /** The backend made the person and a session: now a PIN is chosen. */
   async function complete(value: CompletedSignIn, lockBegan: () => boolean): Promise<Outcome> {
     memory.boundAccountId = value.accountId;
+    await recovery.noteBound().catch(() => {});
     if (lockBegan()) return session.revoke();
     memory.previousDeviceId = value.previousDeviceId;
     if (value.previousDeviceId !== null) notices.add('previous-device');

@@ -29,7 +29,7 @@ export function accessSettling(
   suspension: SuspensionMark,
 ): Settling {
   const { options, memory, clock, move, later } = core;
-  const { channel, account, pins } = options;
+  const { channel, account, pins, recovery } = options;
   let cancelAskAgain = () => {};
 
   /** A backend that is not ready yet reports it later; one that is would never be asked again. */
@@ -59,14 +59,21 @@ export function accessSettling(
     }
     if (status.value.person === 'none') {
       memory.boundAccountId = null;
+      // Where a workspace was, only the PIN or the recovery key leads to a new first run.
+      if (!recovery.neverBound()) return settleByPin();
       await suspension.clear();
       move('noPerson');
       return DONE;
     }
+    await recovery.noteBound().catch(() => {});
     memory.boundAccountId = status.value.accountId;
     if (memory.suspendedSeenAtMs !== null) memory.notices.add('account-suspended');
     const signIn = account.current();
     if (signIn !== null && bond.isOther(signIn)) await bond.refuseOther();
+    return settleByPin();
+  }
+
+  async function settleByPin(): Promise<Outcome> {
     try {
       move(MOVE_BY_PIN[await pins.state()]);
       return DONE;
@@ -75,12 +82,18 @@ export function accessSettling(
     }
   }
 
+  /** Also a first run that took a proof: the next person has not given it. */
+  function closes(): boolean {
+    const { state } = memory;
+    return CLOSED_BY_LOCK.includes(state) || (state === 'first-run' && !recovery.neverBound());
+  }
+
   return Object.freeze({
     settle,
     async settleClosed() {
-      if (!CLOSED_BY_LOCK.includes(memory.state)) return;
+      if (!closes()) return;
       const found = await pins.state().catch(() => 'set' as const);
-      if (CLOSED_BY_LOCK.includes(memory.state)) move(MOVE_BY_PIN[found]);
+      if (closes()) move(MOVE_BY_PIN[found]);
     },
     stop: () => cancelAskAgain(),
   });

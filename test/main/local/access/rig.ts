@@ -180,9 +180,14 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
   };
 
   const front = { locked: true };
+  let neverBound = !bound;
   const recovery = {
     async checkRecoveryKey(typed: string) {
       if (typed !== RECOVERY_KEY) throw new LocalShellError('LOCAL_RECOVERY_KEY_WRONG');
+    },
+    neverBound: () => neverBound,
+    async noteBound() {
+      neverBound = false;
     },
   };
 

@@ -42,11 +42,15 @@ function channelTo(backend: Awaited<ReturnType<typeof runningBackend>>) {
 /** One computer whose true vault, PIN store, backend and cookies outlive a run of the program. */
 async function installed() {
   const home = await computer();
-  const backend = await runningBackend();
-  onTestFinished(backend.close);
+  const workspace = async () => {
+    const made = await runningBackend();
+    onTestFinished(made.close);
+    return made;
+  };
+  const own = await workspace();
   const issuer = await freeOrigin();
 
-  async function run() {
+  async function run(backend = own) {
     const vault = await home.open();
     const { session, jar } = memorySession();
     const account = accountStandIn({ serviceOrigin: issuer });
@@ -83,16 +87,22 @@ async function installed() {
       },
     };
   }
-  return { run };
+  return { run, workspace };
+}
+
+async function firstRun({
+  access,
+}: Awaited<ReturnType<Awaited<ReturnType<typeof installed>>['run']>>) {
+  expect(await access.start()).toMatchObject({ ok: true, snapshot: { state: 'first-run' } });
+  expect(await access.firstRun()).toMatchObject({ ok: true });
+  expect(await access.confirmAccount()).toMatchObject({ ok: true });
 }
 
 test('from the first run to a forgotten PIN, nothing is served but to an open workspace', async () => {
   const home = await installed();
   const first = await home.run();
   const recoveryKey = first.vault.takeNewRecoveryKey()?.recoveryKey ?? '';
-  expect(await first.access.start()).toMatchObject({ ok: true, snapshot: { state: 'first-run' } });
-  expect(await first.access.firstRun()).toMatchObject({ ok: true });
-  expect(await first.access.confirmAccount()).toMatchObject({ ok: true });
+  await firstRun(first);
   expect(await first.page()).toBe(401);
   expect(await first.access.setPin(PIN)).toMatchObject({ ok: true });
   expect(await first.page()).toBe(200);
@@ -112,4 +122,22 @@ test('from the first run to a forgotten PIN, nothing is served but to an open wo
   expect(await second.page()).toBe(200);
   expect(await second.access.signInAgain('902174')).toMatchObject({ ok: true });
   await second.end();
+});
+
+test('whoever puts the workspace aside begins no other one, whose PIN would open it', async () => {
+  const home = await installed();
+  const first = await home.run();
+  await firstRun(first);
+  expect(await first.access.setPin(PIN)).toMatchObject({ ok: true });
+  await first.end();
+
+  const emptied = await home.run(await home.workspace());
+  expect(await emptied.access.start()).toMatchObject({ ok: true, snapshot: { state: 'locked' } });
+  expect(await emptied.access.firstRun()).toMatchObject({ code: 'LOCAL_ACCESS_NOT_NOW' });
+  // The owner, whose workspace was lost, may begin anew.
+  expect(await emptied.access.unlock(PIN)).toMatchObject({ snapshot: { state: 'first-run' } });
+  expect(await emptied.access.lock('os-lock')).toMatchObject({ snapshot: { state: 'locked' } });
+  await emptied.access.unlock(PIN);
+  expect(await emptied.access.firstRun()).toMatchObject({ ok: true });
+  await emptied.end();
 });

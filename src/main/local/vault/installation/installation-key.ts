@@ -4,6 +4,7 @@ import { SECRET_BYTES } from '../../build/local-constants.ts';
 import { AtomicTargetExistsError } from '../atomic-file.ts';
 import { installationKeyId, sameKeyId } from '../purpose-keys.ts';
 import { LocalShellError } from '../shell-error.ts';
+import { markNeverBound } from './first-binding.ts';
 import type { VaultOpening } from './installation-vault.ts';
 import { buildEnvelope, keyErrorFor, readInstallationRecord, readSealed } from './vault-files.ts';
 
@@ -61,11 +62,14 @@ export async function openInstallationKey(
   }
 }
 
-async function createInstallation({ files, keyStore, now }: VaultOpening): Promise<Installation> {
+async function createInstallation(opening: VaultOpening): Promise<Installation> {
+  const { files, keyStore, now } = opening;
   const installationId = randomUUID();
   const key = randomBytes(SECRET_BYTES);
   const at = now();
   try {
+    // Before the key, which would otherwise be taken for one that a workspace needs.
+    await markNeverBound(opening, installationId);
     const envelope = buildEnvelope(keyStore, 'installation-key', installationId, key, at);
     await files.write('installationKey', envelope, { noReplace: true });
   } catch (error) {

@@ -33,8 +33,18 @@ export interface RecoveryKeys {
   recoveryRecordBytes(): Uint8Array | null;
 }
 
+/**
+ * Whether a workspace may be begun without a proof. Its files may only have been put aside: whoever
+ * begins another one under the same key could choose a PIN there and then put them back.
+ */
+export interface FirstBinding {
+  /** No workspace was ever bound to an account under this installation's key. */
+  neverBound(): boolean;
+  noteBound(): Promise<void>;
+}
+
 /** An open installation: holds its key for the rest of the run. */
-export interface InstallationVault extends RecoveryKeys {
+export interface InstallationVault extends RecoveryKeys, FirstBinding {
   readonly installationId: string;
   readonly keyId: string;
   /** This opening made the installation. */

@@ -2,6 +2,7 @@ import { codeOf } from '../../../../shared/coded-error.ts';
 import { wipe } from '../../../utils/secret-bytes.ts';
 import { makeFolderDurably } from '../atomic-file.ts';
 import { type KeyStore, requireProtectedKeyStore } from '../key-store.ts';
+import { firstBinding } from './first-binding.ts';
 import { type Installation, openInstallationKey } from './installation-key.ts';
 import type { InstallationVault, VaultEvent, VaultOpening } from './installation-vault.ts';
 import { openCertificate } from './vault-certificate.ts';
@@ -65,6 +66,7 @@ export async function openInstallationVault({
       certificate,
       events: Object.freeze(events),
       ...recovery.keys,
+      ...(await firstBinding(opening, installationId)),
       dispose: close,
     });
   } catch (error) {

@@ -1,7 +1,12 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { oneOf, parseJson, readMembers, text } from '../../../../shared/strict-read.ts';
-import { readOptional, removeStaleTemporaryFiles, writeFileAtomic } from '../atomic-file.ts';
+import {
+  flushFolder,
+  readOptional,
+  removeStaleTemporaryFiles,
+  writeFileAtomic,
+} from '../atomic-file.ts';
 import type { VaultOwner } from '../recovery/recovery-files.ts';
 import { type SealedFailure, sealedEnvelopes } from '../sealed-envelope.ts';
 import { LocalShellError } from '../shell-error.ts';
@@ -13,6 +18,7 @@ export const VAULT_FILES = Object.freeze({
   certificate: 'certificate.pem',
   recoveryRecord: 'recovery-record.json',
   recoveryAcknowledged: 'recovery-acknowledged.json',
+  neverBound: 'never-bound.sealed',
 });
 
 export const RETIRED_VAULT_FILES = Object.freeze({ requestSecret: 'request-secret.sealed' });
@@ -26,6 +32,7 @@ export interface VaultFolder {
     content: string,
     options?: { readonly noReplace?: boolean },
   ): Promise<void>;
+  remove(file: VaultFile): Promise<void>;
   /** Answers how many leftovers of interrupted writes it removed. */
   sweep(): Promise<number>;
   /** Throws when there is none. */
@@ -41,6 +48,10 @@ export function vaultFolder(directory: string, platform?: NodeJS.Platform): Vaul
         noReplace,
         platform,
       }),
+    async remove(file: VaultFile) {
+      await rm(join(directory, VAULT_FILES[file]), { force: true });
+      await flushFolder(directory, platform);
+    },
     async sweep() {
       const names = [...Object.values(VAULT_FILES), ...Object.values(RETIRED_VAULT_FILES)];
       return (await removeStaleTemporaryFiles(directory, names)).length;
@@ -55,7 +66,7 @@ const OPEN_FILES: readonly VaultFile[] = ['record', 'certificate'];
 export const { buildEnvelope, parseEnvelope, readSealed } = sealedEnvelopes({
   format: 'kelvora-local-sealed',
   // The last one is read so that a leftover file is known for what it is; it is never written.
-  purposes: ['installation-key', 'certificate-key', 'request-secret'],
+  purposes: ['installation-key', 'certificate-key', 'never-bound', 'request-secret'],
 });
 
 /** Why the installation key's file cannot be used; such a file is never replaced. */
