@@ -26,7 +26,9 @@ export function systemKeyStore(programName: string): KeyStore {
     new Entry(`${programName} Safe Storage`, programName, { linux: { store: 'secret-service' } });
   const readKey = () => {
     const secret = entry().getSecret();
-    return secret === null ? null : Buffer.from(secret);
+    const key = secret && Buffer.from(secret);
+    secret?.fill(0);
+    return key;
   };
   return keyStoreOver({
     kind: KINDS[process.platform] ?? 'system',

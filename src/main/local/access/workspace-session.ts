@@ -105,7 +105,7 @@ export function workspaceSession(core: AccessCore, onOpened: () => void): Worksp
       pendingLock = null;
       front.setLocked(false);
       memory.openedIn = locks.current;
-      onOpened();
+      safely(onOpened, undefined);
       move('opened');
       return DONE;
     },

@@ -1,4 +1,5 @@
 import { refused } from '../../../shared/coded-error.ts';
+import { safely } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { listenerList } from '../../../shared/listeners.ts';
 import { isPlainRecord, oneOf } from '../../../shared/strict-read.ts';
@@ -156,8 +157,8 @@ export class LocalAccountChannel {
         cancel();
         resolve(given);
       });
-      const sent = handle.send({ type: ACCOUNT_MESSAGE.request, id, op, ...members });
-      if (!sent) fail('LOCAL_ACCOUNT_UNREACHABLE');
+      const request = { type: ACCOUNT_MESSAGE.request, id, op, ...members };
+      if (!safely(() => handle.send(request), false)) fail('LOCAL_ACCOUNT_UNREACHABLE');
     });
     return 'failure' in answer ? refused(answer.failure) : readAccountAnswer(op, answer.message);
   }

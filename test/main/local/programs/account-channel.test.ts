@@ -166,6 +166,13 @@ describe('the account channel', () => {
     expect(channel.isReady()).toBe(true);
   });
 
+  it('answers also where the port throws', async () => {
+    const { channel, launch, asked } = channelled();
+    launch().say(READY);
+    Object.freeze(asked);
+    expect(await channel.status()).toEqual(unreachable);
+  });
+
   it('waits no longer than 30 s', async () => {
     const { clock, channel, launch, answer } = channelled();
     const backend = launch();

@@ -44,6 +44,8 @@ it('loses nothing that it told, whenever it is killed', async () => {
     });
     const recoveryKey = told.get('recoveryKey');
     if (recoveryKey !== undefined) await vault.checkRecoveryKey(recoveryKey);
+    // Else the first run, which never came, would ask for a proof that nobody has.
+    expect(vault.neverBound()).toBe(true);
     if (told.has('acknowledged')) expect(vault.status().recovery).toBe('confirmed');
 
     const { installationId } = vault;

@@ -152,6 +152,17 @@ describe('an opening that completes or mends', () => {
     expect(late.certificate.pin).toBe(mended.certificate.pin);
   });
 
+  it("knows whether a workspace was ever bound, and takes no other installation's word", async () => {
+    const on = await computer();
+    expect((await on.open()).neverBound()).toBe(true);
+    await (await on.open()).noteBound();
+    expect((await on.open()).neverBound()).toBe(false);
+    const other = await computer();
+    await other.open({ keyStore: on.keyStore });
+    await cp(other.path('neverBound'), on.path('neverBound'));
+    expect((await on.open()).neverBound()).toBe(false);
+  });
+
   it('hands out nothing once it is disposed', async () => {
     const { open } = await computer();
     const vault = await open();
