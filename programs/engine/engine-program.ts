@@ -1,4 +1,4 @@
-import { mkdir } from 'node:fs/promises';
+import { makeFolderDurably } from '../../src/main/local/vault/atomic-file.ts';
 import { codeOf } from '../../src/shared/coded-error.ts';
 import { isRecord } from '../../src/shared/strict-read.ts';
 import { MAX_CALL_BYTES } from '../shared/engine-calls.ts';
@@ -21,7 +21,7 @@ export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', nev
 
   async open({ hop, secrets, settings: { root, templateDir } }) {
     const template = await readMigrationChain(templateDir);
-    await mkdir(root, { recursive: true, mode: 0o700 });
+    await makeFolderDurably(root);
     const unlock = lockWorkspace(root);
     let database: EncryptedDatabase | null = null;
     const release = () => {
@@ -30,7 +30,7 @@ export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', nev
     };
     try {
       requireNoSwitch(root);
-      await mkdir(databaseFolder(root), { recursive: true, mode: 0o700 });
+      await makeFolderDurably(databaseFolder(root));
       database = openDatabase(databasePath(root), secrets.database);
       const missing = missingMigrations(database, template);
       // An older database is updated by the worker alone, which backs it up first.

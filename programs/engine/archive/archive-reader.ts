@@ -16,7 +16,7 @@ import {
 import { archiveInvalid, EngineError } from '../engine-error.ts';
 import { FRAME, readFrames } from './archive-frames.ts';
 import type { ReadHead } from './archive-head.ts';
-import { AREAS, ENGINE_RELEASE } from './archive-writer.ts';
+import { AREAS, type Area, ENGINE_RELEASE } from './archive-writer.ts';
 
 /** A name that stays in its folder on every system. */
 const isName = text(255, { pattern: /^(?!\.{1,2}$)[^/\\:\0]+$/ });
@@ -50,25 +50,56 @@ export async function readArchive(
   { signal, onBytes, onEntry, onData }: ReadReports,
 ): Promise<ReadArchive> {
   let summary: ArchiveSummary | null = null;
-  const files = { database: 0, files: 0 };
+  let count = countUpTo(NOTHING);
   for await (const { kind, body, at } of readFrames(file, head, key)) {
     signal.throwIfAborted();
-    if (summary === null) summary = summaryOf(kind, body);
-    else if (kind === FRAME.entry) {
+    if (summary === null) {
+      summary = summaryOf(kind, body);
+      count = countUpTo(summary.expected);
+    } else if (kind === FRAME.entry) {
       const entry = jsonOf(body);
       if (!isEntry(entry)) throw archiveInvalid();
-      if (!entry.folder) files[entry.area] += 1;
+      count.entry(entry);
       await onEntry?.(entry);
-    } else if (kind === FRAME.data) await onData?.(body);
-    else if (kind !== FRAME.end) throw archiveInvalid();
+    } else if (kind === FRAME.data) {
+      count.data(body.length);
+      await onData?.(body);
+    } else if (kind !== FRAME.end) throw archiveInvalid();
     onBytes?.(at, head.archiveBytes);
   }
-  const { database: databaseFiles, files: objects } = files;
+  const { databaseFiles, objects } = count.found;
   const expected = summary?.expected;
   if (!summary || expected?.databaseFiles !== databaseFiles || expected.objects !== objects) {
     throw archiveInvalid();
   }
   return Object.freeze({ summary, databaseFiles, objects });
+}
+
+const NOTHING = { directories: 0, databaseFiles: 0, databaseBytes: 0, objects: 0, objectBytes: 0 };
+const COUNTED = {
+  database: { files: 'databaseFiles', bytes: 'databaseBytes' },
+  files: { files: 'objects', bytes: 'objectBytes' },
+} as const;
+
+/** Ends a backup that brings more than its summary tells: for that much the disk has room. */
+function countUpTo(expected: typeof NOTHING) {
+  const found = { ...NOTHING };
+  let bytes: (typeof COUNTED)[Area]['bytes'] | null = null;
+  const add = (name: keyof typeof NOTHING, more: number) => {
+    found[name] += more;
+    if (found[name] > expected[name]) throw archiveInvalid();
+  };
+  return {
+    found,
+    entry({ area, folder }: ArchiveEntry) {
+      bytes = folder ? null : COUNTED[area].bytes;
+      add(folder ? 'directories' : COUNTED[area].files, 1);
+    },
+    data(length: number) {
+      if (bytes === null) throw archiveInvalid();
+      add(bytes, length);
+    },
+  };
 }
 
 /** Reads no more than the beginning, which tells what the rest will need. */

@@ -1,16 +1,20 @@
-import { open, rename, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { EngineKeys } from '../../../src/main/local/engine/engine-facade.ts';
 import type { WorkspaceRoots } from '../../../src/main/local/engine/engine-module.ts';
 import type { ArchiveAmounts } from '../../../src/main/local/engine/engine-results.ts';
-import { flushFolder } from '../../../src/main/local/vault/atomic-file.ts';
+import {
+  AtomicTargetExistsError,
+  flushFolder,
+  publishWithoutReplacing,
+} from '../../../src/main/local/vault/atomic-file.ts';
 import { withArchive } from '../archive/archive-frames.ts';
 import { DATABASE_FORMAT, WHOLE_FORMAT } from '../archive/archive-head.ts';
 import { readArchive } from '../archive/archive-reader.ts';
 import { writeArchive } from '../archive/archive-writer.ts';
 import { requireSound, withDatabase } from '../database/encrypted-database.ts';
 import { appliedMigrations } from '../database/migrations.ts';
-import { EngineError, hasCode } from '../engine-error.ts';
+import { EngineError } from '../engine-error.ts';
 import { isEnough, measureSpace, type SpaceNeed, withinSpace } from '../workspace/disk-space.ts';
 import { measureTree } from '../workspace/folder-tree.ts';
 import { whileBackingUp } from '../workspace/unfinished-backup.ts';
@@ -105,13 +109,12 @@ function spaceFor(archivePath: string, amounts: ArchiveAmounts): SpaceNeed {
   return { path: dirname(archivePath), bytes };
 }
 
-/** Takes the name first, which fails where it is taken, and then puts the file in its place. */
 async function giveName(unfinished: string, archivePath: string): Promise<void> {
   try {
-    await (await open(archivePath, 'wx', 0o600)).close();
+    await publishWithoutReplacing(unfinished, archivePath);
   } catch (error) {
-    throw hasCode(error, 'EEXIST') ? new EngineError('LOCAL_ENGINE_ALREADY_EXISTS') : error;
+    const taken = error instanceof AtomicTargetExistsError;
+    throw taken ? new EngineError('LOCAL_ENGINE_ALREADY_EXISTS') : error;
   }
-  await rename(unfinished, archivePath);
   await flushFolder(dirname(archivePath));
 }

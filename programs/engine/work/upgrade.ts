@@ -36,11 +36,15 @@ export async function upgradeWorkspace(
   await mkdir(backupFolder, { recursive: true, mode: 0o700 });
   const backup = newBackupName();
   const archivePath = join(backupFolder, backup);
-  const result = await upgradeDatabase({ ...source, archivePath, chain }, keys, work);
-  const removedBackups = result.upgraded
-    ? await removeOldBackups(backupFolder, backup, keepBackups)
-    : [];
-  return { ...result, removedBackups };
+  const removeOld = () => removeOldBackups(backupFolder, backup, keepBackups);
+  try {
+    const result = await upgradeDatabase({ ...source, archivePath, chain }, keys, work);
+    return { ...result, removedBackups: await removeOld() };
+  } catch (error) {
+    // An update that fails at every start must not fill the disk with its backups.
+    await removeOld();
+    throw error;
+  }
 }
 
 /** The same with a backup of what the settings name, at their path. */
@@ -74,13 +78,15 @@ function newBackupName(): string {
   return `before-update-${time}.kelvora-backup`;
 }
 
-/** Keeps the newest one whatever its name says: the clock may have been set back. */
+/** Keeps the new one whatever its name says: the clock may have been set back. */
 async function removeOldBackups(
   folder: string,
   newest: string,
   kept: number,
 ): Promise<readonly string[]> {
-  const others = (await readdir(folder)).filter(name => BACKUP_NAME.test(name) && name !== newest);
+  const backups = (await readdir(folder)).filter(name => BACKUP_NAME.test(name));
+  const others = backups.filter(name => name !== newest);
+  if (others.length === backups.length) return [];
   const old = others.sort().slice(0, Math.max(0, others.length + 1 - kept));
   for (const name of old) await rm(join(folder, name), { force: true });
   return old;

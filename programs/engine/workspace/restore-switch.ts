@@ -1,11 +1,12 @@
 import { randomBytes } from 'node:crypto';
-import { lstat, mkdir, rename, rm } from 'node:fs/promises';
+import { lstat, mkdir, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { WorkspaceRoots } from '../../../src/main/local/engine/engine-module.ts';
 import type { EngineStep } from '../../../src/main/local/engine/engine-work.ts';
 import {
   flushFolder,
   readOptional,
+  renameWhenFree,
   writeFileAtomic,
 } from '../../../src/main/local/vault/atomic-file.ts';
 import {
@@ -100,7 +101,7 @@ export async function switchToRestored(
   onStep('pointer-moved');
   const removed = await clear(places);
   if (removed) onStep('previous-removed');
-  await rename(record, switchedPath(roots.root));
+  await renameWhenFree(record, switchedPath(roots.root));
   await flushFolder(roots.root);
   // A mark that stays harms nobody: every restore has its own.
   for (const { live } of places)
@@ -131,19 +132,19 @@ async function setAside({ live, previous }: Place, id: string): Promise<void> {
   if (await bears(live, id)) return;
   // With a previous folder there, the live one is only what a start made anew in its place.
   if (await exists(previous)) await remove(live);
-  else await rename(live, previous);
+  else await renameWhenFree(live, previous);
   await flushFolder(dirname(live));
 }
 
 async function putInPlace({ live, restored }: Place, id: string): Promise<void> {
-  if (!(await bears(live, id))) await rename(restored, live);
+  if (!(await bears(live, id))) await renameWhenFree(restored, live);
   await flushFolder(dirname(live));
 }
 
 async function bringBack({ live, previous }: Place): Promise<void> {
   if (!(await exists(previous))) return;
   await remove(live);
-  await rename(previous, live);
+  await renameWhenFree(previous, live);
   await flushFolder(dirname(live));
 }
 

@@ -14,10 +14,14 @@ export async function whileBackingUp<T>(
 ): Promise<T> {
   const unfinished = `${archivePath}${UNFINISHED}`;
   await clearUnfinishedBackup(root);
-  await writeFileAtomic(notePath(root), unfinished);
+  // A full disk is just when a backup to another one is wanted, so it goes on without the note.
+  await writeFileAtomic(notePath(root), unfinished).catch(() => {});
   try {
+    // A kill may have left it while its drive was away from the next start.
+    await rm(unfinished, { force: true });
     return await write(unfinished);
   } finally {
+    await rm(unfinished, { force: true }).catch(() => {});
     await clearUnfinishedBackup(root);
   }
 }

@@ -1,7 +1,11 @@
 import { randomBytes } from 'node:crypto';
-import { open, readdir, rename, rm } from 'node:fs/promises';
+import { open, readdir, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { flushFolder, makeFolderDurably } from '../../../src/main/local/vault/atomic-file.ts';
+import {
+  flushFolder,
+  makeFolderDurably,
+  renameWhenFree,
+} from '../../../src/main/local/vault/atomic-file.ts';
 import { isUuid } from '../../../src/shared/strict-read.ts';
 import { openSealed, sealTo } from './sealed-file.ts';
 
@@ -43,7 +47,7 @@ export function fileStore(root: string, key: Uint8Array): FileStore {
         } finally {
           await file.close();
         }
-        await rename(unfinished, path);
+        await renameWhenFree(unfinished, path);
         await flushFolder(dirname(path));
         return length;
       } catch (error) {
@@ -69,7 +73,12 @@ export function fileStore(root: string, key: Uint8Array): FileStore {
         throw error;
       }
     },
-    remove: (id: string) => rm(pathOf(id), { force: true }),
+    async remove(id: string) {
+      const path = pathOf(id);
+      if ((await rm(path).catch(absent)) === null) return;
+      // Else a power cut could bring back what the person was told is gone.
+      await flushFolder(dirname(path));
+    },
   });
 }
 

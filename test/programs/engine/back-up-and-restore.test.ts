@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { readdir, readFile, rm, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
+import { writeArchive } from '../../../programs/engine/archive/archive-writer.ts';
 import { lockWorkspace } from '../../../programs/engine/workspace/workspace-lock.ts';
 import { SHIPPED_LAYOUT } from '../../support/shipped.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
@@ -97,9 +98,16 @@ describe('a backup', () => {
     });
     await expect(killed).rejects.toMatchObject({ code: 'LOCAL_ENGINE_WORKER_ENDED' });
     const names = () => readdir(join(roots.root, '..'));
-    expect(await names()).toContain('workspace.kelvora-backup-2.unfinished');
+    const unfinished = 'workspace.kelvora-backup-2.unfinished';
+    expect(await names()).toContain(unfinished);
     await engine.completeLocalWorkspaceSwitch(options);
-    expect((await names()).sort()).toEqual(['engine', 'files', 'workspace.kelvora-backup']);
+    const cleared = ['engine', 'files', 'workspace.kelvora-backup'];
+    expect((await names()).sort()).toEqual(cleared);
+
+    // Its drive may come back only after that start.
+    await writeFile(join(roots.root, '..', unfinished), 'left');
+    await engine.backupLocalWorkspace({ ...options, archivePath: `${options.archivePath}-2` });
+    expect((await names()).sort()).toEqual([...cleared, 'workspace.kelvora-backup-2']);
   });
 
   it('is refused, and leaves nothing, where it cannot be whole', async () => {
@@ -144,6 +152,24 @@ describe('a restore', () => {
     const { engine, roots, options, current } = await restorable();
     await spoil(options.archivePath);
     await expect(engine.restoreLocalWorkspace(options)).rejects.toMatchObject({ code });
+    expect(await contentsOf(roots, KEY)).toEqual(current);
+  });
+
+  it('stops at more than the backup has told, before it fills the disk', async () => {
+    const { engine, roots, options, current } = await restorable();
+    const archivePath = `${options.archivePath}-2`;
+    const { expected } = await engine.readWorkspaceArchiveSummary(
+      options.archivePath,
+      keysOf(KEY).backup,
+    );
+    const told = { ...expected, directories: 9, objects: 6, objectBytes: 200_000 };
+    const folders = { database: join(roots.root, 'database'), files: roots.fileStoreRoot };
+    const content = { format: 3, schema: { migrationCount: 1 }, expected: told, folders };
+    const work = { signal: new AbortController().signal, onBytes: () => {} };
+    await writeArchive(archivePath, keysOf(KEY).backup, content, work);
+    await expect(engine.restoreLocalWorkspace({ ...options, archivePath })).rejects.toMatchObject({
+      code: 'LOCAL_ENGINE_ARCHIVE_INVALID',
+    });
     expect(await contentsOf(roots, KEY)).toEqual(current);
   });
 

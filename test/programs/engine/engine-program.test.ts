@@ -53,6 +53,8 @@ describe('the engine program', () => {
     const [older, newer] = [note('an older secret', 1), note('a newer secret', 2)];
     const person = { accountId: randomUUID(), sessions: [{ until: null }] };
     expect(await first.engine.readPerson()).toBeNull();
+    // A full disk has no room for a shared index, without which the database would not open.
+    expect(await readdir(join(root, 'database'))).toEqual(['workspace.db', 'workspace.db-wal']);
     await first.engine.writePerson(person);
     await first.engine.writeNote(newer);
     await first.engine.writeNote(older);

@@ -72,14 +72,17 @@ describe('an update of the workspace', () => {
     expect((await engine.upgradeLocalWorkspace({ ...options, chain })).upgraded).toBe(false);
   });
 
-  it('leaves the database as it was when a migration fails', async () => {
+  it('leaves the database as it was when a migration fails, however often', async () => {
     const sql = 'DELETE FROM notes; CREATE TABLE notes (a);';
     const { engine, roots, options, chain } = await outdated(sql);
     const before = await contentsOf(roots, KEY);
-    await expect(engine.upgradeLocalWorkspace({ ...options, chain })).rejects.toMatchObject({
-      code: 'SQLITE_ERROR',
-    });
+    for (let start = 0; start < 4; start += 1) {
+      await expect(engine.upgradeLocalWorkspace({ ...options, chain })).rejects.toMatchObject({
+        code: 'SQLITE_ERROR',
+      });
+    }
     expect(await contentsOf(roots, KEY)).toEqual(before);
+    expect(await readdir(options.backupFolder)).toHaveLength(2);
   });
 
   it('backs the database up alone, which cannot restore a workspace', async () => {

@@ -69,6 +69,14 @@ describe('the file store', () => {
     expect(names.filter(name => name.startsWith(id))).toEqual([id]);
   });
 
+  it('removes a file, also one that is not there', async () => {
+    const id = randomUUID();
+    await store.write(id, inPieces(Buffer.from('old')));
+    await store.remove(id);
+    await store.remove(id);
+    expect(await readBack(id)).toBeNull();
+  });
+
   it('tells damage from another key', async () => {
     const id = randomUUID();
     await store.write(id, inPieces(randomBytes(2 * FRAME)));

@@ -46,12 +46,45 @@ export async function writeFileAtomic(
     await writeNewFile(temporary, data, mode);
     await beforePublish?.(temporary);
     if (noReplace) await publishWithoutReplacing(temporary, target, platform);
-    else await publishByRename(temporary, target, platform);
+    else await renameWhenFree(temporary, target, platform);
   } catch (error) {
     await removeQuietly(temporary);
     throw error;
   }
   await flushFolder(folder, platform);
+}
+
+/** Gives a finished file its own name, which must be free. */
+export async function publishWithoutReplacing(
+  temporary: string,
+  target: string,
+  platform?: NodeJS.Platform,
+): Promise<void> {
+  try {
+    await link(temporary, target);
+  } catch (error) {
+    if (!linksUnsupported(error)) throw refusalOf(error, target);
+    if (await unlessMissing(lstat(target), null)) throw new AtomicTargetExistsError(target);
+    return renameWhenFree(temporary, target, platform);
+  }
+  await removeQuietly(temporary);
+}
+
+/** Renames a file or folder, also where another program holds it for a moment. */
+export async function renameWhenFree(
+  from: string,
+  to: string,
+  platform = process.platform,
+): Promise<void> {
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      return await rename(from, to);
+    } catch (error) {
+      const held = platform === 'win32' && HELD_ON_WINDOWS.includes(codeOf(error, null));
+      if (!held || attempt === RENAME_ATTEMPTS) throw error;
+      await wait(systemClock, RENAME_WAIT_MS * attempt);
+    }
+  }
 }
 
 /** Creates the folder with its parents and flushes every folder that gained an entry. */
@@ -110,8 +143,8 @@ export async function flushFolder(folder: string, platform = process.platform): 
   }
 }
 
-const PUBLISH_ATTEMPTS = 8;
-const PUBLISH_WAIT_MS = 25;
+const RENAME_ATTEMPTS = 8;
+const RENAME_WAIT_MS = 25;
 /** Another program, a virus scanner above all, holds the target open for a moment. */
 const HELD_ON_WINDOWS: readonly (string | null)[] = ['EPERM', 'EACCES', 'EBUSY'];
 const NO_HARD_LINKS: readonly (string | null)[] = [
@@ -140,37 +173,6 @@ async function writeNewFile(path: string, data: string | Uint8Array, mode: numbe
   } finally {
     await handle.close();
   }
-}
-
-async function publishByRename(
-  temporary: string,
-  target: string,
-  platform = process.platform,
-): Promise<void> {
-  for (let attempt = 1; ; attempt += 1) {
-    try {
-      return await rename(temporary, target);
-    } catch (error) {
-      const held = platform === 'win32' && HELD_ON_WINDOWS.includes(codeOf(error, null));
-      if (!held || attempt === PUBLISH_ATTEMPTS) throw error;
-      await wait(systemClock, PUBLISH_WAIT_MS * attempt);
-    }
-  }
-}
-
-async function publishWithoutReplacing(
-  temporary: string,
-  target: string,
-  platform: NodeJS.Platform | undefined,
-): Promise<void> {
-  try {
-    await link(temporary, target);
-  } catch (error) {
-    if (!linksUnsupported(error)) throw refusalOf(error, target);
-    if (await unlessMissing(lstat(target), null)) throw new AtomicTargetExistsError(target);
-    return publishByRename(temporary, target, platform);
-  }
-  await removeQuietly(temporary);
 }
 
 async function copyWithoutReplacing(source: string, target: string): Promise<void> {
