@@ -1,11 +1,12 @@
 import { createServer, type IncomingMessage, type RequestListener, type Server } from 'node:http';
-import type { AddressInfo, Socket } from 'node:net';
+import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import {
   LOCAL_HOP_HEADER,
   LOOPBACK_ADDRESS,
   secretHeaderValue,
 } from '../../src/main/local/build/local-constants.ts';
+import { clientConnections } from '../../src/main/local/front/client-connections.ts';
 import { sameSecret } from '../../src/main/utils/secret-bytes.ts';
 
 export interface LoopbackServer {
@@ -21,6 +22,9 @@ export interface LoopbackOptions {
   readonly upgrade?: (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
 }
 
+/** More than the front ever opens at once; beyond it, strangers make room for each other. */
+const MOST_UNPROVEN = 512;
+
 /** Serves plain HTTP on a free loopback port to those who know the hop secret. */
 export async function serveLoopback({
   hop,
@@ -28,9 +32,13 @@ export async function serveLoopback({
   upgrade,
 }: LoopbackOptions): Promise<LoopbackServer> {
   const secret = secretHeaderValue(hop);
+  const clients = clientConnections(MOST_UNPROVEN, () => {});
   // A header given twice arrives joined by a comma and so differs as well.
-  const admitted = ({ headers }: IncomingMessage) =>
-    sameSecret(String(headers[LOCAL_HOP_HEADER] ?? ''), secret);
+  const admitted = ({ headers, socket }: IncomingMessage) => {
+    const knows = sameSecret(String(headers[LOCAL_HOP_HEADER] ?? ''), secret);
+    if (knows) clients.prove(socket.remotePort);
+    return knows;
+  };
 
   const server = createServer((request, response) => {
     if (admitted(request)) answer(request, response);
@@ -46,18 +54,14 @@ export async function serveLoopback({
     if (upgrade && admitted(request)) upgrade(request, socket, head);
     else socket.end('HTTP/1.1 403 Forbidden\r\nconnection: close\r\n\r\n');
   });
-  const sockets = new Set<Socket>();
-  server.on('connection', socket => {
-    sockets.add(socket);
-    socket.on('close', () => sockets.delete(socket));
-  });
+  server.on('connection', clients.admit);
   const port = await listening(server);
   return Object.freeze({
     port,
     close: () =>
       new Promise<void>(resolve => {
         server.close(() => resolve());
-        for (const socket of sockets) socket.destroy();
+        clients.cutAll();
       }),
   });
 }

@@ -146,9 +146,25 @@ describe('the loopback server', () => {
     expect(response.headers.get('keep-alive')).toBe('timeout=60');
   });
 
+  it('is not kept from its own callers by any number of silent strangers', async () => {
+    const { port } = await serve();
+    const own = createConnection(port, '127.0.0.1');
+    const ask = async () => {
+      own.write(`GET / HTTP/1.1\r\nhost: x\r\n${header}\r\n`);
+      return String(await new Promise(resolve => own.once('data', resolve)));
+    };
+    await ask();
+    const strangers = Array.from({ length: 520 }, () =>
+      createConnection(port, '127.0.0.1').on('error', () => {}),
+    );
+    await new Promise(resolve => strangers[0]?.once('close', resolve));
+    expect(await ask()).toContain('200 OK');
+    for (const socket of [own, ...strangers]) socket.destroy();
+  });
+
   it('closes at once although a connection stays open', async () => {
     const { port, close } = await serve();
-    const socket = createConnection(port, '127.0.0.1');
+    const socket = createConnection(port, '127.0.0.1').on('error', () => {});
     await new Promise(resolve => socket.once('connect', resolve));
     await new Promise(resolve => setTimeout(resolve, 20));
     await close();
