@@ -21,16 +21,22 @@ export function restartableWorkspaceProcesses({
   const turns = serialQueue();
   let current: LocalSupervisor | null = null;
   let latest: LocalSupervisor | null = null;
+  let stops = 0;
   return Object.freeze({
     current: () => current,
-    start: () =>
-      turns.run(async () => {
+    start() {
+      const before = stops;
+      return turns.run(async () => {
+        // Whoever has asked for a stop since would wait for minutes until all is started.
+        if (before !== stops) return 'stopped';
         if (current !== null) return current.state().phase;
         current = createSupervisor();
         latest = current;
         return current.start();
-      }),
+      });
+    },
     stop(withinMs?: number) {
+      stops += 1;
       // At once, ahead of the turns: a start under way would hold them up for minutes.
       void latest?.stop('quit', withinMs);
       return turns.run(async () => {

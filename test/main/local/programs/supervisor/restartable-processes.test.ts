@@ -48,6 +48,19 @@ it('lets a stop cut an unfinished start', async () => {
   expect(worlds[0]?.programs.some(program => program.alive)).toBe(false);
 });
 
+it('does not begin a start that a stop has overtaken', async () => {
+  const { processes, worlds, pass } = owner(() => ({ deaf: true }));
+  void processes.start();
+  await pass(100);
+  void processes.stop();
+  const again = processes.start();
+  const quit = processes.stop();
+  await pass(100_000);
+  await quit;
+  expect(await again).toBe('stopped');
+  expect(worlds).toHaveLength(1);
+});
+
 it('lets a quit hurry a stop that has begun without a limit', async () => {
   const { processes, worlds, pass } = owner(() => ({ deaf: true, stubborn: true }));
   void processes.start();
