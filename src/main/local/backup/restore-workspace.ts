@@ -39,9 +39,11 @@ async function restoreStopped(
 ): Promise<StoppedWork<RestoreResult>> {
   const { engine, installationKey, chain } = options;
   const fileStorageKey = deriveLocalKey(installationKey(), 'fileStorage');
+  let begun = false;
   try {
     events.tell('finishing-earlier-restore');
     await engine.completeLocalWorkspaceSwitch(workspaceOf(options));
+    begun = true;
     const { databaseFiles, objects, proof, previousStoreKept } = await engine.restoreLocalWorkspace(
       {
         ...workspaceOf(options),
@@ -58,7 +60,7 @@ async function restoreStopped(
       mayStart: true,
     };
   } catch (error) {
-    return settleFailure(options, error);
+    return settleFailure(options, error, begun);
   } finally {
     wipe(fileStorageKey);
   }
@@ -68,6 +70,7 @@ async function restoreStopped(
 async function settleFailure(
   options: WorkspaceBackupOptions,
   error: unknown,
+  begun: boolean,
 ): Promise<StoppedWork<RestoreResult>> {
   const cause = causeOf(error, RESTORE_CODES);
   const first = refusal(cause, true);
@@ -78,7 +81,8 @@ async function settleFailure(
     const { state, previousStoreKept } = await options.engine.completeLocalWorkspaceSwitch(
       workspaceOf(options),
     );
-    if (state === 'none') return { result: first, mayStart: true };
+    // What is completed before this restore began is an earlier one.
+    if (state === 'none' || !begun) return { result: first, mayStart: true };
     if (state === 'completed') {
       const counts = { databaseFiles: 0, objects: 0, damagedObjects: 0, previousStoreKept };
       return { result: done(counts), mayStart: true };

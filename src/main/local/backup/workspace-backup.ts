@@ -45,11 +45,14 @@ export function createLocalWorkspaceBackups(
   let unfinished = false;
 
   async function alone<Result extends BackupResult | RestoreResult>(
-    refusalCode: WorkspaceOperationCode,
+    busyCode: WorkspaceOperationCode,
     request: OperationRequest,
     operate: (options: WorkspaceBackupOptions, request: OperationRequest) => Promise<Result>,
   ) {
-    if (running || unfinished) return refusal({ code: refusalCode, engineCode: null });
+    if (running || unfinished) {
+      const code = unfinished ? 'LOCAL_RESTORE_UNFINISHED' : busyCode;
+      return refusal({ code, engineCode: null });
+    }
     running = true;
     try {
       const archivePath = resolve(request.archivePath);
@@ -83,11 +86,7 @@ export function createLocalWorkspaceBackups(
       return { restorable: cause === null, code: cause?.code ?? null, archiveBytes: await size };
     },
     restore: (request: OperationRequest) =>
-      alone(
-        unfinished ? 'LOCAL_RESTORE_UNFINISHED' : 'LOCAL_RESTORE_IN_PROGRESS',
-        request,
-        restoreWorkspace,
-      ),
+      alone('LOCAL_RESTORE_IN_PROGRESS', request, restoreWorkspace),
   });
 }
 

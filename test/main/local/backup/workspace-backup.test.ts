@@ -290,6 +290,12 @@ describe('a restore', () => {
     expect(upgrade).toHaveBeenCalledTimes(outcome === completed ? 1 : 0);
   });
 
+  it('never takes the end of an earlier restore for its own', async () => {
+    const complete = vi.fn(async () => completed).mockRejectedValueOnce(ended());
+    const { restore, request } = await serviceWith({ completeLocalWorkspaceSwitch: complete });
+    expect(await restore(request)).toMatchObject({ ok: false, code: 'LOCAL_RESTORE_FAILED' });
+  });
+
   it.each<[string, Partial<EngineFacade>]>([
     [
       'switched',
@@ -306,7 +312,7 @@ describe('a restore', () => {
     const unfinished = { code: 'LOCAL_RESTORE_UNFINISHED', restarted: null };
     expect(await restore(request)).toMatchObject({ ...unfinished, stopped: true });
     expect(await restore(request)).toMatchObject(unfinished);
-    expect(await backUp(request)).toMatchObject({ code: 'LOCAL_BACKUP_IN_PROGRESS' });
+    expect(await backUp(request)).toMatchObject(unfinished);
     expect(order.filter(word => word === 'start' || word === 'stop')).toEqual(['stop']);
   });
 
