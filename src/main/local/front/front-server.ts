@@ -1,4 +1,4 @@
-import type { ServerResponse } from 'node:http';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import { createServer, type Server } from 'node:https';
 import type { Socket } from 'node:net';
 import type { SecureContext } from 'node:tls';
@@ -61,7 +61,10 @@ export function createFrontServer({
     socket.destroy();
   });
   const answers = new WeakMap<object, ServerResponse>();
-  server.on('request', ({ socket }, response) => answers.set(socket, response));
+  const note = ({ socket }: IncomingMessage, response: ServerResponse) =>
+    answers.set(socket, response);
+  server.on('request', note);
+  server.on('checkContinue', note);
   server.on('clientError', (error, socket) => {
     const code = codeOf(error, '');
     const isUnreadable = code.startsWith('HPE_');
