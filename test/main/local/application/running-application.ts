@@ -16,6 +16,7 @@ import { memoryKeyStore } from '../../../support/memory-key-store.ts';
 import { memorySession } from '../../../support/memory-session.ts';
 import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
+import { applicationOptions } from './application-options.ts';
 
 /** A process trusts one page session in its whole life. */
 const { session, jar } = memorySession();
@@ -42,48 +43,20 @@ export async function installation() {
       startFinishingMode: handover => events.push(`stage 2 ${handover}`) > 0,
       quit: () => void events.push('quit'),
     };
+    const plain = applicationOptions();
     const application = createLocalApplication({
-      config: {
-        development: true,
-        layout: SHIPPED_LAYOUT,
-        profile: null,
-        account: { serviceOrigin },
-        allowLoopbackHttp: true,
-        language: 'en',
-      },
-      settings: {
-        shellLanguage: () => 'en',
-        workspaceLanguage: () => 'en',
-        recordShellLanguage: async () => {},
-        recordWorkspaceLanguage: async () => {},
-      },
+      ...plain,
+      config: { ...plain.config, account: { serviceOrigin } },
       profile: { userData },
       prepared: { front },
-      platform: process.platform,
-      appVersion: '1.0.0',
-      preferredLanguages: ['en'],
-      countryCode: 'IL',
-      hasSingleInstanceLock: () => true,
       localSession: session,
-      defaultSession: memorySession().session,
       keyStore,
       baseLauncher: childProcessLauncher(),
       loadEngine: file => import(pathToFileURL(file).href),
       parentEnvironment: process.env,
-      openExternal: async () => {},
-      network: { isOnline: () => true },
-      power: { onSuspend: () => () => {}, onResume: () => () => {} },
-      lockSignals: {
-        onSuspend: () => () => {},
-        onLockScreen: () => () => {},
-        idleSeconds: () => 0,
-      },
-      channels: { handle: () => () => {}, removeHandler: () => {} },
-      partFactories: [],
       hooks: { removal },
       quit: () => void events.push('person quits'),
       log: line => log.push(line),
-      processOutput: () => {},
       factories: {
         createAccountClient: () => ({ ...account, stop: async () => {} }),
         // The windows' own files are built elsewhere and load nothing here.
