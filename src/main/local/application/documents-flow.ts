@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { guardedAsync, type Log } from '../../../shared/guarded.ts';
+import type { Log } from '../../../shared/guarded.ts';
 import { hasExactly } from '../../../shared/strict-read.ts';
 import type { LocalVimraAccountClient } from '../account/account-client.ts';
 import { linkAddress, readingOf } from '../documents/document-reading.ts';
@@ -81,17 +81,8 @@ export function createDocumentsFlow(ports: DocumentsFlowPorts) {
 
   async function load(): Promise<void> {
     if (loaded) return;
-    await guardedAsync(
-      () => {},
-      'stale documents',
-      () => documents.removeStale(ports.folder),
-    );
-    record =
-      (await guardedAsync(
-        () => {},
-        'documents',
-        () => documents.read(file),
-      )) ?? null;
+    await documents.removeStale(ports.folder).catch(() => {});
+    record = await documents.read(file).catch(() => null);
     loaded = true;
     refresh();
   }
@@ -125,11 +116,9 @@ export function createDocumentsFlow(ports: DocumentsFlowPorts) {
     }
     if (record) {
       const refusing = Object.freeze({ ...record, declined: card.versions });
-      await guardedAsync(
-        () => log('the refusal of the new documents could not be recorded'),
-        'documents',
-        () => documents.write(file, refusing),
-      );
+      await documents
+        .write(file, refusing)
+        .catch(() => log('the refusal of the new documents could not be recorded'));
       record = refusing;
     }
     changedDeclined = true;
@@ -181,11 +170,7 @@ export function createDocumentsFlow(ports: DocumentsFlowPorts) {
     const shown = store.current().documents?.reading;
     const address = shown && linkAddress(shown.kind, shown.language, number);
     if (!address) return;
-    await guardedAsync(
-      () => log('a document link could not be opened'),
-      'link',
-      () => ports.openExternal(address),
-    );
+    await ports.openExternal(address).catch(() => log('a document link could not be opened'));
   }
 
   return Object.freeze({ load, refresh, accept, decline, sendAcceptances, read, close, openLink });

@@ -198,6 +198,8 @@ export function createSignInFlow(ports: SignInFlowPorts) {
   }
 
   function signInRefused(result: Refusal & { readonly held?: HeldSignIn }, way: SignInWay | null) {
+    // The access has left the first run meanwhile: nobody is asked for anything more.
+    if (!state().signInFlow) return held.drop();
     const refusal = signInRefusalOf(result, way);
     if (!result.held) {
       held.clear();

@@ -12,14 +12,14 @@ export interface LockPort {
 }
 
 export function lockPort(access: () => LocalWorkspaceAccess | null) {
-  const waiting = new Map<object, { readonly listener: LockListener; remove: () => void }>();
+  const entries = new Set<{ readonly listener: LockListener; remove: () => void }>();
   const port: LockPort = Object.freeze({
     unlockedEpoch: () => access()?.unlockedEpoch() ?? null,
     onLockStarted(listener: LockListener) {
       const entry = { listener, remove: access()?.onLockStarted(listener) ?? (() => {}) };
-      waiting.set(entry, entry);
+      entries.add(entry);
       return once(() => {
-        waiting.delete(entry);
+        entries.delete(entry);
         entry.remove();
       });
     },
@@ -28,7 +28,7 @@ export function lockPort(access: () => LocalWorkspaceAccess | null) {
     port,
     /** Hands the listeners that came early to the access just made. */
     attach(made: LocalWorkspaceAccess) {
-      for (const entry of waiting.values()) entry.remove = made.onLockStarted(entry.listener);
+      for (const entry of entries) entry.remove = made.onLockStarted(entry.listener);
     },
   });
 }
