@@ -36,6 +36,7 @@ export function systemKeyStore(programName: string): KeyStore {
     keepKey: key => entry().setSecret(key),
     status() {
       try {
+        // A store that answers but can keep nothing shows only when it is given a key.
         readOrMakeKey(this).fill(0);
         return 'available';
       } catch {
@@ -111,7 +112,7 @@ function keyStoreOver(place: KeyPlace): KeyStore {
   });
 }
 
-/** Only sealing makes a key: a new one could never open what an older one sealed. */
+/** Never to open something: a new key could not open what an older one sealed. */
 function readOrMakeKey(place: KeyPlace): Buffer {
   const known = place.readKey();
   if (known !== null) return requireWhole(known);
