@@ -1,5 +1,5 @@
 import { render } from 'preact';
-import { useEffect, useReducer, useRef, useState } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useReducer, useRef, useState } from 'preact/hooks';
 import { isInterfaceLanguage } from '../../../src/shared/interface-language.ts';
 import { systemClock } from '../../../src/shared/timers.ts';
 import { MAX_NOTE_LENGTH, type Note } from '../../shared/engine-calls.ts';
@@ -18,7 +18,8 @@ const desk = notesDesk({ keep: keepNote, clock: systemClock });
 function Desktop() {
   const [, redraw] = useReducer<number, void>(count => count + 1, 0);
   const [fresh, setFresh] = useState('');
-  useEffect(() => desk.onChange(redraw), []);
+  // Not later than this: the first notes may be told before the page is painted.
+  useLayoutEffect(() => desk.onChange(redraw), []);
   const { notes, state, deleted } = desk.view();
   return (
     <>

@@ -14,9 +14,15 @@ export const DOCUMENT_NAMES = {
 
 export function DocumentsCard() {
   const { documents } = useCard().view;
+  // Kept here, so that reading a document takes no tick away.
+  const ticks = useState<Ticks>({ adult: false, accepted: false });
   if (!documents) return null;
   if (documents.reading) return <DocumentReader key="reading" reading={documents.reading} />;
-  return documents.declined ? <Declined key="declined" /> : <Agreement key="agreement" />;
+  return documents.declined ? (
+    <Declined key="declined" />
+  ) : (
+    <Agreement key="agreement" ticks={ticks} />
+  );
 }
 
 function Declined() {
@@ -34,10 +40,14 @@ function Declined() {
   );
 }
 
-function Agreement() {
+interface Ticks {
+  readonly adult: boolean;
+  readonly accepted: boolean;
+}
+
+function Agreement({ ticks }: { readonly ticks: [Ticks, (ticks: Ticks) => void] }) {
   const { view, t, act } = useCard();
-  const [adult, setAdult] = useState(false);
-  const [accepted, setAccepted] = useState(false);
+  const [{ adult, accepted }, setTicks] = ticks;
   const problem = useProblem(view.error);
   const { documents } = view;
   if (!documents) return null;
@@ -68,10 +78,10 @@ function Agreement() {
       </ul>
       <form onSubmit={agree}>
         <p>{t('termsConfirmLead')}</p>
-        <Tick checked={adult} onTick={setAdult}>
+        <Tick checked={adult} onTick={adult => setTicks({ adult, accepted })}>
           {t('termsAdult', { age })}
         </Tick>
-        <Tick checked={accepted} onTick={setAccepted}>
+        <Tick checked={accepted} onTick={accepted => setTicks({ adult, accepted })}>
           {t('termsAccept')}
         </Tick>
         {problem.text && <Problem>{problem.text}</Problem>}

@@ -1,4 +1,3 @@
-import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { describe, expect, it, vi } from 'vitest';
@@ -8,7 +7,6 @@ import {
   type WindowsControllerOptions,
 } from '../../../../src/main/local/windows/windows-controller.ts';
 import type { Window } from '../../../../src/platform/windows.ts';
-import { listenerList } from '../../../../src/shared/listeners.ts';
 import {
   type LocalWindowView,
   WINDOW_CHANNEL_PREFIX,
@@ -17,9 +15,10 @@ import {
   type WindowAction,
 } from '../../../../src/shared/local-window-contract.ts';
 import { accessSnapshot, applicationState } from '../../../support/application-state.ts';
+import { askedApplication } from '../../../support/asked-application.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { manualClock, settled } from '../../../support/manual-clock.ts';
-import { temporaryFolder } from '../../../support/temporary-folder.ts';
+import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
 
 const access = (state: ApplicationState['access'] & object) => applicationState({ access: state });
 const LOCKED = access(accessSnapshot({ state: 'locked' }));
@@ -31,31 +30,15 @@ const COMPUTER = '0b0ff6a1-2c1e-4d7f-9d0a-6f4f4a1d2b3c';
 
 /** The controller over a host in memory, with an application that only notes what it is asked. */
 async function rig(first: ApplicationState, more: Partial<WindowsControllerOptions> = {}) {
-  const folder = await temporaryFolder();
-  const windowBridgeScript = join(folder, 'window-bridge.js');
-  writeFileSync(windowBridgeScript, '');
   const { desktop, host } = await testDesktop();
   const clock = manualClock();
-  const states = listenerList<[ApplicationState]>();
-  const locks = listenerList<['lock' | 'stop']>();
-  const asked: unknown[][] = [];
-  let state = first;
-  const known = {
-    current: () => state,
-    onState: states.add,
-    pageGate: () => ({ unlockedEpoch: () => 1, onLockStarted: locks.add }),
-    windowChanged: () => {},
-  };
-  const application = new Proxy(known, {
-    get: (target, name) =>
-      Reflect.get(target, name) ?? ((...values: unknown[]) => void asked.push([name, ...values])),
-  }) as unknown as WindowsControllerOptions['application'];
+  const { application, asked, become, lock } = askedApplication(first);
   const controller = createWindowsController({
     application,
     desktop,
     config: {
       development: false,
-      layout: { windowsDirectory: folder, windowBridgeScript } as never,
+      layout: SHIPPED_LAYOUT,
     },
     pageSession: desktop.sessions.fromPartition('kelvora-local'),
     clock,
@@ -64,7 +47,7 @@ async function rig(first: ApplicationState, more: Partial<WindowsControllerOptio
   });
   await settled();
 
-  const url = pathToFileURL(join(folder, 'local-window.html')).href;
+  const url = pathToFileURL(join(SHIPPED_LAYOUT.windowsDirectory, 'local-window.html')).href;
   const windows = () => desktop.windows.all();
   const shell = () => windows().find(({ page }) => page.bridgeScript !== '') as Window;
   const workspace = () => windows().find(({ page }) => page.bridgeScript === '');
@@ -77,12 +60,11 @@ async function rig(first: ApplicationState, more: Partial<WindowsControllerOptio
     shell,
     workspace,
     async become(next: ApplicationState) {
-      state = next;
-      states.tell(next);
+      become(next);
       await settled();
       await settled();
     },
-    lock: (cause: 'lock' | 'stop' = 'lock') => locks.tell(cause),
+    lock,
     act: (action: WindowAction, ...values: unknown[]) =>
       host.from(shell().page).request(WINDOW_CHANNEL_PREFIX + action, ...values),
     view: (...values: unknown[]) =>
