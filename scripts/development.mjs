@@ -1,10 +1,12 @@
-import { writeFileSync } from 'node:fs';
+import { once } from 'node:events';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:net';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { BUILD } from './build.mjs';
 
 /** Its own profile beside an installed program's, and an account service played by the program. */
-export function developmentArguments(profile = developmentProfile()) {
+export async function developmentArguments(profile = developmentProfile()) {
   const local = join(BUILD, 'local');
   const backend = join(local, 'backend');
   const config = {
@@ -21,13 +23,25 @@ export function developmentArguments(profile = developmentProfile()) {
       windowsDirectory: join(local, 'windows'),
       windowBridgeScript: join(local, 'windows/window-bridge.js'),
     },
-    account: { serviceOrigin: 'http://127.0.0.1:47311' },
+    account: { serviceOrigin: `http://127.0.0.1:${await accountPort()}` },
     allowLoopbackHttp: true,
     language: null,
   };
-  const file = join(BUILD, 'development.json');
+  const file = join(profile, 'development.json');
+  mkdirSync(profile, { recursive: true });
   writeFileSync(file, JSON.stringify(config, null, 2));
   return [`--kelvora-local-dev-config=${file}`];
+}
+
+/** The same at every start, unless another development run has it. */
+async function accountPort() {
+  const server = createServer();
+  const listen = port => once(server.listen(port, '127.0.0.1'), 'listening');
+  await listen(47311).catch(() => listen(0));
+  const { port } = server.address();
+  server.close();
+  await once(server, 'close');
+  return port;
 }
 
 function developmentProfile() {

@@ -13,7 +13,7 @@ await build();
 const { developmentArguments } = await import('./development.mjs');
 
 const environment = hasScreen ? process.env : { ...process.env, DISPLAY: await virtualScreen() };
-const given = [...developmentArguments(), ...process.argv.slice(2)];
+const given = [...(await developmentArguments()), ...process.argv.slice(2)];
 const program = spawn(process.execPath, ['--enable-source-maps', MAIN, ...given], {
   stdio: 'inherit',
   env: environment,

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { createInterface } from 'node:readline';
 import { describe, expect, onTestFinished, test } from 'vitest';
 import { startVirtualDisplay } from '../../scripts/display.mjs';
 import { systemClock } from '../../src/shared/timers.ts';
@@ -28,20 +29,42 @@ describe.each([
   });
 });
 
-test('a window host ends with the program that started it, however that ended', async () => {
+/** Shows one empty window. */
+const LINES = [
+  { start: { name: 'Test', switches: {}, questionMs: 1000 } },
+  { op: 'session.create', args: { session: 1, folder: null } },
+  {
+    op: 'page.create',
+    args: { page: 1, session: 1, scripts: [], token: null, background: '#FFFFFF', dialogs: false },
+  },
+  {
+    op: 'window.create',
+    args: {
+      ...{ window: 1, page: 1, width: 300, height: 200, background: '#FFFFFF' },
+      ...{ frame: true, resizable: true, skipTaskbar: false },
+    },
+  },
+  { id: 1, op: 'window.do', args: { window: 1, action: 'show' } },
+];
+
+test('windows go at once with the program that showed them, however that ended', async () => {
   const display = await startVirtualDisplay();
   onTestFinished(display.stop);
   process.env.DISPLAY = display.name;
-  const start = { start: { name: 'Test', switches: {}, questionMs: 1000 } };
+  const input = LINES.map(line => `${JSON.stringify(line)}\n`).join('');
   const program = `
     const [command, ...args] = ${JSON.stringify(WINDOW_HOST)};
     const stdio = ['pipe', 'pipe', 'inherit'];
     const host = require('node:child_process').spawn(command, args, { stdio });
-    host.stdin.write(${JSON.stringify(`${JSON.stringify(start)}\n`)});
+    host.stdin.write(${JSON.stringify(input)});
     host.stdout.pipe(process.stdout);`;
   const owner = spawn(process.execPath, ['-e', program], { stdio: ['ignore', 'pipe', 'pipe'] });
-  await once(owner.stdout, 'data');
+  for await (const line of createInterface({ input: owner.stdout })) {
+    if ('re' in JSON.parse(line)) break;
+  }
+  const start = performance.now();
   owner.kill('SIGKILL');
   // Both write there, so it ends with the last of them.
   await once(owner.stderr.resume(), 'close');
+  expect(performance.now() - start).toBeLessThan(2000);
 });

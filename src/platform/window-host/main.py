@@ -22,7 +22,8 @@ def main():
 
     facts = operations.begin(application)
     wire.tell("ready", engine=QtWebEngineCore.qWebEngineChromiumVersion(), **facts)
-    wire.begin_work(end=application.quit)
+    # `quit` would ask the windows, which stay until the main side takes them away.
+    wire.begin_work(end=application.exit)
     application.exec()
     operations.end()
 

@@ -1,0 +1,65 @@
+import { execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { safely } from '../../src/shared/guarded.ts';
+import { MAIN } from '../build.mjs';
+import { developmentArguments } from '../development.mjs';
+import { startVirtualDisplay } from '../display.mjs';
+import { median } from '../measure.ts';
+
+const RUNS = 7;
+/** By then the program has started all it starts by itself. */
+const IDLE_MS = 5000;
+
+const display = await startVirtualDisplay();
+const env = { ...process.env, DISPLAY: display.name };
+const times: number[] = [];
+let memory = 0;
+for (let run = 0; run < RUNS; run += 1) {
+  const profile = await mkdtemp(join(tmpdir(), 'kelvora-bench-'));
+  const program = [MAIN, ...(await developmentArguments(profile))];
+  const watcher = spawn('/usr/bin/python3', ['scripts/bench/first-writing.py'], {
+    env,
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  await once(watcher.stdout, 'data');
+
+  const start = performance.now();
+  const started = spawn(process.execPath, program, { env, stdio: 'ignore' });
+  await once(watcher.stdout, 'data');
+  times.push(performance.now() - start);
+
+  if (run === RUNS - 1) {
+    await wait(IDLE_MS);
+    memory = memoryOf(started.pid ?? 0);
+  }
+  started.kill();
+  await once(started, 'exit');
+  await wait(1000); // Its windows and programs follow it.
+  await rm(profile, { recursive: true, force: true });
+}
+await display.stop();
+
+console.log(
+  `start the program until its first window shows writing: ${median(times).toFixed(0)} ms`,
+);
+console.log(`memory of the idle program with all it started: ${memory.toFixed(0)} MiB`);
+
+/** Memory that several processes share counts once. */
+function memoryOf(pid: number): number {
+  const rollup = safely(() => readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'), '');
+  const own = Number(/^Pss: +(\d+)/m.exec(rollup)?.[1] ?? 0) / 1024;
+  const children = safely(
+    () => execFileSync('pgrep', ['-P', String(pid)], { encoding: 'utf8' }),
+    '',
+  );
+  return children.split('\n').filter(Boolean).map(Number).map(memoryOf).reduce(sum, own);
+}
+
+function sum(a: number, b: number): number {
+  return a + b;
+}
