@@ -19,7 +19,7 @@ import { LocalShellError } from '../vault/shell-error.ts';
 import type { LocalPinStore } from '../vault/unlock/pin-store.ts';
 import { type ApplicationFactories, DEFAULT_FACTORIES } from './application-factories.ts';
 import type { ApplicationOptions } from './application-options.ts';
-import type { MailboxOffer } from './mailbox-offer.ts';
+import type { MailAfterSignIn } from './mail-after-sign-in.ts';
 import { createStateStore, type StateStore } from './state-store.ts';
 
 /** A start that stopped with one of these may be tried again. */
@@ -53,7 +53,7 @@ export interface Workspace {
   readonly parts: readonly Part[];
   readonly processes: RestartableProcesses;
   readonly backups: LocalWorkspaceBackups;
-  readonly mailbox: MailboxOffer;
+  readonly mailAfterSignIn: MailAfterSignIn;
   /** Ends what listens to the account client and counts at the front. */
   readonly release: () => void;
   readonly logFinalCounters: () => void;

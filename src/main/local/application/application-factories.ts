@@ -25,7 +25,11 @@ import { openInstallationVault } from '../vault/installation/open-vault.ts';
 import { inspectInstallationVault, recoverWithKey } from '../vault/installation/recover-vault.ts';
 import { localPinStore } from '../vault/unlock/pin-store.ts';
 import type { DocumentsStore } from './documents-flow.ts';
-import { type MailboxOffer, type MailboxOfferQuestions, noMailboxOffer } from './mailbox-offer.ts';
+import {
+  type MailAfterSignIn,
+  type MailAfterSignInOptions,
+  noMailAfterSignIn,
+} from './mail-after-sign-in.ts';
 import { REMOVAL_WORK, type RemovalWork } from './removal/removal-ports.ts';
 
 /** Everything the application builds; a test replaces what it wants to fake. */
@@ -45,7 +49,7 @@ export interface ApplicationFactories {
   readonly createBackups: typeof createLocalWorkspaceBackups;
   readonly randomSecret: () => Uint8Array;
   readonly makeFolder: (folder: string) => Promise<unknown>;
-  readonly createMailboxOffer: (questions: MailboxOfferQuestions) => MailboxOffer;
+  readonly createMailAfterSignIn: (options: MailAfterSignInOptions) => MailAfterSignIn;
   readonly exists: (path: string) => boolean;
   readonly removal: RemovalWork;
   readonly workerEngine: typeof workerEngine;
@@ -67,7 +71,7 @@ export const DEFAULT_FACTORIES: Omit<ApplicationFactories, 'createAccountClient'
   createBackups: createLocalWorkspaceBackups,
   randomSecret: () => randomBytes(SECRET_BYTES),
   makeFolder: (folder: string) => mkdir(folder, { recursive: true, mode: 0o700 }),
-  createMailboxOffer: noMailboxOffer,
+  createMailAfterSignIn: noMailAfterSignIn,
   exists: existsSync,
   removal: REMOVAL_WORK,
   workerEngine,

@@ -333,8 +333,10 @@ export function createLocalApplication(options: ApplicationOptions) {
       void (await calls.withAccess(opened => opened.removePreviousDevice())),
     accountClient: client,
     accountSuspended: () => hasNotice('account-suspended'),
-    mailAfterSignInOffer: () => safely(() => made.workspace?.mailbox.pendingOffer() ?? null, null),
-    declineMailAfterSignIn: () => safely(() => made.workspace?.mailbox.decline() === true, false),
+    mailAfterSignInOffer: () =>
+      safely(() => made.workspace?.mailAfterSignIn.pendingOffer() ?? null, null),
+    declineMailAfterSignIn: () =>
+      safely(() => made.workspace?.mailAfterSignIn.decline() === true, false),
 
     ...languageChoice(core, documents),
     dismissNotices() {

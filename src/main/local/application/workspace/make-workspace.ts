@@ -8,7 +8,7 @@ import type { SupervisorState } from '../../programs/supervisor/supervisor-state
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
 import { type ApplicationCore, type Workspace, workspaceOpen } from '../application-core.ts';
 import { accountLogLine } from '../application-factories.ts';
-import type { MailboxOffer } from '../mailbox-offer.ts';
+import type { MailAfterSignIn } from '../mail-after-sign-in.ts';
 import type { SignInFlowActions } from '../sign-in/sign-in-flow.ts';
 import { workspacePrograms } from './workspace-programs.ts';
 
@@ -28,7 +28,7 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
   const { vault } = making;
 
   const offers = localProviderOffers(options.platform).mail;
-  const mailbox = factories.createMailboxOffer({
+  const mailAfterSignIn = factories.createMailAfterSignIn({
     providerOffered: provider => offers[provider].offered,
     currentAccountId: () => client.current()?.accountId ?? null,
     canStart: () => workspaceOpen(core),
@@ -46,10 +46,13 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
     log: event => log(accountLogLine(event)),
     onDoorSignedIn: fact => {
       const firstSignIn = made.access?.snapshot().state === 'first-run';
-      mailbox.noteSignIn({ ...fact, firstSignIn });
+      mailAfterSignIn.noteSignIn({ ...fact, firstSignIn });
     },
   });
-  const unlisten = [making.signIn.listen(client), client.onChange(mailbox.noteAccountChanged)];
+  const unlisten = [
+    making.signIn.listen(client),
+    client.onChange(mailAfterSignIn.noteAccountChanged),
+  ];
 
   const channel = factories.createChannel();
   const pins = factories.createPinStore({
@@ -59,7 +62,7 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
     now: clock.now,
     platform: options.platform,
   });
-  const parts = partsOf(core, vault, mailbox);
+  const parts = partsOf(core, vault, mailAfterSignIn);
   const launcher = wrapLauncherWithParts(channel.wrap(options.baseLauncher), parts);
   const processes = workspacePrograms(core, { ...making, front, launcher, parts });
   const counters = logFrontCounters(front, log, { clock });
@@ -83,10 +86,10 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
     parts,
     processes,
     backups,
-    mailbox,
+    mailAfterSignIn,
     release() {
       for (const remove of unlisten) safely(remove, undefined);
-      safely(mailbox.clear, undefined);
+      safely(mailAfterSignIn.clear, undefined);
     },
     logFinalCounters: counters.final,
   });
@@ -95,7 +98,7 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
 function partsOf(
   core: ApplicationCore,
   vault: InstallationVault,
-  mailbox: MailboxOffer,
+  mailAfterSignIn: MailAfterSignIn,
 ): readonly Part[] {
   const { options, folders, log } = core;
   const hooks = options.hooks ?? {};
@@ -114,7 +117,7 @@ function partsOf(
       windowShown: () => safely(() => hooks.windowShown?.() === true, false),
       pageSession: options.localSession,
       log: (line: string) => log(`part: ${line}`),
-      mailAfterSignIn: { take: mailbox.take },
+      mailAfterSignIn: { take: mailAfterSignIn.take },
     });
   try {
     return makeParts(options.partFactories, setup, place =>

@@ -1,5 +1,5 @@
 /** Offers to connect the mailbox with which the person just signed in for the first time. */
-export interface MailboxOffer {
+export interface MailAfterSignIn {
   noteSignIn(fact: unknown): void;
   noteAccountChanged(): void;
   /** The address to connect, once; null when nothing is offered. */
@@ -9,14 +9,14 @@ export interface MailboxOffer {
   clear(): void;
 }
 
-export interface MailboxOfferQuestions {
+export interface MailAfterSignInOptions {
   readonly providerOffered: (provider: 'microsoft' | 'google') => boolean;
   readonly currentAccountId: () => string | null;
   readonly canStart: () => boolean;
 }
 
 /** No build of this edition is registered with a mail provider, so there is nothing to offer. */
-export function noMailboxOffer(): MailboxOffer {
+export function noMailAfterSignIn(): MailAfterSignIn {
   return Object.freeze({
     noteSignIn: () => {},
     noteAccountChanged: () => {},
