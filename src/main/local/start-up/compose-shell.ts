@@ -13,7 +13,6 @@ import { LOCAL_BACKEND_CHILD } from '../programs/child-definitions.ts';
 import { childProcessLauncher } from '../programs/child-process-launcher.ts';
 import {
   applyLocalPageSessionRules,
-  applyShellWindowSessionRules,
   refuseEveryPermission,
   useNoProxy,
 } from '../session/session-rules.ts';
@@ -24,7 +23,6 @@ import type { RunSettings } from './run-settings.ts';
 import { shellPreferences } from './shell-preferences.ts';
 
 export const LOCAL_PAGE_PARTITION = 'kelvora-local';
-export const SHELL_WINDOW_PARTITION = 'kelvora-local-shell';
 
 export interface ShellPorts extends RunSettings {
   readonly desktop: Desktop;
@@ -41,9 +39,6 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
   const { application: app, sessions, presence } = desktop;
   const { development } = config;
   refuseEveryPermission(sessions.default);
-  const shellSession = sessions.fromPartition(SHELL_WINDOW_PARTITION);
-  const { windowsDirectory } = config.layout;
-  applyShellWindowSessionRules(shellSession, { windowsDirectory, development });
   const pageSession = sessions.fromPartition(LOCAL_PAGE_PARTITION);
   applyLocalPageSessionRules(pageSession, { development });
   if (!(await useNoProxy(pageSession))) {

@@ -13,6 +13,7 @@ import {
 } from '../access/local-sign-in-ways.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { DOCUMENT_KINDS } from '../documents/legal-documents.ts';
+import type { BackupFlows } from './backup-flows.ts';
 
 /** What the person may ask of the application in the shell's windows. */
 export type AskedApplication = Pick<
@@ -53,15 +54,9 @@ export type AskedApplication = Pick<
   | 'showProfileFolder'
 >;
 
-/** Backing up and restoring with their file dialogs; without them both are refused. */
-export interface BackupFlows {
-  backUp(): Promise<void>;
-  restore(): Promise<void>;
-}
-
 export interface WindowActionPorts {
   readonly application: AskedApplication;
-  readonly backups: BackupFlows | undefined;
+  readonly backups: BackupFlows;
   readonly view: () => LocalWindowView | null;
   readonly isKeyOnScreen: () => boolean;
   readonly reloadWorkspacePage: () => void;
@@ -180,8 +175,8 @@ function actsOf(ports: WindowActionPorts): Readonly<Record<WindowAction, Act>> {
     retry: bare(() =>
       view()?.screen === 'page-unavailable' ? ports.reloadWorkspacePage() : application.retry(),
     ),
-    backUp: bare(() => backups?.backUp() ?? false),
-    restore: bare(() => backups?.restore() ?? false),
+    backUp: bare(backups.backUp),
+    restore: bare(backups.restore),
     quit: bare(application.quit),
     chooseLanguage: one(isInterfaceLanguage, application.chooseLanguage),
     showProfileFolder: bare(application.showProfileFolder),
@@ -190,7 +185,6 @@ function actsOf(ports: WindowActionPorts): Readonly<Record<WindowAction, Act>> {
     confirmRecoveryKeyProof: secret(application.confirmRemovalKey),
     removeWorkspace: one(text(MAX_REMOVAL_WORD_CHARACTERS), application.removeWorkspace),
     startBackup: bare(() => {
-      if (!backups) return false;
       application.cancelRemoval();
       return backups.backUp();
     }),

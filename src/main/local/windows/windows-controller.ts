@@ -14,6 +14,7 @@ import type { LockCause } from '../access/lock-generation.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
+import { type BackupFlowPorts, backupFlows } from './backup-flows.ts';
 import {
   mainWindowShouldShow,
   openingWorkspaceView,
@@ -22,25 +23,20 @@ import {
 } from './local-window-view.ts';
 import { createMainWindow } from './main-window.ts';
 import { createShellWindow } from './shell-window.ts';
-import {
-  type AskedApplication,
-  type BackupFlows,
-  REFUSED,
-  windowActions,
-} from './window-actions.ts';
+import { type AskedApplication, REFUSED, windowActions } from './window-actions.ts';
 import { takePlaceOf } from './window-placement.ts';
 
 export interface WindowsControllerOptions {
   readonly application: AskedApplication &
+    BackupFlowPorts['application'] &
     Pick<
       LocalApplication,
-      'current' | 'onState' | 'pageGate' | 'lockBecauseThePageSignedOut' | 'windowChanged'
+      'onState' | 'pageGate' | 'lockBecauseThePageSignedOut' | 'windowChanged'
     >;
-  readonly desktop: Pick<Desktop, 'application' | 'windows' | 'sessions' | 'channels'>;
+  readonly desktop: Pick<Desktop, 'application' | 'windows' | 'sessions' | 'channels' | 'dialogs'>;
   readonly config: Pick<LocalConfiguration, 'layout' | 'development'>;
   /** The session of the workspace's own pages. */
   readonly pageSession: Session;
-  readonly backups?: BackupFlows;
   /** Started with the computer: no window comes up by itself. */
   readonly startHidden?: boolean;
   readonly clock?: Clock;
@@ -134,7 +130,7 @@ export function createWindowsController(options: WindowsControllerOptions) {
 
   const act = windowActions({
     application,
-    backups: options.backups,
+    backups: backupFlows({ application, desktop }),
     view: shell.currentView,
     isKeyOnScreen: shell.isKeyOnScreen,
     reloadWorkspacePage() {

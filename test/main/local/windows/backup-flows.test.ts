@@ -1,0 +1,70 @@
+import { expect, it } from 'vitest';
+import { backupFileName, backupFlows } from '../../../../src/main/local/windows/backup-flows.ts';
+import { applicationState } from '../../../support/application-state.ts';
+import { testDesktop } from '../../../support/desktop.ts';
+
+const FILE = '/chosen/backup.kelvora-backup';
+
+interface Choices {
+  readonly open?: boolean;
+  readonly restorable?: boolean;
+  readonly button?: number;
+  readonly path?: string | null;
+}
+
+async function rig({ open = true, restorable = true, button = 0, path = FILE }: Choices) {
+  const { desktop, host } = await testDesktop();
+  const done: unknown[][] = [];
+  const note =
+    (name: string) =>
+    async (...values: unknown[]) =>
+      void done.push([name, ...values]);
+  host.reply('dialog.save', () => path);
+  host.reply('dialog.open', () => path);
+  host.reply('dialog.message', () => ({ button, checked: false }));
+  const flows = backupFlows({
+    application: {
+      current: () => applicationState({ language: 'en' }),
+      workspaceOpen: () => open,
+      backUp: note('backUp'),
+      restore: note('restore'),
+      inspectBackup: async () => ({ restorable, code: restorable ? null : 'LOCAL_X' }),
+      showResult: note('showResult'),
+    },
+    desktop,
+    now: () => new Date(2026, 2, 3, 9, 5),
+  });
+  return { flows, done, host };
+}
+
+it.each<[string, Choices, unknown[][]]>([
+  ['to the chosen file', {}, [['backUp', FILE]]],
+  ['nothing without a file', { path: null }, []],
+  ['nothing while the workspace is locked', { open: false }, []],
+])('backs up %s', async (_, options, expected) => {
+  const { flows, done, host } = await rig(options);
+  await flows.backUp();
+  expect(done).toEqual(expected);
+  expect(host.asked('dialog.save')).toHaveLength(options.open === false ? 0 : 1);
+});
+
+it.each<[string, Choices, unknown[][]]>([
+  ['the chosen file once it is confirmed', {}, [['restore', FILE]]],
+  ['nothing when it is not confirmed', { button: 1 }, []],
+  [
+    'nothing from a file that does not fit, and says why',
+    { restorable: false },
+    [['showResult', 'restore', 'LOCAL_X']],
+  ],
+  ['nothing while the workspace is locked', { open: false }, []],
+])('restores %s', async (_, options, expected) => {
+  const { flows, done } = await rig(options);
+  await flows.restore();
+  expect(done).toEqual(expected);
+});
+
+it('names a backup by its local time', () => {
+  expect(backupFileName(new Date(2026, 2, 3, 9, 5))).toBe(
+    'Kelvora-backup-2026-03-03-0905.kelvora-backup',
+  );
+});
