@@ -4,7 +4,7 @@ import { type Cancellable, cancellable, emitter, type Heard, heard } from './eve
 import type { Host, HostLoss } from './host.ts';
 import { type InstanceLock, takeInstanceLock } from './instance-lock.ts';
 import { computerPlace, country, type PlaceName, preferredLanguages } from './places.ts';
-import { startAfterEnd } from './relaunch.ts';
+import { OWN_COMMAND, type ProgramCommand, startAfterEnd } from './relaunch.ts';
 import type { WindowKeeper } from './windows.ts';
 
 type OwnFolder = 'userData' | 'sessionData' | 'logs';
@@ -38,7 +38,8 @@ export interface Application extends Heard<ApplicationEvents> {
   readonly platform: NodeJS.Platform;
   readonly version: string;
   readonly packaged: boolean;
-  readonly executable: string;
+  /** Starts this very program, when its own arguments follow. */
+  readonly command: ProgramCommand;
   readonly resources: string;
   /** What the program was started with, without the executable and the entry. */
   readonly args: readonly string[];
@@ -201,7 +202,7 @@ export function createApplication({
       version: facts.version,
       packaged: facts.packaged,
       resources: facts.resources,
-      executable: process.execPath,
+      command: OWN_COMMAND,
       args,
       switches: Object.freeze({
         has: (asked: string) => engineSwitches.has(asked) || given.has(asked),

@@ -1,5 +1,15 @@
 import { spawn } from 'node:child_process';
 
+/** What starts this very program, before its own arguments. */
+export type ProgramCommand = readonly [executable: string, ...beforeArguments: string[]];
+
+const [, entry] = process.argv;
+export const OWN_COMMAND: ProgramCommand = Object.freeze([
+  process.execPath,
+  ...process.execArgv,
+  ...(entry === undefined ? [] : [entry]),
+]);
+
 /** Run by a process of its own: the new program must find the profile free. */
 const START_AFTER = `
   const [pid, program, ...args] = process.argv.slice(1);
@@ -13,8 +23,7 @@ const START_AFTER = `
 
 /** Starts this program again once this process has ended. */
 export function startAfterEnd(args: readonly string[]): void {
-  const entry = process.argv[1];
-  const command = [process.execPath, ...process.execArgv, ...(entry ? [entry] : []), ...args];
+  const command = [...OWN_COMMAND, ...args];
   spawn(process.execPath, ['-e', START_AFTER, String(process.pid), ...command], {
     detached: true,
     stdio: 'ignore',

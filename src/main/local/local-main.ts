@@ -2,8 +2,12 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { createDesktop } from '../../platform/desktop.ts';
 import { createWindowHost, windowHostCommand } from '../../platform/window-host.ts';
-import { errorName } from '../../shared/coded-error.ts';
 import { BUILD_VALUES } from './build/build-values.ts';
+import {
+  type LocalApplicationCode,
+  LocalApplicationError,
+} from './configuration/application-error.ts';
+import type { LocalConfiguration } from './configuration/configuration.ts';
 import { LOCAL_APPLICATION_IDENTITY } from './configuration/identity.ts';
 import { prepareLocalShellBeforeReady } from './front/prepare-local-shell.ts';
 import { createBoundedLog } from './log/bounded-log.ts';
@@ -14,10 +18,11 @@ import {
 } from './quit/local-ending-mark.ts';
 import { beginRemovalFinishingMode, readHandover } from './removal/finishing-mode.ts';
 import { REMOVAL_FINISH_SWITCH, REMOVAL_SCREEN_SWITCH } from './removal/local-workspace-removal.ts';
-import { composeShell } from './start-up/compose-shell.ts';
+import { composeShell, type ShellPorts } from './start-up/compose-shell.ts';
 import { endingPorts } from './start-up/ending-ports.ts';
-import { createQuitRoad } from './start-up/quit-road.ts';
-import { computerPlaces, settleRun } from './start-up/run-settings.ts';
+import { askAfterFailedStart } from './start-up/failed-start.ts';
+import { createQuitRoad, type QuitRoad } from './start-up/quit-road.ts';
+import { computerPlaces, type RunSettings, settleRun } from './start-up/run-settings.ts';
 
 const startedAtMs = Date.now();
 const resources = dirname(fileURLToPath(import.meta.url));
@@ -38,7 +43,10 @@ else await start();
 async function start(): Promise<void> {
   const { config, profile } = settleRun(app);
   const log = createBoundedLog({ folder: profile.logs });
-  process.on('unhandledRejection', error => log(`a step failed unseen: ${errorName(error)}`));
+  log(`start: ${runKind(config)}`);
+  process.on('unhandledRejection', () =>
+    log('an unexpected failure was caught (unhandled rejection)'),
+  );
 
   const ending = endingPorts(profile.userData);
   const waited = endingWaitLine(waitForClosingProcess(ending));
@@ -51,7 +59,20 @@ async function start(): Promise<void> {
     return;
   }
   clearEndingMark(ending);
+  const quitRoad = createQuitRoad(desktop, { folder: profile.userData, ending, log });
+  if (config instanceof LocalApplicationError) {
+    await endFailedStart(quitRoad, config.code);
+    return;
+  }
+  try {
+    await open({ config, profile, quitRoad, log });
+  } catch {
+    log('the start failed while Kelvora was being put together');
+    await endFailedStart(quitRoad, 'LOCAL_APP_START_FAILED');
+  }
+}
 
+async function open(run: RunSettings & Pick<ShellPorts, 'quitRoad' | 'log'>): Promise<void> {
   // The engine reads where the private host lies when it starts, so it waits for the front.
   let preparedError: unknown = null;
   const preparing = prepareLocalShellBeforeReady({ app }).catch(error => {
@@ -59,20 +80,34 @@ async function start(): Promise<void> {
     return null;
   });
   app.holdReady(preparing);
-  const quitRoad = createQuitRoad(desktop, { folder: profile.userData, ending, log });
   await app.whenReady();
+  const prepared = await preparing;
   const application = await composeShell({
+    ...run,
     desktop,
-    config,
-    profile,
-    prepared: await preparing,
+    prepared,
     preparedError,
     startedAtMs,
-    quitRoad,
-    log,
   });
   if (app.args.includes(REMOVAL_SCREEN_SWITCH)) application.askRemovalAtStart();
   await application.start();
+}
+
+async function endFailedStart(quitRoad: QuitRoad, code: LocalApplicationCode): Promise<void> {
+  let tryAgain = false;
+  try {
+    await app.whenReady();
+    tryAgain = await askAfterFailedStart(desktop, code);
+  } catch {
+    // Nothing can be shown on this computer: the log and the exit code tell of it.
+  }
+  if (tryAgain) app.relaunch();
+  await quitRoad.end(tryAgain ? 0 : 1);
+}
+
+function runKind(config: LocalConfiguration | LocalApplicationError): string {
+  if (config instanceof LocalApplicationError) return 'configuration refused';
+  return config.development ? 'development' : 'packaged';
 }
 
 async function finishRemoval(): Promise<void> {

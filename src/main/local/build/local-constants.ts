@@ -4,6 +4,10 @@ import { BUILD_VALUES } from './build-values.ts';
 export const LOCAL_HOST = BUILD_VALUES.localHost;
 export const LOCAL_ORIGIN = `https://${LOCAL_HOST}`;
 
+/** The sessions of the workspace's own pages and of the shell's cards; both are in memory only. */
+export const LOCAL_PAGE_PARTITION = 'kelvora-local';
+export const SHELL_WINDOW_PARTITION = 'kelvora-local-shell';
+
 /** Carries the per-run secret from the page session to the front. */
 export const LOCAL_SECRET_HEADER = 'x-kelvora-local-secret';
 /** Carries a local program's per-launch secret from the front to it. */

@@ -12,7 +12,10 @@ export interface StopResult {
 }
 
 export interface LifecycleBinding {
+  /** Null before any stop began. */
   stopping(): Promise<StopResult> | null;
+  /** Stops everything, or waits for the stop under way; nobody is asked and nothing is installed. */
+  endSession(): Promise<StopResult>;
 }
 
 export interface LifecycleOptions {
@@ -29,6 +32,8 @@ export interface LifecycleOptions {
   readonly log?: Log;
   /** Counts of the windows still there, for the log line of a quit that did not end. */
   readonly quitWitness?: () => string;
+  /** False after a removal: an update would write into what is being deleted. */
+  readonly mayUpdate?: () => boolean;
   /** May install a pending update once everything is stopped. */
   readonly beforeQuit?: (binding: LifecycleBinding, signal: AbortSignal) => Promise<unknown>;
   readonly clock?: Clock;
@@ -83,7 +88,8 @@ export function bindSupervisorToLifecycle(options: LifecycleOptions): LifecycleB
   async function quitInOrder() {
     sequence = 'running';
     const { reason } = await stopFor('quit');
-    if (options.beforeQuit && reason === 'quit' && !sessionEnded) await runHook(options.beforeQuit);
+    const mayUpdate = reason === 'quit' && !sessionEnded && (options.mayUpdate?.() ?? true);
+    if (options.beforeQuit && mayUpdate) await runHook(options.beforeQuit);
     sequence = 'done';
     armFinal();
     clock.after(0, app.quit);
@@ -111,14 +117,15 @@ export function bindSupervisorToLifecycle(options: LifecycleOptions): LifecycleB
     });
   }
 
-  function endSession() {
+  function endSession(): Promise<StopResult> {
     sessionEnded = true;
     hook?.abort();
-    void stopFor('shutdown');
+    return stopFor('shutdown');
   }
 
   const binding: LifecycleBinding = Object.freeze<LifecycleBinding>({
     stopping: () => stop,
+    endSession,
   });
 
   app.on('will-quit', event => {
@@ -137,7 +144,7 @@ export function bindSupervisorToLifecycle(options: LifecycleOptions): LifecycleB
     quitting = true;
     cancelFinal?.();
   });
-  options.presence.on('shutdown', endSession);
+  options.presence.on('shutdown', () => void endSession());
   options.process.on('exit', () => {
     if (!stopFinished) killRest();
   });

@@ -14,7 +14,10 @@ export const REMOVAL_UNDER_WAY_FORMAT = 'vimra-local-removal-under-way/1';
 /** Proves to the second stage that the first one started it; only its digest stands on the disk. */
 export function writeRemovalTicket(profile: string, pid: number, now: number): string {
   const ticket = randomBytes(32).toString('hex');
-  writeFlushed(join(profile, REMOVAL_TICKET_FILE), 'w', {
+  const path = join(profile, REMOVAL_TICKET_FILE);
+  // A link of that name would lead the writing out of the profile; a mark is replaced in place.
+  if (statOrNull(path)?.isFile() === false) dropRemovalTicket(profile);
+  writeFlushed(path, 'w', {
     format: REMOVAL_TICKET_FORMAT,
     sha256: digestOf(ticket),
     pid,

@@ -1,10 +1,12 @@
 import { pathToFileURL } from 'node:url';
 import type { Desktop } from '../../../platform/desktop.ts';
+import type { Session } from '../../../platform/sessions.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { lockSignalsFrom } from '../access/lock-signals.ts';
 import { accountStandIn } from '../account/account-stand-in.ts';
 import { networkStateFrom, powerEventsFrom } from '../account/computer-state.ts';
 import { createLocalApplication, type LocalApplication } from '../application/local-application.ts';
+import { LOCAL_PAGE_PARTITION, SHELL_WINDOW_PARTITION } from '../build/local-constants.ts';
 import { LocalApplicationError } from '../configuration/application-error.ts';
 import type { LocalFront } from '../front/local-front.ts';
 import { createProcessesLog } from '../log/processes-log.ts';
@@ -21,8 +23,6 @@ import type { QuitRoad } from './quit-road.ts';
 import { removalHooks } from './removal-hooks.ts';
 import type { RunSettings } from './run-settings.ts';
 import { shellPreferences } from './shell-preferences.ts';
-
-export const LOCAL_PAGE_PARTITION = 'kelvora-local';
 
 export interface ShellPorts extends RunSettings {
   readonly desktop: Desktop;
@@ -41,9 +41,8 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
   refuseEveryPermission(sessions.default);
   const pageSession = sessions.fromPartition(LOCAL_PAGE_PARTITION);
   applyLocalPageSessionRules(pageSession, { development });
-  if (!(await useNoProxy(pageSession))) {
-    log('the page session keeps the system proxy settings: LOCAL_NO_PROXY_NOT_SET');
-  }
+  await connectDirectly(sessions.fromPartition(SHELL_WINDOW_PARTITION), 'shell window', log);
+  await connectDirectly(pageSession, 'page', log);
 
   const syncLines = createSyncLineKeeper({ fromChild: LOCAL_BACKEND_CHILD, write: log });
   const application = createLocalApplication({
@@ -75,7 +74,7 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
       windowShown: () => windows.windowShown(),
       closePageWindows: () => windows.closePageWindows(),
       showProfileFolder: quitRoad.showProfileFolder,
-      removal: removalHooks(desktop, quitRoad.quit),
+      removal: removalHooks(desktop, quitRoad),
     },
     quit: quitRoad.quit,
     log: quitRoad.log,
@@ -90,4 +89,9 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
   const windows = createWindowsController({ application, desktop, config, pageSession, log });
   quitRoad.bind(application, windows);
   return application;
+}
+
+async function connectDirectly(session: Session, name: string, log: Log) {
+  if (await useNoProxy(session)) return;
+  log(`the ${name} session keeps the system proxy settings: LOCAL_NO_PROXY_NOT_SET`);
 }

@@ -9,27 +9,39 @@ import {
   reopenArguments,
   writeEndingMark,
 } from '../quit/local-ending-mark.ts';
-import { bindSupervisorToLifecycle } from '../quit/local-lifecycle.ts';
+import { bindSupervisorToLifecycle, type LifecycleBinding } from '../quit/local-lifecycle.ts';
 import { profileFolderRoad } from '../quit/local-profile-folder.ts';
 import { createQuitLatch } from '../quit/local-quit-latch.ts';
 import { createQuitTail } from '../quit/local-quit-tail.ts';
 import type { WindowsController } from '../windows/windows-controller.ts';
-
-type QuittingWindows = Pick<
-  WindowsController,
-  'bringToFront' | 'releaseForQuit' | 'holdAfterCancelledQuit'
->;
+import { windowCounts } from './window-counts.ts';
 
 export interface QuitRoad {
   /** Quits in order; a page with unsaved work may still refuse. */
   quit(): void;
   /** Shows the profile folder once everything has ended, and quits. */
   showProfileFolder(): void;
-  /** Binds the application, whose stop every quit waits for. */
+  /** Stops everything in order and ends the process; nobody is asked. */
+  end(exitCode: number): Promise<void>;
+  /** Binds what runs: every quit waits for its stop. */
   bind(application: LocalApplication, windows: QuittingWindows): void;
   /** Hears the application's own last line. */
   readonly log: Log;
 }
+
+type QuittingWindows = Pick<
+  WindowsController,
+  'bringToFront' | 'mainWindow' | 'releaseForQuit' | 'holdAfterCancelledQuit'
+>;
+
+interface Running {
+  readonly application: LocalApplication;
+  readonly windows: QuittingWindows;
+  readonly lifecycle: LifecycleBinding;
+}
+
+/** How a terminal, a script or the system ends a program. */
+const END_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const;
 
 /** From the wish to quit to the last log line; nothing else ends the program. */
 export function createQuitRoad(
@@ -39,8 +51,7 @@ export function createQuitRoad(
   const { application: app, windows, presence, outside } = desktop;
   const { ending, log } = options;
   const tail = createQuitTail();
-  let application: LocalApplication | null = null;
-  let shell: QuittingWindows | null = null;
+  let running: Running | null = null;
 
   const folderRoad = profileFolderRoad({
     folder: options.folder,
@@ -48,32 +59,43 @@ export function createQuitRoad(
     log,
   });
   const secondStarts = createSecondStartAnswer({
-    bringToFront: () => shell?.bringToFront(),
+    bringToFront: () => running?.windows.bringToFront(),
     reopenAfterEnd: () => app.relaunch({ args: reopenArguments(['', ...app.args]) }),
     log,
   });
   const latch = createQuitLatch({
     setTimer: (run, ms) => systemClock.after(ms, run),
     log,
-    nothingCanRefuse: () => (application?.pageGate().unlockedEpoch() ?? null) === null,
+    nothingCanRefuse: () => (running?.application.pageGate().unlockedEpoch() ?? null) === null,
     release() {
-      shell?.releaseForQuit();
       secondStarts.quitting();
-      if (!application?.removalUnderWay()) writeEndingMark(ending);
+      markEnding();
+      running?.windows.releaseForQuit();
     },
     holdAgain() {
-      shell?.holdAfterCancelledQuit();
       clearEndingMark(ending);
       secondStarts.calledOff();
       folderRoad.forget();
+      running?.windows.holdAfterCancelledQuit();
     },
     closeEveryWindow() {
       for (const window of windows.all()) window.destroy();
     },
     quit: app.quit,
-    stopAndEnd: () =>
-      void (application?.shutdown() ?? Promise.resolve()).finally(() => app.exit(0)),
+    stopAndEnd: () => void end(0),
   });
+
+  /** A removed workspace leaves no profile behind in which a mark could stand. */
+  function markEnding() {
+    if (!running?.application.removalUnderWay()) writeEndingMark(ending);
+  }
+
+  async function end(exitCode: number) {
+    secondStarts.closing();
+    markEnding();
+    await running?.lifecycle.endSession();
+    app.exit(exitCode);
+  }
 
   // The latch must hear a quit before anybody who may hold it.
   app.on('before-quit', event => {
@@ -88,6 +110,7 @@ export function createQuitRoad(
   app.on('second-start', secondStarts.secondStart);
   // Closing windows never ends the program: without this the platform would.
   app.on('all-windows-closed', () => {});
+  for (const signal of END_SIGNALS) process.on(signal, () => void end(0));
   process.on('exit', () => log(tail.line()));
 
   return Object.freeze<QuitRoad>({
@@ -96,27 +119,31 @@ export function createQuitRoad(
       folderRoad.ask();
       latch.requestQuit();
     },
-    bind(made, controller) {
-      application = made;
-      shell = controller;
-      bindSupervisorToLifecycle({
+    end,
+    bind(application, controller) {
+      const lifecycle = bindSupervisorToLifecycle({
         supervisor: {
           async stop() {
-            await made.removalSettled();
-            await made.shutdown();
-            const end = tail.step('the folder');
-            await folderRoad.afterStop();
-            end();
+            try {
+              await application.removalSettled();
+              await application.shutdown();
+            } finally {
+              const shown = tail.step('the folder');
+              await folderRoad.afterStop();
+              shown();
+            }
           },
-          killAllNow: made.killAllNow,
+          killAllNow: application.killAllNow,
         },
         app,
         presence,
         process,
         stopDeadlineMs: 30_000,
-        quitWitness: () => `windows=${windows.all().length}`,
+        quitWitness: () => windowCounts(windows.all(), controller.mainWindow()),
+        mayUpdate: () => !application.removalUnderWay(),
         log,
       });
+      running = { application, windows: controller, lifecycle };
     },
     log(line) {
       log(line);

@@ -1,4 +1,5 @@
 import type { Desktop } from '../../../platform/desktop.ts';
+import type { Log } from '../../../shared/guarded.ts';
 import type { RemovalHooks } from '../application/removal/removal-ports.ts';
 import { REMOVAL_FINISH_SWITCH } from '../removal/local-workspace-removal.ts';
 import { computerPlaces } from './run-settings.ts';
@@ -6,7 +7,7 @@ import { computerPlaces } from './run-settings.ts';
 /** What removing the workspace needs of the computer. */
 export function removalHooks(
   { application: app, programs }: Pick<Desktop, 'application' | 'programs'>,
-  quit: () => void,
+  { quit, log }: { readonly quit: () => void; readonly log: Log },
 ): RemovalHooks {
   return Object.freeze({
     places: computerPlaces(app),
@@ -14,7 +15,10 @@ export function removalHooks(
     startFinishingMode(handover: string) {
       // A run from the sources has no program of its own that could finish the removal.
       if (!app.packaged) return false;
-      programs.startDetached(app.executable, [REMOVAL_FINISH_SWITCH], handover).catch(() => {});
+      const [executable, ...beforeArguments] = app.command;
+      programs
+        .startDetached(executable, [...beforeArguments, REMOVAL_FINISH_SWITCH], handover)
+        .catch(() => log('the removal: stage 2 did not start'));
       return true;
     },
     async runSecurity(args: readonly string[]) {

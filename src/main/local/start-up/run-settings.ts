@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import type { Application } from '../../../platform/application.ts';
 import { LOOPBACK_HTTP_BUILT_IN } from '../account/account-build.ts';
 import { BUILD_VALUES } from '../build/build-values.ts';
+import { LocalApplicationError } from '../configuration/application-error.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import { readDevelopmentConfig } from '../configuration/development-config.ts';
 import { type LocalProfile, localApplicationProfile } from '../configuration/folders.ts';
@@ -14,26 +15,44 @@ export interface RunSettings {
   readonly profile: LocalProfile;
 }
 
-/** Settles what this run works with and tells the platform its names and folders. */
-export function settleRun(app: Application): RunSettings {
-  const config =
-    readDevelopmentConfig({
-      argv: app.args,
-      developmentBuild: LOOPBACK_HTTP_BUILT_IN,
-      packaged: app.packaged,
-      readFile: path => readFileSync(path, 'utf8'),
-    }) ??
-    packagedConfig({
-      resourcesPath: app.resources,
-      accountServiceOrigin: BUILD_VALUES.accountServiceOrigin,
-    });
-  const profile = config.profile ?? localApplicationProfile(computerPlaces(app));
+/**
+ * Settles what this run works with and tells the platform its names and folders. A refused
+ * configuration is answered too: the person must still be told, and the log needs its folder.
+ */
+export function settleRun(app: Application): {
+  readonly config: LocalConfiguration | LocalApplicationError;
+  readonly profile: LocalProfile;
+} {
+  const config = configurationOf(app);
+  const usable = config instanceof LocalApplicationError ? null : config;
+  const profile = usable?.profile ?? localApplicationProfile(computerPlaces(app));
   const { internalName } = LOCAL_APPLICATION_IDENTITY;
-  app.setName(config.development ? `${internalName} Dev` : internalName);
+  app.setName(usable?.development ? `${internalName} Dev` : internalName);
   app.setFolder('userData', profile.userData);
   app.setFolder('sessionData', profile.userData);
   app.setFolder('logs', profile.logs);
   return Object.freeze({ config, profile });
+}
+
+function configurationOf(app: Application): LocalConfiguration | LocalApplicationError {
+  try {
+    return (
+      readDevelopmentConfig({
+        argv: app.args,
+        developmentBuild: LOOPBACK_HTTP_BUILT_IN,
+        packaged: app.packaged,
+        readFile: path => readFileSync(path, 'utf8'),
+      }) ??
+      packagedConfig({
+        resourcesPath: app.resources,
+        accountServiceOrigin: BUILD_VALUES.accountServiceOrigin,
+      })
+    );
+  } catch (error) {
+    return error instanceof LocalApplicationError
+      ? error
+      : new LocalApplicationError('LOCAL_APP_CONFIG_INVALID');
+  }
 }
 
 export function computerPlaces(app: Pick<Application, 'platform' | 'folder'>): ComputerPlaces {

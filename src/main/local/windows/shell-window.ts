@@ -7,6 +7,7 @@ import {
   type LocalWindowView,
   WINDOW_VIEW_CHANNEL,
 } from '../../../shared/local-window-contract.ts';
+import { SHELL_WINDOW_PARTITION } from '../build/local-constants.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import { applyShellWindowSessionRules } from '../session/session-rules.ts';
 import { UI } from '../texts/window-texts.ts';
@@ -19,7 +20,6 @@ export const WINDOW_SIZE = Object.freeze({
   minHeight: 400,
 });
 export const PRE_PAINT_COLOUR = '#F5F2EC';
-const SHELL_SESSION = 'kelvora-local-shell';
 
 export interface ShellWindowPorts {
   readonly desktop: Pick<Desktop, 'application' | 'windows' | 'sessions'>;
@@ -35,7 +35,7 @@ export function createShellWindow({ desktop, config, onCloseAsked }: ShellWindow
   const { windowsDirectory, windowBridgeScript } = config.layout;
   const file = join(windowsDirectory, 'local-window.html');
   const address = pathToFileURL(file).href;
-  const session = desktop.sessions.fromPartition(SHELL_SESSION);
+  const session = desktop.sessions.fromPartition(SHELL_WINDOW_PARTITION);
   applyShellWindowSessionRules(session, { windowsDirectory, development: config.development });
   const gate = createKeyGate(desktop.application.platform);
   let window: Window | null = null;

@@ -181,6 +181,8 @@ export function createWindowsController(options: WindowsControllerOptions) {
       const window = main.live();
       return window?.isVisible() === true && !window.isMinimized();
     },
+    /** The window of the open workspace, while there is one. */
+    mainWindow: main.live,
     /** Before a backup, a restore or a removal. */
     closePageWindows: async () => main.close(),
     /** A quit began: the windows may close. */

@@ -46,8 +46,8 @@ export function removalRun(ports: RemovalPorts, hooks: RemovalHooks) {
 
   async function removeInstallation() {
     await removeThisComputer();
-    await stopEverything();
     try {
+      await stopEverything();
       work.installationScope(profile, hooks.places);
       log('the installation, never opened, was removed');
     } catch (error) {
