@@ -59,7 +59,7 @@ async function start(): Promise<void> {
     return;
   }
   clearEndingMark(ending);
-  const quitRoad = createQuitRoad(desktop, { folder: profile.userData, ending, log });
+  const quitRoad = createQuitRoad(desktop, { folder: profile.userData, ending, process, log });
   if (config instanceof LocalApplicationError) {
     await endFailedStart(quitRoad, config.code);
     return;

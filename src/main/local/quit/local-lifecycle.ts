@@ -92,7 +92,8 @@ export function bindSupervisorToLifecycle(options: LifecycleOptions): LifecycleB
     if (options.beforeQuit && mayUpdate) await runHook(options.beforeQuit);
     sequence = 'done';
     armFinal();
-    clock.after(0, app.quit);
+    // At once: with all stopped nothing else may keep the process for a timer.
+    app.quit();
   }
 
   async function runHook(run: NonNullable<LifecycleOptions['beforeQuit']>) {

@@ -24,32 +24,45 @@ export interface QuitRoad {
   /** Stops everything in order and ends the process; nobody is asked. */
   end(exitCode: number): Promise<void>;
   /** Binds what runs: every quit waits for its stop. */
-  bind(application: LocalApplication, windows: QuittingWindows): void;
+  bind(application: StoppedApplication, windows: QuittingWindows): void;
   /** Hears the application's own last line. */
   readonly log: Log;
 }
 
+type StoppedApplication = Pick<
+  LocalApplication,
+  'pageGate' | 'removalSettled' | 'removalUnderWay' | 'shutdown' | 'killAllNow'
+>;
 type QuittingWindows = Pick<
   WindowsController,
   'bringToFront' | 'mainWindow' | 'releaseForQuit' | 'holdAfterCancelledQuit'
 >;
 
+export interface QuitRoadOptions {
+  /** The profile folder. */
+  readonly folder: string;
+  readonly ending: EndingPorts;
+  readonly process: { on(event: 'exit' | EndSignal, listener: () => void): unknown };
+  readonly log: Log;
+}
+
 interface Running {
-  readonly application: LocalApplication;
+  readonly application: StoppedApplication;
   readonly windows: QuittingWindows;
   readonly lifecycle: LifecycleBinding;
 }
 
 /** How a terminal, a script or the system ends a program. */
 const END_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const;
+type EndSignal = (typeof END_SIGNALS)[number];
 
 /** From the wish to quit to the last log line; nothing else ends the program. */
 export function createQuitRoad(
   desktop: Pick<Desktop, 'application' | 'windows' | 'presence' | 'outside'>,
-  options: { readonly folder: string; readonly ending: EndingPorts; readonly log: Log },
+  options: QuitRoadOptions,
 ): QuitRoad {
   const { application: app, windows, presence, outside } = desktop;
-  const { ending, log } = options;
+  const { ending, process, log } = options;
   const tail = createQuitTail();
   let running: Running | null = null;
 

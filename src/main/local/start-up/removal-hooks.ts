@@ -1,4 +1,5 @@
-import type { Desktop } from '../../../platform/desktop.ts';
+import type { Application } from '../../../platform/application.ts';
+import type { Programs } from '../../../platform/programs.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import type { RemovalHooks } from '../application/removal/removal-ports.ts';
 import { REMOVAL_FINISH_SWITCH } from '../removal/local-workspace-removal.ts';
@@ -6,9 +7,16 @@ import { computerPlaces } from './run-settings.ts';
 
 /** What removing the workspace needs of the computer. */
 export function removalHooks(
-  { application: app, programs }: Pick<Desktop, 'application' | 'programs'>,
+  computer: {
+    readonly application: Pick<
+      Application,
+      'platform' | 'packaged' | 'command' | 'name' | 'folder'
+    >;
+    readonly programs: Pick<Programs, 'startDetached' | 'run'>;
+  },
   { quit, log }: { readonly quit: () => void; readonly log: Log },
 ): RemovalHooks {
+  const { application: app, programs } = computer;
   return Object.freeze({
     places: computerPlaces(app),
     appName: app.name(),

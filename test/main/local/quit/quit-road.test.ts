@@ -171,6 +171,16 @@ describe('the lifecycle', () => {
     expect(run.app.quit).toHaveBeenCalledTimes(1);
   });
 
+  it('installs no update into a removed workspace', async () => {
+    const beforeQuit = vi.fn(async () => {});
+    const run = make({ beforeQuit, mayUpdate: () => false });
+    run.asksToQuit();
+    run.finish();
+    await run.clock.advance(0);
+    expect(beforeQuit).not.toHaveBeenCalled();
+    expect(run.app.quit).toHaveBeenCalledTimes(1);
+  });
+
   it('aborts an update that outlasts its time or the session', async () => {
     let signal: AbortSignal | undefined;
     const run = make({

@@ -169,6 +169,12 @@ describe('removing the workspace', () => {
     expect(readdirSync(profile).sort()).toEqual(['local', 'local-shell.json', 'logs']);
   });
 
+  it('writes its ticket through no link', () => {
+    symlinkSync(join(outside, 'precious'), join(profile, REMOVAL_TICKET_FILE));
+    writeRemovalTicket(profile, PID, NOW);
+    expect(readFileSync(join(profile, REMOVAL_TICKET_FILE), 'utf8')).toContain(String(PID));
+  });
+
   it('deletes only what lies strictly inside', () => {
     expect(() => removeTreeNoFollow(profile, profile)).toThrow('LOCAL_REMOVAL_REFUSED');
     expect(() => removeTreeNoFollow(outside, profile)).toThrow('LOCAL_REMOVAL_REFUSED');
