@@ -8,6 +8,11 @@ export interface SealedFormat<Purpose extends string> {
   readonly purposes: readonly Purpose[];
   /** A longer file is damaged without further reading. */
   readonly maxBytes?: number;
+  /**
+   * Binds the files to this installation key as well: the installation's id is no secret, and a
+   * key of somebody else's could be brought in under it. Files without a key's id are read as ever.
+   */
+  readonly keyId?: string | undefined;
 }
 
 /** The file's one line; its digest tells damage before the key store is asked for anything. */
@@ -63,6 +68,7 @@ export function sealedEnvelopes<const Purpose extends string>({
   format,
   purposes,
   maxBytes = Number.POSITIVE_INFINITY,
+  keyId,
 }: SealedFormat<Purpose>): SealedEnvelopes<Purpose> {
   const members = {
     format: oneOf([format]),
@@ -87,7 +93,8 @@ export function sealedEnvelopes<const Purpose extends string>({
     buildEnvelope(keyStore, purpose, installationId, value, now, markers = []) {
       const content = value.toString('base64');
       const check = digestOf(purpose, installationId, content);
-      const inner = JSON.stringify({ v: 1, purpose, installationId, value: content, check });
+      const place = { v: 1, purpose, installationId };
+      const inner = JSON.stringify({ ...place, value: content, check, keyId });
       const spellings = [value, value.toString('hex'), content, value.toString('base64url')];
       const envelope = {
         format,
@@ -111,7 +118,7 @@ export function sealedEnvelopes<const Purpose extends string>({
       }
       const opened = open(keyStore, envelope.sealed);
       if (opened === null) return failed('unopenable');
-      const value = readInner(opened, envelope);
+      const value = readInner(opened, envelope, keyId);
       return value === null ? failed('damaged') : { ok: true, value, envelope };
     },
   } satisfies SealedEnvelopes<Purpose>);
@@ -142,11 +149,13 @@ function open(keyStore: KeyStore, sealed: string): string | null {
 function readInner(
   opened: string,
   { purpose, installationId }: SealedEnvelope<string>,
+  keyId: string | undefined,
 ): Buffer | null {
-  const inner = readMembers(parseJson(opened), INNER);
+  const inner = readMembers(parseJson(opened), INNER, { keyId: someText });
   const matches =
     inner !== null &&
     inner.purpose === purpose &&
+    (keyId === undefined || inner.keyId === undefined || sameSecret(inner.keyId, keyId)) &&
     sameSecret(inner.installationId, installationId) &&
     sameSecret(inner.check, digestOf(inner.purpose, inner.installationId, inner.value));
   return matches ? Buffer.from(inner.value, 'base64') : null;

@@ -15,6 +15,8 @@ export interface SealedFolderOptions<Purpose extends string> {
   readonly files: Readonly<Record<Purpose, string>>;
   readonly keyStore: KeyStore;
   readonly installationId: string;
+  /** The installation key's id, to which the files are bound besides. */
+  readonly keyId?: string | undefined;
   readonly now: () => number;
   readonly platform?: NodeJS.Platform | undefined;
 }
@@ -33,11 +35,12 @@ export function sealedFolder<Purpose extends string>({
   files,
   keyStore,
   installationId,
+  keyId,
   now,
   platform,
 }: SealedFolderOptions<Purpose>): SealedFolder<Purpose> {
   const purposes = Object.keys(files) as Purpose[];
-  const envelopes = sealedEnvelopes({ format, purposes, maxBytes: MAX_FILE_BYTES });
+  const envelopes = sealedEnvelopes({ format, purposes, maxBytes: MAX_FILE_BYTES, keyId });
   let preparation: Promise<void> | null = null;
 
   function prepare(): Promise<void> {

@@ -240,3 +240,14 @@ describe('the account standing', () => {
     expect(await store().accountStanding()).toBeNull();
   });
 });
+
+it('opens nothing under another key of the same installation', async () => {
+  const { store } = await unlockFolder();
+  await store({ keyId: 'forged' }).setPin('481516');
+  expect(await store({ keyId: 'own' }).state()).toBe('unreadable');
+  expect(await store({ keyId: 'own' }).verify('481516')).toMatchObject({
+    code: 'LOCAL_PIN_UNREADABLE',
+  });
+  await store().setPin('481516');
+  expect(await store({ keyId: 'own' }).verify('481516')).toEqual({ ok: true });
+});

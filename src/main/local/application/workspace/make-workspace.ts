@@ -59,6 +59,7 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
     directory: core.folders.unlock,
     keyStore: options.keyStore,
     installationId: vault.installationId,
+    keyId: vault.keyId,
     now: clock.now,
     platform: options.platform,
   });

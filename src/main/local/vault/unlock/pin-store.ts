@@ -55,6 +55,8 @@ export interface PinStoreOptions {
   readonly directory: string;
   readonly keyStore: KeyStore;
   readonly installationId: string;
+  /** A PIN set under another key of the same installation opens nothing. */
+  readonly keyId?: string;
   readonly now?: () => number;
   readonly derive?: Derive;
   readonly platform?: NodeJS.Platform | undefined;
@@ -64,6 +66,7 @@ export function localPinStore({
   directory,
   keyStore,
   installationId,
+  keyId,
   now = Date.now,
   derive = scryptDerive,
   platform,
@@ -74,6 +77,7 @@ export function localPinStore({
     files: UNLOCK_FILES,
     keyStore,
     installationId,
+    keyId,
     now,
     platform,
   });
