@@ -68,7 +68,12 @@ export function createWindowHost({ command, clock = systemClock }: WindowHostOpt
 
   function open() {
     if (child !== null || isOver) return;
-    child = spawn(program, args, { stdio: ['pipe', 'pipe', 'inherit'], windowsHide: true });
+    child = spawn(program, args, {
+      stdio: ['pipe', 'pipe', 'inherit'],
+      windowsHide: true,
+      // A Ctrl+C in the terminal is for this process, whose windows stay until it takes them away.
+      detached: process.platform !== 'win32',
+    });
     child.on('error', () => lose('ended'));
     child.on('exit', () => lose('ended'));
     // Its end is told by `exit`; what was being written is of no use to anybody.
