@@ -25,7 +25,8 @@ import { createQuitRoad, type QuitRoad } from './start-up/quit-road.ts';
 import { computerPlaces, type RunSettings, settleRun } from './start-up/run-settings.ts';
 
 const startedAtMs = Date.now();
-const resources = dirname(fileURLToPath(import.meta.url));
+const programFile = fileURLToPath(import.meta.url);
+const resources = dirname(programFile);
 const desktop = createDesktop({
   host: createWindowHost({ command: windowHostCommand(join(resources, 'window-host')) }),
   facts: {
@@ -88,6 +89,7 @@ async function open(run: RunSettings & Pick<ShellPorts, 'quitRoad' | 'log'>): Pr
     prepared,
     preparedError,
     startedAtMs,
+    programFile,
   });
   if (app.args.includes(REMOVAL_SCREEN_SWITCH)) application.askRemovalAtStart();
   await application.start();

@@ -7,10 +7,13 @@ import { accountStandIn } from '../account/account-stand-in.ts';
 import { networkStateFrom, powerEventsFrom } from '../account/computer-state.ts';
 import { createLocalApplication, type LocalApplication } from '../application/local-application.ts';
 import { LOCAL_PAGE_PARTITION, SHELL_WINDOW_PARTITION } from '../build/local-constants.ts';
+import { thisBuild } from '../build/this-build.ts';
 import { LocalApplicationError } from '../configuration/application-error.ts';
+import { localDataFolders } from '../configuration/folders.ts';
 import type { LocalFront } from '../front/local-front.ts';
 import { createProcessesLog } from '../log/processes-log.ts';
 import { createSyncLineKeeper } from '../log/sync-line-keeper.ts';
+import { openLocalShellSettings } from '../preferences/local-shell-settings.ts';
 import { LOCAL_BACKEND_CHILD } from '../programs/child-definitions.ts';
 import { childProcessLauncher } from '../programs/child-process-launcher.ts';
 import {
@@ -18,17 +21,19 @@ import {
   refuseEveryPermission,
   useNoProxy,
 } from '../session/session-rules.ts';
+import { shellLanguageFrom } from '../texts/shell-language.ts';
 import { createWindowsController } from '../windows/windows-controller.ts';
 import type { QuitRoad } from './quit-road.ts';
 import { removalHooks } from './removal-hooks.ts';
 import type { RunSettings } from './run-settings.ts';
-import { shellPreferences } from './shell-preferences.ts';
 
 export interface ShellPorts extends RunSettings {
   readonly desktop: Desktop;
   readonly prepared: { readonly front: LocalFront } | null;
   readonly preparedError: unknown;
   readonly startedAtMs: number;
+  /** The main program's own file, which names this build. */
+  readonly programFile: string;
   readonly quitRoad: QuitRoad;
   readonly log: Log;
 }
@@ -44,14 +49,24 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
   await connectDirectly(sessions.fromPartition(SHELL_WINDOW_PARTITION), 'shell window', log);
   await connectDirectly(pageSession, 'page', log);
 
+  const settings = await openLocalShellSettings({
+    file: localDataFolders(profile.userData, app.platform).shellPreferences,
+    fallbackLanguage: shellLanguageFrom(app.languages()),
+    log,
+  });
+  const build = thisBuild(ports.programFile);
   const syncLines = createSyncLineKeeper({ fromChild: LOCAL_BACKEND_CHILD, write: log });
   const application = createLocalApplication({
     config,
-    settings: shellPreferences(),
+    settings,
     profile,
     prepared: ports.prepared,
     preparedError: ports.preparedError,
-    startInfo: { startedAtMs: ports.startedAtMs },
+    startInfo: {
+      startedAtMs: ports.startedAtMs,
+      firstStartAfterInstall: settings.startedBuild() !== build,
+      onSettled: () => void settings.recordStartedBuild(build),
+    },
     platform: app.platform,
     appVersion: app.version,
     preferredLanguages: app.languages(),
@@ -70,6 +85,7 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
     channels: desktop.channels,
     partFactories: [],
     hooks: {
+      idleLockMinutes: settings.idleLockMinutes,
       idleSeconds: presence.idleSeconds,
       windowShown: () => windows.windowShown(),
       closePageWindows: () => windows.closePageWindows(),

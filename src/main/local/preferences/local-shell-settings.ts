@@ -1,0 +1,150 @@
+import { readFile } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
+import type { Log } from '../../../shared/guarded.ts';
+import { type InterfaceLanguage, isInterfaceLanguage } from '../../../shared/interface-language.ts';
+import { serialQueue } from '../../../shared/queues.ts';
+import {
+  type Guard,
+  isBoolean,
+  isRecord,
+  nullable,
+  oneOf,
+  parseJson,
+  readMembers,
+  text,
+} from '../../../shared/strict-read.ts';
+import { removeStaleTemporaryFiles, writeFileAtomic } from '../vault/atomic-file.ts';
+
+/** After how many idle minutes the workspace may lock; besides them it may never do so. */
+export const IDLE_LOCK_MINUTES_CHOICES = Object.freeze([15, 30, 60] as const);
+export type IdleLockMinutes = (typeof IDLE_LOCK_MINUTES_CHOICES)[number];
+
+export interface KeptZoom {
+  readonly factor: number;
+  readonly magnification: number;
+}
+
+/** What the file holds, in this order; a member at its default does not stand there. */
+interface Values {
+  readonly language: InterfaceLanguage | undefined;
+  readonly workspaceLanguage: InterfaceLanguage | undefined;
+  readonly zoom: KeptZoom | undefined;
+  readonly idleLockMinutes: IdleLockMinutes | undefined;
+  readonly closeNoticeSaid: true | undefined;
+  readonly startedBuild: string | undefined;
+  readonly openAtLogin: true | undefined;
+}
+
+const MIN_SCALE = 0.25;
+const MAX_SCALE = 1.5;
+const ZOOM = { factor: numberIn(MIN_SCALE, MAX_SCALE), magnification: numberIn(1, 5) };
+const isIdleLockMinutes = oneOf(IDLE_LOCK_MINUTES_CHOICES);
+const isBuildName = text(96, { pattern: /^[A-Za-z0-9][A-Za-z0-9.+_-]*$/ });
+const isYes = oneOf([true]);
+
+export type LocalShellSettings = Awaited<ReturnType<typeof openLocalShellSettings>>;
+
+/**
+ * The person's few choices about the shell itself. Nothing here ever fails towards its caller: what
+ * the disk refuses still holds for this run.
+ */
+export async function openLocalShellSettings(options: {
+  readonly file: string;
+  /** The answer of `pageLanguage` before anybody chose one. */
+  readonly fallbackLanguage: InterfaceLanguage;
+  readonly log?: Log;
+  readonly writeFile?: (file: string, text: string) => Promise<void>;
+}) {
+  const { file, fallbackLanguage, log = () => {}, writeFile = writeFileAtomic } = options;
+  const tell = (line: string) => log(`local-shell-settings: ${line}`);
+  await removeStaleTemporaryFiles(dirname(file), [basename(file)]).catch(() =>
+    tell('LOCAL_SHELL_SETTINGS_LEFTOVERS_KEPT'),
+  );
+  let values = readValues(await readFile(file, 'utf8').catch(() => ''));
+  const writes = serialQueue();
+
+  /** The new value holds at once; each write takes the values of its own moment. */
+  function keep(change: Partial<Values>): Promise<void> {
+    values = { ...values, ...change };
+    return writes.run(async () => {
+      try {
+        await writeFile(file, `${JSON.stringify(values)}\n`);
+      } catch {
+        tell('LOCAL_SHELL_SETTINGS_NOT_WRITTEN');
+      }
+    });
+  }
+
+  const refuse = (name: string) => tell(`LOCAL_SHELL_SETTING_REFUSED (${name})`);
+
+  /** Takes what passes the guard and logs anything else by its name alone. */
+  const recorder =
+    <T>(name: string, guard: Guard<T>, record: (value: T) => Promise<void> | undefined) =>
+    async (value: unknown): Promise<void> => {
+      if (guard(value)) await record(value);
+      else refuse(name);
+    };
+
+  return Object.freeze({
+    shellLanguage: () => values.language ?? null,
+    workspaceLanguage: () => values.workspaceLanguage ?? null,
+    pageLanguage: () => values.workspaceLanguage ?? values.language ?? fallbackLanguage,
+    keptZoom: () => values.zoom ?? null,
+    idleLockMinutes: () => values.idleLockMinutes ?? null,
+    closeNoticeSaid: () => values.closeNoticeSaid === true,
+    startedBuild: () => values.startedBuild ?? null,
+    openAtLogin: () => values.openAtLogin === true,
+
+    recordShellLanguage: recorder('language', isInterfaceLanguage, language => keep({ language })),
+    recordWorkspaceLanguage: recorder('workspace language', isInterfaceLanguage, language =>
+      keep({ workspaceLanguage: language, language }),
+    ),
+    async recordZoom(wanted: unknown, magnification: unknown): Promise<void> {
+      if (!isFiniteNumber(wanted)) refuse('zoom factor');
+      else if (!ZOOM.magnification(magnification)) refuse('magnification');
+      else {
+        const factor = Math.min(MAX_SCALE, Math.max(MIN_SCALE, wanted));
+        await keep({ zoom: { factor, magnification } });
+      }
+    },
+    recordIdleLockMinutes: recorder('idle lock', nullable(isIdleLockMinutes), minutes =>
+      keep({ idleLockMinutes: minutes ?? undefined }),
+    ),
+    async recordCloseNoticeSaid(): Promise<void> {
+      if (!values.closeNoticeSaid) await keep({ closeNoticeSaid: true });
+    },
+    recordStartedBuild: recorder('started build', isBuildName, startedBuild =>
+      startedBuild === values.startedBuild ? undefined : keep({ startedBuild }),
+    ),
+    recordOpenAtLogin: recorder('open at login', isBoolean, on =>
+      on === (values.openAtLogin === true) ? undefined : keep({ openAtLogin: on || undefined }),
+    ),
+  });
+}
+
+/** Each member is judged alone, so that one damaged value costs no other. */
+function readValues(json: string): Values {
+  const parsed = parseJson(json);
+  const given = isRecord(parsed) ? parsed : {};
+  const read = <T>(name: keyof Values, guard: Guard<T>) => {
+    const value = given[name];
+    return guard(value) ? value : undefined;
+  };
+  return {
+    language: read('language', isInterfaceLanguage),
+    workspaceLanguage: read('workspaceLanguage', isInterfaceLanguage),
+    zoom: readMembers(given.zoom, ZOOM) ?? undefined,
+    idleLockMinutes: read('idleLockMinutes', isIdleLockMinutes),
+    closeNoticeSaid: read('closeNoticeSaid', isYes),
+    startedBuild: read('startedBuild', isBuildName),
+    openAtLogin: read('openAtLogin', isYes),
+  };
+}
+
+function isFiniteNumber(value: unknown): value is number {
+  return Number.isFinite(value);
+}
+
+function numberIn(least: number, most: number): Guard<number> {
+  return (value): value is number => isFiniteNumber(value) && value >= least && value <= most;
+}
