@@ -1,9 +1,10 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { LOCAL_ORIGIN } from '../build/local-constants.ts';
 import { answerWith, BAD_GATEWAY } from './front-answers.ts';
 import { clientResponseHeaders, upstreamRequestHeaders } from './front-headers.ts';
 import type { FrontProgram } from './front-programs.ts';
 import type { ProgramAnswer, ProgramConnection, ProgramRequest } from './program-connection.ts';
-import { single } from './raw-headers.ts';
+import { type RawHeaders, single } from './raw-headers.ts';
 
 /** Passes an admitted request on to its program, and the answer back, as both arrive. */
 export function forwardRequest(
@@ -14,6 +15,7 @@ export function forwardRequest(
 ): void {
   const passed = programRequest(request, hopValue);
   let program: ProgramConnection | null = null;
+  let isOver = false;
   const answer: ProgramAnswer = {
     sending(connection) {
       program = connection;
@@ -25,14 +27,21 @@ export function forwardRequest(
     },
     drained: () => request.resume(),
     head({ status, reason, headers }) {
+      if (leadsElsewhere(status, headers)) {
+        isOver = true;
+        answerWith(response, BAD_GATEWAY);
+        return;
+      }
       response.sendDate = false;
       response.writeHead(status, reason, clientResponseHeaders(headers, { upgrade: false }));
     },
     data(bytes) {
+      if (isOver) return;
       if (!response.write(bytes)) program?.pause();
     },
     end() {
       program = null;
+      if (isOver) return;
       response.end();
       // What the program did not wait for still has to come in, before the page's next request.
       if (passed.body !== 'none') request.resume();
@@ -64,4 +73,12 @@ function programRequest(
   if (single(headers, 'content-length')) return { method, target, headers, body: 'sized' };
   headers.push('Transfer-Encoding', 'chunked');
   return { method, target, headers, body: 'chunked' };
+}
+
+/** The browser engine would send the request secret along to wherever a redirect leads. */
+function leadsElsewhere(status: number, headers: RawHeaders): boolean {
+  const location = single(headers, 'location');
+  if (status < 300 || status > 399 || location === undefined) return false;
+  if (location === null || !URL.canParse(location, LOCAL_ORIGIN)) return true;
+  return new URL(location, LOCAL_ORIGIN).origin !== LOCAL_ORIGIN;
 }

@@ -164,3 +164,15 @@ test('an unreadable end of a request is never answered into the midst of an answ
   socket.write('no size\r\n');
   expect(await text).not.toContain('Bad Request');
 });
+
+test.each([
+  ['/desktop', '302 Found'],
+  ['https://elsewhere.example/', '502 Bad Gateway'],
+  ['//elsewhere.example/', '502 Bad Gateway'],
+  ['http://[', '502 Bad Gateway'],
+])('a program that redirects a page to %s answers it with %s', async (location, status) => {
+  const { exchange } = await frontRig({
+    answer: (_, response) => void response.writeHead(302, { location }).end('moved'),
+  });
+  expect(await exchange(requestHead())).toContain(status);
+});
