@@ -1,14 +1,7 @@
+import type { KeyStore } from '../../../platform/key-store.ts';
 import { LocalShellError } from './shell-error.ts';
 
-/** The operating system's own key store: what it seals opens for this user on this computer only. */
-export interface KeyStore {
-  /** Names the store in every file that it sealed. */
-  readonly kind: string;
-  status(): 'available' | 'weak' | 'unavailable';
-  /** Throws when it cannot; so does `open`. */
-  seal(text: string): Uint8Array;
-  open(bytes: Uint8Array): string;
-}
+export type { KeyStore };
 
 export function requireProtectedKeyStore(keyStore: KeyStore): void {
   const status = keyStore.status();
