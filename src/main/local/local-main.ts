@@ -45,31 +45,34 @@ async function start(): Promise<void> {
   const { config, profile } = settleRun(app);
   const log = createBoundedLog({ folder: profile.logs });
   log(`start: ${runKind(config)}`);
-  process.on('unhandledRejection', () =>
-    log('an unexpected failure was caught (unhandled rejection)'),
-  );
+  process.on('unhandledRejection', error => {
+    log('an unexpected failure was caught (unhandled rejection)');
+    tellDeveloper(error);
+  });
 
-  const ending = endingPorts(profile.userData);
-  const waited = endingWaitLine(waitForClosingProcess(ending));
-  if (waited !== null) log(waited);
-  if (!app.requestLock()) {
-    log(
-      'start: Kelvora is already open on this profile: it was told, and this start ends: LOCAL_START_ALREADY_OPEN',
-    );
-    app.exit(0);
-    return;
-  }
-  clearEndingMark(ending);
-  const quitRoad = createQuitRoad(desktop, { folder: profile.userData, ending, process, log });
-  if (config instanceof LocalApplicationError) {
-    await endFailedStart(quitRoad, config.code);
-    return;
-  }
+  /** Before the quit road stands, nothing runs that would have to stop. */
+  let end: QuitRoad['end'] = async exitCode => app.exit(exitCode);
   try {
+    const ending = endingPorts(profile.userData);
+    const waited = endingWaitLine(waitForClosingProcess(ending));
+    if (waited !== null) log(waited);
+    if (!app.requestLock()) {
+      log(
+        'start: Kelvora is already open on this profile: it was told, and this start ends: LOCAL_START_ALREADY_OPEN',
+      );
+      app.exit(0);
+      return;
+    }
+    clearEndingMark(ending);
+    const quitRoad = createQuitRoad(desktop, { folder: profile.userData, ending, process, log });
+    end = quitRoad.end;
+    if (config instanceof LocalApplicationError) throw config;
     await open({ config, profile, quitRoad, log });
-  } catch {
-    log('the start failed while Kelvora was being put together');
-    await endFailedStart(quitRoad, 'LOCAL_APP_START_FAILED');
+  } catch (error) {
+    if (error !== config) log('the start failed while Kelvora was being put together');
+    tellDeveloper(error);
+    const isCoded = error instanceof LocalApplicationError;
+    await endFailedStart(end, isCoded ? error.code : 'LOCAL_APP_START_FAILED');
   }
 }
 
@@ -95,7 +98,7 @@ async function open(run: RunSettings & Pick<ShellPorts, 'quitRoad' | 'log'>): Pr
   await application.start();
 }
 
-async function endFailedStart(quitRoad: QuitRoad, code: LocalApplicationCode): Promise<void> {
+async function endFailedStart(end: QuitRoad['end'], code: LocalApplicationCode): Promise<void> {
   let tryAgain = false;
   try {
     await app.whenReady();
@@ -104,7 +107,12 @@ async function endFailedStart(quitRoad: QuitRoad, code: LocalApplicationCode): P
     // Nothing can be shown on this computer: the log and the exit code tell of it.
   }
   if (tryAgain) app.relaunch();
-  await quitRoad.end(tryAgain ? 0 : 1);
+  await end(tryAgain ? 0 : 1);
+}
+
+/** The log of an installed program names no error's text: it may hold values from outside. */
+function tellDeveloper(error: unknown) {
+  if (!app.packaged) console.error(error);
 }
 
 function runKind(config: LocalConfiguration | LocalApplicationError): string {

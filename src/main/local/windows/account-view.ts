@@ -104,7 +104,7 @@ function offered(
 
 function withMoments(state: ApplicationState, account: AccountScreensView) {
   const { computers } = account;
-  if (!computers?.some(row => row.addedAt || row.lastUsedAt)) return { ...account };
+  if (!computers?.some(row => row.addedAt || row.lastUsedAt)) return account;
   const moment = (iso?: string) => (iso ? momentOf(iso, state.nowMs, state.language) : null);
   const rows = computers.map(row =>
     Object.freeze({ ...row, added: moment(row.addedAt), lastUsed: moment(row.lastUsedAt) }),

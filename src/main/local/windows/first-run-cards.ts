@@ -64,7 +64,7 @@ function signInView(state: ApplicationState, flow: SignInFlow): SignInView {
       computers: flow.computers && Object.freeze(flow.computers.map(view)),
     }),
     ...(step === 'way-back-confirm' && chosen && { chosen: view(chosen) }),
-    refusal: refusal && { ...refusal },
+    refusal,
   });
 }
 

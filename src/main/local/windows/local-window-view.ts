@@ -76,7 +76,7 @@ export function questionView(state: ApplicationState, question: QuestionCard): L
 
 function operationCard(state: ApplicationState): LocalWindowView | null {
   if (state.result) {
-    return card(state, 'result', ['dismissResult'], { result: { ...state.result } });
+    return card(state, 'result', ['dismissResult'], { result: state.result });
   }
   const { operation } = state;
   if (!operation) return null;
@@ -215,7 +215,7 @@ function unlockedCard(state: ApplicationState): LocalWindowView | null {
 }
 
 function documentsCard(state: ApplicationState, documents: DocumentsScreen): LocalWindowView {
-  return card(state, 'documents', documentsActions(documents), { documents: { ...documents } });
+  return card(state, 'documents', documentsActions(documents), { documents });
 }
 
 function documentsActions({ reading, declined }: DocumentsScreen): readonly WindowAction[] {
