@@ -1,4 +1,4 @@
-"""Waits until writing stands in the middle of the screen, and says so."""
+"""Waits until the middle of the screen is empty, then until writing stands there; says both."""
 
 import sys
 import time
@@ -13,12 +13,18 @@ EMPTY_WINDOW_COLOURS = 8
 application = QGuiApplication(sys.argv)
 screen = application.primaryScreen()
 middle = screen.geometry().adjusted(400, 250, -400, -250)
-print("ready", flush=True)
-while True:
+
+
+def shows_writing():
     picture = screen.grabWindow(0, middle.x(), middle.y(), middle.width(), middle.height())
     image = picture.toImage()
     rows, columns = range(0, image.height(), 8), range(0, image.width(), 2)
-    if len({image.pixel(x, y) for y in rows for x in columns}) > EMPTY_WINDOW_COLOURS:
-        print("writing", flush=True)
-        sys.exit()
+    return len({image.pixel(x, y) for y in rows for x in columns}) > EMPTY_WINDOW_COLOURS
+
+
+while shows_writing():  # A program that ended just now.
+    time.sleep(0.1)
+print("ready", flush=True)
+while not shows_writing():
     time.sleep(0.005)
+print("writing", flush=True)

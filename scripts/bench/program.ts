@@ -4,6 +4,7 @@ import { readFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 import { safely } from '../../src/shared/guarded.ts';
 import { MAIN } from '../build.mjs';
@@ -26,11 +27,12 @@ for (let run = 0; run < RUNS; run += 1) {
     env,
     stdio: ['ignore', 'pipe', 'inherit'],
   });
-  await once(watcher.stdout, 'data');
+  const lines = createInterface({ input: watcher.stdout });
+  await once(lines, 'line');
 
   const start = performance.now();
   const started = spawn(process.execPath, program, { env, stdio: 'ignore' });
-  await once(watcher.stdout, 'data');
+  await once(lines, 'line');
   times.push(performance.now() - start);
 
   if (run === RUNS - 1) {
@@ -39,8 +41,7 @@ for (let run = 0; run < RUNS; run += 1) {
   }
   started.kill();
   await once(started, 'exit');
-  await wait(1000); // Its windows and programs follow it.
-  await rm(profile, { recursive: true, force: true });
+  await rm(profile, { recursive: true, force: true, maxRetries: 9 }); // Its programs end after it.
 }
 await display.stop();
 

@@ -11,16 +11,19 @@ from qt import QtWebEngineCore, QtWidgets
 
 
 def main():
-    start = wire.open_wire()
-    set_engine_switches(start["switches"])
-    application = QtWidgets.QApplication([start["name"]])
-    application.setApplicationName(start["name"])
+    # All that needs no start options comes first: the main side prepares itself meanwhile.
+    application = QtWidgets.QApplication(sys.argv[:1])
     application.setQuitOnLastWindowClosed(False)
     # An exception in one of Qt's callbacks would end the process otherwise.
     sys.excepthook = wire.tell_fault
     import operations
 
     facts = operations.begin(application)
+    start = wire.open_wire()
+    if start is None:
+        return
+    application.setApplicationName(start["name"])
+    set_engine_switches(start["switches"])
     wire.tell("ready", engine=QtWebEngineCore.qWebEngineChromiumVersion(), **facts)
     # `quit` would ask the windows, which stay until the main side takes them away.
     wire.begin_work(end=application.exit)

@@ -87,8 +87,11 @@ def tell(event, **args):
 
 
 def open_wire():
-    """Answers the start options, which are the first line of all."""
-    start = json.loads(sys.stdin.buffer.readline())["start"]
+    """Answers the start options, which are the first line of all; None when the main side has gone."""
+    line = sys.stdin.buffer.readline()
+    if not line:
+        return None
+    start = json.loads(line)["start"]
     _wire.question_ms = start["questionMs"]
     return start
 
