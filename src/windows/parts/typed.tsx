@@ -20,7 +20,9 @@ export function Field({ label, kind, value, onValue, problem = null }: FieldProp
   const id = useId();
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => {
-    if (problem !== null && !view.busy) input.current?.focus();
+    if (problem === null || view.busy) return;
+    input.current?.focus();
+    if (kind === 'pin') input.current?.select();
   }, [problem, view.busy]);
   return (
     <div class="field">

@@ -60,7 +60,11 @@ export function createWindowsController(options: WindowsControllerOptions) {
     session: pageSession,
     language: () => application.current().language,
     cardWindow: shell.live,
-    onChange: () => render(application.current()),
+    onChange() {
+      render(application.current());
+      // The workspace that has just come up would lie over a card that waits for the person.
+      if (shell.currentView()) shell.bringForward();
+    },
     onVisibilityChange: application.windowChanged,
     onSignedOut: () => void application.lockBecauseThePageSignedOut(),
     // Nothing could bring a hidden window back yet, so closing it closes the workspace.

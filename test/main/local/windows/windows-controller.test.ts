@@ -242,6 +242,15 @@ describe('the windows', () => {
     );
   });
 
+  it('keeps a card above the workspace that comes up behind it', async () => {
+    const { become, host, shell, workspace } = await rig(LOCKED);
+    await become(applicationState({ result: { kind: 'backup', ok: true, code: null } }));
+    await vi.waitFor(() => expect(workspace()?.isVisible()).toBe(true));
+    const focused = host.asked('window.do').filter(({ action }) => action === 'focus');
+    expect(focused.at(-1)?.window).toBe(shell().id);
+    expect(shell().parent()).toBe(workspace());
+  });
+
   it('tells of a page that never loads', async () => {
     const { become, view, host, clock } = await rig(LOCKED);
     host.reply('page.load', () => null);

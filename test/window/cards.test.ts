@@ -1,0 +1,49 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { INTERFACE_LANGUAGES } from '../../src/shared/interface-language.ts';
+import { WINDOW_VIEW_CHANNEL } from '../../src/shared/local-window-contract.ts';
+import { systemClock, wait } from '../../src/shared/timers.ts';
+import { SHIPPED_LAYOUT } from '../support/shipped.ts';
+import { exampleViews } from '../support/window-views.ts';
+import { realDesktop } from './real-desktop.ts';
+
+/** The folder for a picture of every card, for whoever wants to look at them. */
+const PICTURES = process.env.CARD_PICTURES;
+
+/** What a person would see of a card that is broken, at the smallest size of the window. */
+const FAULTS = `[
+  !document.querySelector('h1')?.textContent.trim() && 'no heading',
+  /\\{[a-z]+\\}|undefined|null|NaN/.exec(document.body.innerText)?.[0],
+  document.documentElement.scrollWidth > innerWidth && 'wider than the window',
+].filter(Boolean)`;
+
+const { desktop } = realDesktop();
+
+test('every card is whole in every language, also in the smallest window', async () => {
+  desktop.channels.handle(WINDOW_VIEW_CHANNEL, () => null);
+  const { page } = desktop.windows.create({
+    width: 560,
+    height: PICTURES ? 760 : 400,
+    page: { bridgeScript: SHIPPED_LAYOUT.windowBridgeScript },
+  });
+  const said: string[] = [];
+  page.on('console', text => said.push(text));
+  await page.loadFile(join(SHIPPED_LAYOUT.windowsDirectory, 'local-window.html'));
+
+  const faults: Record<string, unknown> = {};
+  for (const language of INTERFACE_LANGUAGES) {
+    for (const [name, view] of Object.entries(exampleViews(language))) {
+      page.send(WINDOW_VIEW_CHANNEL, view);
+      const found = await page.run(FAULTS);
+      if (JSON.stringify(found) !== '[]') faults[`${name} ${language}`] = found;
+      if (PICTURES) {
+        mkdirSync(PICTURES, { recursive: true });
+        await wait(systemClock, 150); // Until it is painted.
+        writeFileSync(join(PICTURES, `${name}-${language}.png`), await page.capture());
+      }
+    }
+  }
+  expect(faults).toEqual({});
+  expect(said).toEqual([]);
+}, 60_000);
