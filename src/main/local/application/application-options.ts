@@ -1,4 +1,4 @@
-import type { Channels } from '../../../platform/channels.ts';
+import type { ChannelEvent, Channels } from '../../../platform/channels.ts';
 import type { Session } from '../../../platform/sessions.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
@@ -70,7 +70,8 @@ export interface ApplicationHooks
   /** Asks the person before this computer leaves the account. */
   readonly confirmDisconnect?: () => Promise<boolean>;
   readonly closePageWindows?: () => Promise<void>;
-  readonly refusesPageCall?: (event: unknown, channel: string) => boolean;
+  /** Whether the lock keeps this page from calling now. */
+  readonly refusesPageCall?: (event: ChannelEvent, channel: string) => boolean;
   /** Shows the profile folder once the program has ended, and ends it. */
   readonly showProfileFolder?: () => void;
   readonly removal?: RemovalHooks;

@@ -16,6 +16,7 @@ import { createSyncLineKeeper } from '../log/sync-line-keeper.ts';
 import { openLocalShellSettings } from '../preferences/local-shell-settings.ts';
 import { LOCAL_BACKEND_CHILD } from '../programs/child-definitions.ts';
 import { childProcessLauncher } from '../programs/child-process-launcher.ts';
+import { pageGate } from '../session/page-gate.ts';
 import {
   applyLocalPageSessionRules,
   refuseEveryPermission,
@@ -89,6 +90,8 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
       idleSeconds: presence.idleSeconds,
       windowShown: () => windows.windowShown(),
       closePageWindows: () => windows.closePageWindows(),
+      refusesPageCall: ({ sender }, channel) =>
+        sender.session === pageSession && pageGate.pageCallRefusal(channel) !== null,
       showProfileFolder: quitRoad.showProfileFolder,
       removal: removalHooks(desktop, quitRoad),
     },
@@ -102,6 +105,7 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
       },
     },
   });
+  pageGate.installLocalPageGate(application.pageGate());
   const windows = createWindowsController({ application, desktop, config, pageSession, log });
   quitRoad.bind(application, windows);
   return application;
