@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { scrubMailSecrets } from '../../../../src/main/local/mail/mail-secret-shapes.ts';
+import { processorMs } from '../../../support/processor-time.ts';
 
 const LONG = 'Ab0'.repeat(20);
 
@@ -27,8 +28,7 @@ it.each([
 it.each(['eyJ', 'code ', 'Bearer ', 'M.A', '1/', 'Ew/', '"', 'eyJaaaaaa.', 'a'])(
   'stays quick on a line of nothing but "%s"',
   part => {
-    const began = performance.now();
-    scrubMailSecrets(part.repeat(50_000));
-    expect(performance.now() - began).toBeLessThan(500);
+    const line = part.repeat(50_000);
+    expect(processorMs(() => scrubMailSecrets(line))).toBeLessThan(500);
   },
 );

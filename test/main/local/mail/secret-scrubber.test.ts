@@ -3,6 +3,7 @@ import { inspect } from 'node:util';
 import { describe, expect, it } from 'vitest';
 import { ScrubbedLineCollector } from '../../../../src/main/local/mail/scrubbed-line-collector.ts';
 import { SecretScrubber } from '../../../../src/main/local/mail/secret-scrubber.ts';
+import { processorMs } from '../../../support/processor-time.ts';
 
 const SECRET = createHash('sha256').update('a secret').digest();
 const HEX = SECRET.toString('hex');
@@ -131,15 +132,15 @@ describe('a program\u2019s lines', () => {
 it('stays quick on output made to slow it down', () => {
   const scrubber = scrubberFor(...Array.from({ length: 20 }, (_, at) => Buffer.alloc(32, at + 1)));
   const collector = new ScrubbedLineCollector(scrubber);
-  const began = performance.now();
-  for (const hard of [
+  const hard = [
     '1,'.repeat(40_000),
     '"1" '.repeat(20_000),
     ' '.repeat(80_000),
     '1 '.repeat(40_000),
-  ]) {
-    collector.push(`${hard}\n`);
-  }
-  collector.flush();
-  expect(performance.now() - began).toBeLessThan(1_000);
+  ];
+  const read = () => {
+    for (const line of hard) collector.push(`${line}\n`);
+    collector.flush();
+  };
+  expect(processorMs(read)).toBeLessThan(1_000);
 });
