@@ -1,5 +1,6 @@
 import type { FileHandle } from 'node:fs/promises';
 import {
+  type ArchiveAmounts,
   type ArchiveSummary,
   readArchiveSummary,
 } from '../../../src/main/local/engine/engine-results.ts';
@@ -49,14 +50,12 @@ export async function readArchive(
   key: Uint8Array,
   { signal, onBytes, onEntry, onData }: ReadReports,
 ): Promise<ReadArchive> {
-  let summary: ArchiveSummary | null = null;
-  let count = countUpTo(NOTHING);
+  const summary = await readSummary(file, head, key);
+  const { expected } = summary;
+  const count = countUpTo(expected);
   for await (const { kind, body, at } of readFrames(file, head, key)) {
     signal.throwIfAborted();
-    if (summary === null) {
-      summary = summaryOf(kind, body);
-      count = countUpTo(summary.expected);
-    } else if (kind === FRAME.entry) {
+    if (kind === FRAME.entry) {
       const entry = jsonOf(body);
       if (!isEntry(entry)) throw archiveInvalid();
       count.entry(entry);
@@ -64,28 +63,32 @@ export async function readArchive(
     } else if (kind === FRAME.data) {
       count.data(body.length);
       await onData?.(body);
-    } else if (kind !== FRAME.end) throw archiveInvalid();
+    } else if (kind !== FRAME.summary && kind !== FRAME.end) throw archiveInvalid();
     onBytes?.(at, head.archiveBytes);
   }
   const { databaseFiles, objects } = count.found;
-  const expected = summary?.expected;
-  if (!summary || expected?.databaseFiles !== databaseFiles || expected.objects !== objects) {
+  if (expected.databaseFiles !== databaseFiles || expected.objects !== objects) {
     throw archiveInvalid();
   }
   return Object.freeze({ summary, databaseFiles, objects });
 }
 
-const NOTHING = { directories: 0, databaseFiles: 0, databaseBytes: 0, objects: 0, objectBytes: 0 };
 const COUNTED = {
   database: { files: 'databaseFiles', bytes: 'databaseBytes' },
   files: { files: 'objects', bytes: 'objectBytes' },
 } as const;
 
-/** Ends a backup that brings more than its summary tells: for that much the disk has room. */
-function countUpTo(expected: typeof NOTHING) {
-  const found = { ...NOTHING };
+/** Ends a backup that brings more than its summary tells, since room was made for no more. */
+function countUpTo(expected: ArchiveAmounts) {
+  const found = {
+    directories: 0,
+    databaseFiles: 0,
+    databaseBytes: 0,
+    objects: 0,
+    objectBytes: 0,
+  };
   let bytes: (typeof COUNTED)[Area]['bytes'] | null = null;
-  const add = (name: keyof typeof NOTHING, more: number) => {
+  const add = (name: keyof typeof found, more: number) => {
     found[name] += more;
     if (found[name] > expected[name]) throw archiveInvalid();
   };
