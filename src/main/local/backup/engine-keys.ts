@@ -4,15 +4,9 @@ import { deriveLocalKey } from '../vault/purpose-keys.ts';
 /** The engine's keys, derived afresh each time and only while the vault is open. */
 export function engineKeysFrom(installationKey: Uint8Array): EngineKeySource {
   return Object.freeze({
-    readEngineKeys() {
-      // A closed vault wipes its key; keys derived from zeros would open nothing, ever.
-      if (installationKey.every(byte => byte === 0)) {
-        throw new Error('The installation key is no longer open.');
-      }
-      return {
-        database: deriveLocalKey(installationKey, 'database'),
-        backup: deriveLocalKey(installationKey, 'backup'),
-      };
-    },
+    readEngineKeys: () => ({
+      database: deriveLocalKey(installationKey, 'database'),
+      backup: deriveLocalKey(installationKey, 'backup'),
+    }),
   });
 }

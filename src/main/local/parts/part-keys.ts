@@ -1,5 +1,4 @@
 import { wipe } from '../../utils/secret-bytes.ts';
-import { isUsableSecret } from '../build/local-constants.ts';
 import { deriveLocalKey } from '../vault/purpose-keys.ts';
 
 export const PART_KEY_PURPOSES = Object.freeze(['mailConnections', 'fileConnections'] as const);
@@ -20,9 +19,6 @@ export function partKeyHandout(installationKey: Uint8Array): PartKeyHandout {
       if (!open) throw new Error('A part takes its key while it is made.');
       if (!PART_KEY_PURPOSES.includes(purpose)) {
         throw new Error('A part may derive only a key kept for parts.');
-      }
-      if (!isUsableSecret(installationKey)) {
-        throw new Error('The installation key is no longer open.');
       }
       const key = deriveLocalKey(installationKey, purpose);
       handedOut.push(key);

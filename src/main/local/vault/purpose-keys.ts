@@ -1,6 +1,6 @@
 import { createHmac, hkdfSync } from 'node:crypto';
 import { sameSecret } from '../../utils/secret-bytes.ts';
-import { SECRET_BYTES } from '../build/local-constants.ts';
+import { isUsableSecret, SECRET_BYTES } from '../build/local-constants.ts';
 
 const PURPOSES = Object.freeze({
   database: '/database',
@@ -18,6 +18,8 @@ export type KeyPurpose = keyof typeof PURPOSES;
 /** A fresh key that the same installation gives again at every start; the caller wipes it. */
 export function deriveLocalKey(installationKey: Uint8Array, purpose: KeyPurpose): Buffer {
   requireInstallationKey(installationKey);
+  // A closed vault wipes its key; keys derived from zeros would open nothing, ever.
+  if (!isUsableSecret(installationKey)) throw new Error('The installation key is no longer open.');
   if (!Object.hasOwn(PURPOSES, purpose)) throw new Error('Unknown key purpose.');
   return deriveKey(installationKey, SALT, PURPOSES[purpose]);
 }

@@ -7,7 +7,10 @@ export interface RestartableProcesses {
   current(): LocalSupervisor | null;
   /** Answers the phase reached; a group that was started before is left as it is. */
   start(): Promise<SupervisorPhase>;
-  /** Cuts a start short. A limit also holds for a stop that is already under way. */
+  /**
+   * Cuts a start short. A limit is that of the run's own end: it also holds for a stop that is
+   * already under way, and nothing starts after it.
+   */
   stop(withinMs?: number): Promise<void>;
   /** The last resort when the process ends; reaches what a stop under way has not yet ended. */
   killAllNow(): void;
@@ -22,13 +25,14 @@ export function restartableWorkspaceProcesses({
   let current: LocalSupervisor | null = null;
   let latest: LocalSupervisor | null = null;
   let stops = 0;
+  let over = false;
   return Object.freeze({
     current: () => current,
     start() {
       const before = stops;
       return turns.run(async () => {
         // Whoever has asked for a stop since would wait for minutes until all is started.
-        if (before !== stops) return 'stopped';
+        if (over || before !== stops) return 'stopped';
         if (current !== null) return current.state().phase;
         current = createSupervisor();
         latest = current;
@@ -37,6 +41,7 @@ export function restartableWorkspaceProcesses({
     },
     stop(withinMs?: number) {
       stops += 1;
+      over ||= withinMs !== undefined;
       // At once, ahead of the turns: a start under way would hold them up for minutes.
       void latest?.stop('quit', withinMs);
       return turns.run(async () => {

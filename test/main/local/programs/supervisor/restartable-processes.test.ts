@@ -72,6 +72,8 @@ it('lets a quit hurry a stop that has begun without a limit', async () => {
   await quit;
   const lastWords = worlds[0]?.log.findLast(line => line.startsWith('stop engine'));
   expect(Number(lastWords?.match(/\d+/)?.[0])).toBeGreaterThan(5_000);
+  // A backup that the quit broke off wants its programs back.
+  expect(await processes.start()).toBe('stopped');
 });
 
 it('as a last resort also kills what a stop still waits for', async () => {
