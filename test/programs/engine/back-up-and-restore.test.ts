@@ -7,12 +7,17 @@ import { lockWorkspace } from '../../../programs/engine/workspace/workspace-lock
 import { SHIPPED_LAYOUT } from '../../support/shipped.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
 import { keySource, runningEngine } from './running-engine.ts';
-import { contentsOf, fill, keysOf, workspaceIn } from './workspace-fixture.ts';
+import { contentsOf, fill, keysOf, type Workspace, workspaceIn } from './workspace-fixture.ts';
 
 const KEY = randomBytes(32);
 const RECORD = randomBytes(113);
-/** So many files that a backup of them is still under way when it is told to stop. */
-const LONG_ENOUGH_TO_STOP = 80;
+/** Adds so long a file that a backup of it is still under way when it is told to stop. */
+async function addLongFile({ fileStoreRoot }: Workspace): Promise<string> {
+  const path = join(fileStoreRoot, 'long');
+  await writeFile(path, '');
+  await truncate(path, 512 * 1024 * 1024);
+  return path;
+}
 
 /** A workspace "old" with a backup of it, which has since become "new". */
 async function restorable(files = 3) {
@@ -90,7 +95,8 @@ describe('a backup', () => {
   });
 
   it('is cleared away at the next start when it was killed', async () => {
-    const { engine, kill, roots, options } = await restorable(LONG_ENOUGH_TO_STOP);
+    const { engine, kill, roots, options } = await restorable();
+    const long = await addLongFile(roots);
     const killed = engine.backupLocalWorkspace({
       ...options,
       archivePath: `${options.archivePath}-2`,
@@ -103,6 +109,7 @@ describe('a backup', () => {
     await engine.completeLocalWorkspaceSwitch(options);
     const cleared = ['engine', 'files', 'workspace.kelvora-backup'];
     expect((await names()).sort()).toEqual(cleared);
+    await rm(long);
 
     // Its drive may come back only after that start.
     await writeFile(join(roots.root, '..', unfinished), 'left');
@@ -111,11 +118,12 @@ describe('a backup', () => {
   });
 
   it('is refused, and leaves nothing, where it cannot be whole', async () => {
-    const { engine, roots, options } = await restorable(LONG_ENOUGH_TO_STOP);
+    const { engine, roots, options } = await restorable();
     const files = await readdir(join(roots.root, '..'));
     await expect(engine.backupLocalWorkspace(options)).rejects.toMatchObject({
       code: 'LOCAL_ENGINE_ALREADY_EXISTS',
     });
+    await addLongFile(roots);
     const archivePath = `${options.archivePath}-2`;
     const cancel = new AbortController();
     const cancelled = engine.backupLocalWorkspace({
