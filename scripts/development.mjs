@@ -1,6 +1,5 @@
-import { once } from 'node:events';
+import { createHash } from 'node:crypto';
 import { mkdirSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:net';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { BUILD } from './build.mjs';
@@ -23,7 +22,7 @@ export async function developmentArguments(profile = developmentProfile()) {
       windowsDirectory: join(local, 'windows'),
       windowBridgeScript: join(local, 'windows/window-bridge.js'),
     },
-    account: { serviceOrigin: `http://127.0.0.1:${await accountPort()}` },
+    account: { serviceOrigin: `http://127.0.0.1:${portOf(profile)}` },
     allowLoopbackHttp: true,
     language: null,
   };
@@ -33,15 +32,9 @@ export async function developmentArguments(profile = developmentProfile()) {
   return [`--kelvora-local-dev-config=${file}`];
 }
 
-/** The same at every start, unless another development run has it. */
-async function accountPort() {
-  const server = createServer();
-  const listen = port => once(server.listen(port, '127.0.0.1'), 'listening');
-  await listen(47311).catch(() => listen(0));
-  const { port } = server.address();
-  server.close();
-  await once(server, 'close');
-  return port;
+/** A workspace stays bound to its service's address, and two profiles may run side by side. */
+function portOf(profile) {
+  return 20_000 + (createHash('sha256').update(profile).digest().readUInt16BE() % 10_000);
 }
 
 function developmentProfile() {
