@@ -2,6 +2,7 @@ import { UI } from '../../main/local/texts/window-texts.ts';
 import { useCard } from '../card-context.ts';
 import { Ask } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';
+import { Proof } from '../parts/proof.tsx';
 import { TypedForm } from '../parts/typed.tsx';
 
 export function RemoveWorkspaceCard() {
@@ -18,20 +19,7 @@ export function RemoveWorkspaceCard() {
           <div class="buttons">
             <Ask action="startBackup">{t('removeWorkspaceBackupFirst')}</Ask>
           </div>
-          <TypedForm
-            action="confirmPin"
-            label={t('pinLabel')}
-            kind="pin"
-            button={t('continue')}
-            problem={error}
-          />
-          <TypedForm
-            action="confirmRecoveryKeyProof"
-            label={t('recoveryKeyLabel')}
-            kind="key"
-            button={t('continue')}
-            problem={error}
-          />
+          <Proof button={t('continue')} problem={error} />
           <TypedForm
             action="removeWorkspace"
             label={t('removeWorkspaceTypeWord', { word: UI.removeWorkspaceWord[view.language] })}

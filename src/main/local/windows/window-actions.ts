@@ -12,6 +12,7 @@ import {
   takesInvitationCode,
 } from '../access/local-sign-in-ways.ts';
 import type { LocalApplication } from '../application/local-application.ts';
+import { DEVICE_UUID } from '../application/sign-in/flow-records.ts';
 import { DOCUMENT_KINDS } from '../documents/legal-documents.ts';
 import type { BackupFlows } from './backup-flows.ts';
 
@@ -67,10 +68,9 @@ type Act = (values: readonly unknown[]) => unknown;
 
 const MAX_TYPED_CHARACTERS = 256;
 const MAX_REMOVAL_WORD_CHARACTERS = 64;
-const DEVICE_ID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 
 const isTyped = text(MAX_TYPED_CHARACTERS);
-const isDeviceId = text(36, { pattern: DEVICE_ID });
+const isDeviceId = text(36, { pattern: DEVICE_UUID });
 const isYes = oneOf([true]);
 
 /**

@@ -3,7 +3,7 @@ import { WAY_NAME_KEYS } from '../../../main/local/texts/sign-in-way-texts.ts';
 import { useCard } from '../../card-context.ts';
 import { Ask } from '../../parts/ask.tsx';
 import { Card } from '../../parts/card.tsx';
-import { TypedForm } from '../../parts/typed.tsx';
+import { Proof } from '../../parts/proof.tsx';
 import { Tick } from '../documents-card.tsx';
 import { type AccountProps, CloseOver } from './account-card.tsx';
 import { DeletionFacts } from './deletion.tsx';
@@ -32,28 +32,11 @@ export function AccountChangeCard({ account }: AccountProps) {
       {account.keyMadeThisRun && <p class="warning">{t('keyMadeThisRunBody')}</p>}
       {offers('startFreshSignIn') && <p>{t('reauthBody')}</p>}
       {mayProve && (
-        <>
-          <TypedForm
-            action="confirmPin"
-            label={t('pinLabel')}
-            kind="pin"
-            button={t(isDeletion ? 'deleteButton' : 'continue')}
-            look={isDeletion ? 'danger' : 'primary'}
-            problem={pinError}
-          >
-            <p class="quiet">{t('pinProofBody')}</p>
-          </TypedForm>
-          <TypedForm
-            action="confirmRecoveryKeyProof"
-            label={t('recoveryKeyLabel')}
-            kind="key"
-            button={t('deleteButton')}
-            look="danger"
-            problem={pinError}
-          >
-            <p class="quiet">{t('proofKeyBody')}</p>
-          </TypedForm>
-        </>
+        <Proof
+          button={t(isDeletion ? 'deleteButton' : 'continue')}
+          look={isDeletion ? 'danger' : 'primary'}
+          problem={pinError}
+        />
       )}
       <div class="buttons">
         <Ask action="startFreshSignIn" look="primary">
