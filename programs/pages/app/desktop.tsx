@@ -99,5 +99,6 @@ function NoteCard({ note, focused }: { readonly note: Note; readonly focused: bo
 
 // What was typed last is kept even when the window closes at once.
 addEventListener('pagehide', desk.flush);
+document.addEventListener('visibilitychange', () => document.hidden && desk.flush());
 followNotes(desk.told, desk.lost);
 render(<Desktop />, document.body);

@@ -89,6 +89,7 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
       idleLockMinutes: settings.idleLockMinutes,
       idleSeconds: presence.idleSeconds,
       windowShown: () => windows.windowShown(),
+      beforeLock: () => windows.beforeLock(),
       closePageWindows: () => windows.closePageWindows(),
       refusesPageCall: ({ sender }, channel) =>
         sender.session === pageSession && pageGate.pageCallRefusal(channel) !== null,

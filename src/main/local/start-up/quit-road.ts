@@ -35,7 +35,7 @@ type StoppedApplication = Pick<
 >;
 type QuittingWindows = Pick<
   WindowsController,
-  'bringToFront' | 'mainWindow' | 'releaseForQuit' | 'holdAfterCancelledQuit'
+  'bringToFront' | 'mainWindow' | 'releaseForQuit' | 'holdAfterCancelledQuit' | 'leaveWorkspace'
 >;
 
 export interface QuitRoadOptions {
@@ -138,6 +138,8 @@ export function createQuitRoad(
         supervisor: {
           async stop() {
             try {
+              // Its page keeps what was typed last, for which everything must still run.
+              await controller.leaveWorkspace();
               await application.removalSettled();
               await application.shutdown();
             } finally {

@@ -3,7 +3,7 @@ import type { Session } from '../../../platform/sessions.ts';
 import type { Window } from '../../../platform/windows.ts';
 import { guardedAsync, type Log } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
-import { type Clock, within } from '../../../shared/timers.ts';
+import { type Clock, wait, within } from '../../../shared/timers.ts';
 import { LOCAL_ORIGIN } from '../build/local-constants.ts';
 import { isLocalPageUrl, watchMainPage } from '../quit/local-page-watch.ts';
 import { UI } from '../texts/window-texts.ts';
@@ -15,6 +15,8 @@ const LANGUAGE_COOKIE = 'app_language';
 const LANGUAGE_COOKIE_WAIT_MS = 1000;
 /** A page that has not loaded by then counts as failed, else the person would see no window at all. */
 const OPENING_MAX_MS = 120_000;
+/** Far more than the workspace takes to keep a few words. */
+const KEEPING_MS = 300;
 
 export interface MainWindowPorts {
   readonly desktop: Pick<Desktop, 'windows'>;
@@ -149,6 +151,13 @@ export function createMainWindow(ports: MainWindowPorts) {
     },
     reload() {
       if (window) void load(window);
+    },
+    /** A page keeps what was typed last when it is hidden; this gives it the time to do so. */
+    async leave() {
+      if (!window?.isVisible()) return;
+      isWanted = false;
+      window.hide();
+      await wait(clock, KEEPING_MS);
     },
     /** Takes the page away at once, whatever it is doing. */
     close() {

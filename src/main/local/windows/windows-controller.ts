@@ -119,16 +119,19 @@ export function createWindowsController(options: WindowsControllerOptions) {
     }
   }
 
-  /** The lock's card takes the place of the workspace before its page goes. */
-  function closeWorkspace(cause: LockCause) {
+  /** The card's window takes the place of the workspace before its page goes. */
+  function coverWorkspace() {
     const window = main.live();
-    if (cause === 'lock' && window?.isVisible()) {
-      isQuiet = false;
-      const card = shell.ensure();
-      card.setParent(null);
-      takePlaceOf(card, window);
-      shell.bringForward();
-    }
+    if (!window?.isVisible()) return;
+    isQuiet = false;
+    const card = shell.ensure();
+    card.setParent(null);
+    takePlaceOf(card, window);
+    shell.bringForward();
+  }
+
+  function closeWorkspace(cause: LockCause) {
+    if (cause === 'lock') coverWorkspace();
     main.close();
   }
 
@@ -187,12 +190,28 @@ export function createWindowsController(options: WindowsControllerOptions) {
     },
     /** The window of the open workspace, while there is one. */
     mainWindow: main.live,
+    /** A lock is near: the workspace is out of sight, and its page has kept everything. */
+    async beforeLock() {
+      coverWorkspace();
+      await main.leave();
+    },
+    /** The workspace goes out of sight, and its page keeps everything. */
+    leaveWorkspace: main.leave,
     /** Before a backup, a restore or a removal. */
-    closePageWindows: async () => main.close(),
+    async closePageWindows() {
+      await main.leave();
+      main.close();
+    },
     /** A quit began: the windows may close. */
-    releaseForQuit: () => letClose(true),
+    releaseForQuit() {
+      letClose(true);
+      main.hide();
+    },
     /** The quit was called off. */
-    holdAfterCancelledQuit: () => letClose(false),
+    holdAfterCancelledQuit() {
+      letClose(false);
+      render(application.current());
+    },
     dispose() {
       for (const remove of removals) remove();
     },

@@ -35,6 +35,7 @@ async function running({ removing = false } = {}) {
       mainWindow: () => window,
       releaseForQuit: () => (released = true),
       holdAfterCancelledQuit: () => (released = false),
+      leaveWorkspace: async () => {},
     },
   );
   const isMarked = () => existsSync(join(folder, ENDING_MARK_FILE));

@@ -229,6 +229,20 @@ describe('the windows', () => {
     expect(workspace()?.id).not.toBe(first?.id);
   });
 
+  it('hides the workspace a moment before a lock, so that its page keeps what was typed', async () => {
+    const { controller, become, clock, shell, workspace } = await rig(LOCKED);
+    await become(OPEN);
+    let left = false;
+    void controller.beforeLock().then(() => {
+      left = true;
+    });
+    expect([workspace()?.isVisible(), shell().isVisible()]).toEqual([false, true]);
+    await clock.advance(299);
+    expect(left).toBe(false);
+    await clock.advance(1);
+    expect([left, workspace()?.isDestroyed()]).toEqual([true, false]);
+  });
+
   it('shows a card in the place of a page that failed, and loads the page again', async () => {
     const { become, act, view, host, shell, workspace } = await rig(LOCKED);
     await become(OPEN);
