@@ -37,7 +37,8 @@ test('trusts the pinned certificate for the private host and no other', () => {
     expect(judge(LOCAL_HOST, pem)).toBe(-2);
   }
   expect(judge('example.org', ours)).toBe(-3);
-  expect(policy.certificateMatchesPin(ours, `${pin.slice(0, -2)}A=`)).toBe(false);
+  const otherPin = (pin.startsWith('A') ? 'B' : 'A') + pin.slice(1);
+  expect(policy.certificateMatchesPin(ours, otherPin)).toBe(false);
   expect(policy.certificateMatchesPin(ours, pin.slice(0, -1))).toBe(false);
 });
 
