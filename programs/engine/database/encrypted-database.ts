@@ -13,6 +13,8 @@ export function openDatabase(path: string, key: Uint8Array): EncryptedDatabase {
     const raw = Buffer.from(`raw:${Buffer.from(key).toString('hex')}`);
     database.key(raw);
     wipe(raw);
+    // A large sort would otherwise lie in the clear in the computer's temporary folder.
+    database.pragma('temp_store = MEMORY');
     // The workspace's lock lets in one at a time anyhow. Without this the journal's index would be a
     // file, for which a full disk has no room: the workspace could not even be read.
     database.pragma('locking_mode = EXCLUSIVE');
