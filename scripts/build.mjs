@@ -48,6 +48,8 @@ export async function build({ folder = BUILD, release = false } = {}) {
     bundle: true,
     sourcemap: true,
     logLevel: 'warning',
+    // Else every Hebrew and Arabic letter takes six.
+    charset: 'utf8',
     define: release ? { KELVORA_BUILD: JSON.stringify(RELEASE) } : {},
   };
   await Promise.all([

@@ -107,7 +107,14 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
     },
   });
   pageGate.installLocalPageGate(application.pageGate());
-  const windows = createWindowsController({ application, desktop, config, pageSession, log });
+  const windows = createWindowsController({
+    application,
+    desktop,
+    config,
+    pageSession,
+    pageLanguage: settings.pageLanguage,
+    log,
+  });
   quitRoad.bind(application, windows);
   return application;
 }

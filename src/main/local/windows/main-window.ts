@@ -1,4 +1,5 @@
 import type { Desktop } from '../../../platform/desktop.ts';
+import type { NavigationEvent } from '../../../platform/pages.ts';
 import type { Session } from '../../../platform/sessions.ts';
 import type { Window } from '../../../platform/windows.ts';
 import { guardedAsync, type Log } from '../../../shared/guarded.ts';
@@ -67,9 +68,8 @@ export function createMainWindow(ports: MainWindowPorts) {
     };
     const card = ports.cardWindow();
     if (card) takePlaceOf(opened, card);
-    opened.page.on('will-navigate', event => {
-      if (!isLocalPageUrl(event.url)) event.preventDefault();
-    });
+    opened.page.on('will-navigate', stayInside);
+    opened.page.on('will-redirect', stayInside);
     watchMainPage(opened, {
       onFailed: own(failed),
       onLoaded: own(loaded),
@@ -169,4 +169,8 @@ export function createMainWindow(ports: MainWindowPorts) {
       mayClose = allowed;
     },
   });
+}
+
+function stayInside(event: NavigationEvent): void {
+  if (event.isMainFrame && !isLocalPageUrl(event.url)) event.preventDefault();
 }

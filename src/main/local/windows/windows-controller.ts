@@ -2,7 +2,9 @@ import type { ChannelEvent } from '../../../platform/channels.ts';
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { Session } from '../../../platform/sessions.ts';
 import type { Log } from '../../../shared/guarded.ts';
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import {
+  type LocalWindowView,
   WINDOW_ACTIONS,
   WINDOW_CHANNEL_PREFIX,
   WINDOW_KEY_SHOWN_CHANNEL,
@@ -37,6 +39,8 @@ export interface WindowsControllerOptions {
   readonly config: Pick<LocalConfiguration, 'layout' | 'development'>;
   /** The session of the workspace's own pages. */
   readonly pageSession: Session;
+  /** In which language the workspace's pages are written; the shell's own when absent. */
+  readonly pageLanguage?: () => InterfaceLanguage;
   /** Started with the computer: no window comes up by itself. */
   readonly startHidden?: boolean;
   readonly clock?: Clock;
@@ -58,7 +62,7 @@ export function createWindowsController(options: WindowsControllerOptions) {
   const main = createMainWindow({
     desktop,
     session: pageSession,
-    language: () => application.current().language,
+    language: options.pageLanguage ?? (() => application.current().language),
     cardWindow: shell.live,
     onChange() {
       render(application.current());
@@ -84,21 +88,22 @@ export function createWindowsController(options: WindowsControllerOptions) {
     if (isOpen && recovered) main.reload();
 
     const card = viewFor(state);
-    if (card) draw(card, isOpen);
-    else if (pageFailed) draw(pageUnavailableView(state), false);
-    else if (isOpen && main.isOnItsWay()) draw(openingWorkspaceView(state), false);
+    if (card) draw(card);
+    else if (pageFailed) draw(pageUnavailableView(state));
+    else if (isOpen && main.isOnItsWay()) draw(openingWorkspaceView(state));
     else {
       shell.draw(null);
       shell.hide();
     }
   }
 
-  /** Over the open workspace the card's window belongs to the workspace's. */
-  function draw(card: NonNullable<ReturnType<typeof viewFor>>, overWorkspace: boolean) {
+  function draw(card: LocalWindowView) {
     const before = shell.currentView()?.screen;
     shell.draw(card);
     const window = shell.ensure();
-    const parent = overWorkspace ? main.live() : null;
+    const workspace = main.live();
+    // A window cannot stand above one that is hidden.
+    const parent = workspace?.isVisible() ? workspace : null;
     if (window.parent() !== parent) window.setParent(parent);
     if (isQuiet && !SHOWN_WHEN_STARTED_HIDDEN.includes(card.screen)) return;
     isQuiet = false;
