@@ -16,6 +16,8 @@ export interface FrontServerPorts {
   readonly tell: FrontCounters['tell'];
   /** The certificate for the name a client asks for; without one there is no handshake. */
   contextFor(servername: string): SecureContext | null;
+  /** `waits`: the client sends its body only when it is told to. */
+  serve(request: IncomingMessage, response: ServerResponse, waits: boolean): void;
 }
 
 /** The TLS server with its limits, and what becomes of connections that bring no request. */
@@ -26,6 +28,7 @@ export function createFrontServer({
   clients,
   tell,
   contextFor,
+  serve,
 }: FrontServerPorts): Server {
   const server = createServer({
     minVersion: 'TLSv1.3',
@@ -61,10 +64,19 @@ export function createFrontServer({
     socket.destroy();
   });
   const answers = new WeakMap<object, ServerResponse>();
-  const note = ({ socket }: IncomingMessage, response: ServerResponse) =>
-    answers.set(socket, response);
-  server.on('request', note);
-  server.on('checkContinue', note);
+  const take = (request: IncomingMessage, response: ServerResponse, waits = false) => {
+    if (response.socket === null) {
+      // Sent ahead of the last answer: until it can be answered itself, it goes no further.
+      response.once('socket', () => take(request, response, waits));
+      return;
+    }
+    answers.set(response.socket, response);
+    serve(request, response, waits);
+  };
+  server.on('request', take);
+  // Without these two the runtime itself would answer before the gate has judged.
+  server.on('checkExpectation', take);
+  server.on('checkContinue', (request, response) => take(request, response, true));
   server.on('clientError', (error, socket) => {
     const code = codeOf(error, '');
     const isUnreadable = code.startsWith('HPE_');

@@ -92,15 +92,12 @@ export function createLocalFront({
     clients,
     tell,
     contextFor: servername => (servername === LOCAL_HOST ? secureContext : null),
+    serve,
   });
-  server.on('request', serve);
-  // Without these two the runtime itself would answer before the gate has judged.
-  server.on('checkExpectation', serve);
-  server.on('checkContinue', (request, response) => serve(request, response, true));
   server.on('upgrade', serveUpgrade);
   server.on('connect', serveUpgrade);
 
-  function serve(request: IncomingMessage, response: ServerResponse, waits = false) {
+  function serve(request: IncomingMessage, response: ServerResponse, waits: boolean) {
     const admitted = admit(request, false);
     if ('status' in admitted) {
       answerWith(response, admitted);

@@ -154,6 +154,18 @@ test('a page that leaves takes its request back from the program', async () => {
   expect(front.counters()).toEqual({});
 });
 
+test('requests sent ahead reach their program one by one, and not at all without their page', async () => {
+  const { connect, pages } = await frontRig({ answer: () => {} });
+  const socket = await connect();
+  socket.write(requestHead('GET /a HTTP/1.1', { connection: null }).repeat(3));
+  const [, first] = await once(pages.server, 'request');
+  first.end('a');
+  const [, second] = await once(pages.server, 'request');
+  socket.destroy();
+  await once(second, 'close');
+  expect(pages.requests).toHaveLength(2);
+});
+
 test('an unreadable end of a request is never answered into the midst of an answer', async () => {
   const { connect } = await frontRig({ answer: (_, response) => void response.write('half') });
   const socket = await connect();
