@@ -64,14 +64,14 @@ interface Worker {
 
 /** Runs the engine's long operations one by one in a process that lives only while it has work. */
 export class EngineWorkerClient {
-  private worker: Worker | null = null;
-  private readonly queue = serialQueue();
-  private nextId = 0;
-  private stopped = false;
-  private readonly options: Required<EngineWorkerOptions>;
+  #worker: Worker | null = null;
+  readonly #queue = serialQueue();
+  #nextId = 0;
+  #stopped = false;
+  readonly #options: Required<EngineWorkerOptions>;
 
   constructor(options: EngineWorkerOptions) {
-    this.options = {
+    this.#options = {
       log: () => {},
       clock: systemClock,
       idleMs: DEFAULT_IDLE_MS,
@@ -88,11 +88,11 @@ export class EngineWorkerClient {
     callbacks: WorkCallbacks = {},
     signal?: AbortSignal,
   ): Promise<Fields> {
-    return this.queue.run(async () => {
-      this.requireRunning();
+    return this.#queue.run(async () => {
+      this.#requireRunning();
       const keys = await secrets();
       try {
-        return await this.runNow(operation, keys, settings, callbacks, signal);
+        return await this.#runNow(operation, keys, settings, callbacks, signal);
       } finally {
         wipe(...Object.values(keys).filter(isBytes));
       }
@@ -101,34 +101,34 @@ export class EngineWorkerClient {
 
   /** Ends an idle worker now; a busy one ends after its operation. */
   release(): void {
-    if (this.worker && !this.worker.current) this.endWorker(this.worker);
+    if (this.#worker && !this.#worker.current) this.#endWorker(this.#worker);
   }
 
   /** The shell stops: the operation under way fails at once and no other is run. */
   stop(): void {
-    this.stopped = true;
-    const { worker } = this;
+    this.#stopped = true;
+    const worker = this.#worker;
     if (!worker) return;
-    this.forget(worker);
+    this.#forget(worker);
     worker.ending = true;
     worker.cancelTimer();
     const { current } = worker;
     worker.current = null;
     safely(() => worker.handle.kill(true), undefined);
     if (!current) return;
-    this.log('the engine worker was ended with the shell before it answered');
+    this.#log('the engine worker was ended with the shell before it answered');
     current.failed(workerEnded());
   }
 
-  private log(line: string): void {
-    safely(() => this.options.log(line), undefined);
+  #log(line: string): void {
+    safely(() => this.#options.log(line), undefined);
   }
 
-  private requireRunning(): void {
-    if (this.stopped) throw workerEnded();
+  #requireRunning(): void {
+    if (this.#stopped) throw workerEnded();
   }
 
-  private async runNow(
+  async #runNow(
     operation: EngineOperation,
     keys: WorkKeys,
     settings: Fields,
@@ -140,10 +140,10 @@ export class EngineWorkerClient {
       throw new EngineWorkError({ code: LOCAL_ENGINE_CONFIG_INVALID });
     }
     // The stop may have come while the keys were made.
-    this.requireRunning();
-    const worker = this.workerNow(operation, Object.values(keys));
-    this.nextId += 1;
-    const id = this.nextId;
+    this.#requireRunning();
+    const worker = this.#workerNow(operation, Object.values(keys));
+    this.#nextId += 1;
+    const id = this.#nextId;
     const answer = new Promise<Fields>((done, failed) => {
       worker.current = { id, callbacks, done, failed };
     });
@@ -160,7 +160,7 @@ export class EngineWorkerClient {
     wipe(...Object.values(keys));
     if (!sent) {
       worker.current = null;
-      this.forget(worker);
+      this.#forget(worker);
       // It may live on without ever hearing of an end.
       worker.handle.kill(true);
       throw workerEnded();
@@ -171,23 +171,23 @@ export class EngineWorkerClient {
       return await answer;
     } finally {
       signal?.removeEventListener('abort', cancel);
-      this.idleAfter(worker);
+      this.#idleAfter(worker);
     }
   }
 
-  private workerNow(operation: EngineOperation, keys: readonly Uint8Array[]): Worker {
-    if (this.worker) {
-      this.worker.cancelTimer();
-      return this.worker;
+  #workerNow(operation: EngineOperation, keys: readonly Uint8Array[]): Worker {
+    if (this.#worker) {
+      this.#worker.cancelTimer();
+      return this.#worker;
     }
-    const { launcher, entry, environment } = this.options;
+    const { launcher, entry, environment } = this.#options;
     const launch = { name: 'engine-worker', entry, args: [], env: { ...environment } };
     if (launchHoldsASecret(launch, keys)) {
       throw new EngineWorkError({ code: LOCAL_ENGINE_CONFIG_INVALID });
     }
     const handle = safely(() => launcher.launch(launch), null);
     if (!handle) {
-      this.log('the engine worker could not be started');
+      this.#log('the engine worker could not be started');
       throw workerEnded();
     }
     const worker: Worker = {
@@ -199,20 +199,20 @@ export class EngineWorkerClient {
       current: null,
       cancelTimer: () => {},
     };
-    this.worker = worker;
+    this.#worker = worker;
     // Unread output would in the end block the worker.
     handle.onOutput(() => {});
-    handle.onMessage(message => this.onMessage(worker, message));
-    handle.onExit(exit => this.onExit(worker, exit));
+    handle.onMessage(message => this.#onMessage(worker, message));
+    handle.onExit(exit => this.#onExit(worker, exit));
     return worker;
   }
 
-  private onMessage(worker: Worker, raw: unknown): void {
+  #onMessage(worker: Worker, raw: unknown): void {
     if (!worker.announced) {
       worker.announced = true;
       const { pid } = worker.handle;
       const named = Number.isSafeInteger(pid) ? `pid ${pid}` : 'no pid';
-      this.log(`the engine worker started for ${worker.startedFor} (${named})`);
+      this.#log(`the engine worker started for ${worker.startedFor} (${named})`);
     }
     const message = parseWorkerMessage(raw);
     const { current } = worker;
@@ -226,38 +226,38 @@ export class EngineWorkerClient {
     else current.failed(new EngineWorkError(message));
   }
 
-  private onExit(worker: Worker, exit: ExitRecord): void {
+  #onExit(worker: Worker, exit: ExitRecord): void {
     worker.exited = true;
     worker.cancelTimer();
-    this.forget(worker);
+    this.#forget(worker);
     const { current } = worker;
     worker.current = null;
     if (current) {
-      this.log(`the engine worker ended before it answered (${exitText(exit)})`);
+      this.#log(`the engine worker ended before it answered (${exitText(exit)})`);
       current.failed(workerEnded());
     } else if (!worker.ending) {
-      this.log(`the engine worker ended while it had nothing to do (${exitText(exit)})`);
+      this.#log(`the engine worker ended while it had nothing to do (${exitText(exit)})`);
     }
   }
 
   /** The next operation starts another worker, even while this one is still ending. */
-  private forget(worker: Worker): void {
-    if (this.worker === worker) this.worker = null;
+  #forget(worker: Worker): void {
+    if (this.#worker === worker) this.#worker = null;
   }
 
-  private idleAfter(worker: Worker): void {
-    if (this.worker !== worker || worker.current) return;
-    const { clock, idleMs } = this.options;
+  #idleAfter(worker: Worker): void {
+    if (this.#worker !== worker || worker.current) return;
+    const { clock, idleMs } = this.#options;
     worker.cancelTimer();
-    worker.cancelTimer = clock.after(idleMs, () => this.endWorker(worker));
+    worker.cancelTimer = clock.after(idleMs, () => this.#endWorker(worker));
   }
 
-  private endWorker(worker: Worker): void {
+  #endWorker(worker: Worker): void {
     if (worker.exited || worker.ending) return;
     worker.ending = true;
-    this.forget(worker);
+    this.#forget(worker);
     worker.cancelTimer();
-    const { clock, endGraceMs } = this.options;
+    const { clock, endGraceMs } = this.#options;
     const kill = () => worker.handle.kill(true);
     if (worker.handle.send({ type: ENGINE_WORK_MESSAGE.end })) {
       worker.cancelTimer = clock.after(endGraceMs, kill);
