@@ -13,8 +13,8 @@ export const WINDOWS = [
 export const VIRTUAL_DISPLAY = ['xvfb', 'openbox'];
 /** The database is compiled when it is installed. */
 export const COMPILER = ['g++', 'make', 'python3'];
-/** A keyboard and a tray for the virtual display, and a true key store. */
-export const TESTS = ['xdotool', 'trayer', 'dbus', 'gnome-keyring'];
+/** A keyboard and a tray for the virtual display, a true key store, and what tests compare with. */
+export const TESTS = ['xdotool', 'trayer', 'dbus', 'gnome-keyring', 'openssl', 'procps'];
 
 const APT = ['env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', '-o', 'DPkg::Lock::Timeout=300'];
 

@@ -27,13 +27,17 @@ def begin(application):
 
 def end():
     """The engine writes a session to the disk when its last page and then it itself are gone."""
-    for page in pages.pages.values():
-        page.view.hide()
-        page.view.deleteLater()
-        page.deleteLater()
-    QtCore.QCoreApplication.sendPostedEvents(None, QtCore.QEvent.Type.DeferredDelete.value)
+    for window in list(windows.windows):
+        windows.destroy(window)
+    for page in list(pages.pages):
+        pages.destroy(page)
+    delete_now()
     for session in sessions.sessions.values():
         session.profile.deleteLater()
+    delete_now()
+
+
+def delete_now():
     QtCore.QCoreApplication.sendPostedEvents(None, QtCore.QEvent.Type.DeferredDelete.value)
 
 
