@@ -1,7 +1,7 @@
 import { guardedAsync, safely } from '../../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../../shared/timers.ts';
 import { SecretScrubber } from '../../mail/secret-scrubber.ts';
-import { LocalShellError } from '../../vault/shell-error.ts';
+import { isLocalShellError, LocalShellError } from '../../vault/shell-error.ts';
 import type { ChildDefinition } from '../child-definition.ts';
 import type { Peers, StopReason } from '../child-protocol.ts';
 import type { ProcessLauncher } from '../process-launcher.ts';
@@ -39,7 +39,8 @@ type Work =
   | { readonly kind: 'restart'; readonly from: number }
   | {
       readonly kind: 'give-up';
-      readonly program: SupervisedProgram;
+      /** Null: all programs run, but nobody can reach them. */
+      readonly program: SupervisedProgram | null;
       readonly reason: FailureReason;
     };
 
@@ -161,7 +162,7 @@ export class LocalSupervisor {
     return this.#runLoop();
   }
 
-  #giveUp(program: SupervisedProgram, reason: FailureReason): Promise<void> {
+  #giveUp(program: SupervisedProgram | null, reason: FailureReason): Promise<void> {
     if (this.#next?.kind !== 'give-up') this.#next = { kind: 'give-up', program, reason };
     return this.#runLoop();
   }
@@ -195,15 +196,20 @@ export class LocalSupervisor {
       if (start.end === 'cut') return void this.#restartFrom(index);
     }
     if (cut.aborted) return;
-    safely(() => this.#options.front?.open(), undefined);
+    try {
+      this.#options.front?.open();
+    } catch (error) {
+      const code = isLocalShellError(error) ? error.code : 'LOCAL_APP_START_FAILED';
+      return void this.#giveUp(null, code);
+    }
     this.#setPhase('running');
   }
 
-  async #failEverything(program: SupervisedProgram, reason: FailureReason) {
-    const { name, launches } = program.view();
+  async #failEverything(program: SupervisedProgram | null, reason: FailureReason) {
+    const { name, launches } = program?.view() ?? { name: 'front', launches: 0 };
     this.#failure = Object.freeze({ child: name, reason, launches });
     await this.#stopFrom(0, () => 'failed');
-    program.giveUp();
+    program?.giveUp();
     // A program that ended by itself meanwhile needs no restart any more.
     this.#next = null;
     if (!this.#stopping) this.#setPhase('failed');

@@ -7,7 +7,8 @@ export type ProgramState =
 /** Why a program that used up its launches did: what its last attempt came to. */
 export type SpentReason = 'never-ready' | 'launch-failed' | 'crashed-repeatedly';
 
-export type FailureReason = SpentReason | 'launch-refused' | `fatal:${string}`;
+/** Besides these, the code for which the front did not open. */
+export type FailureReason = SpentReason | 'launch-refused' | `fatal:${string}` | `LOCAL_${string}`;
 
 export type SupervisorFailure = Readonly<{
   child: string;

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { LocalSupervisor } from '../../../../../src/main/local/programs/supervisor/local-supervisor.ts';
+import { LocalShellError } from '../../../../../src/main/local/vault/shell-error.ts';
 import { type Behaviour, definition, NAMES, READY, world } from './pretended-programs.ts';
 
 const FATAL = { type: 'kelvora-local/fatal', code: 'LOCAL_ENGINE_NO_SPACE' };
@@ -49,6 +50,20 @@ describe('a start', () => {
     const second = world(undefined, { hasSingleInstanceLock: () => false });
     await second.supervisor.stop();
     await expect(second.supervisor.start()).rejects.toMatchObject({ code: 'LOCAL_SECOND_COPY' });
+  });
+
+  it('fails with the code for which the front stays shut, and leaves no program behind', async () => {
+    const open = () => {
+      throw new LocalShellError('LOCAL_FRONT_NOT_LOOPBACK');
+    };
+    const { clock, supervisor } = world(undefined, { front: { setUpstream: () => {}, open } });
+    const started = supervisor.start();
+    await clock.advance(10_000);
+    expect(await started).toBe('failed');
+    expect(supervisor.state()).toMatchObject({
+      failure: { child: 'front', reason: 'LOCAL_FRONT_NOT_LOOPBACK' },
+      children: NAMES.map(() => ({ state: 'stopped' })),
+    });
   });
 
   it('needs distinct names and peers that start before their callers', () => {
