@@ -19,6 +19,7 @@ def take(path):
         os.replace(part, path)
 
 
+os.umask(0o077)  # The screen may show a recovery key.
 signal.signal(signal.SIGTERM, signal.SIG_DFL)
 application = QGuiApplication(sys.argv)
 timer = QTimer(interval=1000)

@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { VIRTUAL_DISPLAY, WINDOWS } from './debian-packages.mjs';
 import { prepare } from './prepare.mjs';
+import { ROOT } from './run.mjs';
 
 const hasScreen = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 prepare(hasScreen ? WINDOWS : [...WINDOWS, ...VIRTUAL_DISPLAY]);
@@ -24,7 +24,7 @@ program.on('exit', (code, signal) => process.exit(signal ? 1 : code));
 async function virtualScreen() {
   const { startVirtualDisplay } = await import('./display.mjs');
   const display = await startVirtualDisplay();
-  const picture = join(tmpdir(), 'kelvora-screen.png');
+  const picture = join(ROOT, 'build/screen.png');
   display.keepPicture(picture);
   console.log(`No display is set, so the windows open on a virtual one (${display.name}).`);
   console.log(`What it shows: ${picture}`);

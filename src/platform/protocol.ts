@@ -186,7 +186,7 @@ export interface Operations {
   'session.resolve-proxy'(args: { session: number; url: string }): string;
   /** Languages such as `he` or `en-US`; none: no spell checking. */
   'session.spelling'(args: { session: number; languages: readonly string[] }): Done;
-  /** Every cookie, the HTTP cache, or the pages' own storage. */
+  /** Every cookie, the HTTP cache, or the pages' own storage (which Qt cannot clear: `unsupported`). */
   'session.clear'(args: { session: number; what: 'cookies' | 'cache' | 'storage' }): Done;
 
   /** Answered after `cookies.changed` was told for it; `domain` "" ties it to the address's host. */
@@ -211,7 +211,7 @@ export interface Operations {
   'page.say'(args: { page: number; text: string }): Done;
   /** Runs a script among the page's own and answers its value as JSON would carry it. */
   'page.run'(args: { page: number; script: string }): unknown;
-  'page.set'(args: { page: number; zoom?: number; muted?: boolean; userAgent?: string }): Done;
+  'page.set'(args: { page: number; zoom?: number; muted?: boolean }): Done;
   'page.focus'(args: { page: number }): Done;
   /** Answers `page.permission`. */
   'page.permit'(args: { page: number; request: number; granted: boolean }): Done;

@@ -1,5 +1,7 @@
+import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import { newestProcess, realDesktop } from './real-desktop.ts';
@@ -15,7 +17,8 @@ const server = createServer((request, response) => {
     response.writeHead(302, { location: '/forbidden' }).end();
     return;
   }
-  response.setHeader('content-type', 'text/html; charset=utf-8');
+  const isFile = request.url === '/file';
+  response.setHeader('content-type', isFile ? 'application/zip' : 'text/html; charset=utf-8');
   response.end(`<title>${request.url}</title>${request.url === '/staying' ? STAYING : ''}`);
 });
 let site = '';
@@ -86,6 +89,20 @@ test('a page goes only where it may, redirects included', async () => {
   expect(pathOf(page)).toBe('/start');
   await page.run(`location.href = '/allowed'; 0`);
   await expect.poll(() => pathOf(page)).toBe('/allowed');
+});
+
+test('a download goes where the main side says', async () => {
+  const { page } = await shown(`${site}/start`);
+  const path = join(desktop.application.folder('userData'), 'הורדה.txt');
+  const done = new Promise(resolve =>
+    page.session.on('download', (_, item) => {
+      item.setSavePath(path);
+      item.on('done', resolve);
+    }),
+  );
+  await page.run(`location.href = '/file'; 0`);
+  expect(await done).toBe('completed');
+  expect(readFileSync(path, 'utf8')).toContain('/file');
 });
 
 test('a view lies over the page, moves between windows alive and outlives them', async () => {

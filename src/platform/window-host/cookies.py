@@ -7,9 +7,9 @@ Cookie = QtNetwork.QNetworkCookie
 SameSite = Cookie.SameSite
 SAME_SITE = {"none": SameSite(1), "lax": SameSite(2), "strict": SameSite(3)}
 
-# How long the engine takes at most between taking an overwritten cookie away and adding the new one.
+# How long the engine takes at most from removing an overwritten cookie to adding the new one.
 OVERWRITE_MS = 20
-SET_SECONDS = 5
+CHANGE_SECONDS = 5
 
 
 class Cookies:
@@ -19,6 +19,7 @@ class Cookies:
         self.known = {}
         self.changes = []
         self.awaited = []
+        self.cleared = None
         self.overwrite = QtCore.QTimer(singleShot=True, interval=OVERWRITE_MS)
         self.overwrite.timeout.connect(self._tell_changes)
         store.cookieAdded.connect(lambda cookie: self._changed(cookie, removed=False))
@@ -27,7 +28,7 @@ class Cookies:
         store.loadAllCookies()
 
     def set(self, url, facts):
-        """Answers once the change has been told; a cookie already expired only takes the old one away."""
+        """Answers once the change is told; one that has expired only takes the old one away."""
         expires = facts["expires"]
         expired = expires is not None and expires <= QtCore.QDateTime.currentMSecsSinceEpoch()
         if expired and not self._has(url, facts["name"]):
@@ -41,6 +42,13 @@ class Cookies:
         self.store.deleteCookie(Cookie(name.encode(), b""), url)
         return self._await(name, removed=True)
 
+    def clear(self):
+        if not self.known:
+            return None
+        self.cleared = Later(seconds=CHANGE_SECONDS)
+        self.store.deleteAllCookies()
+        return self.cleared
+
     def _has(self, url, name):
         host = "." + url.host()
         return any(
@@ -49,7 +57,7 @@ class Cookies:
         )
 
     def _await(self, name, removed):
-        later = Later(seconds=SET_SECONDS)
+        later = Later(seconds=CHANGE_SECONDS)
         self.awaited.append((name, removed, later))
         return later
 
@@ -72,6 +80,8 @@ class Cookies:
         tell("cookies.changed", session=self.session, changes=changes)
         for change in changes:
             self._answer(change["cookie"]["name"], change["removed"])
+        if self.cleared is not None and not self.known:
+            self.cleared.answer()
 
     def _answer(self, name, removed):
         for entry in self.awaited:

@@ -16,8 +16,10 @@ Navigation = QtWebEngineCore.QWebEngineNavigationRequest.NavigationType
 Script = QtWebEngineCore.QWebEngineScript
 Setting = QtWebEngineCore.QWebEngineSettings.WebAttribute
 
-# The engine's words when a page's before-unload asks to stay; it comes as a `confirm` like the page's own.
-STAY_QUESTION = "Are you sure you want to leave this page? Changes that you made may not be saved."
+# A before-unload that asks to stay comes like a `confirm` of the page's own, with these words.
+STAY_QUESTION = (
+    "Are you sure you want to leave this page? Changes that you made may not be saved."
+)
 CANCELLED = -3
 INVALID_ADDRESS = -300
 
@@ -34,6 +36,11 @@ PERMISSIONS = {
 REASONS = {
     Termination.NormalTerminationStatus: "clean-exit",
     Termination.KilledTerminationStatus: "killed",
+}
+
+WORLDS = {
+    "page": Script.ScriptWorldId.MainWorld,
+    "apart": Script.ScriptWorldId.ApplicationWorld,
 }
 
 pages = Numbered()
@@ -185,7 +192,9 @@ class Page(WebPage):
 
     def javaScriptPrompt(self, origin, message, default):
         if self.token is not None and message == self.token:
-            text = ask("page.read", page=self.number, origin=origin_of(origin), text=default)
+            text = ask(
+                "page.read", page=self.number, origin=origin_of(origin), text=default
+            )
             return text is not None, text or ""
         return super().javaScriptPrompt(origin, message, default) if self.dialogs else (False, "")
 
@@ -233,7 +242,7 @@ def add_scripts(page, scripts):
     for part in scripts:
         text = part["text"].replace("%CALL%", str(numbers.indexOfMethod("call(QString)")))
         text = text.replace("%SAID%", str(numbers.indexOfMethod("said(QString)")))
-        world = Script.ScriptWorldId.MainWorld if part["world"] == "page" else Script.ScriptWorldId.ApplicationWorld
+        world = WORLDS[part["world"]]
         script = Script()
         script.setInjectionPoint(Script.InjectionPoint.DocumentCreation)
         script.setWorldId(world.value)
@@ -299,15 +308,13 @@ def run(page, script):
 
 
 @operation("page.set")
-def set_page(page, zoom=None, muted=None, userAgent=None):
+def set_page(page, zoom=None, muted=None):
     entry = pages[page]
     if zoom is not None:
         entry.zoom = zoom
         entry.setZoomFactor(zoom)
     if muted is not None:
         entry.setAudioMuted(muted)
-    if userAgent is not None:
-        entry.profile().setHttpUserAgent(userAgent)
 
 
 @operation("page.focus")

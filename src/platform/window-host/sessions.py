@@ -115,13 +115,12 @@ def watch_requests(session):
 
 @operation("session.clear")
 def clear(session, what):
-    profile = sessions[session].profile
     if what == "cookies":
-        profile.cookieStore().deleteAllCookies()
-    elif what == "cache":
-        profile.clearHttpCache()
-    else:
+        return sessions[session].cookies.clear()
+    if what == "storage":
         raise Refusal("unsupported")
+    sessions[session].profile.clearHttpCache()
+    return None
 
 
 @operation("session.spelling")

@@ -8,6 +8,7 @@ from wire import Later, Numbered, Refusal, operation, tell
 
 Qt = QtCore.Qt
 Hint = Qt.WindowType
+State = Qt.WindowState
 # A page that says nothing for so long cannot hold its window.
 LEAVING_SECONDS = 10
 
@@ -69,6 +70,14 @@ class Window(QtWidgets.QWidget):
             if focus is not None and page.view.isAncestorOf(focus):
                 return page
         return self.page
+
+    def restore(self):
+        """A maximized window that was minimized comes back maximized."""
+        self.leave(State.WindowMinimized if self.isMinimized() else State.WindowMaximized)
+
+    def leave(self, state):
+        self.setWindowState(self.windowState() & ~state)
+        self.show()
 
     def place(self, x, y, width, height):
         if not self.resizable:
@@ -186,9 +195,9 @@ def act(window, action):
             "raise": entry.raise_,
             "minimize": entry.showMinimized,
             "maximize": entry.showMaximized,
-            "restore": entry.showNormal,
+            "restore": entry.restore,
             "enter-full-screen": entry.showFullScreen,
-            "leave-full-screen": entry.showNormal,
+            "leave-full-screen": lambda: entry.leave(State.WindowFullScreen),
         }[action]()
     return entry.state()
 

@@ -41,13 +41,14 @@ class Numbered(dict):
 
 
 class Later:
-    """An answer that comes after its operation has returned; with a limit, it fails when that has passed."""
+    """An answer that comes after its operation has returned, or fails when its limit has passed."""
 
     def __init__(self, seconds=None):
         self._number = None
         self._outcome = None
         if seconds:
-            QtCore.QTimer.singleShot(int(seconds * 1000), lambda: self.refuse("failed", "no answer in time"))
+            late = lambda: self.refuse("failed", "no answer in time")
+            QtCore.QTimer.singleShot(seconds * 1000, late)
 
     def answer(self, value=None):
         self._end({"value": value})
@@ -87,7 +88,7 @@ def tell(event, **args):
 
 
 def open_wire():
-    """Answers the start options, which are the first line of all; None when the main side has gone."""
+    """Answers the start options, the first line of all; None when the main side has gone."""
     line = sys.stdin.buffer.readline()
     if not line:
         return None
@@ -119,7 +120,7 @@ def ask(question, **args):
 
 
 class _Wire(QtCore.QObject):
-    """Reads in a thread of its own, so that the host ends with its main side even while it hangs."""
+    """Reads in a thread of its own: the host ends with its main side even while it hangs."""
 
     arrived = Signal()
     ended = Signal()
