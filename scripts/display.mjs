@@ -4,10 +4,13 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { ROOT } from './run.mjs';
 
+const MOST_LEAVING_MS = 3000;
+
 /** A screen in memory with a window manager; both end with the process that asked for them. */
 export async function startVirtualDisplay(size = '1400x900') {
   // The server picks a free number itself, so displays started side by side never collide.
   const server = spawnBound('Xvfb', [
+    '-terminate',
     '-displayfd',
     '1',
     '-screen',
@@ -19,24 +22,33 @@ export async function startVirtualDisplay(size = '1400x900') {
   const name = `:${await firstLine(server, 'the virtual display')}`;
   const manager = spawnBound('openbox', ['--startup', 'echo ready'], name);
   await firstLine(manager, 'the window manager');
+  const clients = [manager];
   return Object.freeze({
     name,
     /** Keeps a file showing what is on the screen, renewed each second. */
     keepPicture(file) {
-      spawnBound('/usr/bin/python3', [join(ROOT, 'scripts/screen-picture.py'), file], name);
+      const script = join(ROOT, 'scripts/screen-picture.py');
+      clients.push(spawnBound('/usr/bin/python3', [script, file], name));
     },
+    /** The server ends by itself once the last window has left it in order. */
     async stop() {
       const ended = once(server, 'exit');
-      server.kill();
+      for (const client of clients) client.kill();
+      const timer = setTimeout(() => server.kill(), MOST_LEAVING_MS);
       await ended;
+      clearTimeout(timer);
     },
   });
 }
 
-/** Ends with this process even when that is killed, so no display stays behind. */
+/**
+ * Ends with this process even when that is killed, so no display stays behind. An interrupt from the
+ * terminal passes it by: the programs on the display are still to end in order.
+ */
 function spawnBound(command, args, display) {
   return spawn('setpriv', ['--pdeathsig', 'TERM', command, ...args], {
     stdio: ['ignore', 'pipe', 'ignore'],
+    detached: true,
     env: display ? { ...process.env, DISPLAY: display } : process.env,
   });
 }

@@ -12,14 +12,18 @@ const { build, MAIN } = await import('./build.mjs');
 await build();
 const { developmentArguments } = await import('./development.mjs');
 
-const environment = hasScreen ? process.env : { ...process.env, DISPLAY: await virtualScreen() };
+const screen = hasScreen ? null : await virtualScreen();
 const given = [...(await developmentArguments()), ...process.argv.slice(2)];
 const program = spawn(process.execPath, ['--enable-source-maps', MAIN, ...given], {
   stdio: 'inherit',
-  env: environment,
+  env: screen === null ? process.env : { ...process.env, DISPLAY: screen.name },
 });
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => program.kill(signal));
-program.on('exit', (code, signal) => process.exit(signal ? 1 : code));
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
+  process.on(signal, () => program.kill(signal));
+program.on('exit', async (code, signal) => {
+  await screen?.stop();
+  process.exit(signal ? 1 : code);
+});
 
 async function virtualScreen() {
   const { startVirtualDisplay } = await import('./display.mjs');
@@ -28,5 +32,5 @@ async function virtualScreen() {
   display.keepPicture(picture);
   console.log(`No display is set, so the windows open on a virtual one (${display.name}).`);
   console.log(`What it shows: ${picture}`);
-  return display.name;
+  return display;
 }

@@ -1,6 +1,7 @@
 """The window host: shows windows and pages as the main side asks, and tells it what happens."""
 
 import os
+import signal
 import sys
 
 # Read by Qt when it is loaded: the engine would report its graphics at every start.
@@ -11,6 +12,10 @@ from qt import QtWebEngineCore, QtWidgets
 
 
 def main():
+    # A terminal interrupts both sides at once; the main side then ends this one in order.
+    for name in ("SIGINT", "SIGTERM", "SIGHUP"):
+        if hasattr(signal, name):
+            signal.signal(getattr(signal, name), signal.SIG_IGN)
     # All that needs no start options comes first: the main side prepares itself meanwhile.
     application = QtWidgets.QApplication(sys.argv[:1])
     application.setQuitOnLastWindowClosed(False)
@@ -34,6 +39,7 @@ def main():
 def set_engine_switches(switches):
     """Read by the engine when the first session is made."""
     words = [f'--{name}="{value}"' if value else f"--{name}" for name, value in switches.items()]
+    words.append("--log-level=3")  # A page's failures are told as events.
     if hasattr(os, "getuid") and os.getuid() == 0:
         words.append("--no-sandbox")  # It cannot run as root.
     os.environ["QTWEBENGINE_CHROMIUM_FLAGS"] = " ".join(words)

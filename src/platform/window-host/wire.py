@@ -169,19 +169,22 @@ def _run(message):
         elif number is not None:
             _put({"re": number, "value": value})
     except Refusal as refusal:
-        _fail(number, refusal.code, str(refusal))
+        _fail(message, refusal.code, str(refusal))
     except Exception:
-        _fail(number, "failed", traceback.format_exc())
+        _fail(message, "failed", traceback.format_exc())
 
 
-def _fail(number, code, text):
-    if number is None:
-        tell("fault", text=text)
+def _fail(message, code, text):
+    if "id" in message:
+        _put({"re": message["id"], "error": code, "text": text})
     else:
-        _put({"re": number, "error": code, "text": text})
+        tell("fault", text=f"{message['op']}: {text}")
 
 
 def _put(message):
     data = json.dumps(message).encode() + b"\n"
-    while data:
-        data = data[os.write(_wire.output, data) :]
+    try:
+        while data:
+            data = data[os.write(_wire.output, data) :]
+    except BrokenPipeError:
+        pass  # The main side is gone, and the host about to end.
