@@ -62,10 +62,10 @@ export function createChannels({ host, pages, dragWindowOf }: ChannelPorts): Cha
       messages.tell(message.channel, eventOf(page, message), ...message.values);
     }
   });
-  host.answer('page.read', ({ page: id, text }) => {
+  host.answer('page.read', ({ page: id, origin, text }) => {
     const page = pages.byId(id);
     const message = readPageMessage(text);
-    if (page === null || message?.kind !== 'read') return null;
+    if (page === null || message?.kind !== 'read' || message.origin !== origin) return null;
     const read = readers.get(message.channel);
     return read ? readText(read(eventOf(page, message), ...message.values)) : null;
   });

@@ -1,6 +1,5 @@
-import { randomBytes } from 'node:crypto';
 import { pathToFileURL } from 'node:url';
-import { bridgeScripts, sentText } from './bridge/messages.ts';
+import { bridgeScripts, secretWord, sentText } from './bridge/messages.ts';
 import { DesktopError } from './desktop-error.ts';
 import { type Cancellable, cancellable, emitter, type Heard, heard } from './events.ts';
 import type { Arguments, Host } from './host.ts';
@@ -139,14 +138,11 @@ export function openPage(
   };
   /** Where the frame was sent last: a redirect is judged by where it comes from. */
   const sentTo = { main: '', inner: '' };
-  const token = bridgeScript === '' ? null : randomBytes(18).toString('base64url');
+  const token = bridgeScript === '' ? null : secretWord();
   host.tell('page.create', {
     page: id,
     session: sessions.numberOf(owner),
-    scripts:
-      token === null
-        ? []
-        : bridgeScripts(bridgeScript, token, randomBytes(18).toString('base64url')),
+    scripts: token === null ? [] : bridgeScripts(bridgeScript, token),
     token,
     background,
     dialogs,

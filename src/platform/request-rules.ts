@@ -4,7 +4,10 @@ export interface RequestFacts {
   readonly url: string;
   readonly method: string;
   readonly type: 'main-frame' | 'sub-frame' | 'other';
-  /** Absent only when the main side started the request; an opaque origin is `null` as a text. */
+  /**
+   * Absent only when the main side started the request; an opaque origin is `null` as a text. For a
+   * WebSocket it is the page's even when a frame inside opens it: the server must read its `Origin`.
+   */
   readonly initiatorOrigin?: string;
 }
 

@@ -53,6 +53,22 @@ test('a bridge asks, is told and reads before the first script, and values keep 
   await expect.poll(() => heard.mock.calls).toEqual([[`${site}/bridge`, ...sent, ...sent]]);
 });
 
+test('a page that hears how its frames join the bridge still cannot speak for another', async () => {
+  desktop.channels.answerRead('secret', () => 'told');
+  const { page } = await shown(`${site}/curious`, { bridgeScript, dialogs: false });
+  await page.run(`
+    document.open(); // Takes every listener away, the bridge's too.
+    document.write('<body>');
+    addEventListener('message', ({ data }) => {
+      const facts = { url: 'https://other/', origin: 'https://other', top: true };
+      const text = JSON.stringify(facts) + '\\n{"kind":"read","channel":"secret"}\\n[]';
+      document.title = 'heard ' + Object.values(data).map(word => prompt(word, text));
+    });
+    document.body.append(Object.assign(document.createElement('iframe'), { src: '/frame' })); 0`);
+  await expect.poll(() => page.title()).toMatch(/^heard/);
+  expect(page.title()).not.toContain('told');
+});
+
 test('cookies are told with their cause before they are set, with no page there yet', async () => {
   const { cookies } = desktop.sessions.fromPartition('cookies');
   const told = vi.fn();
@@ -89,6 +105,23 @@ test('a page goes only where it may, redirects included', async () => {
   expect(pathOf(page)).toBe('/start');
   await page.run(`location.href = '/allowed'; 0`);
   await expect.poll(() => pathOf(page)).toBe('/allowed');
+});
+
+test('a page is asked also right after it was sent back and while it still loads', async () => {
+  const { page } = await shown(`${site}/start`);
+  const wanted: string[] = [];
+  page.on('will-navigate', event => {
+    wanted.push(event.url);
+    event.preventDefault();
+  });
+  await page.run(`history.pushState(null, '', '/inside'); 0`);
+  page.back();
+  await expect.poll(() => pathOf(page)).toBe('/start');
+  await page.run(`location.replace('/forbidden'); 0`);
+  await expect.poll(() => wanted).toEqual([`${site}/forbidden`]);
+
+  await page.load(`data:text/html,<script>location = '${site}/early'</script>`).catch(() => {});
+  await expect.poll(() => wanted).toContain(`${site}/early`);
 });
 
 test('a download goes where the main side says', async () => {

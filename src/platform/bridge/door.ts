@@ -23,6 +23,8 @@ function openDoor(): Door {
   const dispatch = window.dispatchEvent.bind(window);
   const { CustomEvent } = window;
   const { parse, stringify } = JSON;
+  const { apply } = Reflect;
+  const readDetail = Object.getOwnPropertyDescriptor(CustomEvent.prototype, 'detail')?.get;
   const codec = valueCodec({ encode: bytesToBase64, decode: base64ToBytes });
   const waiting = new Map<number, (head: Head, values: string) => void>();
   const hearing = new Map<string, Set<(...values: unknown[]) => void>>();
@@ -38,7 +40,8 @@ function openDoor(): Door {
     );
 
   window.addEventListener(`${DESKTOP_DOOR}<`, event => {
-    const text = String((event as CustomEvent<unknown>).detail);
+    // Read so, no getter of the page's own learns the event's name.
+    const text = String(readDetail && apply(readDetail, event, []));
     if (isReading) {
       read = text;
       return;

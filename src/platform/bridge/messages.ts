@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { isBoolean, oneOf, readRecord, text, whole } from '../../shared/strict-read.ts';
 import type { PageScript } from '../protocol.ts';
@@ -64,11 +65,16 @@ export function readText(value: unknown): string {
   return mainCodec.encode([value]);
 }
 
+export function secretWord(): string {
+  return randomBytes(18).toString('base64url');
+}
+
 /** The relay comes first: a bridge may read something while it starts. */
-export function bridgeScripts(path: string, token: string, door: string): readonly PageScript[] {
+export function bridgeScripts(path: string, token: string): readonly PageScript[] {
   const bundle = readFileSync(path, 'utf8');
+  const door = secretWord();
   return [
-    { world: 'apart', text: relayScript(token, door) },
+    { world: 'apart', text: relayScript({ token, door, joining: secretWord() }) },
     { world: 'page', text: `(DESKTOP_DOOR => {${bundle}\n})(${JSON.stringify(door)});` },
   ];
 }

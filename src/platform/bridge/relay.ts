@@ -3,8 +3,18 @@
  * of its own, which no page can reach, so what it says of a frame (address, origin, top or not) is
  * true whatever the page does. `%CALL%` and `%SAID%` are filled in by the host.
  */
-export function relayScript(token: string, door: string): string {
-  return `(${relay})(${JSON.stringify(token)}, ${JSON.stringify(door)}, %CALL%, %SAID%);`;
+export function relayScript(secrets: BridgeSecrets): string {
+  return `(${relay})(${JSON.stringify(secrets)}, %CALL%, %SAID%);`;
+}
+
+/** Three, since a page can find out the last one: opened anew, its document has lost our listeners. */
+export interface BridgeSecrets {
+  /** The host knows by it that a bridge asks, not the page. */
+  readonly token: string;
+  /** The events between the bridge and the relay of a frame are called so. */
+  readonly door: string;
+  /** With it a frame joins the top frame. */
+  readonly joining: string;
 }
 
 interface HostTransport {
@@ -13,7 +23,7 @@ interface HostTransport {
 }
 
 /** Sent as text: it may use nothing from outside its own body. */
-function relay(token: string, door: string, call: number, said: number) {
+function relay({ token, door, joining }: BridgeSecrets, call: number, said: number) {
   const isTop = window === window.top;
   const facts = () => ({ url: location.href, origin: window.origin, top: isTop });
   const toBridge = (text: string) =>
@@ -58,8 +68,8 @@ function relay(token: string, door: string, call: number, said: number) {
     window.addEventListener(
       'message',
       event => {
-        if (event.data?.token !== token) return;
-        // The page must see neither the token nor the port.
+        if (event.data?.joining !== joining) return;
+        // The page must see neither the word nor the port.
         event.stopImmediatePropagation();
         const port = event.ports[0];
         if (port === undefined) return;
@@ -83,7 +93,7 @@ function relay(token: string, door: string, call: number, said: number) {
   function joinTop() {
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = ({ data }) => toBridge(data);
-    window.top?.postMessage({ token }, '*', [port2]);
+    window.top?.postMessage({ joining }, '*', [port2]);
     window.addEventListener('pagehide', () => port1.postMessage(null));
     return (text: string) => port1.postMessage({ url: location.href, text });
   }

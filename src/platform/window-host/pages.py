@@ -61,7 +61,8 @@ class Page(WebPage):
         # The number of a `page.load` that has not begun, and the address it has led to since.
         self.asked_load = None
         self.own_load = None
-        self.own_move = False
+        # Where the main side last sent it by its history or a reload.
+        self.own_move = None
         # The address that the main frame is loading.
         self.loading = None
         self.committed = False
@@ -92,11 +93,12 @@ class Page(WebPage):
         """Comes before the load begins, and again for every redirect of it."""
         url, main = request.url(), request.isMainFrame()
         kind = request.navigationType()
-        # A page that reloads or replaces itself comes as a redirect too, but with no load under way.
-        redirect = kind == Navigation.RedirectNavigation and (not main or self.loading is not None)
-        own = main and not redirect and (self.own_move or kind == Navigation.TypedNavigation)
+        # A page that reloads or replaces itself comes as a redirect too, but only once it is there.
+        is_under_way = self.loading is not None and not self.committed
+        redirect = kind == Navigation.RedirectNavigation and (not main or is_under_way)
+        own = main and not redirect and (url == self.own_move or kind == Navigation.TypedNavigation)
         if main and not redirect:
-            self.own_move = False
+            self.own_move = None
         if not own and not ask(
             "page.navigate", page=self.number, url=url.toString(), mainFrame=main, redirect=redirect
         ):
@@ -284,15 +286,17 @@ def load(page, load, url, headers):
 
 @operation("page.go")
 def go(page, to):
-    actions = {
-        "back": Action.Back,
-        "forward": Action.Forward,
-        "reload": Action.Reload,
-        "reload-fresh": Action.ReloadAndBypassCache,
-        "stop": Action.Stop,
-    }
-    pages[page].own_move = to != "stop"
-    pages[page].triggerAction(actions[to])
+    entry = pages[page]
+    history = entry.history()
+    if to in ("back", "forward"):
+        item = history.backItem() if to == "back" else history.forwardItem()
+        entry.own_move = item.url()
+        history.goToItem(item)
+    elif to == "stop":
+        entry.triggerAction(Action.Stop)
+    else:
+        entry.own_move = entry.url()
+        entry.triggerAction(Action.Reload if to == "reload" else Action.ReloadAndBypassCache)
 
 
 @operation("page.say")

@@ -18,6 +18,8 @@ sessions = Numbered()
 
 def origin_of(url):
     """The engine gives a page's whole address for some of its requests."""
+    if url.scheme() == "file":
+        return "file://"
     if not url.host():
         return "null"
     port = "" if url.port() < 0 else f":{url.port()}"
