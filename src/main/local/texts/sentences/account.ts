@@ -69,7 +69,7 @@ export const ACCOUNT_SENTENCES = {
   ),
   removalSignedInLater: p(
     'המחשב ההוא התחבר לחשבון אחרי המחשב הזה, ולכן אי אפשר להסיר אותו מכאן. אפשר להתחבר שוב במחשב הזה ולנסות שוב.',
-    'That computer signed in to your account more recently than this one, so it can’t be removed from here. Sign in again on this computer, then try again.',
+    "That computer signed in to your account more recently than this one, so it can't be removed from here. Sign in again on this computer, then try again.",
     'سجّل ذلك الحاسوب الدخول إلى حسابك بعد هذا الحاسوب، لذلك لا يمكن إزالته من هنا. سجّل الدخول مرة أخرى على هذا الحاسوب ثم حاول.',
   ),
   deletionWaiting: p(
@@ -159,7 +159,7 @@ export const ACCOUNT_SENTENCES = {
     'في حسابك مكان لهذا الحاسوب. سجّل الدخول مرة أخرى.',
   ),
   deviceRecentlyActive: p(
-    'השתמשו במחשב הזה לאחרונה, ולכן אי אפשר להסיר אותו כך. אפשר לבחור מחשב אחר.',
+    'המחשב ההוא היה בשימוש לאחרונה, ולכן אי אפשר להסיר אותו כך. אפשר לבחור מחשב אחר.',
     "That computer was used recently, so it can't be removed this way. Choose another.",
     'استُخدم ذلك الحاسوب مؤخرًا، لذلك لا يمكن إزالته بهذه الطريقة. اختر حاسوبًا آخر.',
   ),
@@ -190,7 +190,7 @@ export const ACCOUNT_SENTENCES = {
     'جرت محاولات كثيرة لإنشاء حساب في الساعة الأخيرة، من تسجيل الدخول هذا أو من هذه الشبكة. انتظر بعض الوقت ثم حاول مرة أخرى.',
   ),
   limitWayBack: p(
-    'החשבון שלך פינה מקום למחשב חדש בדרך הזאת כמה פעמים שמותר לעת עתה. אפשר לחכות קצת ולנסות שוב.',
+    'לעת עתה אי אפשר לפנות כך בחשבון שלך מקום לעוד מחשב חדש. אפשר לחכות קצת ולנסות שוב.',
     'Your account has made room for a new computer this way as often as it may for now. Wait a while, then try again.',
     'أفسح حسابك مكانًا لحاسوب جديد بهذه الطريقة بقدر ما يُسمح به حاليًا. انتظر بعض الوقت ثم حاول مرة أخرى.',
   ),

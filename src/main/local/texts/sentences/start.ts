@@ -6,7 +6,7 @@ export const START_SENTENCES = {
   addressConflict: p(
     'הגדרה אחרת במחשב הזה תופסת את הכתובת המקומית של Kelvora, ולכן סביבת העבודה לא נפתחה. שום דבר לא שונה. אפשר לפנות למי שמנהל את המחשב.',
     "Another setting of this computer takes Kelvora's local address, so your workspace was not opened. Nothing was changed. Ask whoever manages the computer.",
-    'يستولي إعداد آخر في هذا الحاسوب على العنوان المحلي لـ Kelvora، لذلك لم تُفتح مساحة عملك. لم يتغير شيء. اسأل من يدير الحاسوب.',
+    'يستخدم إعداد آخر في هذا الحاسوب العنوان المحلي لـ Kelvora، لذلك لم تُفتح مساحة عملك. لم يتغير شيء. اسأل من يدير الحاسوب.',
   ),
   proxy: p(
     `הגדרות ה-proxy של המחשב הזה היו שולחות את הכתובת המקומית של Kelvora לשרת proxy, ולכן סביבת העבודה לא נפתחה. אפשר לבקש ממי שמנהל את המחשב לתת ל-Kelvora להגיע ישירות אל ${LOCAL_HOST}.`,
@@ -82,7 +82,7 @@ export const START_SENTENCES = {
     'لم تجتز النسخة المحفوظة قبل التحديث الفحص، لذلك لم تُحدَّث مساحة عملك. بقيت كما كانت. حاول مرة أخرى.',
   ),
   restoreUndone: p(
-    'שחזור נקטע באמצע ולא היה אפשר להשלים אותו. סביבת העבודה חזרה למצב שהייתה בו לפניו.',
+    'שחזור נקטע באמצע ולא היה אפשר להשלים אותו. סביבת העבודה חזרה למצבה הקודם.',
     'A restore was interrupted and could not be finished. Your workspace is as it was before it.',
     'انقطعت عملية استعادة ولم يمكن إتمامها. عادت مساحة عملك كما كانت قبلها.',
   ),

@@ -174,9 +174,9 @@ export const ACCOUNT_TEXTS = {
     'أُزيل حاسوب من حسابك',
   ),
   noticeRemovedBody: p(
-    'מחשב {platform} שנוסף ב-{date} הוסר מחשבון Vimra שלך ב-{when}, מתוך {name}. אם לא עשית את זה, יש להסיר את {name} תחת "המחשבים שלך" ולהחליף את הסיסמה של החשבון שאיתו מתחברים.',
+    'מחשב {platform} שנוסף ב-{date} הוסר מחשבון Vimra שלך ב-{when}, מהמחשב {name}. אם לא עשית את זה, יש להסיר את {name} תחת "המחשבים שלך" ולהחליף את הסיסמה של החשבון שאיתו מתחברים.',
     'A {platform} computer added on {date} was removed from your Vimra account on {when}, from {name}. If this was not you, remove {name} under Your computers and change the password of the account you sign in with.',
-    'أُزيل حاسوب {platform} المضاف في {date} من حسابك في Vimra في {when}، من {name}. إن لم تكن أنت، فأزل {name} ضمن "حواسيبك" وغيّر كلمة مرور الحساب الذي تسجّل الدخول به.',
+    'أُزيل حاسوب {platform} المضاف في {date} من حسابك في Vimra في {when}، من الحاسوب {name}. إن لم تكن أنت، فأزل {name} ضمن "حواسيبك" وغيّر كلمة مرور الحساب الذي تسجّل الدخول به.',
   ),
   noticeRemovedBodyShort: p(
     'מחשב הוסר מחשבון Vimra שלך ב-{when}. אם לא עשית את זה, כדאי לבדוק את "המחשבים שלך" ולהחליף את הסיסמה של החשבון שאיתו מתחברים.',

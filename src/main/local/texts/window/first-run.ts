@@ -136,7 +136,7 @@ export const FIRST_RUN_TEXTS = {
     'استُخدم مؤخرًا، لذلك لا يمكن إزالته من هنا',
   ),
   wayBackGone: p(
-    'המחשב הזה כבר לא בחשבון. אפשר לבחור אחר.',
+    'המחשב ההוא כבר לא בחשבון. אפשר לבחור אחר.',
     'That computer is no longer on your account. Choose another.',
     'لم يعد ذلك الحاسوب في حسابك. اختر غيره.',
   ),

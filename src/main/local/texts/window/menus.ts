@@ -11,12 +11,12 @@ export const MENU_TEXTS = {
   stillRunningNotice: p(
     'Kelvora ממשיכה לפעול ליד השעון, וההתראות ממשיכות להגיע. לחיצה על הסמל שלה מחזירה אותה.',
     'Kelvora keeps running beside the clock, and notifications keep coming. Click its icon to bring it back.',
-    'يستمر Kelvora في العمل بجانب الساعة، وتستمر الإشعارات في الوصول. انقر أيقونته لإعادته.',
+    'يستمر Kelvora في العمل بجانب الساعة، وتستمر الإشعارات في الوصول. انقر على أيقونته لإعادته.',
   ),
   stillRunningNoticeMac: p(
     'Kelvora ממשיכה לפעול, וההתראות ממשיכות להגיע. לחיצה על הסמל שלה בשורת התפריטים בראש המסך, או ב-Dock, מחזירה אותה.',
     'Kelvora keeps running, and notifications keep coming. Click its icon in the menu bar at the top of the screen, or in the Dock, to bring it back.',
-    'يستمر Kelvora في العمل، وتستمر الإشعارات في الوصول. انقر أيقونته في شريط القوائم أعلى الشاشة، أو في Dock، لإعادته.',
+    'يستمر Kelvora في العمل، وتستمر الإشعارات في الوصول. انقر على أيقونته في شريط القوائم أعلى الشاشة، أو في Dock، لإعادته.',
   ),
   connectionLostNotice: p(
     'Kelvora כבר לא מחוברת לחשבון Vimra שלך. סביבת העבודה נפתחת כרגיל עם קוד ה-PIN. כשנוח לך, אפשר להתחבר שוב מתוך "חשבון Vimra שלך".',

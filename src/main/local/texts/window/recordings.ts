@@ -6,7 +6,7 @@ export const RECORDING_TEXTS = {
   removeOldComputer: p('הסרת הרישום הישן', 'Remove the old registration', 'إزالة التسجيل القديم'),
   recordingNoticeTitle: p('לגבי ההקלטה שלך', 'About your recording', 'بخصوص تسجيلك'),
   recordingSaved: p(
-    'ההקלטה שרצה כש-Kelvora ננעלה נמצאת בקבצים שלך.',
+    'ההקלטה שהייתה פעילה כש-Kelvora ננעלה נמצאת בקבצים שלך.',
     'The recording that was running when Kelvora locked is in your files.',
     'التسجيل الذي كان جاريًا عندما قُفل Kelvora موجود في ملفاتك.',
   ),
@@ -16,12 +16,12 @@ export const RECORDING_TEXTS = {
     'ربما لم يُحفظ تسجيل عندما قُفل Kelvora.',
   ),
   recordingNotSaved: p(
-    'הקלטה רצה כש-Kelvora ננעלה, ואי אפשר היה לשמור אותה.',
+    'הייתה הקלטה פעילה כש-Kelvora ננעלה, ואי אפשר היה לשמור אותה.',
     'A recording was running when Kelvora locked, and could not be saved.',
     'كان هناك تسجيل جارٍ عندما قُفل Kelvora، وتعذّر حفظه.',
   ),
   recordingLostAtStop: p(
-    'הקלטה רצה מאחורי הנעילה כש-Kelvora נעצרה. ייתכן שלא נשמרה.',
+    'הייתה הקלטה פעילה מאחורי הנעילה כש-Kelvora נעצרה. ייתכן שלא נשמרה.',
     'A recording was running behind the lock when Kelvora stopped. It may not have been saved.',
     'كان هناك تسجيل جارٍ خلف القفل عندما توقف Kelvora. ربما لم يُحفظ.',
   ),
@@ -65,7 +65,7 @@ export const RECORDING_TEXTS = {
   coverForgotPinBody: p(
     'כדי להשתמש במפתח השחזור, צריך תחילה לעצור את ההקלטה ולנעול.',
     'To use your recovery key, first stop the recording and lock.',
-    'لاستخدام مفتاح الاسترداد، أوقف التسجيل واقفل أولًا.',
+    'لاستخدام مفتاح الاسترداد، أوقف التسجيل واقفل Kelvora أولًا.',
   ),
   coverStopSaveLock: p('עצירה, שמירה ונעילה', 'Stop, save and lock', 'إيقاف وحفظ وقفل'),
   coverNoticeTitle: p('Kelvora ננעלה', 'Kelvora locked', 'قُفل Kelvora'),

@@ -39,9 +39,9 @@ export const REMOVAL_TEXTS = {
     'حتى ذلك الحين يمكنك التراجع من أي من حواسيبك.',
   ),
   deletionRequestedElsewhereBody: p(
-    'הבקשה נשלחה מתוך {name}. אם לא ביקשת את זה, יש לבחור "להשאיר את החשבון ולהסיר את {name}". עד אז אפשר לעשות את זה מכל אחד מהמחשבים שלך.',
+    'הבקשה נשלחה מהמחשב {name}. אם לא ביקשת את זה, יש לבחור "להשאיר את החשבון ולהסיר את {name}". עד אז אפשר לעשות את זה מכל אחד מהמחשבים שלך.',
     'This was asked from {name}. If you did not ask for this, choose Keep my account and remove {name}. Until then you can do this from any of your computers.',
-    'طُلب ذلك من {name}. إن لم تطلبه أنت، فاختر "الاحتفاظ بحسابي وإزالة {name}". حتى ذلك الحين يمكنك القيام بذلك من أي من حواسيبك.',
+    'طُلب ذلك من الحاسوب {name}. إن لم تطلبه أنت، فاختر "الاحتفاظ بحسابي وإزالة {name}". حتى ذلك الحين يمكنك القيام بذلك من أي من حواسيبك.',
   ),
   deletionWaitingBody: p(
     'עד אז, אפשר להשאיר אותו מכל אחד מהמחשבים שלך.',
@@ -121,15 +121,15 @@ export const REMOVAL_TEXTS = {
     'يُحذف كل ما في مساحة عملك من هذا الحاسوب: مستنداتها وبريدها وتقويمها ومفاتيحها. لا يمكن التراجع عن ذلك. يبقى حسابك ونسخك الاحتياطية.',
   ),
   removeWorkspaceBackupFirst: p(
-    'שמירת גיבוי קודם',
+    'שמירת גיבוי לפני ההסרה',
     'Save a backup first',
     'حفظ نسخة احتياطية أولًا',
   ),
   removeWorkspaceButton: p('הסרת סביבת העבודה', 'Remove the workspace', 'إزالة مساحة العمل'),
   removeWorkspaceTypeWord: p(
-    'כדי לאשר, יש להקליד {word}.',
+    'כדי לאשר, יש להקליד את המילה "{word}".',
     'Type {word} to confirm.',
-    'اكتب {word} للتأكيد.',
+    'اكتب كلمة "{word}" للتأكيد.',
   ),
   removeWorkspaceWord: p('מחיקה', 'delete', 'حذف'),
   removeWorkspaceNeverOpened: p(
@@ -138,7 +138,7 @@ export const REMOVAL_TEXTS = {
     'لم تُفتح مساحة العمل هذه قط، ولا تحتوي على شيء يخصك.',
   ),
   removeWorkspaceKeychain: p(
-    'גם המפתח של Kelvora במחזיק המפתחות של ה-Mac יימחק.',
+    'גם המפתח של Kelvora בצרור המפתחות של ה-Mac יימחק.',
     "Kelvora's key in the keychain of this Mac is deleted too.",
     'يُحذف أيضًا مفتاح Kelvora من سلسلة المفاتيح على جهاز Mac هذا.',
   ),

@@ -11,7 +11,7 @@ export const SECRET_TEXTS = {
   recoveryKeyWritten: p('רשמתי את המפתח', 'I have written it down', 'لقد كتبته'),
   recoveryKeyWaiting: p(
     'המפתח יוצג מיד.',
-    'The key is shown in a moment.',
+    'The key will be shown in a moment.',
     'سيُعرض المفتاح بعد لحظة.',
   ),
   macScreenShare: p(

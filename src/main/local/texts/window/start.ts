@@ -17,7 +17,7 @@ export const START_TEXTS = {
   openingWorkspaceTitle: p('סביבת העבודה נפתחת', 'Your workspace is opening', 'يتم فتح مساحة عملك'),
   openingWorkspaceBody: p(
     'עוד רגע היא על המסך.',
-    'It is on the screen in a moment.',
+    'It will be on the screen in a moment.',
     'ستظهر على الشاشة بعد لحظة.',
   ),
   updatingTitle: p(
