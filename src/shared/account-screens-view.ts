@@ -1,6 +1,4 @@
-import type { SignInWay } from '../main/local/access/local-sign-in-ways.ts';
-import type { UiKey } from '../main/local/texts/window-texts.ts';
-import type { CodedProblem, Moment } from './local-window-contract.ts';
+import type { CodedProblem, Moment, SignInWay } from './local-window-contract.ts';
 
 /** What the account screens hand to the card that shows them; dates are texts already. */
 export interface AccountScreensView {
@@ -65,8 +63,17 @@ export interface AccountComputer {
 }
 
 export interface AccountNotice {
-  readonly title: UiKey;
-  readonly body: UiKey;
+  readonly title: 'noticeTitle' | 'noticeAddedTitle' | 'noticeRemovedTitle';
+  readonly body:
+    | 'noticeAddedBody'
+    | 'noticeAddedBodyPlain'
+    | 'noticeAddedBodyRemoved'
+    | 'noticeRemovedBody'
+    | 'noticeRemovedBodyShort'
+    | 'accountExportedNotice'
+    | 'accountExportedNoticeShort'
+    | 'deletionCancelledBody'
+    | 'noticeUnknownKind';
   readonly name?: string;
   readonly platform?: 'windows' | 'macos';
   readonly date?: string;
@@ -75,7 +82,24 @@ export interface AccountNotice {
 
 /** One line: a text's key with its values, or `code` with the code that has the sentence. */
 export interface AccountSentence {
-  readonly key: UiKey | 'code';
+  readonly key:
+    | 'code'
+    | 'removeComputerDone'
+    | 'computersRemovalRefused'
+    | 'removalFrozen'
+    | 'keepRemoveThisComputerLimit'
+    | 'keepRemoveGone'
+    | 'keepKeptNotRemoved'
+    | 'keepRemoveNeedsSignIn'
+    | 'deletionCancelledBody'
+    | 'deletionRequestedTitle'
+    | 'deletionWaitingBody'
+    | 'deletionWaitingSuspendedBody'
+    | 'accountExportSaved'
+    | 'reauthStale'
+    | 'reauthNoTime'
+    | 'signInOtherAccount'
+    | 'signInNoAccountHere';
   readonly code?: string;
   readonly name?: string;
   readonly date?: string;

@@ -1,4 +1,4 @@
-import { BUILD_VALUES } from '../main/local/build/build-values.ts';
+import { BUILD_VALUES } from './build-values.ts';
 import type { Outcome } from './coded-error.ts';
 import { type Guard, whole } from './strict-read.ts';
 

@@ -1,9 +1,5 @@
-import type {
-  DocumentsScreen,
-  OperationResult,
-  SignInRefusal,
-} from '../main/local/application/application-state.ts';
 import type { AccountScreensView } from './account-screens-view.ts';
+import type { DocumentsScreen } from './documents-view.ts';
 import type { InterfaceLanguage } from './interface-language.ts';
 
 /** Each action of the person has a channel of its own: this prefix and the action's name. */
@@ -108,6 +104,12 @@ export interface CodedProblem {
   readonly retryAfterSeconds?: number;
 }
 
+export interface OperationResult {
+  readonly kind: 'backup' | 'restore';
+  readonly ok: boolean;
+  readonly code: string | null;
+}
+
 export interface Progress {
   readonly done: number;
   readonly total: number;
@@ -161,7 +163,7 @@ export interface LocalWindowView {
   readonly shownEmail?: string;
   readonly shownAccountName?: string;
   readonly remainingMs?: number;
-  readonly signedInWith?: string;
+  readonly signedInWith?: SignInWay;
   readonly shownName?: string;
   readonly workAccountNote?: true;
   readonly pinSetupAllowed?: boolean;
@@ -199,16 +201,37 @@ export interface StartView {
   readonly elapsedMs: number;
 }
 
+/** How the person signs in to their account. */
+export type SignInWay = 'microsoft' | 'google' | 'apple' | 'email';
+
+export type SignInStep =
+  | 'choose'
+  | 'opening'
+  | 'browser'
+  | 'opening-again'
+  | 'waiting'
+  | 'working'
+  | 'held-code'
+  | 'way-back'
+  | 'way-back-confirm';
+
 export interface SignInView {
-  readonly ways: readonly string[];
-  readonly lastWay: string | null;
-  readonly step: string;
-  readonly way: string | null;
+  readonly ways: readonly SignInWay[];
+  readonly lastWay: SignInWay | null;
+  readonly step: SignInStep;
+  readonly way: SignInWay | null;
   readonly waitSeconds?: number;
   readonly remainingMs?: number;
   readonly computers?: readonly ComputerView[] | null;
   readonly chosen?: ComputerView;
   readonly refusal: SignInRefusal | null;
+}
+
+export interface SignInRefusal extends CodedProblem {
+  readonly rateLimit?: string;
+  readonly codeNotUsed?: true;
+  readonly afterRetry?: true;
+  readonly way?: string;
 }
 
 export interface ComputerView {

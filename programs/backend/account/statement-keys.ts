@@ -1,6 +1,6 @@
 import { createPublicKey, type KeyObject } from 'node:crypto';
-import { BUILD_VALUES } from '../../../src/main/local/build/build-values.ts';
 import { LOOPBACK_ADDRESS } from '../../../src/main/local/build/local-constants.ts';
+import { BUILD_VALUES } from '../../../src/shared/build-values.ts';
 import {
   base64urlOf,
   isAnything,

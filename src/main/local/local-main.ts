@@ -2,7 +2,7 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { createDesktop } from '../../platform/desktop.ts';
 import { createWindowHost, windowHostCommand } from '../../platform/window-host.ts';
-import { BUILD_VALUES } from './build/build-values.ts';
+import { BUILD_VALUES } from '../../shared/build-values.ts';
 import {
   type LocalApplicationCode,
   LocalApplicationError,

@@ -1,8 +1,13 @@
+import type { SignInWay } from '../../../shared/local-window-contract.ts';
 import { oneOf, text } from '../../../shared/strict-read.ts';
 
 /** The order in which the ways are offered. */
-export const SIGN_IN_WAY_ORDER = Object.freeze(['microsoft', 'google', 'apple', 'email'] as const);
-export type SignInWay = (typeof SIGN_IN_WAY_ORDER)[number];
+export const SIGN_IN_WAY_ORDER: readonly SignInWay[] = Object.freeze([
+  'microsoft',
+  'google',
+  'apple',
+  'email',
+]);
 
 export const EMAIL_ONLY: readonly SignInWay[] = Object.freeze(['email']);
 export const INVITATION_CODE_MAX_LENGTH = 128;

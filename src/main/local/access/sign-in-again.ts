@@ -1,10 +1,11 @@
 import type { Outcome, Refusal } from '../../../shared/coded-error.ts';
 import { safely } from '../../../shared/guarded.ts';
+import type { SignInWay } from '../../../shared/local-window-contract.ts';
 import type { AccountReply } from '../programs/account-messages.ts';
 import { type AccessCore, DONE, refuse } from './access-core.ts';
 import { presentStatement } from './account-statement.ts';
 import { type BoundAccount, SIGNED_OUT_NOTICES } from './bound-account.ts';
-import { isSignInWay, type SignInWay } from './local-sign-in-ways.ts';
+import { isSignInWay } from './local-sign-in-ways.ts';
 import type { SuspensionMark } from './suspension-mark.ts';
 import type { LocalWorkspaceAccess } from './workspace-access.ts';
 

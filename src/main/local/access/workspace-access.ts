@@ -1,5 +1,6 @@
 import type { Refusal } from '../../../shared/coded-error.ts';
 import { safely } from '../../../shared/guarded.ts';
+import type { SignInWay } from '../../../shared/local-window-contract.ts';
 import { every } from '../../../shared/timers.ts';
 import type { AccountStatement } from '../account/account-client.ts';
 import type { LockReason } from '../programs/account-messages.ts';
@@ -10,7 +11,6 @@ import { boundAccount } from './bound-account.ts';
 import { firstRunBinding } from './first-run.ts';
 import { hostedStatements } from './hosted-statements.ts';
 import { IDLE_CHECK_MS, idleCheck } from './idle-lock.ts';
-import type { SignInWay } from './local-sign-in-ways.ts';
 import type { LockCause } from './lock-generation.ts';
 import { workspaceLocks } from './locks.ts';
 import { pinOperations } from './pin-operations.ts';

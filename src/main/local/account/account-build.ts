@@ -1,4 +1,4 @@
-import { BUILD_VALUES } from '../build/build-values.ts';
+import { BUILD_VALUES } from '../../../shared/build-values.ts';
 import { LOOPBACK_ADDRESS } from '../build/local-constants.ts';
 
 /** While false, no plain HTTP ever reaches an account service, not even on this computer. */

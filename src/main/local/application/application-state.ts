@@ -1,14 +1,16 @@
+import type { DocumentsScreen } from '../../../shared/documents-view.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import type {
   CodedProblem,
+  OperationResult,
   Progress,
   RecordingNotice,
+  SignInRefusal,
+  SignInStep,
+  SignInWay,
   SpaceShortage,
 } from '../../../shared/local-window-contract.ts';
 import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
-import type { SignInWay } from '../access/local-sign-in-ways.ts';
-import type { DocumentReading } from '../documents/document-reading.ts';
-import type { DocumentKind } from '../documents/legal-documents.ts';
 import type { SupervisorPhase } from '../programs/supervisor/supervisor-state.ts';
 
 export type ApplicationPhase =
@@ -75,23 +77,6 @@ export interface Operation {
   readonly total?: number;
 }
 
-export interface OperationResult {
-  readonly kind: 'backup' | 'restore';
-  readonly ok: boolean;
-  readonly code: string | null;
-}
-
-export interface DocumentsScreen {
-  readonly mode: 'first' | 'changed';
-  readonly declined: boolean;
-  readonly draftMark: string | null;
-  readonly adultAge: number;
-  readonly adultAgeBlank: string | null;
-  readonly versions: Readonly<Record<DocumentKind, string>>;
-  readonly reading: DocumentReading | null;
-  readonly changed?: readonly DocumentKind[];
-}
-
 export interface RemovalScreen {
   readonly step: 'proof' | 'word' | 'removing';
   readonly proof: 'pin' | 'key' | 'none';
@@ -99,17 +84,6 @@ export interface RemovalScreen {
   readonly busy: boolean;
   readonly keychain: boolean;
 }
-
-export type SignInStep =
-  | 'choose'
-  | 'opening'
-  | 'browser'
-  | 'opening-again'
-  | 'waiting'
-  | 'working'
-  | 'held-code'
-  | 'way-back'
-  | 'way-back-confirm';
 
 export interface SignInFlow {
   readonly ways: readonly SignInWay[];
@@ -121,13 +95,6 @@ export interface SignInFlow {
   readonly computers: readonly WayBackComputer[] | null;
   readonly chosen: string | null;
   readonly refusal: SignInRefusal | null;
-}
-
-export interface SignInRefusal extends CodedProblem {
-  readonly rateLimit?: string;
-  readonly codeNotUsed?: true;
-  readonly afterRetry?: true;
-  readonly way?: string;
 }
 
 export interface WayBackComputer {

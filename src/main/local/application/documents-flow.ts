@@ -1,4 +1,9 @@
 import { join } from 'node:path';
+import {
+  DOCUMENT_KINDS,
+  type DocumentKind,
+  type DocumentsScreen,
+} from '../../../shared/documents-view.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { hasExactly } from '../../../shared/strict-read.ts';
 import type { LocalVimraAccountClient } from '../account/account-client.ts';
@@ -10,12 +15,7 @@ import {
   type DocumentsRecord,
   documentsNeeded,
 } from '../documents/documents-record.ts';
-import {
-  DOCUMENT_KINDS,
-  type DocumentKind,
-  LOCAL_LEGAL_DOCUMENTS,
-} from '../documents/legal-documents.ts';
-import type { DocumentsScreen } from './application-state.ts';
+import { LOCAL_LEGAL_DOCUMENTS } from '../documents/legal-documents.ts';
 import type { StateStore } from './state-store.ts';
 
 export interface DocumentsStore {

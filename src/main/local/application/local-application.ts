@@ -1,11 +1,10 @@
 import { refused } from '../../../shared/coded-error.ts';
 import { safely } from '../../../shared/guarded.ts';
-import type { RecordingNotice } from '../../../shared/local-window-contract.ts';
+import type { RecordingNotice, SignInWay } from '../../../shared/local-window-contract.ts';
 import { oneOf } from '../../../shared/strict-read.ts';
 import { pathRules } from '../../utils/path-rules.ts';
 import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
 import type { LocalAccessState } from '../access/access-states.ts';
-import type { SignInWay } from '../access/local-sign-in-ways.ts';
 import { applicationCore, codeOf, workspaceOpen } from './application-core.ts';
 import type { ApplicationOptions } from './application-options.ts';
 import { createDocumentsFlow } from './documents-flow.ts';

@@ -1,4 +1,4 @@
-import { BUILD_VALUES } from './build-values.ts';
+import { BUILD_VALUES } from '../../../shared/build-values.ts';
 
 /** The private name under which the workspace's pages are served; no name service resolves it. */
 export const LOCAL_HOST = BUILD_VALUES.localHost;

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
+import { BUILD_VALUES } from '../../../shared/build-values.ts';
 import { safely } from '../../../shared/guarded.ts';
-import { BUILD_VALUES } from './build-values.ts';
 import { localBuildMark, localBuildName } from './local-build-mark.ts';
 
 /** The name of the build that runs, by its main program's own file. */

@@ -1,27 +1,5 @@
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
-
-export type Run =
-  | { readonly text: string }
-  | { readonly bold: string }
-  | { readonly italic: string }
-  | { readonly link: number; readonly text: string; readonly address: string };
-export type Runs = readonly Run[];
-
-export type Block =
-  | { readonly kind: 'p' | 'h1' | 'h2' | 'h3'; readonly runs: Runs }
-  | { readonly kind: 'rule' }
-  | {
-      readonly kind: 'table';
-      readonly header: readonly Runs[];
-      readonly rows: readonly (readonly Runs[])[];
-    }
-  | { readonly kind: 'quote'; readonly paragraphs: readonly Runs[] }
-  | {
-      readonly kind: 'list';
-      readonly ordered: boolean;
-      readonly start: number;
-      readonly items: readonly Runs[];
-    };
+import type { Block, Run, Runs } from '../../../shared/documents-view.ts';
 
 /** Cuts a document into what a window draws; each new link address is added to `links`. */
 export function documentBlocksOf(text: string, links: string[]): readonly Block[] {

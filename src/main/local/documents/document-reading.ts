@@ -1,17 +1,7 @@
+import type { DocumentKind, DocumentReading } from '../../../shared/documents-view.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
-import { type Block, documentBlocksOf } from './document-blocks.ts';
-import { type DocumentKind, type DocumentText, LOCAL_LEGAL_DOCUMENTS } from './legal-documents.ts';
-
-export interface DocumentReading {
-  readonly kind: DocumentKind;
-  readonly version: string;
-  /** The language shown, which is English where the asked one has no text. */
-  readonly language: InterfaceLanguage;
-  readonly fallback: boolean;
-  readonly blocks: readonly Block[];
-  /** A link's number is its place here. */
-  readonly links: readonly string[];
-}
+import { documentBlocksOf } from './document-blocks.ts';
+import { type DocumentText, LOCAL_LEGAL_DOCUMENTS } from './legal-documents.ts';
 
 const readings = new Map<string, DocumentReading>();
 

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
+import { DOCUMENT_KINDS, type DocumentKind } from '../../../shared/documents-view.ts';
 import { type InterfaceLanguage, isInterfaceLanguage } from '../../../shared/interface-language.ts';
 import {
   type Guard,
@@ -14,7 +15,7 @@ import {
 } from '../../../shared/strict-read.ts';
 import { removeStaleTemporaryFiles, writeFileAtomic } from '../vault/atomic-file.ts';
 import { textOf } from './document-reading.ts';
-import { DOCUMENT_KINDS, type DocumentKind, LOCAL_LEGAL_DOCUMENTS } from './legal-documents.ts';
+import { LOCAL_LEGAL_DOCUMENTS } from './legal-documents.ts';
 
 export const DOCUMENTS_FILE = 'documents.json';
 const FORMAT = 'vimra-local-documents/1';

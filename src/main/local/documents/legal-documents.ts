@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
+import type { DocumentKind } from '../../../shared/documents-view.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { PRIVACY_AR } from './texts/privacy-ar.ts';
 import { PRIVACY_EN } from './texts/privacy-en.ts';
@@ -7,9 +8,6 @@ import { PRIVACY_HE } from './texts/privacy-he.ts';
 import { TERMS_AR } from './texts/terms-ar.ts';
 import { TERMS_EN } from './texts/terms-en.ts';
 import { TERMS_HE } from './texts/terms-he.ts';
-
-export const DOCUMENT_KINDS = Object.freeze(['terms', 'privacy'] as const);
-export type DocumentKind = (typeof DOCUMENT_KINDS)[number];
 
 export interface DocumentText {
   readonly sha256: string;

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { Application } from '../../../platform/application.ts';
+import { BUILD_VALUES } from '../../../shared/build-values.ts';
 import { LOOPBACK_HTTP_BUILT_IN } from '../account/account-build.ts';
-import { BUILD_VALUES } from '../build/build-values.ts';
 import { LocalApplicationError } from '../configuration/application-error.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import { readDevelopmentConfig } from '../configuration/development-config.ts';

@@ -1,6 +1,7 @@
 import type {
   ComputerView,
   LocalWindowView,
+  SignInStep,
   SignInView,
   WindowAction,
 } from '../../../shared/local-window-contract.ts';
@@ -9,7 +10,6 @@ import { doorOfAccountWay } from '../access/local-sign-in-ways.ts';
 import type {
   ApplicationState,
   SignInFlow,
-  SignInStep,
   WayBackComputer,
 } from '../application/application-state.ts';
 import { card, firstRunNotices } from './card.ts';

@@ -1,10 +1,11 @@
+import type { DocumentsScreen } from '../../../shared/documents-view.ts';
 import type {
   LocalWindowView,
   QuestionCard,
   StartView,
   WindowAction,
 } from '../../../shared/local-window-contract.ts';
-import type { ApplicationState, DocumentsScreen } from '../application/application-state.ts';
+import type { ApplicationState } from '../application/application-state.ts';
 import { card, firstRunNotices, isPlainNotice } from './card.ts';
 import { confirmAccountCard, signInCard } from './first-run-cards.ts';
 

@@ -1,4 +1,4 @@
-import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import { type InterfaceLanguage, numberLocale } from '../../../shared/interface-language.ts';
 import type { Moment } from '../../../shared/local-window-contract.ts';
 
 /** An instant as a person says it: "today" or "yesterday" by this computer's calendar. */
@@ -32,7 +32,7 @@ function sameDay(a: Date, b: Date): boolean {
 
 function formatted(time: Date, language: string, style: Intl.DateTimeFormatOptions): string | null {
   try {
-    return new Intl.DateTimeFormat(language, style).format(time);
+    return new Intl.DateTimeFormat(numberLocale(language), style).format(time);
   } catch {
     return null;
   }

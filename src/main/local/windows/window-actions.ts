@@ -1,3 +1,4 @@
+import { DOCUMENT_KINDS } from '../../../shared/documents-view.ts';
 import { isInterfaceLanguage } from '../../../shared/interface-language.ts';
 import type {
   LocalWindowView,
@@ -13,7 +14,6 @@ import {
 } from '../access/local-sign-in-ways.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { DEVICE_UUID } from '../application/sign-in/flow-records.ts';
-import { DOCUMENT_KINDS } from '../documents/legal-documents.ts';
 import type { BackupFlows } from './backup-flows.ts';
 
 /** What the person may ask of the application in the shell's windows. */

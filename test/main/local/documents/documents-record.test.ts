@@ -14,10 +14,8 @@ import {
   documentsNeeded,
   documentsStore,
 } from '../../../../src/main/local/documents/documents-record.ts';
-import {
-  DOCUMENT_KINDS,
-  LOCAL_LEGAL_DOCUMENTS,
-} from '../../../../src/main/local/documents/legal-documents.ts';
+import { LOCAL_LEGAL_DOCUMENTS } from '../../../../src/main/local/documents/legal-documents.ts';
+import { DOCUMENT_KINDS } from '../../../../src/shared/documents-view.ts';
 
 let folder: string;
 let file: string;

@@ -2,7 +2,6 @@ import { describe, expect, it } from 'vitest';
 import type { LocalAccessSnapshot } from '../../../../src/main/local/access/access-snapshot.ts';
 import type {
   ApplicationState,
-  DocumentsScreen,
   RemovalScreen,
   SignInFlow,
   WayBackComputer,
@@ -24,6 +23,7 @@ import {
   withPageDialogs,
 } from '../../../../src/main/local/windows/view-decorations.ts';
 import type { AccountScreensView } from '../../../../src/shared/account-screens-view.ts';
+import type { DocumentsScreen } from '../../../../src/shared/documents-view.ts';
 import type { LocalWindowView } from '../../../../src/shared/local-window-contract.ts';
 import { accessSnapshot, applicationState, STATE_NOW } from '../../../support/application-state.ts';
 

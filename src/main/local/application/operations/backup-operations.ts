@@ -1,7 +1,8 @@
 import { guardedAsync } from '../../../../shared/guarded.ts';
+import type { OperationResult } from '../../../../shared/local-window-contract.ts';
 import { pauseText } from '../../engine/window-pauses.ts';
 import { type ApplicationCore, workspaceOpen } from '../application-core.ts';
-import type { Operation, OperationResult } from '../application-state.ts';
+import type { Operation } from '../application-state.ts';
 
 type Kind = Operation['kind'];
 

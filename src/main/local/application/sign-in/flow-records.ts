@@ -1,13 +1,12 @@
 import type { Refusal } from '../../../../shared/coded-error.ts';
-import { isBoolean, isRecord, oneOf, text } from '../../../../shared/strict-read.ts';
-import type { SignInWay } from '../../access/local-sign-in-ways.ts';
-import type { SignInRefusal as ClientRefusal } from '../../account/account-client.ts';
 import type {
-  SignInFlow,
   SignInRefusal,
   SignInStep,
-  WayBackComputer,
-} from '../application-state.ts';
+  SignInWay,
+} from '../../../../shared/local-window-contract.ts';
+import { isBoolean, isRecord, oneOf, text } from '../../../../shared/strict-read.ts';
+import type { SignInRefusal as ClientRefusal } from '../../account/account-client.ts';
+import type { SignInFlow, WayBackComputer } from '../application-state.ts';
 
 /** The service keeps the sign-in at these steps until the person gives what it asked for. */
 export const HELD_SIGN_IN_STEPS: readonly SignInStep[] = Object.freeze([

@@ -1,5 +1,6 @@
 import type { Refusal } from '../../../../shared/coded-error.ts';
 import { safely } from '../../../../shared/guarded.ts';
+import type { SignInStep, SignInWay } from '../../../../shared/local-window-contract.ts';
 import type { Clock } from '../../../../shared/timers.ts';
 import type { LocalAccessOutcome, LocalAccessSnapshot } from '../../access/access-snapshot.ts';
 import {
@@ -7,7 +8,6 @@ import {
   EMAIL_ONLY,
   isInvitationCodeShape,
   offeredSignInWays,
-  type SignInWay,
   takesInvitationCode,
 } from '../../access/local-sign-in-ways.ts';
 import type { LocalWorkspaceAccess } from '../../access/workspace-access.ts';
@@ -16,7 +16,7 @@ import type {
   LocalVimraAccountClient,
   SignInResult,
 } from '../../account/account-client.ts';
-import type { SignInFlow, SignInStep } from '../application-state.ts';
+import type { SignInFlow } from '../application-state.ts';
 import type { StatePatch, StateStore } from '../state-store.ts';
 import {
   HELD_SIGN_IN_STEPS,
