@@ -6,3 +6,8 @@ export const INTERFACE_LANGUAGES = Object.freeze(['he', 'en', 'ar'] as const);
 export type InterfaceLanguage = (typeof INTERFACE_LANGUAGES)[number];
 
 export const isInterfaceLanguage = oneOf(INTERFACE_LANGUAGES);
+
+/** Numbers, dates and times: the same digits in every language, as its texts have them. */
+export function numberLocale(language: string): string {
+  return `${language}-u-nu-latn`;
+}

@@ -1,7 +1,7 @@
 import { sentenceFor } from '../main/local/texts/sentence-for.ts';
 import { fill, type TextRecord } from '../main/local/texts/text-record.ts';
 import { UI, type UiKey } from '../main/local/texts/window-texts.ts';
-import type { InterfaceLanguage } from '../shared/interface-language.ts';
+import { type InterfaceLanguage, numberLocale } from '../shared/interface-language.ts';
 import type { SpaceShortage } from '../shared/local-window-contract.ts';
 
 export type Values = Readonly<Record<string, string>>;
@@ -23,16 +23,22 @@ const PARTS: Readonly<Record<string, UiKey>> = {
 };
 /** Below this a wait is told in seconds. */
 const MOST_SECONDS = 120;
+/** A prefix of one letter, which Hebrew ties to a Latin word by a hyphen and Arabic by a stroke. */
+const TIED_PREFIX = /(?<=[\u05d0-\u05ea]-)(?=\S)|(?<=\u0640) /g;
 
 /** The texts of one language, as the cards use them. */
 export function wordsIn(language: InterfaceLanguage) {
-  const say = (record: TextRecord, values: Values = {}) => fill(record[language], isolated(values));
+  const say = (record: TextRecord, values: Values = {}) =>
+    unbroken(fill(record[language], isolated(values)));
   const t = (key: UiKey, values?: Values) => say(UI[key], values);
 
-  /** At least two, since the tables have no singular; the end comes a moment early. */
+  /** Arabic has four forms of "minutes", so the words come with the number. */
   function duration(seconds: number): string {
-    if (seconds <= MOST_SECONDS) return t('seconds', { n: String(Math.max(2, seconds)) });
-    return t('minutes', { n: String(Math.ceil(seconds / 60)) });
+    const inSeconds = seconds <= MOST_SECONDS;
+    const unit = inSeconds ? 'second' : 'minute';
+    const format = { style: 'unit', unit, unitDisplay: 'long' } as const;
+    const count = inSeconds ? seconds : Math.ceil(seconds / 60);
+    return new Intl.NumberFormat(numberLocale(language), format).format(count);
   }
 
   return Object.freeze({
@@ -45,9 +51,14 @@ export function wordsIn(language: InterfaceLanguage) {
       const time = duration(seconds);
       const told = fill(sentence, { part: t((part && PARTS[part]) || 'partOther'), time });
       const tellsWait = seconds === 0 || sentence.includes('{time}');
-      return tellsWait ? told : `${told} ${t('signInTryAgainIn', { time })}`;
+      return unbroken(tellsWait ? told : `${told} ${t('signInTryAgainIn', { time })}`);
     },
   });
+}
+
+/** No line ends between such a prefix and its word. */
+function unbroken(text: string): string {
+  return text.replace(TIED_PREFIX, space => (space ? '\u00a0' : '\u2060'));
 }
 
 /** A name or an address keeps its own direction and leaves that of the sentence alone. */

@@ -12,11 +12,19 @@ import { realDesktop } from './real-desktop.ts';
 const PICTURES = process.env.CARD_PICTURES;
 
 /** What a person would see of a card that is broken, at the smallest size of the window. */
-const FAULTS = `[
-  !document.querySelector('h1')?.textContent.trim() && 'no heading',
-  /\\{[a-z]+\\}|undefined|null|NaN/.exec(document.body.innerText)?.[0],
-  document.documentElement.scrollWidth > innerWidth && 'wider than the window',
-].filter(Boolean)`;
+const FAULTS = `(() => {
+  const { style } = document.documentElement;
+  const isTooWide = letters => {
+    style.fontSize = letters;
+    return document.documentElement.scrollWidth > innerWidth;
+  };
+  return [
+    !document.querySelector('h1')?.textContent.trim() && 'no heading',
+    /\\{[a-z]+\\}|undefined|null|NaN/.exec(document.body.innerText)?.[0],
+    isTooWide('200%') && 'wider than the window with large letters',
+    isTooWide('') && 'wider than the window',
+  ].filter(Boolean);
+})()`;
 
 const { desktop } = realDesktop();
 

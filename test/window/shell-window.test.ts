@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import type { ApplicationState } from '../../src/main/local/application/application-state.ts';
 import { createWindowsController } from '../../src/main/local/windows/windows-controller.ts';
 import { accessSnapshot, applicationState } from '../support/application-state.ts';
 import { askedApplication } from '../support/asked-application.ts';
@@ -7,20 +8,24 @@ import { realDesktop } from './real-desktop.ts';
 
 const { desktop, xdotool } = realDesktop();
 
-test('a person opens the workspace and confirms the recovery key in Hebrew', async () => {
-  const locked = accessSnapshot({ state: 'locked' });
-  const { application, asked, become } = askedApplication(
-    applicationState({ language: 'he', access: locked }),
-  );
-  createWindowsController({
+const locked = accessSnapshot({ state: 'locked' });
+
+function showWindow(state: ApplicationState) {
+  const { application, asked, become } = askedApplication(state);
+  const controller = createWindowsController({
     application,
     desktop,
     config: { development: false, layout: SHIPPED_LAYOUT },
     pageSession: desktop.sessions.fromPartition('workspace'),
     log: () => {},
   });
-  const [window] = desktop.windows.all();
-  const read = (script: string) => window?.page.run(script);
+  onTestFinished(controller.dispose);
+  const window = desktop.windows.all().at(-1);
+  return { asked, become, read: (script: string) => window?.page.run(script) };
+}
+
+test('a person opens the workspace and confirms the recovery key in Hebrew', async () => {
+  const { asked, become, read } = showWindow(applicationState({ language: 'he', access: locked }));
   const focused = `document.activeElement.matches('input') && document.hasFocus()`;
   await expect.poll(() => read(focused)).toBe(true);
   expect(await read('[document.dir, document.querySelector("h1").textContent]')).toEqual([
@@ -41,4 +46,22 @@ test('a person opens the workspace and confirms the recovery key in Hebrew', asy
   await read(`${button}.focus()`);
   xdotool('key', 'space');
   await expect.poll(() => asked).toContainEqual(['acknowledgeRecoveryKey']);
+});
+
+test('a PIN that has to wait holds up neither the keyboard nor the recovery key', async () => {
+  const lastError = { code: 'LOCAL_PIN_WAIT', retryAfterSeconds: 100 };
+  const { asked, read } = showWindow(
+    applicationState({ language: 'en', access: locked, lastError }),
+  );
+  const problem = `document.querySelector('.problem')?.textContent`;
+  await expect.poll(() => read(problem)).toContain('100 seconds');
+  await expect.poll(() => read('document.hasFocus()')).toBe(true);
+  xdotool('key', 'Tab');
+  await expect.poll(() => read(problem), { timeout: 5000 }).toContain('97 seconds');
+  xdotool('key', 'Return');
+  await expect.poll(() => read(`document.activeElement.matches('.typed.key')`)).toBe(true);
+  expect(await read(problem)).toBeNull();
+  xdotool('type', 'ABCD');
+  xdotool('key', 'Return');
+  await expect.poll(() => asked).toEqual([['unlockWithRecoveryKey', 'ABCD']]);
 });

@@ -1,6 +1,6 @@
 import { render } from 'preact';
 import { useEffect, useLayoutEffect, useReducer, useRef, useState } from 'preact/hooks';
-import { isInterfaceLanguage } from '../../../src/shared/interface-language.ts';
+import { isInterfaceLanguage, numberLocale } from '../../../src/shared/interface-language.ts';
 import { systemClock } from '../../../src/shared/timers.ts';
 import { MAX_NOTE_LENGTH, type Note } from '../../shared/engine-calls.ts';
 import { notesDesk } from './notes-desk.ts';
@@ -61,7 +61,8 @@ function Since({ connected }: { readonly connected: boolean }) {
       () => {},
     );
   }, [connected, createdAt]);
-  const date = createdAt && new Date(createdAt).toLocaleDateString(lang, { dateStyle: 'long' });
+  const date =
+    createdAt && new Date(createdAt).toLocaleDateString(numberLocale(lang), { dateStyle: 'long' });
   return <p class="since">{date && texts.since.replace('{date}', date)}</p>;
 }
 
@@ -76,7 +77,7 @@ function NoteCard({ note, focused }: { readonly note: Note; readonly focused: bo
       <div class="grows" data-text={`${note.text}\n`}>
         <textarea
           dir={note.text === '' ? undefined : 'auto'}
-          aria-label={texts.newNote}
+          aria-label={texts.note}
           placeholder={texts.writeHere}
           maxLength={MAX_NOTE_LENGTH}
           value={note.text}

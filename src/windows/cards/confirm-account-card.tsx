@@ -1,4 +1,3 @@
-import { isSignInWay } from '../../main/local/access/local-sign-in-ways.ts';
 import { WAY_NAME_KEYS } from '../../main/local/texts/sign-in-way-texts.ts';
 import { useCard } from '../card-context.ts';
 import { Ask } from '../parts/ask.tsx';
@@ -23,7 +22,7 @@ export function ConfirmAccountCard() {
     <Card key="asking" title={t('confirmTitle')}>
       {shownName && <p class="who">{shownName}</p>}
       <p>
-        {isSignInWay(signedInWith)
+        {signedInWith
           ? t('confirmBodyWay', { ...who, way: t(WAY_NAME_KEYS[signedInWith]) })
           : t('confirmBody', who)}
       </p>

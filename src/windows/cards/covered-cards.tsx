@@ -4,6 +4,7 @@ import { Ask, Turn } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';
 import { Steps } from '../parts/progress.tsx';
 import { TypedForm } from '../parts/typed.tsx';
+import { useProblem } from '../parts/waits.ts';
 
 /** Locked while a recording goes on behind it. */
 export function CoveredCard() {
@@ -17,7 +18,7 @@ export function CoveredCard() {
         label={t('pinLabel')}
         kind="pin"
         button={t('lockedButton')}
-        problem={view.error}
+        problem={useProblem(view.error)}
       />
       <p class="quiet">{t('coverBound', { time: view.coverUntil ?? '' })}</p>
       {forgot && <p>{t('coverForgotPinBody')}</p>}

@@ -1,8 +1,7 @@
 import type { JSX } from 'preact';
-import { useState } from 'preact/hooks';
-import type { Block, Run, Runs } from '../../main/local/documents/document-blocks.ts';
-import type { DocumentReading } from '../../main/local/documents/document-reading.ts';
+import { useEffect, useRef, useState } from 'preact/hooks';
 import { LANGUAGE_DIRECTION } from '../../main/local/texts/shell-language.ts';
+import type { Block, DocumentReading, Run, Runs } from '../../shared/documents-view.ts';
 import { useCard } from '../card-context.ts';
 import { Ask, Turn } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';
@@ -30,21 +29,45 @@ export function DocumentReader({ reading }: { readonly reading: DocumentReading 
           </Ask>
         </div>
       ) : (
-        <div class="asks-link" role="alertdialog" aria-label={t('openLinkTitle')}>
-          <p>
-            {t('openLinkTitle')} <bdi dir="ltr">{links[link]}</bdi>
-          </p>
-          <div class="buttons">
-            <Ask action="openDocumentLink" values={[link]} look="primary">
-              {t('openLinkButton')}
-            </Ask>
-            <Turn look="plain" onTurn={() => setLink(null)}>
-              {t('cancel')}
-            </Turn>
-          </div>
-        </div>
+        <LinkQuestion link={link} address={links[link]} onClose={() => setLink(null)} />
       )}
     </Card>
+  );
+}
+
+interface LinkQuestionProps {
+  readonly link: number;
+  readonly address: string | undefined;
+  readonly onClose: () => void;
+}
+
+/** Takes the focus while it stands, and gives it back to the link. */
+function LinkQuestion({ link, address, onClose }: LinkQuestionProps) {
+  const { t, act } = useCard();
+  const question = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const before = document.activeElement;
+    question.current?.querySelector('button')?.focus();
+    return () => before instanceof HTMLElement && before.focus();
+  }, []);
+  function open() {
+    act('openDocumentLink', link);
+    onClose();
+  }
+  return (
+    <div class="asks-link" role="alertdialog" aria-labelledby="link-question" ref={question}>
+      <p id="link-question">
+        {t('openLinkTitle')} <bdi dir="ltr">{address}</bdi>
+      </p>
+      <div class="buttons">
+        <Turn look="primary" onTurn={open}>
+          {t('openLinkButton')}
+        </Turn>
+        <Turn look="plain" onTurn={onClose}>
+          {t('cancel')}
+        </Turn>
+      </div>
+    </div>
   );
 }
 

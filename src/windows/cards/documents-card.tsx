@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks';
-import type { DocumentKind } from '../../main/local/documents/legal-documents.ts';
 import type { UiKey } from '../../main/local/texts/window-texts.ts';
+import type { DocumentKind } from '../../shared/documents-view.ts';
 import { useCard } from '../card-context.ts';
 import { Ask } from '../parts/ask.tsx';
 import { Card, Problem } from '../parts/card.tsx';

@@ -1,11 +1,7 @@
 import { useState } from 'preact/hooks';
-import {
-  isSignInWay,
-  type SignInWay,
-  takesInvitationCode,
-} from '../../main/local/access/local-sign-in-ways.ts';
+import { takesInvitationCode } from '../../main/local/access/local-sign-in-ways.ts';
 import { WAY_BUTTON_KEYS, WAY_NAME_KEYS } from '../../main/local/texts/sign-in-way-texts.ts';
-import type { SignInView } from '../../shared/local-window-contract.ts';
+import type { SignInView, SignInWay } from '../../shared/local-window-contract.ts';
 import { useCard } from '../card-context.ts';
 import { Ask, Turn } from '../parts/ask.tsx';
 import { Card, Problem } from '../parts/card.tsx';
@@ -44,7 +40,7 @@ function OneWay() {
   const problem = useProblem(view.error);
   const isWaiting = offers('cancelSignIn');
   return (
-    <Card title={t('firstRunTitle')}>
+    <Card key={isWaiting ? 'waiting' : 'asking'} title={t('firstRunTitle')}>
       <p>{t('firstRunBody')}</p>
       {isWaiting && <Steps step={t('firstRunWaiting')} />}
       {problem.text && <Problem>{problem.text}</Problem>}
@@ -63,10 +59,12 @@ function ChooseWay({ signIn }: { readonly signIn: SignInView }) {
   const { view, t } = useCard();
   const [code, setCode] = useState<string | null>(null);
   const problem = useProblem(view.error);
-  const ways = signIn.ways.filter(isSignInWay);
-  const last = signIn.lastWay;
+  const { ways, lastWay: last } = signIn;
   return (
-    <Card title={t(code === null ? 'firstRunTitle' : 'inviteCodeTitle')}>
+    <Card
+      key={code === null ? 'ways' : 'code'}
+      title={t(code === null ? 'firstRunTitle' : 'inviteCodeTitle')}
+    >
       <p>{t(code === null ? 'firstRunBody' : 'inviteCodeBody')}</p>
       <SignInRefused signIn={signIn} />
       {problem.text && <Problem>{problem.text}</Problem>}
@@ -86,7 +84,7 @@ function ChooseWay({ signIn }: { readonly signIn: SignInView }) {
         ))}
       </div>
       {code !== null && <p class="quiet">{t('inviteCodeEmailNote')}</p>}
-      {code === null && isSignInWay(last) && (
+      {code === null && last && (
         <p class="quiet">{t('signInLastTime', { way: t(WAY_NAME_KEYS[last]) })}</p>
       )}
       <div class="links">
@@ -107,17 +105,16 @@ function UnderWay({ signIn }: { readonly signIn: SignInView }) {
   const { t, duration } = useCard();
   const { step, way, waitSeconds = 0 } = signIn;
   const left = useSecondsLeft(waitSeconds * 1000, signIn);
-  const says = {
+  const says: Partial<Record<SignInView['step'], string>> = {
     opening: t('signInPreparing'),
     browser: t('firstRunWaiting'),
     'opening-again': t('signInOpeningAgain'),
     waiting: t('signInMoment', { time: duration(left) }),
   };
-  const said: Readonly<Record<string, string>> = says;
   return (
     <Card title={t('firstRunTitle')}>
-      <Steps step={said[step] ?? t('busy')} />
-      {step === 'browser' && isSignInWay(way) && way !== 'email' && (
+      <Steps step={says[step] ?? t('busy')} />
+      {step === 'browser' && way && way !== 'email' && (
         <p>{t('signInPressProviderOnPage', { way: t(WAY_NAME_KEYS[way]) })}</p>
       )}
       <div class="buttons">

@@ -1,15 +1,18 @@
 import { useState } from 'preact/hooks';
 import type { UiKey } from '../../main/local/texts/window-texts.ts';
-import type { WindowAction } from '../../shared/local-window-contract.ts';
+import type { CodedProblem, WindowAction } from '../../shared/local-window-contract.ts';
 import { useCard } from '../card-context.ts';
 import { Ask, Turn } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';
 import { TypedForm } from '../parts/typed.tsx';
+import { useProblem } from '../parts/waits.ts';
 import { NoWayIn } from './no-way-in.tsx';
 
 export function LockedCard() {
   const { view, t } = useCard();
   const [usesKey, setUsesKey] = useState(false);
+  // Kept here, so that a wait runs on while the person looks for the recovery key.
+  const problem = useProblem(isAbout(view.error, 'LOCAL_RECOVERY_') ? null : view.error);
   if (usesKey) {
     return (
       <RecoveryKeyEntry
@@ -28,7 +31,7 @@ export function LockedCard() {
         label={t('pinLabel')}
         kind="pin"
         button={t('lockedButton')}
-        problem={view.error}
+        problem={problem}
       />
       <div class="links">
         <Turn onTurn={() => setUsesKey(true)}>{t('forgotPin')}</Turn>
@@ -66,6 +69,7 @@ export function RecoveryKeyEntry(props: RecoveryKeyEntryProps) {
   const { title, body, action, button = 'useRecoveryKey', onBack } = props;
   const { view, t, offers } = useCard();
   const [hasNoKey, setHasNoKey] = useState(false);
+  const problem = useProblem(isAbout(view.error, 'LOCAL_PIN_') ? null : view.error);
   if (hasNoKey) return <NoWayIn key="none" onFoundKey={() => setHasNoKey(false)} />;
   return (
     <Card key="key" title={t(title)}>
@@ -75,7 +79,7 @@ export function RecoveryKeyEntry(props: RecoveryKeyEntryProps) {
         label={t('recoveryKeyLabel')}
         kind="key"
         button={t(button)}
-        problem={view.error}
+        problem={problem}
       />
       <div class="links">
         {onBack && <Turn onTurn={onBack}>{t('back')}</Turn>}
@@ -88,4 +92,9 @@ export function RecoveryKeyEntry(props: RecoveryKeyEntryProps) {
       </div>
     </Card>
   );
+}
+
+/** What the PIN was refused for holds nothing against the recovery key, nor the other way round. */
+function isAbout(error: CodedProblem | null, codes: string): boolean {
+  return error?.code.startsWith(codes) === true;
 }

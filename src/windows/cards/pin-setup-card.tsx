@@ -23,22 +23,27 @@ function ChoosePin() {
   const { view, act, t } = useCard();
   const [pin, setPin] = useState('');
   const [again, setAgain] = useState('');
-  const [differs, setDiffers] = useState(false);
+  const [mismatches, setMismatches] = useState(0);
   const refusal = useProblem(view.error);
-  const problem = differs ? t('pinMismatch') : refusal.text;
+  const problem = mismatches > 0 ? t('pinMismatch') : refusal.text;
+  const mark = mismatches > 0 ? `mismatch ${mismatches}` : refusal.code;
 
   function save(event: Event) {
     event.preventDefault();
-    setDiffers(pin !== again);
-    if (pin === again && pin !== '') act('setPin', pin);
+    if (!pin || !again || view.busy) return;
+    setMismatches(pin === again ? 0 : mismatches + 1);
+    if (pin === again) act('setPin', pin);
+    // Hidden letters cannot be mended, only typed anew.
+    setPin('');
+    setAgain('');
   }
   return (
     <Card title={t('pinSetupTitle')}>
       <p>{t('pinSetupBody')}</p>
       <form onSubmit={save}>
-        <Field label={t('pinLabel')} kind="pin" value={pin} onValue={setPin} problem={problem} />
+        <Field label={t('pinLabel')} kind="pin" value={pin} onValue={setPin} problem={mark} />
         <Field label={t('pinRepeatLabel')} kind="pin" value={again} onValue={setAgain} />
-        {problem && <Problem>{problem}</Problem>}
+        {problem && <Problem key={mark}>{problem}</Problem>}
         <button type="submit" class="primary" disabled={!pin || !again || view.busy}>
           {view.busy ? t('busy') : t('pinSetupButton')}
         </button>

@@ -4,10 +4,12 @@ import { Ask } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';
 import { Proof } from '../parts/proof.tsx';
 import { TypedForm } from '../parts/typed.tsx';
+import { useProblem } from '../parts/waits.ts';
 
 export function RemoveWorkspaceCard() {
   const { view, t } = useCard();
   const { step, proof, error = null, keychain = false } = view.removal ?? {};
+  const problem = useProblem(error);
   return (
     <Card key={step} title={t('removeWorkspaceTitle')}>
       <p>{t(proof === 'none' ? 'removeWorkspaceNeverOpened' : 'removeWorkspaceBody')}</p>
@@ -26,7 +28,7 @@ export function RemoveWorkspaceCard() {
             kind="name"
             button={t('removeWorkspaceButton')}
             look="danger"
-            problem={error}
+            problem={problem}
           />
         </>
       )}

@@ -31,11 +31,11 @@ export function Card({ title, wide = false, children }: CardProps) {
   );
 }
 
-/** What went wrong; read out when it appears. */
+/** What went wrong; read out when it appears, but not again at every second of a wait. */
 export function Problem({ children }: { readonly children: ComponentChildren }) {
   return (
     <p class="problem" role="alert">
-      {children}
+      <span aria-live="off">{children}</span>
     </p>
   );
 }

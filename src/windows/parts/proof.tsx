@@ -1,6 +1,7 @@
 import type { CodedProblem } from '../../shared/local-window-contract.ts';
 import { useCard } from '../card-context.ts';
 import { TypedForm } from './typed.tsx';
+import { useProblem } from './waits.ts';
 
 export interface ProofProps {
   readonly button: string;
@@ -9,8 +10,9 @@ export interface ProofProps {
 }
 
 /** The proof that it is the person who asks, by the PIN or the recovery key as the card wants it. */
-export function Proof(props: ProofProps) {
+export function Proof({ problem, ...look }: ProofProps) {
   const { t } = useCard();
+  const props = { ...look, problem: useProblem(problem) };
   return (
     <>
       <TypedForm action="confirmPin" label={t('pinLabel')} kind="pin" {...props}>

@@ -1,9 +1,9 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect, useId, useRef, useState } from 'preact/hooks';
-import type { CodedProblem, WindowAction } from '../../shared/local-window-contract.ts';
+import type { WindowAction } from '../../shared/local-window-contract.ts';
 import { useCard } from '../card-context.ts';
 import { Problem } from './card.tsx';
-import { useProblem } from './waits.ts';
+import type { StandingProblem } from './waits.ts';
 
 export interface FieldProps {
   readonly label: string;
@@ -11,8 +11,8 @@ export interface FieldProps {
   readonly kind: 'pin' | 'key' | 'code' | 'name';
   readonly value: string;
   readonly onValue: (value: string) => void;
-  /** Draws the person back to the field whenever it changes. */
-  readonly problem?: string | null;
+  /** Names what is wrong; draws the person back to the field whenever it changes. */
+  readonly problem?: string | null | undefined;
 }
 
 export function Field({ label, kind, value, onValue, problem = null }: FieldProps) {
@@ -20,9 +20,7 @@ export function Field({ label, kind, value, onValue, problem = null }: FieldProp
   const id = useId();
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => {
-    if (problem === null || view.busy) return;
-    input.current?.focus();
-    if (kind === 'pin') input.current?.select();
+    if (problem !== null && !view.busy) input.current?.focus();
   }, [problem, view.busy]);
   return (
     <div class="field">
@@ -53,36 +51,32 @@ export interface TypedFormProps {
   readonly kind: FieldProps['kind'];
   readonly button: string;
   readonly look?: 'primary' | 'danger';
-  readonly problem?: CodedProblem | null;
+  readonly problem?: StandingProblem;
   readonly children?: ComponentChildren;
 }
 
 /** One typed text and the button that sends it. */
 export function TypedForm(props: TypedFormProps) {
-  const { action, label, kind, button, look = 'primary', children } = props;
+  const { action, label, kind, button, look = 'primary', problem, children } = props;
   const { view, act, offers, t } = useCard();
   const [value, setValue] = useState('');
-  const problem = useProblem(props.problem);
   if (!offers(action)) return null;
+  const mayType = !problem?.waits && !view.busy && !view.pageDialogOpen;
 
   function send(event: Event) {
     event.preventDefault();
-    if (value === '' || problem.waits || view.busy) return;
+    if (value === '' || !mayType) return;
     act(action, value);
     // A mistyped key is mended in place; a PIN is typed anew and stays nowhere.
     if (kind === 'pin') setValue('');
   }
   return (
     <form onSubmit={send}>
-      <Field label={label} kind={kind} value={value} onValue={setValue} problem={problem.text} />
-      {problem.text && <Problem>{problem.text}</Problem>}
+      <Field label={label} kind={kind} value={value} onValue={setValue} problem={problem?.code} />
+      {problem?.text && <Problem>{problem.text}</Problem>}
       {view.pageDialogOpen && <Problem>{t('pageDialogOpenBody')}</Problem>}
       {children}
-      <button
-        type="submit"
-        class={look}
-        disabled={value === '' || problem.waits || view.busy || view.pageDialogOpen === true}
-      >
+      <button type="submit" class={look} disabled={value === '' || !mayType}>
         {view.busy ? t('busy') : button}
       </button>
     </form>

@@ -20,14 +20,20 @@ export function useElapsed(ms: number): number {
   return systemClock.elapsed() - start;
 }
 
-/** The problem's sentence, whose wait runs down; `waits` until it is over. */
-export function useProblem(problem: CodedProblem | null | undefined) {
+/** A problem as it stands now: its wait runs down, and `waits` until that is over. */
+export interface StandingProblem {
+  readonly code: string | null;
+  readonly text: string | null;
+  readonly waits: boolean;
+}
+
+export function useProblem(problem: CodedProblem | null | undefined): StandingProblem {
   const { sentence } = useCard();
   const { code, retryAfterSeconds = 0 } = problem ?? {};
   const seconds = useSecondsLeft(retryAfterSeconds * SECOND, code);
   const waits = seconds > 0;
-  const isOver = retryAfterSeconds > 0 && !waits;
-  return { waits, text: code && !isOver ? sentence(code, { seconds }) : null };
+  if (!code || (retryAfterSeconds > 0 && !waits)) return { code: null, text: null, waits };
+  return { code, text: sentence(code, { seconds }), waits };
 }
 
 function useTick(runs: boolean) {
