@@ -5,5 +5,7 @@ export default defineConfig({
     include: ['test/**/*.test.ts'],
     globalSetup: 'test/support/build-shipped.ts',
     testTimeout: 20_000,
+    // Programs and windows take their time on a busy computer.
+    expect: { poll: { timeout: 10_000 } },
   },
 });

@@ -39,6 +39,7 @@ export function realDesktop(
     keyStore: memoryKeyStore(),
   });
   desktop.application.setFolder('userData', folder);
+  desktop.application.on('all-windows-closed', () => {}); // Else the program would quit.
   let display: Awaited<ReturnType<typeof startVirtualDisplay>>;
 
   beforeAll(async () => {

@@ -1,5 +1,7 @@
 """All that the main side may ask for: loading a module enters its operations."""
 
+import sys
+
 import dialogs
 import menus
 import notifications
@@ -10,19 +12,28 @@ import sessions
 import surroundings
 import windows
 from qt import QtCore
-from wire import operation
+from wire import operation, tell_fault
 
 __all__ = ["begin", "dialogs", "menus", "pages", "pictures", "sessions", "windows"]
 
 
 def begin(application):
     """Starts to watch the computer; answers what the main side hears of it first."""
-    presence.begin(application)
+    attempt(presence.begin, application)
     surroundings.watch_displays(application)
     return {
         "displays": surroundings.displays(),
-        "notifications": notifications.begin(application),
+        "notifications": attempt(notifications.begin, application) is True,
     }
+
+
+def attempt(begin, application):
+    """Windows are shown all the same where the desktop's services are not as expected."""
+    try:
+        return begin(application)
+    except Exception:
+        tell_fault(*sys.exc_info())
+        return None
 
 
 def end():

@@ -25,36 +25,56 @@ class SaverInfo(ctypes.Structure):
     ]
 
 
+def idle_on_x11():
+    """Answers how the milliseconds since the last input are read."""
+    x11, saver = ctypes.CDLL("libX11.so.6"), ctypes.CDLL("libXss.so.1")
+    x11.XOpenDisplay.restype = ctypes.c_void_p
+    x11.XDefaultRootWindow.restype = ctypes.c_ulong
+    x11.XDefaultRootWindow.argtypes = [ctypes.c_void_p]
+    query = saver.XScreenSaverQueryInfo
+    query.argtypes = [ctypes.c_void_p, ctypes.c_ulong, ctypes.POINTER(SaverInfo)]
+    display = x11.XOpenDisplay(None)
+    if not display:
+        raise OSError("no X display")
+    root = x11.XDefaultRootWindow(display)
+
+    def read():
+        info = SaverInfo()
+        query(display, root, ctypes.byref(info))
+        return info.idle_ms
+
+    return read
+
+
+def idle_on_wayland():
+    """X sees only its own windows there, so the desktop itself is asked."""
+
+    def read():
+        monitor = "org.gnome.Mutter.IdleMonitor"
+        path = "/org/gnome/Mutter/IdleMonitor/Core"
+        [idle_ms] = bus.call(bus.session(), monitor, path, monitor, "GetIdletime")
+        return idle_ms
+
+    return read
+
+
 class LastInput(QtCore.QObject):
     """Tells each second in which the person did something."""
 
     def __init__(self, parent):
         super().__init__(parent)
-        x11 = ctypes.CDLL("libX11.so.6")
-        self.saver = ctypes.CDLL("libXss.so.1")
-        x11.XOpenDisplay.restype = ctypes.c_void_p
-        x11.XDefaultRootWindow.restype = ctypes.c_ulong
-        x11.XDefaultRootWindow.argtypes = [ctypes.c_void_p]
-        self.saver.XScreenSaverQueryInfo.argtypes = [
-            ctypes.c_void_p,
-            ctypes.c_ulong,
-            ctypes.POINTER(SaverInfo),
-        ]
-        self.display = x11.XOpenDisplay(None)
-        if not self.display:
-            raise OSError("no X display")
-        self.root = x11.XDefaultRootWindow(self.display)
+        self.read = idle_on_wayland() if os.environ.get("WAYLAND_DISPLAY") else idle_on_x11()
         self.idle_ms = None
-        self.startTimer(1000)
-        self.timerEvent(None)
+        self.look()
+        self.timer = QtCore.QTimer(self, interval=1000)
+        self.timer.timeout.connect(self.look)
+        self.timer.start()
 
-    def timerEvent(self, _event):
-        info = SaverInfo()
-        if not self.saver.XScreenSaverQueryInfo(self.display, self.root, ctypes.byref(info)):
-            return
-        if self.idle_ms is None or info.idle_ms < self.idle_ms:
-            tell("presence.input", idleSeconds=info.idle_ms / 1000)
-        self.idle_ms = info.idle_ms
+    def look(self):
+        idle_ms = self.read()
+        if self.idle_ms is None or idle_ms < self.idle_ms:
+            tell("presence.input", idleSeconds=idle_ms / 1000)
+        self.idle_ms = idle_ms
 
 
 class PowerNews(QtCore.QObject):
@@ -138,8 +158,8 @@ def begin(application):
     """Where a service is missing, its news never come."""
     try:
         LastInput(application)
-    except (OSError, AttributeError):
-        pass  # No X, or not its screen saver extension.
+    except (OSError, Refusal):
+        pass
     PowerNews(application)
 
 

@@ -2,19 +2,11 @@
 
 import bus
 from qt import QtCore, QtGui
+from windows import bounds_of
 from wire import Refusal, operation, tell
 
 Application = QtGui.QGuiApplication
 display_numbers = {}
-
-
-def bounds_of(rectangle):
-    return {
-        "x": rectangle.x(),
-        "y": rectangle.y(),
-        "width": rectangle.width(),
-        "height": rectangle.height(),
-    }
 
 
 def displays():

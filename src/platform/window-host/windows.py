@@ -17,12 +17,19 @@ windows = Numbered()
 shared = {"menu": None, "actions": []}
 
 
+def bounds_of(rectangle):
+    return dict(zip(("x", "y", "width", "height"), rectangle.getRect()))
+
+
 class Window(QtWidgets.QWidget):
     def __init__(self, number, page):
         super().__init__()
         self.number = number
         self.page = page
         self.resizable = True
+        # Qt forgets that a minimized or full-screen window was maximized before.
+        self.was_maximized = False
+        self.filled_from_maximized = False
         self.told = None
         # Many changes come together: a maximized window moves, grows and changes its state.
         self.news = QtCore.QTimer(singleShot=True, interval=0)
@@ -31,14 +38,8 @@ class Window(QtWidgets.QWidget):
         self.addActions(shared["actions"])
 
     def state(self):
-        bounds = self.geometry()
         return {
-            "bounds": {
-                "x": bounds.x(),
-                "y": bounds.y(),
-                "width": bounds.width(),
-                "height": bounds.height(),
-            },
+            "bounds": bounds_of(self.geometry()),
             "visible": self.isVisible(),
             "minimized": self.isMinimized(),
             "maximized": self.isMaximized(),
@@ -56,6 +57,13 @@ class Window(QtWidgets.QWidget):
         self.news.start()
         return super().event(event)
 
+    def changeEvent(self, event):
+        if event.type() != QtCore.QEvent.Type.WindowStateChange:
+            return
+        before = event.oldState()
+        if self.isMinimized() and not before & State.WindowMinimized:
+            self.was_maximized = bool(before & State.WindowMaximized)
+
     def resizeEvent(self, _event):
         self.page.view.resize(self.size())
 
@@ -72,12 +80,18 @@ class Window(QtWidgets.QWidget):
         return self.page
 
     def restore(self):
-        """A maximized window that was minimized comes back maximized."""
-        self.leave(State.WindowMinimized if self.isMinimized() else State.WindowMaximized)
+        self.show_again(maximized=self.isMinimized() and self.was_maximized)
 
-    def leave(self, state):
-        self.setWindowState(self.windowState() & ~state)
-        self.show()
+    def enter_full_screen(self):
+        self.filled_from_maximized = self.isMaximized()
+        self.showFullScreen()
+
+    def leave_full_screen(self):
+        self.show_again(maximized=self.filled_from_maximized)
+
+    def show_again(self, maximized):
+        (self.showMaximized if maximized else self.showNormal)()
+        self.activateWindow()
 
     def place(self, x, y, width, height):
         if not self.resizable:
@@ -93,51 +107,59 @@ def share_actions(menu, actions):
         window.addActions(shared["actions"])
 
 
-def set_features(
-    window,
-    title=None,
-    minimum=None,
-    enabled=None,
-    alwaysOnTop=None,
-    hiddenFromCapture=None,
-    **others,
-):
-    if title is not None:
-        window.setWindowTitle(title)
-    if minimum is not None:
-        window.setMinimumSize(minimum["width"], minimum["height"])
-    if "parent" in others:
-        parent = others["parent"]
-        stand_above(window, None if parent is None else windows[parent])
-    if enabled is not None:
-        window.setEnabled(enabled)
-    if alwaysOnTop is not None:
-        window.windowHandle().setFlag(Hint.WindowStaysOnTopHint, alwaysOnTop)
-    if hiddenFromCapture is not None:
-        hide_from_capture(window, hiddenFromCapture)
+def set_minimum(window, size):
+    window.setMinimumSize(size["width"], size["height"])
 
 
 def stand_above(window, parent):
-    """The window manager hears of it when the window is shown."""
-    visible = window.isVisible()
-    if visible:
-        window.hide()
-    window.windowHandle().setTransientParent(parent.windowHandle() if parent else None)
+    visible, bounds = window.isVisible(), window.geometry()
+    flags = window.windowFlags()
+    if flags & Hint.WindowType_Mask != Hint.Tool:
+        # Window managers keep only dialogs and tools above another window.
+        kind = Hint.Window if parent is None else Hint.Dialog
+        flags = flags & ~Hint.WindowType_Mask | kind
+    window.setParent(None if parent is None else windows[parent], flags)
+    window.setGeometry(bounds)
+    window.winId()
     if visible:
         window.show()
 
 
-def hide_from_capture(window, hidden):
-    if sys.platform != "win32":
-        if hidden:
-            raise Refusal("unsupported")
-        return
-    import ctypes
+def stay_on_top(window, on):
+    others = window.windowFlags() & ~Hint.WindowStaysOnTopHint
+    change_flags(window, others | Hint.WindowStaysOnTopHint if on else others)
 
-    only_on_screen = 0x11
-    affinity = only_on_screen if hidden else 0
-    if not ctypes.windll.user32.SetWindowDisplayAffinity(int(window.winId()), affinity):
-        raise Refusal("failed")
+
+def change_flags(window, flags):
+    """Without taking the window away for a moment, as Qt's widgets would."""
+    window.overrideWindowFlags(flags)
+    window.windowHandle().setFlags(flags)
+
+
+def hide_from_capture(window, hidden):
+    if sys.platform == "win32":
+        import ctypes
+
+        only_on_screen = 0x11
+        affinity = only_on_screen if hidden else 0
+        ctypes.windll.user32.SetWindowDisplayAffinity(int(window.winId()), affinity)
+    elif hidden:
+        raise Refusal("unsupported")
+
+
+FEATURES = {
+    "title": Window.setWindowTitle,
+    "minimum": set_minimum,
+    "parent": stand_above,
+    "enabled": Window.setEnabled,
+    "alwaysOnTop": stay_on_top,
+    "hiddenFromCapture": hide_from_capture,
+}
+
+
+def set_features(window, features):
+    for name, value in features.items():
+        FEATURES[name](window, value)
 
 
 def middle_of_screen(width, height):
@@ -175,7 +197,7 @@ def create(
     made.resizable = resizable
     made.place(x, y, width, height)
     made.winId()  # Gives the window its handle, which some features are set on.
-    set_features(made, **features)
+    set_features(made, features)
     return made.state()
 
 
@@ -196,8 +218,8 @@ def act(window, action):
             "minimize": entry.showMinimized,
             "maximize": entry.showMaximized,
             "restore": entry.restore,
-            "enter-full-screen": entry.showFullScreen,
-            "leave-full-screen": lambda: entry.leave(State.WindowFullScreen),
+            "enter-full-screen": entry.enter_full_screen,
+            "leave-full-screen": entry.leave_full_screen,
         }[action]()
     return entry.state()
 
@@ -210,7 +232,7 @@ def place(window, bounds):
 
 @operation("window.set")
 def set_window(window, **features):
-    set_features(windows[window], **features)
+    set_features(windows[window], features)
     return windows[window].state()
 
 

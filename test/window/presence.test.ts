@@ -1,0 +1,32 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { afterAll, expect, test } from 'vitest';
+import { realDesktop } from './real-desktop.ts';
+
+let bus: ChildProcess;
+let address = '';
+const { desktop } = realDesktop(async () => {
+  const daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address=1']);
+  const [line] = await once(daemon.stdout, 'data');
+  bus = daemon;
+  address = String(line).trim();
+  process.env.DBUS_SESSION_BUS_ADDRESS = process.env.DBUS_SYSTEM_BUS_ADDRESS = address;
+});
+afterAll(() => void bus.kill());
+
+const LOGIN = 'org.freedesktop.login1';
+
+test.each([
+  ['lock-screen', `${LOGIN}.Session.Lock`, []],
+  ['unlock-screen', `${LOGIN}.Session.Unlock`, []],
+  ['lock-screen', 'org.gnome.ScreenSaver.ActiveChanged', ['boolean:true']],
+  ['suspend', `${LOGIN}.Manager.PrepareForSleep`, ['boolean:true']],
+  ['resume', `${LOGIN}.Manager.PrepareForSleep`, ['boolean:false']],
+  ['shutdown', `${LOGIN}.Manager.PrepareForShutdown`, ['boolean:true']],
+] as const)('%s is told when the computer says %s', async (event, signal, values) => {
+  const told = new Promise<void>(resolve => desktop.presence.on(event, resolve));
+  const to = [`--bus=${address}`, '--type=signal', '/org/freedesktop/login1'];
+  execFileSync('dbus-send', [...to, signal, ...values]);
+  await told;
+  expect(desktop.presence.idleSeconds()).toBeGreaterThanOrEqual(0);
+});

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import type { WindowOptions } from '../../src/platform/windows.ts';
+import { realDesktop } from './real-desktop.ts';
+
+const { desktop, xdotool } = realDesktop();
+
+const TOUCHED = `data:text/html,<script>onmousedown = () => { document.title = 'touched'; }</script>`;
+const shown = async (options: Partial<WindowOptions>) => {
+  const window = desktop.windows.create({ width: 400, height: 300, x: 100, y: 100, ...options });
+  await window.page.load(TOUCHED);
+  return window;
+};
+
+test.each([
+  ['a child stays above its parent', true],
+  ['a window on top stays above the others', false],
+])('%s', async (_, isChild) => {
+  const below = await shown({ width: 600, height: 500 });
+  const above = await shown(isChild ? { parent: below } : { alwaysOnTop: true });
+  const touched = () => {
+    below.moveTop();
+    xdotool('mousemove', 300, 250, 'click', 1);
+    return above.page.title();
+  };
+  await expect.poll(touched).toBe('touched');
+  expect(below.page.title()).not.toBe('touched');
+  below.destroy();
+  if (!above.isDestroyed()) above.destroy();
+});
+
+test('a window tells what the person and the program do with it', async () => {
+  const window = await shown({ minWidth: 300, minHeight: 200 });
+  const bounds = window.bounds();
+  window.maximize();
+  await expect.poll(() => window.isMaximized() && window.bounds().width).toBe(1400);
+  window.minimize();
+  await expect.poll(() => window.isMinimized() && !window.isFocused()).toBe(true);
+  window.restore();
+  await expect.poll(() => window.isMaximized() && window.isFocused()).toBe(true);
+  const restored = () => {
+    window.restore(); // The window manager may still be telling of the last change.
+    return window.bounds();
+  };
+  await expect.poll(restored).toEqual(bounds);
+
+  const closed = new Promise<void>(resolve => window.on('close', () => resolve()));
+  xdotool('key', 'alt+F4');
+  await closed;
+});
