@@ -1,4 +1,4 @@
-import { mkdtempSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { copyFile, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -42,6 +42,15 @@ export interface DownloadPorts {
   readonly pages: PageKeeper;
   /** Null: the person cancelled. */
   readonly chooseFile: (dialog: SaveDialog, signal: AbortSignal) => Promise<string | null>;
+}
+
+/** Folders of files for which the person has not chosen a place; none outlives the program. */
+const waitingApart = new Set<string>();
+process.once('exit', () => waitingApart.forEach(takeAway));
+
+function takeAway(folder: string) {
+  rmSync(folder, { recursive: true, force: true });
+  waitingApart.delete(folder);
 }
 
 export function watchDownloads({ host, sessions, pages, chooseFile }: DownloadPorts): void {
@@ -101,14 +110,15 @@ export function watchDownloads({ host, sessions, pages, chooseFile }: DownloadPo
       if (isCancelled) return null;
       if (path !== '') return path;
       const folder = mkdtempSync(join(tmpdir(), 'download-'));
+      waitingApart.add(folder);
       const staged = join(folder, 'file');
       const loaded = new Promise<DownloadEnd>(resolve => {
         ended = resolve;
       });
       void settle(staged, loaded)
         .catch((): DownloadEnd => 'interrupted')
-        .then(async how => {
-          await rm(folder, { recursive: true, force: true });
+        .then(how => {
+          takeAway(folder);
           events.tell('done', how);
         });
       return staged;
@@ -137,7 +147,11 @@ async function move(from: string, to: string): Promise<void> {
   } catch (error) {
     if (codeOf(error, null) !== 'EXDEV') throw error;
     const beside = join(dirname(to), `.${Date.now()}.download`);
-    await copyFile(from, beside);
-    await rename(beside, to);
+    try {
+      await copyFile(from, beside);
+      await rename(beside, to);
+    } finally {
+      await rm(beside, { force: true });
+    }
   }
 }

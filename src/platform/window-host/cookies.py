@@ -84,6 +84,8 @@ class Cookies:
             self.cleared.answer()
 
     def _answer(self, name, removed):
+        # A cookie that the engine refused was never told; nobody waits for it any more.
+        self.awaited = [entry for entry in self.awaited if not entry[2].has_ended()]
         for entry in self.awaited:
             if entry[:2] == (name, removed):
                 self.awaited.remove(entry)

@@ -6,6 +6,11 @@ import sys
 
 # Read by Qt when it is loaded: the engine would report its graphics at every start.
 os.environ.setdefault("QT_LOGGING_RULES", "qt.webenginecontext*=false")
+if hasattr(os, "getuid"):
+    # Where the system names no such folder, Qt would take one like this and say so at every start.
+    os.environ.setdefault("XDG_RUNTIME_DIR", f"/tmp/runtime-{os.getuid()}")
+# Set for some other program, it would open every page to whoever asks at that port.
+os.environ.pop("QTWEBENGINE_REMOTE_DEBUGGING", None)
 
 import wire
 from qt import QtWebEngineCore, QtWidgets
@@ -39,6 +44,7 @@ def main():
 def set_engine_switches(switches):
     """Read by the engine when the first session is made."""
     words = [f'--{name}="{value}"' if value else f"--{name}" for name, value in switches.items()]
+    words.append("--log-level=3")  # Else it reports each connection whose certificate we judge.
     words.append("--log-level=3")  # A page's failures are told as events.
     if hasattr(os, "getuid") and os.getuid() == 0:
         words.append("--no-sandbox")  # It cannot run as root.

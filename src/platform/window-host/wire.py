@@ -56,6 +56,9 @@ class Later:
     def refuse(self, code, text=""):
         self._end({"error": code, "text": text})
 
+    def has_ended(self):
+        return self._outcome is not None
+
     def belong_to(self, number):
         self._number = number
         self._send()
