@@ -28,7 +28,10 @@ function Desktop() {
           <h1>{texts.notes}</h1>
           <Since connected={state !== 'connecting'} />
         </div>
-        <output class={`state ${state}`}>{texts[state]}</output>
+        {/* Read out only where it matters: it changes at every pause in the writing. */}
+        <output class={`state ${state}`} aria-live={state === 'notKept' ? 'polite' : 'off'}>
+          {texts[state]}
+        </output>
         <button type="button" class="primary" onClick={() => setFresh(desk.add())}>
           {texts.newNote}
         </button>

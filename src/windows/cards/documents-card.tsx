@@ -67,10 +67,10 @@ function Agreement({ ticks }: { readonly ticks: [Ticks, (ticks: Ticks) => void] 
         {(['terms', 'privacy'] as const).map(kind => (
           <li key={kind}>
             <div>
-              <strong>{t(DOCUMENT_NAMES[kind])}</strong>
+              <strong id={kind}>{t(DOCUMENT_NAMES[kind])}</strong>
               <small>{t('documentVersion', { version: versions[kind] })}</small>
             </div>
-            <Ask action="readDocument" values={[kind]}>
+            <Ask action="readDocument" values={[kind]} about={kind}>
               {t('readDocument')}
             </Ask>
           </li>

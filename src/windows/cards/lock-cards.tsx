@@ -12,7 +12,7 @@ export function LockedCard() {
   const { view, t } = useCard();
   const [usesKey, setUsesKey] = useState(false);
   // Kept here, so that a wait runs on while the person looks for the recovery key.
-  const problem = useProblem(isAbout(view.error, 'LOCAL_RECOVERY_') ? null : view.error);
+  const problem = useProblem(unlessAbout(/^LOCAL_RECOVERY_/, view.error));
   if (usesKey) {
     return (
       <RecoveryKeyEntry
@@ -69,7 +69,8 @@ export function RecoveryKeyEntry(props: RecoveryKeyEntryProps) {
   const { title, body, action, button = 'useRecoveryKey', onBack } = props;
   const { view, t, offers } = useCard();
   const [hasNoKey, setHasNoKey] = useState(false);
-  const problem = useProblem(isAbout(view.error, 'LOCAL_PIN_') ? null : view.error);
+  // Why the PIN or the computer's own key does not open the workspace is told by the card itself.
+  const problem = useProblem(unlessAbout(/^LOCAL_(PIN|KEY)_/, view.error));
   if (hasNoKey) return <NoWayIn key="none" onFoundKey={() => setHasNoKey(false)} />;
   return (
     <Card key="key" title={t(title)}>
@@ -95,6 +96,6 @@ export function RecoveryKeyEntry(props: RecoveryKeyEntryProps) {
 }
 
 /** What the PIN was refused for holds nothing against the recovery key, nor the other way round. */
-function isAbout(error: CodedProblem | null, codes: string): boolean {
-  return error?.code.startsWith(codes) === true;
+function unlessAbout(codes: RegExp, error: CodedProblem | null): CodedProblem | null {
+  return error && !codes.test(error.code) ? error : null;
 }

@@ -32,11 +32,15 @@ function Computers({ computers }: { readonly computers: readonly ComputerView[] 
     <>
       {!computers.some(({ removable }) => removable) && <p>{t('wayBackNoneRemovable')}</p>}
       <ul class="rows">
-        {computers.map(({ deviceId, removable, ...computer }) => (
-          <li key={deviceId}>
+        {computers.map(computer => (
+          <li key={computer.deviceId}>
             <ComputerFacts computer={computer} />
-            {removable ? (
-              <Ask action="pickWayBackComputer" values={[deviceId]}>
+            {computer.removable ? (
+              <Ask
+                action="pickWayBackComputer"
+                values={[computer.deviceId]}
+                about={computer.deviceId}
+              >
                 {t('computerRemove')}
               </Ask>
             ) : (

@@ -7,17 +7,21 @@ export interface AskProps {
   readonly values?: readonly unknown[];
   readonly look?: 'primary' | 'plain' | 'danger' | 'link';
   readonly disabled?: boolean;
+  /** The id of what the button is about, where several buttons say the same. */
+  readonly about?: string | undefined;
   readonly children: ComponentChildren;
 }
 
 /** A button of the main side's; it is there only while the card offers its action. */
-export function Ask({ action, values = [], look = 'plain', disabled = false, children }: AskProps) {
+export function Ask(props: AskProps) {
+  const { action, values = [], look = 'plain', disabled = false, about, children } = props;
   const { view, act, offers } = useCard();
   if (!offers(action)) return null;
   return (
     <button
       type="button"
       class={look}
+      aria-describedby={about}
       disabled={disabled || view.busy}
       onClick={() => act(action, ...values)}
     >

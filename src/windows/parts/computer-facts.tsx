@@ -4,6 +4,7 @@ import { useCard } from '../card-context.ts';
 
 export interface ComputerFactsProps {
   readonly computer: {
+    readonly deviceId?: string;
     readonly name?: string;
     readonly platform?: string;
     readonly current?: boolean;
@@ -26,7 +27,7 @@ const LAST_USED = {
 /** A computer as the person may recognise it. */
 export function ComputerFacts({ computer }: ComputerFactsProps) {
   const { t } = useCard();
-  const { name, platform, current = false, added, lastUsed } = computer;
+  const { deviceId, name, platform, current = false, added, lastUsed } = computer;
   const told = (moment: Moment | null | undefined, keys: Record<keyof typeof ADDED, UiKey>) =>
     moment && t(keys[moment.day ?? 'earlier'], { date: moment.date, time: moment.time });
   const facts = [
@@ -36,7 +37,7 @@ export function ComputerFacts({ computer }: ComputerFactsProps) {
   ];
   return (
     <div>
-      <strong>
+      <strong id={deviceId}>
         <bdi>{name}</bdi>
       </strong>
       {current && <span class="mark">{t('computerThis')}</span>}

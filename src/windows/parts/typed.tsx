@@ -16,6 +16,8 @@ export interface FieldProps {
 }
 
 export function Field({ label, kind, value, onValue, problem = null }: FieldProps) {
+  // An empty field stands as the page does; a name then has the direction of its own letters.
+  const direction = value === '' ? undefined : 'auto';
   const { view } = useCard();
   const id = useId();
   const input = useRef<HTMLInputElement>(null);
@@ -30,7 +32,7 @@ export function Field({ label, kind, value, onValue, problem = null }: FieldProp
         ref={input}
         class={`typed ${kind}`}
         {...(kind === 'pin' ? { type: 'password' } : { type: 'text' })}
-        dir={kind === 'name' ? 'auto' : 'ltr'}
+        dir={kind === 'name' ? direction : 'ltr'}
         autocomplete="off"
         autocapitalize="off"
         spellcheck={false}
@@ -61,11 +63,11 @@ export function TypedForm(props: TypedFormProps) {
   const { view, act, offers, t } = useCard();
   const [value, setValue] = useState('');
   if (!offers(action)) return null;
-  const mayType = !problem?.waits && !view.busy && !view.pageDialogOpen;
+  const maySend = !problem?.waits && !view.busy && !view.pageDialogOpen;
 
   function send(event: Event) {
     event.preventDefault();
-    if (value === '' || !mayType) return;
+    if (value === '' || !maySend) return;
     act(action, value);
     // A mistyped key is mended in place; a PIN is typed anew and stays nowhere.
     if (kind === 'pin') setValue('');
@@ -76,7 +78,7 @@ export function TypedForm(props: TypedFormProps) {
       {problem?.text && <Problem>{problem.text}</Problem>}
       {view.pageDialogOpen && <Problem>{t('pageDialogOpenBody')}</Problem>}
       {children}
-      <button type="submit" class={look} disabled={value === '' || !mayType}>
+      <button type="submit" class={look} disabled={value === '' || !maySend}>
         {view.busy ? t('busy') : button}
       </button>
     </form>

@@ -51,7 +51,7 @@ function Offer({ computer }: { readonly computer: AccountComputer }) {
   }
   if (!offers) return null;
   return (
-    <Ask action="removeComputer" values={[deviceId]}>
+    <Ask action="removeComputer" values={[deviceId]} about={deviceId}>
       {offers === 'remove' ? t('computerRemove') : t('deletionKeepAndRemove', { name })}
     </Ask>
   );

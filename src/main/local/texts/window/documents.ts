@@ -24,7 +24,7 @@ export const DOCUMENT_TEXTS = {
   termsAgree: p('אישור והמשך', 'Agree and continue', 'الموافقة والمتابعة'),
   termsDecline: p('לא מקובל עליי', "I don't agree", 'لا أوافق'),
   termsDeclinedBody: p(
-    'בלי האישור אי אפשר להשתמש ב-Kelvora. שום דבר לא נשמר במחשב הזה. אפשר לקרוא שוב, או לסגור את Kelvora.',
+    'בלי האישור אי אפשר להשתמש ב-Kelvora. שום דבר שלך לא נשמר במחשב הזה. אפשר לקרוא שוב, או לסגור את Kelvora.',
     "Without your agreement Kelvora can't be used. Nothing of yours was saved on this computer. You can read again, or close Kelvora.",
     'لا يمكن استخدام Kelvora دون موافقتك. لم يُحفظ شيء يخصك على هذا الحاسوب. يمكنك القراءة مرة أخرى أو إغلاق Kelvora.',
   ),
