@@ -47,14 +47,15 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
   refuseEveryPermission(sessions.default);
   const pageSession = sessions.fromPartition(LOCAL_PAGE_PARTITION);
   applyLocalPageSessionRules(pageSession, { development });
-  await connectDirectly(sessions.fromPartition(SHELL_WINDOW_PARTITION), 'shell window', log);
-  await connectDirectly(pageSession, 'page', log);
-
-  const settings = await openLocalShellSettings({
-    file: localDataFolders(profile.userData, app.platform).shellPreferences,
-    fallbackLanguage: shellLanguageFrom(app.languages()),
-    log,
-  });
+  const [settings] = await Promise.all([
+    openLocalShellSettings({
+      file: localDataFolders(profile.userData, app.platform).shellPreferences,
+      fallbackLanguage: shellLanguageFrom(app.languages()),
+      log,
+    }),
+    connectDirectly(sessions.fromPartition(SHELL_WINDOW_PARTITION), 'shell window', log),
+    connectDirectly(pageSession, 'page', log),
+  ]);
   const build = thisBuild(ports.programFile);
   const syncLines = createSyncLineKeeper({ fromChild: LOCAL_BACKEND_CHILD, write: log });
   const application = createLocalApplication({
