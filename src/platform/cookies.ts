@@ -6,6 +6,7 @@ export interface Cookies extends Heard<CookieEvents> {
   /** The change is told before this resolves. */
   set(cookie: NewCookie): Promise<void>;
   remove(url: string, name: string): Promise<void>;
+  clear(): Promise<void>;
 }
 
 export interface NewCookie {
@@ -55,6 +56,9 @@ export function sessionCookies(host: Host, session: number, now: () => number): 
       },
       async remove(url: string, name: string) {
         await host.call('cookies.remove', { session, url, name });
+      },
+      async clear() {
+        await host.call('cookies.clear', { session });
       },
     }),
     changed(changes: HostEvents['cookies.changed']['changes']) {

@@ -186,13 +186,13 @@ export interface Operations {
   'session.resolve-proxy'(args: { session: number; url: string }): string;
   /** Languages such as `he` or `en-US`; none: no spell checking. */
   'session.spelling'(args: { session: number; languages: readonly string[] }): Done;
-  /** Every cookie, the HTTP cache, or the pages' own storage (which Qt cannot clear: `unsupported`). */
-  'session.clear'(args: { session: number; what: 'cookies' | 'cache' | 'storage' }): Done;
 
   /** Answered after `cookies.changed` was told for it; `domain` "" ties it to the address's host. */
   'cookies.set'(args: { session: number; url: string; cookie: CookieFacts }): Done;
   /** Answered after `cookies.changed` was told, when there was such a cookie. */
   'cookies.remove'(args: { session: number; url: string; name: string }): Done;
+  /** Answered after `cookies.changed` was told for the last of them. */
+  'cookies.clear'(args: { session: number }): Done;
 
   'page.create'(args: PageMaking): Done;
   /** Answered at once; how it went is told by events. No `page.navigate` is asked for the address itself. */

@@ -42,7 +42,6 @@ export interface Session extends Heard<SessionEvents> {
   resolveProxy(url: string): Promise<string>;
   /** None: no spell checking, as at the start. */
   setSpellingLanguages(languages: readonly string[]): void;
-  clear(what: 'cookies' | 'cache' | 'storage'): Promise<void>;
 }
 
 export interface SessionEvents {
@@ -208,9 +207,6 @@ function openSession(host: Host, number: number, partition: string, now: () => n
     resolveProxy: (url: string) => host.call('session.resolve-proxy', { session: number, url }),
     setSpellingLanguages: (languages: readonly string[]) =>
       host.tell('session.spelling', { session: number, languages }),
-    async clear(what: 'cookies' | 'cache' | 'storage') {
-      await host.call('session.clear', { session: number, what });
-    },
   });
 
   return {

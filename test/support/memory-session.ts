@@ -75,6 +75,9 @@ export function memorySession({
         jar.delete(name);
         if (old !== undefined) change(factsOf(old), 'explicit', true);
       },
+      async clear() {
+        jar.clear();
+      },
     },
     on: () => () => {},
     removeListeners: () => {},
@@ -100,9 +103,6 @@ export function memorySession({
       return proxy;
     },
     setSpellingLanguages: () => {},
-    async clear() {
-      jar.clear();
-    },
   };
   return Object.freeze({ session, jar, change, installed });
 }

@@ -115,16 +115,6 @@ def watch_requests(session):
     entry.profile.setUrlRequestInterceptor(entry.requests)
 
 
-@operation("session.clear")
-def clear(session, what):
-    if what == "cookies":
-        return sessions[session].cookies.clear()
-    if what == "storage":
-        raise Refusal("unsupported")
-    sessions[session].profile.clearHttpCache()
-    return None
-
-
 @operation("session.spelling")
 def set_spelling(session, languages):
     profile = sessions[session].profile
@@ -141,6 +131,11 @@ def set_cookie(session, url, cookie):
 @operation("cookies.remove")
 def remove_cookie(session, url, name):
     return sessions[session].cookies.remove(QtCore.QUrl(url), name)
+
+
+@operation("cookies.clear")
+def clear_cookies(session):
+    return sessions[session].cookies.clear()
 
 
 @operation("session.proxy")

@@ -18,12 +18,11 @@ export class LocalCookieError extends codedError('LocalCookieError', {
 }) {}
 
 /** The cookies of the page session, as the workspace's access uses them. */
-export function sessionCookies(session: Pick<Session, 'cookies' | 'clear'>): SessionCookies {
-  const { cookies } = session;
+export function sessionCookies({ cookies }: Pick<Session, 'cookies'>): SessionCookies {
   return Object.freeze({
     place: (placed: LocalSession, nowMs: number) => placeLocalSession(cookies, placed, nowMs),
     remove: () => removeLocalSession(cookies),
-    clear: () => session.clear('cookies'),
+    clear: cookies.clear,
     watch(onLost: () => void) {
       const { expect, stop } = watchLocalSessionCookie(cookies, onLost);
       return Object.freeze({
