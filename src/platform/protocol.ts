@@ -329,8 +329,6 @@ export interface HostEvents {
   ready: {
     displays: readonly DisplayFacts[];
     notifications: boolean;
-    /** Such as `102.0.5005.177`. */
-    engine: string;
   };
   /** Something failed that nobody waited for. */
   fault: { text: string };
@@ -359,7 +357,7 @@ export interface HostEvents {
    * -3: cancelled or replaced by another load, told before that one's `page.started`; -20: cancelled
    * by `session.request`; else the engine's code. Each `page.started` ends as this or `page.finished`.
    */
-  'page.failed': { page: number; code: number; text: string; url: string };
+  'page.failed': { page: number; code: number; url: string };
   'page.title': { page: number; title: string };
   'page.audible': { page: number; audible: boolean };
   /** What the scripts of the world `apart` handed to `call`. */
@@ -422,7 +420,7 @@ export interface HostEvents {
       | 'on-mains';
   };
 
-  'download.progress': { download: number; received: number; total: number };
+  'download.progress': { download: number; received: number };
   'download.ended': { download: number; how: 'completed' | 'cancelled' | 'interrupted' };
 }
 

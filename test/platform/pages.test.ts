@@ -28,7 +28,7 @@ test('a load that another one replaces ends as cancelled, whatever the page did 
   start('https://own.test/', null);
   host.fire('page.finished', { page: page.id });
   start('https://a.test/', 1);
-  host.fire('page.failed', { page: page.id, code: -3, text: '', url: 'https://a.test/' });
+  host.fire('page.failed', { page: page.id, code: -3, url: 'https://a.test/' });
   await expect(first).rejects.toMatchObject({ errno: -3, url: 'https://a.test/' });
   start('https://b.test/', 2);
   expect(page.isLoading()).toBe(true);

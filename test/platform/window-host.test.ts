@@ -10,7 +10,7 @@ const HOST = `
   let waiting;
   lines.on('line', line => {
     const message = JSON.parse(line);
-    if (message.start) say({ event: 'ready', args: { engine: message.start.name } });
+    if (message.start) say({ event: 'ready', args: { notifications: message.start.name === 'Test' } });
     else if ('answer' in message) say({ re: waiting, value: message.value });
     else if (message.op === 'outside.open') {
       waiting = message.id;
@@ -28,8 +28,8 @@ async function started(clock = manualClock()) {
   onTestFinished(host.end);
   const losses: HostLoss[] = [];
   host.onLost(reason => losses.push(reason));
-  const engines: string[] = [];
-  host.on('ready', ({ engine }) => engines.push(engine));
+  const ready: boolean[] = [];
+  host.on('ready', ({ notifications }) => ready.push(notifications));
   const early = host.call('outside.open', { url: 'early' });
   let decide = (_url: string): boolean => true;
   host.answer('page.navigate', ({ url }) => decide(url));
@@ -37,7 +37,7 @@ async function started(clock = manualClock()) {
   return {
     host,
     losses,
-    engines,
+    ready,
     early: await early,
     clock,
     decide: (how: typeof decide) => (decide = how),
@@ -45,8 +45,8 @@ async function started(clock = manualClock()) {
 }
 
 test('calls, answers and questions cross the pipe, those from before the start too', async () => {
-  const { host, engines, early, decide } = await started();
-  expect([engines, early]).toEqual([['Test'], true]);
+  const { host, ready, early, decide } = await started();
+  expect([ready, early]).toEqual([[true], true]);
   const urls: string[] = [];
   decide(url => urls.push(url) > 1);
   expect(await host.call('outside.open', { url: 'a' })).toBe(false);

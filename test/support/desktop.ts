@@ -141,7 +141,7 @@ export function testHost(): TestHost {
     async start(options) {
       startedWith = overWire(options);
       await new Promise(setImmediate);
-      fire('ready', { displays: [DISPLAY], notifications: true, engine: '102.0.0.0' });
+      fire('ready', { displays: [DISPLAY], notifications: true });
     },
     call: run,
     tell(op, args) {

@@ -41,12 +41,7 @@ def take_download(session, request):
 
 
 def _tell_progress(number, request):
-    tell(
-        "download.progress",
-        download=number,
-        received=request.receivedBytes(),
-        total=request.totalBytes(),
-    )
+    tell("download.progress", download=number, received=request.receivedBytes())
 
 
 def _tell_end(number, state):

@@ -13,7 +13,7 @@ if hasattr(os, "getuid"):
 os.environ.pop("QTWEBENGINE_REMOTE_DEBUGGING", None)
 
 import wire
-from qt import QtWebEngineCore, QtWidgets
+from qt import QtWidgets
 
 
 def main():
@@ -34,7 +34,7 @@ def main():
         return
     application.setApplicationName(start["name"])
     set_engine_switches(start["switches"])
-    wire.tell("ready", engine=QtWebEngineCore.qWebEngineChromiumVersion(), **facts)
+    wire.tell("ready", **facts)
     # `quit` would ask the windows, which stay until the main side takes them away.
     wire.begin_work(end=application.exit)
     application.exec()

@@ -112,7 +112,7 @@ class Page(WebPage):
 
     def _begin(self, url):
         if self.loading is not None:
-            self._tell("page.failed", code=CANCELLED, text="replaced", url=self.loading)
+            self._tell("page.failed", code=CANCELLED, url=self.loading)
         load, self.asked_load = self.asked_load, None
         self.loading, self.committed, self.refused = url, False, False
         self._tell("page.started", url=url, load=load)
@@ -125,7 +125,7 @@ class Page(WebPage):
                 self._begin(url)
             return
         if info.errorCode() < 0:
-            self._tell("page.failed", code=info.errorCode(), text=info.errorString(), url=url)
+            self._tell("page.failed", code=info.errorCode(), url=url)
         else:
             if not self.committed:
                 self._went(url)  # The same address again changes no address.
@@ -274,7 +274,7 @@ def create(page, session, scripts, token, background, dialogs):
 def load(page, load, url, headers):
     address = QtCore.QUrl(url)
     if not address.isValid():
-        tell("page.failed", page=page, code=INVALID_ADDRESS, text=address.errorString(), url=url)
+        tell("page.failed", page=page, code=INVALID_ADDRESS, url=url)
         return
     request = QtWebEngineCore.QWebEngineHttpRequest(address)
     for name, value in headers.items():
