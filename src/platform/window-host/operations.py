@@ -14,8 +14,6 @@ import windows
 from qt import QtCore
 from wire import operation, tell_fault
 
-__all__ = ["begin", "dialogs", "menus", "pages", "pictures", "sessions", "windows"]
-
 
 def begin(application):
     """Starts to watch the computer; answers what the main side hears of it first."""
