@@ -25,6 +25,9 @@ def shows_writing():
 while shows_writing():  # A program that ended just now.
     time.sleep(0.1)
 print("ready", flush=True)
+last_moment = time.monotonic() + 60
 while not shows_writing():
+    if time.monotonic() > last_moment:
+        sys.exit("No window showed writing.")
     time.sleep(0.005)
 print("writing", flush=True)
