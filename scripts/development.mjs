@@ -1,27 +1,20 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { BUILD } from './build.mjs';
 
+const LAYOUT = new URL('../src/main/local/configuration/installed-layout.json', import.meta.url);
+
 /** Its own profile beside an installed program's, and an account service played by the program. */
 export async function developmentArguments(profile = developmentProfile()) {
-  const local = join(BUILD, 'local');
-  const backend = join(local, 'backend');
+  const layout = JSON.parse(readFileSync(LAYOUT, 'utf8'));
   const config = {
     format: 'kelvora-local-dev-config/1',
     profile: { userData: profile, logs: join(profile, 'logs') },
-    layout: {
-      engineEntry: join(backend, 'src/local/engine/engine-host-main.js'),
-      backendEntry: join(backend, 'src/local/bootstrap/local-backend-main.js'),
-      pageServerEntry: join(local, 'local-page-server.js'),
-      pagesAppDirectory: join(local, 'pages/frontend'),
-      templateDir: join(local, 'template'),
-      engineModule: join(backend, 'engine-for-shell.js'),
-      migrationsRoot: backend,
-      windowsDirectory: join(local, 'windows'),
-      windowBridgeScript: join(local, 'windows/window-bridge.js'),
-    },
+    layout: Object.fromEntries(
+      Object.entries(layout).map(([part, path]) => [part, join(BUILD, 'local', path)]),
+    ),
     account: { serviceOrigin: `http://127.0.0.1:${portOf(profile)}` },
     allowLoopbackHttp: true,
     language: null,

@@ -1,5 +1,10 @@
 import type { LocalAccessSnapshot } from '../../src/main/local/access/access-snapshot.ts';
-import type { ApplicationState } from '../../src/main/local/application/application-state.ts';
+import type {
+  ApplicationState,
+  RemovalScreen,
+} from '../../src/main/local/application/application-state.ts';
+import { INITIAL_STATE } from '../../src/main/local/application/state-store.ts';
+import type { DocumentsScreen } from '../../src/shared/documents-view.ts';
 
 export const STATE_NOW = Date.UTC(2026, 5, 15, 12);
 
@@ -20,22 +25,32 @@ export function accessSnapshot(changes: Partial<LocalAccessSnapshot> = {}): Loca
 /** The open workspace with nothing to say. */
 export function applicationState(changes: Partial<ApplicationState> = {}): ApplicationState {
   return {
+    ...INITIAL_STATE,
     phase: 'workspace',
     language: 'en',
     nowMs: STATE_NOW,
-    starting: null,
-    updateStep: null,
-    unavailable: null,
-    recoveryKey: null,
     access: accessSnapshot(),
     supervisor: { phase: 'running', failure: null },
-    signingIn: false,
-    busy: false,
-    lastError: null,
-    operation: null,
-    result: null,
-    freshNotices: [],
-    firstRunNotices: [],
     ...changes,
   };
 }
+
+/** The documents of a first run. */
+export const DOCUMENTS: DocumentsScreen = {
+  mode: 'first',
+  declined: false,
+  draftMark: null,
+  adultAge: 18,
+  adultAgeBlank: null,
+  versions: { terms: 'local-1-0', privacy: 'local-1-0' },
+  reading: null,
+};
+
+/** A removal that waits for the PIN. */
+export const REMOVAL: RemovalScreen = {
+  step: 'proof',
+  proof: 'pin',
+  error: null,
+  busy: false,
+  keychain: true,
+};

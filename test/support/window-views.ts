@@ -15,7 +15,13 @@ import { overView } from '../../src/main/local/windows/view-decorations.ts';
 import type { AccountScreensView } from '../../src/shared/account-screens-view.ts';
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';
 import type { LocalWindowView } from '../../src/shared/local-window-contract.ts';
-import { accessSnapshot, applicationState, STATE_NOW } from './application-state.ts';
+import {
+  accessSnapshot,
+  applicationState,
+  DOCUMENTS,
+  REMOVAL,
+  STATE_NOW,
+} from './application-state.ts';
 
 const COMPUTER = {
   deviceId: '0b0ff6a1-2c1e-4d7f-9d0a-6f4f4a1d2b3c',
@@ -85,22 +91,6 @@ export function exampleViews(
   const firstRun = access({ state: 'first-run' });
   const signIn = (step: SignInFlow['step'], changes: Partial<SignInFlow> = {}) =>
     show({ ...firstRun, signInFlow: { ...FLOW, step, ...changes } });
-  const documents = {
-    mode: 'first',
-    declined: false,
-    draftMark: null,
-    adultAge: 18,
-    adultAgeBlank: null,
-    versions: { terms: 'local-1-0', privacy: 'local-1-0' },
-    reading: null,
-  } as const;
-  const removal = {
-    step: 'proof',
-    proof: 'pin',
-    error: null,
-    busy: false,
-    keychain: true,
-  } as const;
   const account = (changes: Partial<AccountScreensView> = {}) =>
     overView(accountView(state(), { ...ACCOUNT, ...changes }, 0));
   const cover = { until: '18:40', saving: false };
@@ -111,12 +101,12 @@ export function exampleViews(
       phase: 'starting',
       starting: { step: 'database', progress: null, firstStart: false, sinceMs: STATE_NOW },
     }),
-    documents: show({ ...firstRun, documents }),
+    documents: show({ ...firstRun, documents: DOCUMENTS }),
     'documents-reading': show({
       ...firstRun,
-      documents: { ...documents, reading: readingOf('terms', language) },
+      documents: { ...DOCUMENTS, reading: readingOf('terms', language) },
     }),
-    'documents-declined': show({ ...firstRun, documents: { ...documents, declined: true } }),
+    'documents-declined': show({ ...firstRun, documents: { ...DOCUMENTS, declined: true } }),
     'recovery-key': {
       ...show({ recoveryKey: 'ABCD-EFGH-JKMN-PQRS-TUVW-XYZ2-3456-789A' }),
       keyToken: 1,
@@ -182,9 +172,9 @@ export function exampleViews(
       yes: 'Stop and close',
       no: 'Keep recording',
     }),
-    'remove-workspace': show({ removal }),
-    'remove-workspace-word': show({ removal: { ...removal, step: 'word' } }),
-    'removing-workspace': show({ removal: { ...removal, step: 'removing' } }),
+    'remove-workspace': show({ removal: REMOVAL }),
+    'remove-workspace-word': show({ removal: { ...REMOVAL, step: 'word' } }),
+    'removing-workspace': show({ removal: { ...REMOVAL, step: 'removing' } }),
     'removal-unfinished': show({ phase: 'removal-unfinished' }),
     account: account(),
     'account-computers': account({ screen: 'computers' }),

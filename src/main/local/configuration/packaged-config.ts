@@ -1,8 +1,10 @@
 import { join } from 'node:path';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
+import { recordOf } from '../../../shared/record-of.ts';
 import { LocalApplicationError } from './application-error.ts';
-import type { LocalConfiguration, LocalLayout } from './configuration.ts';
+import { LAYOUT_PARTS, type LocalConfiguration } from './configuration.ts';
 import { readPath, readSetting, shortText } from './configuration-reading.ts';
+import INSTALLED_LAYOUT from './installed-layout.json' with { type: 'json' };
 
 /** The configuration of an installed application, which follows from where it lies. */
 export function packagedConfig({
@@ -17,7 +19,7 @@ export function packagedConfig({
   if (!accountServiceOrigin) throw new LocalApplicationError('LOCAL_APP_ACCOUNT_SERVICE_UNSET');
   return deepFreeze({
     development: false,
-    layout: packagedLayout(join(resources, 'local')),
+    layout: recordOf(LAYOUT_PARTS, part => join(resources, 'local', INSTALLED_LAYOUT[part])),
     profile: null,
     account: {
       serviceOrigin: readSetting(accountServiceOrigin, shortText(), 'account.serviceOrigin'),
@@ -25,21 +27,4 @@ export function packagedConfig({
     allowLoopbackHttp: false,
     language: null,
   });
-}
-
-function packagedLayout(local: string): LocalLayout {
-  const backend = join(local, 'backend');
-  const windows = join(local, 'windows');
-  return {
-    engineEntry: join(backend, 'src/local/engine/engine-host-main.js'),
-    backendEntry: join(backend, 'src/local/bootstrap/local-backend-main.js'),
-    pageServerEntry: join(local, 'local-page-server.js'),
-    pagesAppDirectory: join(local, 'pages/frontend'),
-    templateDir: join(local, 'template'),
-    // Beside the backend, so that the engine's packages are found from there.
-    engineModule: join(backend, 'engine-for-shell.js'),
-    migrationsRoot: backend,
-    windowsDirectory: windows,
-    windowBridgeScript: join(windows, 'window-bridge.js'),
-  };
 }

@@ -2,10 +2,10 @@ import { describe, expect, it } from 'vitest';
 import type { LocalAccessSnapshot } from '../../../../src/main/local/access/access-snapshot.ts';
 import type {
   ApplicationState,
-  RemovalScreen,
   SignInFlow,
   WayBackComputer,
 } from '../../../../src/main/local/application/application-state.ts';
+import { newSignInFlow } from '../../../../src/main/local/application/sign-in/flow-records.ts';
 import { accountView } from '../../../../src/main/local/windows/account-view.ts';
 import {
   coveredView,
@@ -23,26 +23,15 @@ import {
   withPageDialogs,
 } from '../../../../src/main/local/windows/view-decorations.ts';
 import type { AccountScreensView } from '../../../../src/shared/account-screens-view.ts';
-import type { DocumentsScreen } from '../../../../src/shared/documents-view.ts';
 import type { LocalWindowView } from '../../../../src/shared/local-window-contract.ts';
-import { accessSnapshot, applicationState, STATE_NOW } from '../../../support/application-state.ts';
+import {
+  accessSnapshot,
+  applicationState,
+  DOCUMENTS,
+  REMOVAL,
+  STATE_NOW,
+} from '../../../support/application-state.ts';
 
-const removal: RemovalScreen = {
-  step: 'proof',
-  proof: 'pin',
-  error: null,
-  busy: false,
-  keychain: true,
-};
-const documents: DocumentsScreen = {
-  mode: 'first',
-  declined: false,
-  draftMark: null,
-  adultAge: 18,
-  adultAgeBlank: null,
-  versions: { terms: 'local-1-0', privacy: 'local-1-0' },
-  reading: null,
-};
 const computer: WayBackComputer = {
   deviceId: 'a',
   name: 'Laptop',
@@ -51,17 +40,7 @@ const computer: WayBackComputer = {
   lastSeenAt: new Date(STATE_NOW - 3_600_000).toISOString(),
   removable: true,
 };
-const flow: SignInFlow = {
-  ways: ['google', 'email'],
-  lastWay: 'apple',
-  step: 'choose',
-  way: null,
-  waitSeconds: null,
-  heldUntilMs: null,
-  computers: null,
-  chosen: null,
-  refusal: null,
-};
+const flow = { ...newSignInFlow(['google', 'email']), lastWay: 'apple' } as const;
 const access = (changes: Partial<LocalAccessSnapshot>) => ({ access: accessSnapshot(changes) });
 const failed = { phase: 'failed', failure: null } as const;
 const ALL = 'chooseLanguage';
@@ -72,7 +51,7 @@ describe('the card of a state', () => {
     ['a stop under way', { phase: 'stopping', recoveryKey: 'K' }, null],
     [
       'a removal, also while stopping',
-      { phase: 'stopping', removal: { ...removal, step: 'removing' } },
+      { phase: 'stopping', removal: { ...REMOVAL, step: 'removing' } },
       { screen: 'removing-workspace', busy: true },
       [],
     ],
@@ -120,7 +99,7 @@ describe('the card of a state', () => {
     ],
     [
       'a removal by PIN',
-      { removal },
+      { removal: REMOVAL },
       {
         screen: 'remove-workspace',
         takesSecret: true,
@@ -130,11 +109,11 @@ describe('the card of a state', () => {
     ],
     [
       'the removal of nothing',
-      { removal: { ...removal, step: 'word', proof: 'none' }, ...access({ state: 'first-run' }) },
+      { removal: { ...REMOVAL, step: 'word', proof: 'none' }, ...access({ state: 'first-run' }) },
       { removal: { step: 'word', proof: 'none', error: null, keychain: false } },
       ['removeWorkspace', 'cancelRemoval'],
     ],
-    ['a busy removal', { removal: { ...removal, busy: true } }, { busy: true }, []],
+    ['a busy removal', { removal: { ...REMOVAL, busy: true } }, { busy: true }, []],
     [
       'a recovery key before the start goes on',
       { phase: 'starting', recoveryKey: 'KEY' },
@@ -184,13 +163,13 @@ describe('the card of a state', () => {
     ],
     [
       'documents to accept',
-      { ...access({ state: 'first-run' }), documents },
+      { ...access({ state: 'first-run' }), documents: DOCUMENTS },
       { screen: 'documents' },
       ['readDocument', 'acceptDocuments', 'declineDocuments'],
     ],
     [
       'documents declined',
-      { ...access({ state: 'first-run' }), documents: { ...documents, declined: true } },
+      { ...access({ state: 'first-run' }), documents: { ...DOCUMENTS, declined: true } },
       { screen: 'documents' },
       ['closeDocument', 'quit'],
     ],
@@ -233,7 +212,7 @@ describe('the card of a state', () => {
       { recoveryKey: 'K' },
       { supervisor: failed },
       { supervisor: null },
-      { documents: { ...documents, mode: 'changed' as const } },
+      { documents: { ...DOCUMENTS, mode: 'changed' as const } },
       access({ state: 'locked' }),
     ]) {
       expect(mainWindowShouldShow(applicationState(changes))).toBe(false);
@@ -380,7 +359,7 @@ describe('the other cards', () => {
 });
 
 describe('what the controller adds', () => {
-  const proof = viewFor(applicationState({ removal }));
+  const proof = viewFor(applicationState({ removal: REMOVAL }));
 
   it('takes no secret without a hold on the pages', () => {
     if (!proof) throw new Error('no card');
