@@ -44,7 +44,6 @@ def main():
 def set_engine_switches(switches):
     """Read by the engine when the first session is made."""
     words = [f'--{name}="{value}"' if value else f"--{name}" for name, value in switches.items()]
-    words.append("--log-level=3")  # Else it reports each connection whose certificate we judge.
     words.append("--log-level=3")  # A page's failures are told as events.
     if hasattr(os, "getuid") and os.getuid() == 0:
         words.append("--no-sandbox")  # It cannot run as root.
