@@ -66,7 +66,6 @@ class Page(WebPage):
         # The address that the main frame is loading.
         self.loading = None
         self.committed = False
-        self.refused = False
         session.pages.add(self)
         for setting in (Setting.ErrorPageEnabled, Setting.AutoLoadIconsForPage):
             self.settings().setAttribute(setting, False)
@@ -102,7 +101,6 @@ class Page(WebPage):
         if not own and not ask(
             "page.navigate", page=self.number, url=url.toString(), mainFrame=main, redirect=redirect
         ):
-            self.refused = main and not redirect
             request.reject()
         elif main and redirect:
             self.own_load = url if self.own_load else None
@@ -114,15 +112,14 @@ class Page(WebPage):
         if self.loading is not None:
             self._tell("page.failed", code=CANCELLED, url=self.loading)
         load, self.asked_load = self.asked_load, None
-        self.loading, self.committed, self.refused = url, False, False
+        self.loading, self.committed = url, False
         self._tell("page.started", url=url, load=load)
 
     def _loading_changed(self, info):
         url = info.url().toString()
         if info.status() == Loading.LoadStartedStatus:
-            # Only `about:` addresses begin without having been asked for.
-            if self.loading is None and not self.refused:
-                self._begin(url)
+            if info.url().scheme() == "about":
+                self._begin(url)  # These begin without having been asked for.
             return
         if info.errorCode() < 0:
             self._tell("page.failed", code=info.errorCode(), url=url)
@@ -130,7 +127,7 @@ class Page(WebPage):
             if not self.committed:
                 self._went(url)  # The same address again changes no address.
             self._tell("page.finished")
-        self.loading, self.own_load, self.refused = None, None, False
+        self.loading, self.own_load = None, None
 
     def _went(self, url):
         in_place = self.loading is None or self.committed
