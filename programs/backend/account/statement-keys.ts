@@ -1,6 +1,5 @@
 import { createPublicKey, type KeyObject } from 'node:crypto';
-import { LOOPBACK_ADDRESS } from '../../../src/main/local/build/local-constants.ts';
-import { BUILD_VALUES } from '../../../src/shared/build-values.ts';
+import { isServiceOrigin } from '../../../src/main/local/account/account-build.ts';
 import {
   base64urlOf,
   isAnything,
@@ -40,18 +39,9 @@ const PUBLIC_KEY = {
   y: isCoordinate,
 };
 
-/** An origin that may be asked for keys: HTTPS, or this computer itself in a development build. */
+/** An origin that may be asked for keys. */
 export function isIssuer(value: unknown, loopbackHttp: boolean): value is string {
-  if (!isShort(value) || !URL.canParse(value)) return false;
-  const { origin, protocol, hostname } = new URL(value);
-  if (origin !== value) return false;
-  if (protocol === 'https:') return true;
-  return (
-    BUILD_VALUES.loopbackHttp &&
-    loopbackHttp &&
-    protocol === 'http:' &&
-    hostname === LOOPBACK_ADDRESS
-  );
+  return isShort(value) && isServiceOrigin(value, loopbackHttp);
 }
 
 const isShort = text(512);

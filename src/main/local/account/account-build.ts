@@ -5,7 +5,15 @@ import { LOOPBACK_ADDRESS } from '../build/local-constants.ts';
 export const LOOPBACK_HTTP_BUILT_IN = BUILD_VALUES.loopbackHttp;
 
 export function plainHttpAllowed(hostname: string): boolean {
-  return LOOPBACK_HTTP_BUILT_IN && hostname === LOOPBACK_ADDRESS;
+  return LOOPBACK_HTTP_BUILT_IN && !BUILD_VALUES.packaged && hostname === LOOPBACK_ADDRESS;
+}
+
+/** An account service's own origin: HTTPS or, where the run allows it, this computer itself. */
+export function isServiceOrigin(value: string, allowLoopbackHttp: boolean): boolean {
+  if (!URL.canParse(value)) return false;
+  const { origin, protocol, hostname } = new URL(value);
+  const loopback = protocol === 'http:' && allowLoopbackHttp && plainHttpAllowed(hostname);
+  return origin === value && (protocol === 'https:' || loopback);
 }
 
 /** Whether a fresh sign-in of such an account proves who sits at the computer. */

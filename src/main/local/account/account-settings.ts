@@ -1,5 +1,5 @@
 import { text } from '../../../shared/strict-read.ts';
-import { plainHttpAllowed } from './account-build.ts';
+import { isServiceOrigin } from './account-build.ts';
 
 /** Where and how people sign in, checked once at the start. */
 export interface AccountSettings {
@@ -22,16 +22,10 @@ export function resolveAccountSettings(
   { serviceOrigin }: { readonly serviceOrigin: string },
   { allowLoopbackHttp }: { readonly allowLoopbackHttp: boolean },
 ): AccountSettings {
-  if (!isOrigin(serviceOrigin, allowLoopbackHttp)) throw new AccountSettingsError('serviceOrigin');
+  if (!isAddress(serviceOrigin) || !isServiceOrigin(serviceOrigin, allowLoopbackHttp)) {
+    throw new AccountSettingsError('serviceOrigin');
+  }
   return Object.freeze({ serviceOrigin });
 }
 
 const isAddress = text(300);
-
-function isOrigin(value: string, allowLoopbackHttp: boolean): boolean {
-  if (!isAddress(value) || !URL.canParse(value)) return false;
-  const { origin, protocol, hostname } = new URL(value);
-  const secure = protocol === 'https:';
-  const loopback = protocol === 'http:' && allowLoopbackHttp && plainHttpAllowed(hostname);
-  return origin === value && (secure || loopback);
-}
