@@ -4,7 +4,7 @@ import {
   MESSAGE,
   type Peer,
 } from '../../src/main/local/programs/child-protocol.ts';
-import { type Guard, isRecord, whole } from '../../src/shared/strict-read.ts';
+import { bytesOf, type Guard, isRecord, whole } from '../../src/shared/strict-read.ts';
 
 /** What a program expects to be started with, by name. */
 export interface StartForm<Secret extends string, Setting extends string, Peer extends string> {
@@ -65,7 +65,6 @@ function pick<Name extends string, T>(
 
 const isText: Guard<string> = value => typeof value === 'string';
 const isPort = whole(1, 65_535);
-const isSecret: Guard<Uint8Array> = (value): value is Uint8Array =>
-  value instanceof Uint8Array && value.length === SECRET_BYTES;
+const isSecret = bytesOf(SECRET_BYTES);
 const isCalledPeer: Guard<CalledPeer> = (value): value is CalledPeer =>
   isRecord(value) && isPort(value.port) && isSecret(value.hopSecret);

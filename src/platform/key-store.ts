@@ -37,7 +37,7 @@ export function systemKeyStore(programName: string): KeyStore {
     status() {
       try {
         // A store that answers but can keep nothing shows only when it is given a key.
-        readOrMakeKey(this).fill(0);
+        wipe(readOrMakeKey(this));
         return 'available';
       } catch {
         return 'unavailable';

@@ -145,6 +145,10 @@ export const isInstant: Guard<string> = (value): value is string => {
   return !Number.isNaN(time) && new Date(time).toISOString() === value;
 };
 
+export function bytesOf(length: number): Guard<Uint8Array> {
+  return (value): value is Uint8Array => value instanceof Uint8Array && value.length === length;
+}
+
 /** Lower-case hexadecimal of exactly so many bytes. */
 export function hexOf(bytes: number): Guard<string> {
   return text(bytes * 2, { least: bytes * 2, pattern: /^[0-9a-f]*$/ });

@@ -1,6 +1,7 @@
 import { SECRET_BYTES } from '../../../src/main/local/build/local-constants.ts';
 import type { EngineOperation } from '../../../src/main/local/engine/engine-work.ts';
 import {
+  bytesOf,
   type Fields,
   type Guard,
   hexOf,
@@ -26,8 +27,7 @@ type Operation = (settings: Fields, secrets: Fields, work: WorkContext) => Promi
 
 const isPath = text(32_768, { pattern: /^[^\0]+$/ });
 const isBytes: Guard<Uint8Array> = value => value instanceof Uint8Array;
-const isKey: Guard<Uint8Array> = (value): value is Uint8Array =>
-  value instanceof Uint8Array && value.length === SECRET_BYTES;
+const isKey = bytesOf(SECRET_BYTES);
 const isChain = record({ migrationsRoot: isPath, chainSha256: hexOf(32) });
 
 const KEYS = { database: isKey, backup: isKey };

@@ -27,3 +27,9 @@ export function isUsableSecret(value: unknown): value is Uint8Array {
     value instanceof Uint8Array && value.length >= SECRET_BYTES && value.some(byte => byte !== 0)
   );
 }
+
+export function requireRequestSecret(value: unknown): asserts value is Uint8Array {
+  if (!isUsableSecret(value)) {
+    throw new Error('A 32-byte request secret is required, and a wiped one is refused.');
+  }
+}

@@ -1,5 +1,10 @@
 import { createHash, timingSafeEqual } from 'node:crypto';
-import { LOCAL_HOST, LOCAL_ORIGIN, LOCAL_SECRET_HEADER } from '../build/local-constants.ts';
+import {
+  LOCAL_HOST,
+  LOCAL_ORIGIN,
+  LOCAL_SECRET_HEADER,
+  LOOPBACK_ADDRESS,
+} from '../build/local-constants.ts';
 import { type FrontRoute, routeFor } from './front-routes.ts';
 import { type RawHeaders, single } from './raw-headers.ts';
 import { isPlainTarget } from './request-target.ts';
@@ -71,7 +76,7 @@ export function createSecretMatcher(expected: string): SecretMatcher {
 
 /** The IPv4 loopback address, also in its mapped form; the front listens on no other. */
 export function isLoopbackPeer(address: string | undefined): boolean {
-  return address === '127.0.0.1' || address === '::ffff:127.0.0.1';
+  return address === LOOPBACK_ADDRESS || address === `::ffff:${LOOPBACK_ADDRESS}`;
 }
 
 const ALLOWED_METHODS: ReadonlySet<string> = new Set([

@@ -4,9 +4,9 @@ import type { Socket } from 'node:net';
 import { createSecureContext, type SecureContext } from 'node:tls';
 import { singleFlight } from '../../../shared/queues.ts';
 import {
-  isUsableSecret,
   LOCAL_HOST,
   LOOPBACK_ADDRESS,
+  requireRequestSecret,
   secretHeaderValue,
 } from '../build/local-constants.ts';
 import { LocalShellError } from '../vault/shell-error.ts';
@@ -190,9 +190,7 @@ export function createLocalFront({
     listen,
     open({ certificatePem, privateKeyPem, requestSecret }: FrontMaterial) {
       if (closed) throw new LocalShellError('LOCAL_SUPERVISOR_STOPPED');
-      if (!isUsableSecret(requestSecret)) {
-        throw new Error('A 32-byte request secret is required, and a wiped one is refused.');
-      }
+      requireRequestSecret(requestSecret);
       secureContext = createSecureContext({
         cert: certificatePem,
         key: privateKeyPem,

@@ -7,11 +7,11 @@ import type {
 } from '../../../platform/sessions.ts';
 import { safely } from '../../../shared/guarded.ts';
 import {
-  isUsableSecret,
   LOCAL_HOP_HEADER,
   LOCAL_HOST,
   LOCAL_ORIGIN,
   LOCAL_SECRET_HEADER,
+  requireRequestSecret,
   secretHeaderValue,
 } from '../build/local-constants.ts';
 import { samePin, spkiPinOf } from '../vault/certificate/installation-certificate.ts';
@@ -52,9 +52,7 @@ export function applyLocalSessionPolicy(
   if (holder !== null && holder !== session) {
     throw new LocalShellError('LOCAL_SESSION_ALREADY_APPLIED');
   }
-  if (!isUsableSecret(requestSecret)) {
-    throw new Error('A 32-byte request secret is required, and a wiped one is refused.');
-  }
+  requireRequestSecret(requestSecret);
   const judge = createLocalCertificateVerifier(pin, otherHosts);
   const secretValue = secretHeaderValue(requestSecret);
   session.setCertificateJudge(judge);

@@ -1,4 +1,5 @@
 import { createHmac, hkdfSync } from 'node:crypto';
+import { bytesOf } from '../../../shared/strict-read.ts';
 import { sameSecret } from '../../utils/secret-bytes.ts';
 import { isUsableSecret, SECRET_BYTES } from '../build/local-constants.ts';
 
@@ -42,9 +43,8 @@ export function deriveKey(material: Uint8Array, salt: string | Uint8Array, label
 }
 
 export function requireInstallationKey(value: unknown): asserts value is Uint8Array {
-  if (!(value instanceof Uint8Array) || value.length !== SECRET_BYTES) {
-    throw new Error('The installation key must be exactly 32 bytes.');
-  }
+  if (!isKey(value)) throw new Error('The installation key must be exactly 32 bytes.');
 }
 
+const isKey = bytesOf(SECRET_BYTES);
 const SALT = 'pardune-stile/k4';
