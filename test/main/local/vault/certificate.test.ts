@@ -119,7 +119,8 @@ describe('the installation certificate', () => {
     ['unparsable', () => null],
     ['unparsable', () => 'no certificate'],
     ['wrong-key', () => issueInstallationCertificate(generateCertificateKeyPair(), NOW)],
-    ['bad-signature', withBrokenSignature],
+    ['wrong-key', () => withLastByteChanged(spki())],
+    ['bad-signature', () => withLastByteChanged(new X509Certificate(pem).raw)],
   ])('is %s', (reason, stored) => {
     expect(inspectInstallationCertificate(stored(), keys, NOW)).toEqual({ usable: false, reason });
   });
@@ -138,10 +139,16 @@ describe('the installation certificate', () => {
   });
 });
 
-function withBrokenSignature(): string {
+/** The certificate with damage at the end of one of its parts. */
+function withLastByteChanged(part: Buffer): string {
   const der = new X509Certificate(pem).raw;
-  der.writeUInt8((der.at(-1) ?? 0) ^ 1, der.length - 1);
+  const at = der.indexOf(part) + part.length - 1;
+  der.writeUInt8(der.readUInt8(at) ^ 1, at);
   return new X509Certificate(der).toString();
+}
+
+function spki(): Buffer {
+  return keys.publicKey.export({ type: 'spki', format: 'der' });
 }
 
 function openssl(...args: string[]): string {

@@ -89,7 +89,9 @@ export function inspectInstallationCertificate(
 ): CertificateVerdict {
   const certificate = pem === null ? null : safely(() => new X509Certificate(pem), null);
   if (certificate === null) return faulty('unparsable');
-  if (!sameSecret(spkiOf(certificate.publicKey), spkiOf(publicKey))) return faulty('wrong-key');
+  // A key that was damaged inside a well-formed certificate shows only when it is asked for.
+  const certified = safely(() => spkiOf(certificate.publicKey), null);
+  if (!certified || !sameSecret(certified, spkiOf(publicKey))) return faulty('wrong-key');
   if (!certificate.checkHost(LOCAL_HOST, { subject: 'never' })) return faulty('wrong-name');
   if (!certificate.verify(publicKey)) return faulty('bad-signature');
   if (certificate.ca) return faulty('is-ca');
