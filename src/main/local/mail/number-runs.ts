@@ -10,12 +10,12 @@ const MIN_PREFIX_AT_END = 4;
  * One byte as a list prints it, with the quoted index before it where the list is printed as an
  * object with numbered members.
  */
-const BYTE_NUMBER = /(?:"\d{1,10}"[ \t]*:[ \t]*)?(?<!\w|\d\.)(0|[1-9]\d{0,2})(?!\w|\.\d)/g;
+const BYTE_NUMBER = /(?:["']\d{1,10}["'][ \t]*:[ \t]*)?(?<!\w|\d\.)(0|[1-9]\d{0,2})(?!\w|\.\d)/g;
 
 const RUN_SEPARATOR = /^\s*,\s*$/;
 
 /** What may follow a number while its list still goes on, up to the index of the next one. */
-const OPEN_TAIL = /^\s*(?:,\s*(?:"\d{0,10}(?:"[ \t]*(?::[ \t]*)?)?)?)?$/;
+const OPEN_TAIL = /^\s*(?:,\s*(?:["']\d{0,10}(?:["'][ \t]*(?::[ \t]*)?)?)?)?$/;
 
 export type Span = readonly [start: number, end: number];
 

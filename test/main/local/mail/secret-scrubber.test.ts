@@ -28,6 +28,7 @@ const PRINTED = [
   ['a list before a full stop', `${LIST}.`],
   ['an object with numbered members', JSON.stringify({ ...SECRET })],
   ['the same with blanks', JSON.stringify({ ...SECRET }, null, 2)],
+  ['a debug print of such an object', inspect({ ...SECRET })],
 ] as const;
 
 describe('a secret in what a program prints', () => {
