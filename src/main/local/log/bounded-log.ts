@@ -1,4 +1,4 @@
-import { appendFileSync, mkdirSync, renameSync, statSync, truncateSync } from 'node:fs';
+import { appendFileSync, mkdirSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Log, safely } from '../../../shared/guarded.ts';
 
@@ -19,7 +19,8 @@ const DISK: LogFiles = Object.freeze({
   size: (path: string) => statSync(path).size,
   append: appendFileSync,
   rename: renameSync,
-  empty: truncateSync,
+  // Also when somebody has removed the file: else no line would ever be written again.
+  empty: (path: string) => writeFileSync(path, ''),
 });
 
 export interface BoundedLogOptions {

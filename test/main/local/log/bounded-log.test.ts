@@ -51,6 +51,14 @@ it('writes nothing without a usable limit', () => {
   expect(existsSync(join(folder, 'a.log'))).toBe(false);
 });
 
+it('begins anew when somebody has removed the full file', () => {
+  const log = open();
+  for (const line of ['1', '2', '3']) log(line);
+  rmSync(join(folder, 'a.log'));
+  log('12345');
+  expect(current()).toBe(stamped('12345'));
+});
+
 it('empties a file that cannot be moved, and never throws', () => {
   let file = '';
   const refuse = () => {
