@@ -6,12 +6,13 @@ import { guardedAsync, type Log } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { type Clock, wait, within } from '../../../shared/timers.ts';
 import { LOCAL_ORIGIN } from '../build/local-constants.ts';
+import { LOCAL_APPLICATION_IDENTITY } from '../configuration/identity.ts';
 import { isLocalPageUrl, watchMainPage } from '../quit/local-page-watch.ts';
 import { UI } from '../texts/window-texts.ts';
 import { PRE_PAINT_COLOUR, WINDOW_SIZE } from './shell-window.ts';
 import { takePlaceOf } from './window-placement.ts';
 
-const WORKSPACE_PAGE = `${LOCAL_ORIGIN}/desktop`;
+const WORKSPACE_PAGE = `${LOCAL_ORIGIN}${LOCAL_APPLICATION_IDENTITY.homePath}`;
 const LANGUAGE_COOKIE = 'app_language';
 const LANGUAGE_COOKIE_WAIT_MS = 1000;
 /** A page that has not loaded by then counts as failed, else the person would see no window at all. */
