@@ -54,11 +54,6 @@ export interface AccountAsk {
   readonly lock: Readonly<{ reason: LockReason }>;
 }
 
-export type AccountRequest = {
-  [Op in AccountOp]: Readonly<{ type: typeof ACCOUNT_MESSAGE.request; id: number; op: Op }> &
-    AccountAsk[Op];
-}[AccountOp];
-
 export type Session = Readonly<{ token: string; expiresAt: string }>;
 
 export type CompletedSignIn = Readonly<{
