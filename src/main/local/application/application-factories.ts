@@ -3,7 +3,6 @@ import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { createWorkspaceAccess } from '../access/workspace-access.ts';
 import type {
-  AccountEvent,
   LocalVimraAccountClient,
   VimraAccountClientOptions,
 } from '../account/account-client.ts';
@@ -77,13 +76,3 @@ export const DEFAULT_FACTORIES: Omit<ApplicationFactories, 'createAccountClient'
   workerEngine,
   watchPauses: () => watchWindowPauses(),
 });
-
-export function accountLogLine({ event, code, count, ms }: AccountEvent): string {
-  const members = [
-    event,
-    code,
-    count === undefined ? undefined : `count=${count}`,
-    ms === undefined ? undefined : `ms=${ms}`,
-  ];
-  return `account: ${members.filter(member => member !== undefined).join(' ')}`;
-}

@@ -1,4 +1,5 @@
 import type { Log } from '../../../shared/guarded.ts';
+import { eventLine, type LoggedEvent } from '../log/event-line.ts';
 import { scrubMailSecrets } from '../mail/mail-secret-shapes.ts';
 import type { Part, PartFactory, PartSetup } from './part.ts';
 
@@ -15,7 +16,7 @@ export interface PartServices {
 type Connections = Pick<
   PartSetup,
   'installationId' | 'keyStore' | 'openExternal' | 'power' | 'network'
-> & { readonly directory: string; log(event: PartEvent): void };
+> & { readonly directory: string; log(event: LoggedEvent): void };
 
 export type MailPartSetup = Connections &
   Pick<PartSetup, 'idleSeconds' | 'windowShown'> & {
@@ -38,14 +39,6 @@ export interface WorkingCopiesSetup {
 
 export interface WorkingCopies {
   stop(): void | Promise<void>;
-}
-
-export interface PartEvent {
-  readonly event: string;
-  readonly provider?: string;
-  readonly code?: string;
-  readonly count?: number;
-  readonly ms?: number;
 }
 
 /** The shipped parts, in the order in which they are made, started and asked to scrub. */
@@ -114,15 +107,9 @@ function connections(setup: PartSetup, name: string): Connections {
     openExternal,
     power,
     network,
-    log: event => log(partLogLine(name, event)),
+    log: event => log(eventLine(name, event)),
   };
 }
 
-export const mailLogLine = (event: PartEvent) => partLogLine(MAIL, event);
-export const filesLogLine = (event: PartEvent) => partLogLine(CLOUD_FILES, event);
-
-function partLogLine(part: string, { event, provider, code, count, ms }: PartEvent): string {
-  const counted = count === undefined ? '' : `count=${count}`;
-  const lasted = ms === undefined ? '' : `ms=${ms}`;
-  return [part, event, provider, code, counted, lasted].filter(Boolean).join(' ');
-}
+export const mailLogLine = (event: LoggedEvent) => eventLine(MAIL, event);
+export const filesLogLine = (event: LoggedEvent) => eventLine(CLOUD_FILES, event);

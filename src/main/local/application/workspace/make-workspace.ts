@@ -1,5 +1,7 @@
 import { safely } from '../../../../shared/guarded.ts';
+import type { AccountEvent } from '../../account/account-client.ts';
 import { logFrontCounters } from '../../front/local-front-counters.ts';
+import { eventLine } from '../../log/event-line.ts';
 import { makeParts, partFolders, wrapLauncherWithParts } from '../../parts/make-parts.ts';
 import type { Part, PartSetup } from '../../parts/part.ts';
 import { partKeyHandout } from '../../parts/part-keys.ts';
@@ -7,7 +9,6 @@ import { localProviderOffers } from '../../parts/provider-offers.ts';
 import type { SupervisorState } from '../../programs/supervisor/supervisor-state.ts';
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
 import { type ApplicationCore, type Workspace, workspaceOpen } from '../application-core.ts';
-import { accountLogLine } from '../application-factories.ts';
 import type { MailAfterSignIn } from '../mail-after-sign-in.ts';
 import type { SignInFlowActions } from '../sign-in/sign-in-flow.ts';
 import { workspacePrograms } from './workspace-programs.ts';
@@ -18,6 +19,8 @@ export interface WorkspaceMaking {
   readonly signIn: Pick<SignInFlowActions, 'listen'>;
   readonly onSupervisorState: (state: SupervisorState) => void;
 }
+
+const accountLogLine = (event: AccountEvent) => eventLine('account:', event);
 
 /** Makes, in this order, what lives with the open vault; nothing of it runs yet. */
 export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): Workspace {
