@@ -31,9 +31,11 @@ export const RETRYABLE_CODES: readonly string[] = Object.freeze([
   'LOCAL_APP_START_FAILED',
 ]);
 
+export type WorkerEngine = ReturnType<typeof workerEngine>;
+
 /** What the run has made so far. Each member is made once; a later start finds it done. */
 export interface Made {
-  engine: ReturnType<typeof workerEngine> | null;
+  engine: WorkerEngine | null;
   chain: MigrationChain | null;
   settings: AccountSettings | null;
   installation: InstallationVault | null;

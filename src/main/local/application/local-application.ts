@@ -5,7 +5,7 @@ import { oneOf } from '../../../shared/strict-read.ts';
 import { pathRules } from '../../utils/path-rules.ts';
 import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
 import type { LocalAccessState } from '../access/access-states.ts';
-import { applicationCore, codeOf, workspaceOpen } from './application-core.ts';
+import { applicationCore, codeOf, type Workspace, workspaceOpen } from './application-core.ts';
 import type { ApplicationOptions } from './application-options.ts';
 import { createDocumentsFlow } from './documents-flow.ts';
 import { lockPort } from './lock-port.ts';
@@ -95,7 +95,7 @@ export function createLocalApplication(options: ApplicationOptions) {
     recoveryKey,
     removal,
     makeWorkspace(vault, requestSecret) {
-      made.workspace = makeWorkspace(core, {
+      const workspace = makeWorkspace(core, {
         vault,
         requestSecret,
         signIn,
@@ -104,10 +104,11 @@ export function createLocalApplication(options: ApplicationOptions) {
           tellSettled();
         },
       });
-      if (vault.created) void parts.collectFirstRunNotices();
+      if (vault.created) void parts.collectFirstRunNotices(workspace.parts);
+      return workspace;
     },
-    async startWorkspace() {
-      if (await startPrograms()) await startAccess();
+    async startWorkspace(workspace) {
+      if (await startPrograms(workspace)) await startAccess(workspace);
     },
   });
 
@@ -117,19 +118,19 @@ export function createLocalApplication(options: ApplicationOptions) {
   }
 
   /** True once all programs run. */
-  async function startPrograms(): Promise<boolean> {
+  async function startPrograms({ processes }: Workspace): Promise<boolean> {
     store.set({ phase: 'workspace' });
-    const phase = await made.workspace?.processes.start();
+    const phase = await processes.start();
     log(`processes: ${phase}`);
     return phase === 'running';
   }
 
   /** Starts what needs the running programs. */
-  async function startAccess(): Promise<void> {
+  async function startAccess(workspace: Workspace): Promise<void> {
     goOn();
-    const signedIn = await made.workspace?.client.start();
+    const { code } = await workspace.client.start();
     goOn();
-    if (signedIn?.code) log(`account client: ${signedIn.code}`);
+    if (code) log(`account client: ${code}`);
     made.access ??= openAccess();
     const started = await made.access.start();
     // Where it stands shows by itself; a refusal here was no answer to anything the person did.
@@ -185,19 +186,20 @@ export function createLocalApplication(options: ApplicationOptions) {
   /** "Try again": the programs alone where they failed, else the whole start. */
   async function retry(): Promise<void> {
     const { phase, supervisor, access: snapshot } = store.current();
-    if (supervisor?.phase === 'failed' && made.workspace) {
+    const { workspace } = made;
+    if (supervisor?.phase === 'failed' && workspace) {
       store.set({ busy: true });
-      await made.workspace.processes.stop().catch(() => {});
+      await workspace.processes.stop().catch(() => {});
       store.set({ busy: false });
-      await restartPrograms().catch(error => startStopped(core, error));
+      await restartPrograms(workspace).catch(error => startStopped(core, error));
     } else if (phase === 'unavailable' || snapshot?.state === 'unavailable') {
       await start();
     }
   }
 
   /** What already stood over the programs goes on where it was. */
-  async function restartPrograms(): Promise<void> {
-    if ((await startPrograms()) && !made.access) await startAccess();
+  async function restartPrograms(workspace: Workspace): Promise<void> {
+    if ((await startPrograms(workspace)) && !made.access) await startAccess(workspace);
   }
 
   async function recoverInstallation(typed: string): Promise<void> {

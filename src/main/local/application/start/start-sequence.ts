@@ -4,7 +4,12 @@ import { LAYOUT_PARTS } from '../../configuration/configuration.ts';
 import { engineWorkerEntry } from '../../engine/worker-launch.ts';
 import { buildChildEnvironment } from '../../programs/child-environment.ts';
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
-import { type ApplicationCore, codeOf } from '../application-core.ts';
+import {
+  type ApplicationCore,
+  codeOf,
+  type WorkerEngine,
+  type Workspace,
+} from '../application-core.ts';
 import type { DocumentsFlow } from '../documents-flow.ts';
 import type { RecoveryKeyCard } from '../recovery-key-card.ts';
 import type { RemovalFlow } from '../removal/removal-flow.ts';
@@ -18,9 +23,9 @@ export interface StartPorts {
   readonly recoveryKey: RecoveryKeyCard;
   readonly removal: RemovalFlow;
   /** Makes the components that live with the vault, once. */
-  readonly makeWorkspace: (vault: InstallationVault, requestSecret: Uint8Array) => void;
+  readonly makeWorkspace: (vault: InstallationVault, requestSecret: Uint8Array) => Workspace;
   /** Starts the programs and, when they run, what needs them. */
-  readonly startWorkspace: () => Promise<void>;
+  readonly startWorkspace: (workspace: Workspace) => Promise<void>;
 }
 
 /**
@@ -49,16 +54,15 @@ export function createStart(ports: StartPorts): () => Promise<void> {
     made.engine ??= await openEngine();
     goOn();
     made.settings ??= settings();
-    if (!made.installation) {
-      store.startStepIs('vault');
-      if (!(await openVault(core))) return;
-      goOn();
-    }
+    if (!made.installation) store.startStepIs('vault');
+    const vault = made.installation ?? (await openVault(core));
+    if (!vault) return;
+    goOn();
     store.startStepIs('workspace');
-    if (made.installation) await afterVault(made.installation);
+    await afterVault(vault, made.engine);
   }
 
-  async function afterVault(vault: InstallationVault) {
+  async function afterVault(vault: InstallationVault, engine: WorkerEngine) {
     await documents.load();
     goOn();
     recoveryKey.showNew();
@@ -75,7 +79,7 @@ export function createStart(ports: StartPorts): () => Promise<void> {
     // Programs that still run, as after a trouble with the key store, would keep the engine out.
     await made.workspace?.processes.stop();
     goOn();
-    if (made.engine) await updateWorkspace(core, made.engine.engine, vault);
+    await updateWorkspace(core, engine, vault);
     goOn();
     if (!made.requestSecret) {
       const requestSecret = factories.randomSecret();
@@ -84,8 +88,8 @@ export function createStart(ports: StartPorts): () => Promise<void> {
       factories.applySessionPolicy(localSession, { pin, requestSecret }, { defaultSession });
       made.requestSecret = requestSecret;
     }
-    if (!made.workspace) ports.makeWorkspace(vault, made.requestSecret);
-    await ports.startWorkspace();
+    made.workspace ??= ports.makeWorkspace(vault, made.requestSecret);
+    await ports.startWorkspace(made.workspace);
   }
 
   async function openEngine() {

@@ -1,7 +1,7 @@
 import type { SpaceShortage } from '../../../../shared/local-window-contract.ts';
-import { isRecord, listOf, record, whole } from '../../../../shared/strict-read.ts';
-import type { ApplicationCore } from '../application-core.ts';
-import { codeOf, RETRYABLE_CODES } from '../application-core.ts';
+import { isRecord } from '../../../../shared/strict-read.ts';
+import { workSpaceOf } from '../../engine/engine-work.ts';
+import { type ApplicationCore, codeOf, RETRYABLE_CODES } from '../application-core.ts';
 
 /** Ends a start with a code that the person is shown. */
 export class StartStopped extends Error {
@@ -36,15 +36,9 @@ export function startStopped(core: ApplicationCore, error: unknown): void {
   });
 }
 
-const areVolumes = listOf(record({ neededBytes: whole(0), availableBytes: whole(0) }), 16);
-
 /** How much room is missing and where, in the units in which the system shows sizes. */
 function spaceOf(error: unknown, code: string, platform: string): SpaceShortage | null {
-  if (code !== 'LOCAL_ENGINE_NO_SPACE' || !isRecord(error) || !isRecord(error.space)) return null;
-  const { volumes } = error.space;
-  if (!areVolumes(volumes) || volumes.length === 0) return null;
-  return Object.freeze({
-    volumes: Object.freeze(volumes.map(volume => Object.freeze({ ...volume }))),
-    unitBytes: platform === 'win32' ? 1024 : 1000,
-  });
+  if (code !== 'LOCAL_ENGINE_NO_SPACE' || !isRecord(error)) return null;
+  const report = workSpaceOf(error.space);
+  return report && Object.freeze({ ...report, unitBytes: platform === 'win32' ? 1024 : 1000 });
 }

@@ -4,17 +4,17 @@ import type { EngineFacade } from '../../engine/engine-facade.ts';
 import { isEngineWorkerEnded } from '../../engine/engine-work-error.ts';
 import { pauseText } from '../../engine/window-pauses.ts';
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
-import { type ApplicationCore, codeOf } from '../application-core.ts';
+import { type ApplicationCore, codeOf, type WorkerEngine } from '../application-core.ts';
 import type { StateStore } from '../state-store.ts';
 import { StartStopped } from './start-stopped.ts';
 
 /** Finishes what an earlier run left and brings the workspace to this version, in the worker. */
 export async function updateWorkspace(
   core: ApplicationCore,
-  engine: EngineFacade,
+  { engine, release }: WorkerEngine,
   vault: InstallationVault,
 ): Promise<void> {
-  const { factories, made, log } = core;
+  const { factories, log } = core;
   const pauses = factories.watchPauses();
   /** Nobody waits for the meter: it needs some more samples to answer. */
   const tell = (line: (pause: string) => string) =>
@@ -26,7 +26,7 @@ export async function updateWorkspace(
     tell(pause => `the workspace was not brought up to date: ${codeOf(error)} (${pause})`);
     throw error;
   } finally {
-    made.engine?.release();
+    release();
   }
 }
 

@@ -66,8 +66,8 @@ export function runningParts(core: ApplicationCore) {
   }
 
   /** Asks each part what to tell the person of a new installation; nobody waits for it. */
-  async function collectFirstRunNotices(): Promise<void> {
-    for (const part of made.workspace?.parts ?? []) {
+  async function collectFirstRunNotices(parts: readonly Part[]): Promise<void> {
+    for (const part of parts) {
       if (!part.firstRunNotices) continue;
       const codes = await noticesOf(part);
       const known = new Set(store.current().firstRunNotices);
