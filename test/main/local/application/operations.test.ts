@@ -1,0 +1,125 @@
+import { describe, expect, it } from 'vitest';
+import type { LocalWorkspaceAccess } from '../../../../src/main/local/access/workspace-access.ts';
+import {
+  applicationCore,
+  type Workspace,
+} from '../../../../src/main/local/application/application-core.ts';
+import type { ApplicationOptions } from '../../../../src/main/local/application/application-options.ts';
+import { backupOperations } from '../../../../src/main/local/application/operations/backup-operations.ts';
+import { languageChoice } from '../../../../src/main/local/application/operations/language-choice.ts';
+import { stopInOrder } from '../../../../src/main/local/application/operations/ordered-stop.ts';
+import { runningParts } from '../../../../src/main/local/application/workspace/running-parts.ts';
+import type { LocalFront } from '../../../../src/main/local/front/local-front.ts';
+import type { InstallationVault } from '../../../../src/main/local/vault/installation/installation-vault.ts';
+import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts';
+import { accessSnapshot } from '../../../support/application-state.ts';
+import { manualClock } from '../../../support/manual-clock.ts';
+import { applicationOptions } from './application-options.ts';
+
+function make(changes: Partial<ApplicationOptions> = {}) {
+  const log: string[] = [];
+  const clock = manualClock();
+  const options = applicationOptions({ clock, log: line => log.push(line), ...changes });
+  return { core: applicationCore(options, () => false), clock, log };
+}
+
+it('a stop goes on past what hangs or fails, and wipes the secrets last', async () => {
+  const seen: string[] = [];
+  const noted = (name: string) => async () => void seen.push(name);
+  const hangs = () => new Promise<void>(() => {});
+  const front = { close: noted('front') } as unknown as LocalFront;
+  const { core, clock, log } = make({ prepared: { front } });
+  const requestSecret = new Uint8Array(32).fill(7);
+  Object.assign(core.made, {
+    requestSecret,
+    installation: { dispose: noted('vault') } as unknown as InstallationVault,
+    access: { stop: () => Promise.reject(new Error('broken')) } as unknown as LocalWorkspaceAccess,
+    workspace: {
+      parts: [
+        { name: 'first', stop: noted('first') },
+        { name: 'last', stop: hangs },
+      ],
+      client: { stop: noted('account') },
+      processes: { stop: noted('processes') },
+      release: () => seen.push('release'),
+      logFinalCounters: () => seen.push('counters'),
+    } as unknown as Workspace,
+  });
+  const stopped = stopInOrder(core, {
+    parts: runningParts(core),
+    stopSignIn: () => seen.push('sign-in'),
+    started: async () => {},
+  });
+  await clock.advance(4_999);
+  expect(seen).toEqual([]);
+  await clock.advance(1);
+  await stopped;
+  expect(seen.join(' ')).toBe('first sign-in release account counters front processes vault');
+  expect(requestSecret.every(byte => byte === 0)).toBe(true);
+  expect(log).toEqual([
+    'the stop: the part last did not end within 5 s; the stop goes on: LOCAL_STOP_STEP_LATE',
+    expect.stringMatching(/^the stop took 5000 ms \(the part last 5000 ms, the part first 0 ms, /),
+    'stopped',
+  ]);
+});
+
+describe('a restore', () => {
+  function open(restore: () => Promise<unknown>) {
+    const { core, log } = make();
+    const { store, made } = core;
+    made.workspace = { backups: { restore } } as unknown as Workspace;
+    store.set({
+      phase: 'workspace',
+      access: accessSnapshot(),
+      supervisor: { phase: 'running', failure: null },
+    });
+    const seen: string[] = [];
+    const operations = backupOperations(core, {
+      closePageWindows: async () => void seen.push('pages closed'),
+      lockNow: async () => void seen.push(`locked, ${store.current().operation?.kind}`),
+    });
+    return { store, seen, log, operations };
+  }
+
+  it('locks the workspace before it is over', async () => {
+    const { store, seen, operations } = open(async () => ({ ok: true }));
+    await operations.restore('/archive');
+    expect(seen).toEqual(['pages closed', 'locked, restore']);
+    expect(store.current().operation).toBeNull();
+    expect(store.current().result).toEqual({ kind: 'restore', ok: true, code: null });
+  });
+
+  it('that breaks ends with a code and leaves the workspace open', async () => {
+    const { store, seen, operations } = open(() => Promise.reject(new Error('broken')));
+    await operations.restore('/archive');
+    expect(seen).toEqual(['pages closed']);
+    expect(store.current()).toMatchObject({
+      operation: null,
+      result: { kind: 'restore', ok: false, code: 'LOCAL_RESTORE_FAILED' },
+    });
+  });
+
+  it('does not begin while a recovery key waits to be written down', async () => {
+    const { store, seen, operations } = open(async () => ({ ok: true }));
+    store.set({ recoveryKey: 'KEY' });
+    const before = store.current();
+    await operations.restore('/archive');
+    expect([store.current(), seen]).toEqual([before, []]);
+  });
+});
+
+it("the shell follows the page's language and keeps it once", async () => {
+  const kept: InterfaceLanguage[] = [];
+  const now = () => kept.at(-1) ?? 'en';
+  const { core } = make({
+    settings: {
+      shellLanguage: now,
+      workspaceLanguage: now,
+      recordShellLanguage: async () => {},
+      recordWorkspaceLanguage: async language => void kept.push(language),
+    },
+  });
+  const { followPageLanguage } = languageChoice(core, { refresh: () => {} });
+  for (const language of ['en', 'fr', 'he', 'he']) await followPageLanguage(language);
+  expect([core.store.current().language, kept]).toEqual(['he', ['he']]);
+});
