@@ -1,5 +1,5 @@
 import type { Desktop } from '../../../platform/desktop.ts';
-import type { Log } from '../../../shared/guarded.ts';
+import { type Log, safely } from '../../../shared/guarded.ts';
 import { systemClock } from '../../../shared/timers.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import {
@@ -35,7 +35,12 @@ type StoppedApplication = Pick<
 >;
 type QuittingWindows = Pick<
   WindowsController,
-  'bringToFront' | 'mainWindow' | 'releaseForQuit' | 'holdAfterCancelledQuit' | 'leaveWorkspace'
+  | 'bringToFront'
+  | 'mainWindow'
+  | 'releaseForQuit'
+  | 'holdAfterCancelledQuit'
+  | 'leaveWorkspace'
+  | 'dispose'
 >;
 
 export interface QuitRoadOptions {
@@ -143,6 +148,9 @@ export function createQuitRoad(
               await application.removalSettled();
               await application.shutdown();
             } finally {
+              const disposed = tail.step("the windows' parts");
+              safely(controller.dispose, undefined);
+              disposed();
               const shown = tail.step('the folder');
               await folderRoad.afterStop();
               shown();

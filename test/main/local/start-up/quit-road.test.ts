@@ -22,6 +22,7 @@ async function running({ removing = false } = {}) {
     if (!released) event.preventDefault();
   });
   const shutdown = vi.fn(async () => {});
+  const dispose = vi.fn();
   road.bind(
     {
       pageGate: () => ({ unlockedEpoch: () => 1, onLockStarted: () => () => {} }),
@@ -36,18 +37,20 @@ async function running({ removing = false } = {}) {
       releaseForQuit: () => (released = true),
       holdAfterCancelledQuit: () => (released = false),
       leaveWorkspace: async () => {},
+      dispose,
     },
   );
   const isMarked = () => existsSync(join(folder, ENDING_MARK_FILE));
-  return { desktop, road, window, signals, shutdown, exits, isMarked };
+  return { desktop, road, window, signals, shutdown, dispose, exits, isMarked };
 }
 
 it.each(['the person', 'SIGTERM', 'SIGINT'])('ends in order when %s asks', async who => {
-  const { road, signals, shutdown, exits, isMarked } = await running();
+  const { road, signals, shutdown, dispose, exits, isMarked } = await running();
   if (who === 'the person') road.quit();
   else signals.get(who)?.();
   await expect.poll(() => exits).toEqual([0]);
   expect(shutdown).toHaveBeenCalledTimes(1);
+  expect(dispose).toHaveBeenCalledAfter(shutdown);
   expect(isMarked()).toBe(true);
 });
 
