@@ -75,7 +75,7 @@ const isYes = oneOf([true]);
 
 /**
  * The operation itself knows whether it may run now. These are besides refused wherever the card
- * does not offer them, or is another one than named.
+ * does not offer them, or is another one than named; over the open workspace all are.
  */
 const ONLY_WHERE_OFFERED: Partial<Record<WindowAction, WindowScreen | 'any'>> = {
   lockNow: 'any',
@@ -110,7 +110,7 @@ export function windowActions(ports: WindowActionPorts) {
   const acts = actsOf(ports);
   return async (action: WindowAction, values: readonly unknown[]): Promise<WindowAnswer> => {
     const view = ports.view();
-    const screen = ONLY_WHERE_OFFERED[action];
+    const screen = ONLY_WHERE_OFFERED[action] ?? (view?.over && 'any');
     if (screen && !(view?.actions.includes(action) && (screen === 'any' || screen === view.screen)))
       return REFUSED;
     return (await acts[action](values)) === false ? REFUSED : ACCEPTED;
@@ -126,8 +126,9 @@ function actsOf(ports: WindowActionPorts): Readonly<Record<WindowAction, Act>> {
       return card?.takesSecret === true && !card.pageDialogOpen && prove(typed);
     });
 
-  function signIn([way, code, ...more]: readonly unknown[]) {
-    if (way === undefined) return application.signIn();
+  function signIn(values: readonly unknown[]) {
+    if (values.length === 0) return application.signIn();
+    const [way, code, ...more] = values;
     const card = view();
     const mayChoose = card?.signIn !== undefined && card.actions.includes('signIn');
     if (!mayChoose || !isSignInWay(way) || more.length > 0) return false;

@@ -25,6 +25,7 @@ import {
 } from './local-window-view.ts';
 import { createMainWindow } from './main-window.ts';
 import { createShellWindow } from './shell-window.ts';
+import { overView } from './view-decorations.ts';
 import { type AskedApplication, REFUSED, windowActions } from './window-actions.ts';
 import { takePlaceOf } from './window-placement.ts';
 
@@ -99,11 +100,11 @@ export function createWindowsController(options: WindowsControllerOptions) {
 
   function draw(card: LocalWindowView) {
     const before = shell.currentView()?.screen;
-    shell.draw(card);
-    const window = shell.ensure();
     const workspace = main.live();
     // A window cannot stand above one that is hidden.
     const parent = workspace?.isVisible() ? workspace : null;
+    shell.draw(parent ? overView(card) : card);
+    const window = shell.ensure();
     if (window.parent() !== parent) window.setParent(parent);
     if (isQuiet && !SHOWN_WHEN_STARTED_HIDDEN.includes(card.screen)) return;
     isQuiet = false;
@@ -119,6 +120,8 @@ export function createWindowsController(options: WindowsControllerOptions) {
         return application.dismissNotices();
       case 'result':
         return application.dismissResult();
+      case 'remove-workspace':
+        return application.cancelRemoval();
       default:
         application.quit();
     }
@@ -217,6 +220,7 @@ export function createWindowsController(options: WindowsControllerOptions) {
       letClose(false);
       render(application.current());
     },
+    /** From now on no card is drawn and none is answered. */
     dispose() {
       for (const remove of removals) remove();
     },

@@ -26,6 +26,11 @@ const FIRST_RUN = access(accessSnapshot({ state: 'first-run' }));
 const OPEN = applicationState();
 const KEY = 'ABCD-EFGH-JKMN-PQRS-TUVW-XYZ2-3456-789A';
 const WITH_KEY = applicationState({ recoveryKey: KEY });
+const removal = (step: 'proof' | 'word') =>
+  applicationState({
+    access: accessSnapshot({ state: 'locked' }),
+    removal: { step, proof: 'pin', error: null, busy: false, keychain: false },
+  });
 const COMPUTER = '0b0ff6a1-2c1e-4d7f-9d0a-6f4f4a1d2b3c';
 
 /** The controller over a host in memory, with an application that only notes what it is asked. */
@@ -144,11 +149,6 @@ describe('the actions of the person', () => {
           : null,
       },
     });
-  const removal = (step: 'proof' | 'word') =>
-    applicationState({
-      access: accessSnapshot({ state: 'locked' }),
-      removal: { step, proof: 'pin', error: null, busy: false, keychain: false },
-    });
   it.each<[WindowAction, ApplicationState, unknown[], boolean]>([
     ['signIn', flow('choose'), ['google', 'CODE'], true],
     ['signIn', flow('choose'), ['email', 'CODE'], false],
@@ -257,12 +257,14 @@ describe('the windows', () => {
   });
 
   it('keeps a card above the workspace that comes up behind it', async () => {
-    const { become, host, shell, workspace } = await rig(LOCKED);
+    const { become, act, view, host, shell, workspace } = await rig(LOCKED);
     await become(applicationState({ result: { kind: 'backup', ok: true, code: null } }));
     await vi.waitFor(() => expect(workspace()?.isVisible()).toBe(true));
     const focused = host.asked('window.do').filter(({ action }) => action === 'focus');
     expect(focused.at(-1)?.window).toBe(shell().id);
     expect(shell().parent()).toBe(workspace());
+    expect(await view()).toMatchObject({ screen: 'result', over: true });
+    expect(await act('quit')).toEqual({ accepted: false });
   });
 
   it('tells of a page that never loads', async () => {
@@ -300,6 +302,7 @@ describe('the windows', () => {
       applicationState({ result: { kind: 'backup', ok: true, code: null } }),
       [['dismissResult']],
     ],
+    ['a removal that is still asked about', removal('proof'), [['cancelRemoval']]],
     [
       'a removal',
       applicationState({
