@@ -57,6 +57,7 @@ export interface ApplicationOptions {
     Pick<ApplicationFactories, 'createAccountClient'>;
   readonly clock?: Clock;
   readonly pid?: number;
+  readonly removeThisComputerWaitMs?: number;
 }
 
 /** What the windows of the program bring in; without a hook its question is answered with no. */

@@ -15,6 +15,7 @@ import { languageChoice } from './operations/language-choice.ts';
 import { stopInOrder } from './operations/ordered-stop.ts';
 import { createRecoveryKeyCard } from './recovery-key-card.ts';
 import { createRemovalFlow } from './removal/removal-flow.ts';
+import { REMOVE_THIS_COMPUTER_WAIT_MS } from './removal/removal-ports.ts';
 import { createSignInFlow } from './sign-in/sign-in-flow.ts';
 import { createStart } from './start/start-sequence.ts';
 import { startStopped } from './start/start-stopped.ts';
@@ -85,6 +86,7 @@ export function createLocalApplication(options: ApplicationOptions) {
     codeOf,
     clock,
     pid: options.pid ?? process.pid,
+    removeThisComputerWaitMs: options.removeThisComputerWaitMs ?? REMOVE_THIS_COMPUTER_WAIT_MS,
     log,
   });
   const backups = backupOperations(core, { closePageWindows, lockNow: calls.lockNow });

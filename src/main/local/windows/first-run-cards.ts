@@ -1,7 +1,6 @@
 import type {
   ComputerView,
   LocalWindowView,
-  SignInStep,
   SignInView,
   WindowAction,
 } from '../../../shared/local-window-contract.ts';
@@ -12,10 +11,9 @@ import type {
   SignInFlow,
   WayBackComputer,
 } from '../application/application-state.ts';
+import { HELD_SIGN_IN_STEPS } from '../application/sign-in/flow-records.ts';
 import { card, firstRunNotices } from './card.ts';
 import { dayText, momentOf } from './moments.ts';
-
-const HELD_STEPS: readonly SignInStep[] = ['held-code', 'way-back', 'way-back-confirm'];
 
 /** The first run's sign-in where more than one way is offered. */
 export function signInCard(state: ApplicationState, flow: SignInFlow): LocalWindowView {
@@ -58,7 +56,7 @@ function signInView(state: ApplicationState, flow: SignInFlow): SignInView {
     step,
     way,
     ...(step === 'waiting' && waitSeconds !== null && { waitSeconds }),
-    ...(HELD_STEPS.includes(step) &&
+    ...(HELD_SIGN_IN_STEPS.includes(step) &&
       heldUntilMs !== null && { remainingMs: Math.max(0, heldUntilMs - state.nowMs) }),
     ...(step === 'way-back' && {
       computers: flow.computers && Object.freeze(flow.computers.map(view)),

@@ -64,6 +64,7 @@ function make({ confirmed = true, state = 'locked' as LocalAccessState, ticket =
     codeOf: () => 'CODE',
     clock,
     pid: 7,
+    removeThisComputerWaitMs: 10_000,
     log: () => {},
   });
   store.set({ phase: 'workspace', access: access.snapshot() });

@@ -15,6 +15,8 @@ import {
 } from '../../removal/removal-ticket.ts';
 import type { StateStore } from '../state-store.ts';
 
+export const REMOVE_THIS_COMPUTER_WAIT_MS = 10_000;
+
 /** What the process entry gives a removal; without it none is offered. */
 export interface RemovalHooks {
   readonly places: ComputerPlaces;
@@ -62,6 +64,7 @@ export interface RemovalPorts {
   readonly codeOf: (error: unknown) => string;
   readonly clock: Clock;
   readonly pid: number;
-  readonly removeThisComputerWaitMs?: number;
+  /** The longest that the removal waits for the account service. */
+  readonly removeThisComputerWaitMs: number;
   readonly log: Log;
 }

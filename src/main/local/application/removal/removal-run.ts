@@ -4,11 +4,9 @@ import { LocalRemovalError } from '../../removal/folder-guard.ts';
 import { removalHandover } from '../../removal/removal-ticket.ts';
 import type { RemovalHooks, RemovalPorts } from './removal-ports.ts';
 
-export const REMOVE_THIS_COMPUTER_WAIT_MS = 10_000;
-
 /** What a removal does from the accepted word to the quit. */
 export function removalRun(ports: RemovalPorts, hooks: RemovalHooks) {
-  const { work, profile, clock, pid, log, codeOf } = ports;
+  const { work, profile, clock, pid, removeThisComputerWaitMs, log, codeOf } = ports;
 
   /** The code of a refusal before anything was stopped or deleted; null once the quit is asked. */
   async function removeWorkspace(proof: 'pin' | 'key' | 'none'): Promise<string | null> {
@@ -81,9 +79,10 @@ export function removalRun(ports: RemovalPorts, hooks: RemovalHooks) {
     const client = ports.client();
     const deviceId = safely(() => client?.current()?.deviceId, undefined);
     if (!client || deviceId === undefined) return;
-    const limit = ports.removeThisComputerWaitMs ?? REMOVE_THIS_COMPUTER_WAIT_MS;
     try {
-      const answer = await within(client.removeDevice(deviceId), limit, { clock });
+      const answer = await within(client.removeDevice(deviceId), removeThisComputerWaitMs, {
+        clock,
+      });
       if (answer.end !== 'done') log('this computer could not leave the account now');
       else if (answer.value.ok) log('this computer left the account');
       else log(`this computer could not leave the account now: ${answer.value.code}`);

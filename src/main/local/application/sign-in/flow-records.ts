@@ -4,7 +4,7 @@ import type {
   SignInStep,
   SignInWay,
 } from '../../../../shared/local-window-contract.ts';
-import { isBoolean, isRecord, oneOf, text } from '../../../../shared/strict-read.ts';
+import { isRecord, oneOf, text } from '../../../../shared/strict-read.ts';
 import type { SignInRefusal as ClientRefusal } from '../../account/account-client.ts';
 import type { SignInFlow, WayBackComputer } from '../application-state.ts';
 
@@ -80,7 +80,7 @@ export function wayBackComputerOf(entry: unknown): WayBackComputer | null {
     platform,
     createdAt: createdAt.slice(0, 64),
     lastSeenAt: lastSeenAt.slice(0, 64),
-    removable: isBoolean(removable) && removable,
+    removable: removable === true,
   });
 }
 

@@ -64,9 +64,12 @@ export function createSignInFlow(ports: SignInFlowPorts) {
     const { signInFlow } = state();
     if (signInFlow) store.set({ signInFlow: signInFlowAt(signInFlow, step, change) });
   };
-  const backToWays = (refusal?: SignInFlow['refusal']) => {
+  const backToWays = (refusal?: SignInFlow['refusal'], change: StatePatch = {}) => {
     const { signInFlow } = state();
-    if (signInFlow) store.set({ signInFlow: signInFlowAtWays(signInFlow, refusal) });
+    store.set({
+      ...change,
+      ...(signInFlow && { signInFlow: signInFlowAtWays(signInFlow, refusal) }),
+    });
   };
   const inForce = () => client()?.current() ?? null;
 
@@ -106,7 +109,9 @@ export function createSignInFlow(ports: SignInFlowPorts) {
   }
 
   async function readLastSignInWay() {
-    const lastWay = await (client()?.lastSignInWay() ?? null)?.catch(() => null);
+    const lastWay = await client()
+      ?.lastSignInWay()
+      .catch(() => null);
     const { signInFlow } = state();
     if (!lastWay || !signInFlow?.ways.includes(lastWay) || signInFlow.lastWay === lastWay) return;
     store.set({ signInFlow: Object.freeze({ ...signInFlow, lastWay }) });
@@ -119,11 +124,7 @@ export function createSignInFlow(ports: SignInFlowPorts) {
       await run();
     } catch {
       held.drop();
-      const { signInFlow } = state();
-      store.set({
-        lastError: Object.freeze({ code: 'LOCAL_ACCESS_FAILED' }),
-        ...(signInFlow && { signInFlow: signInFlowAtWays(signInFlow) }),
-      });
+      backToWays(null, { lastError: Object.freeze({ code: 'LOCAL_ACCESS_FAILED' }) });
     }
     store.set({ signingIn: false });
   }
@@ -190,8 +191,7 @@ export function createSignInFlow(ports: SignInFlowPorts) {
     if (!signInFlow || flowAt('choose', ...HELD_SIGN_IN_STEPS)) return;
     const { way } = signInFlow;
     if (!outcome.ok && outcome.code === 'signup-incomplete' && way && way !== 'email') {
-      store.set({ lastError: null });
-      backToWays(Object.freeze({ code: outcome.code, way }));
+      backToWays(Object.freeze({ code: outcome.code, way }), { lastError: null });
     } else {
       backToWays();
     }
