@@ -13,7 +13,9 @@ import { manualClock, settled } from '../../../support/manual-clock.ts';
 /** The flow over the account stand-in, with an access that only moves through the first run. */
 function make({ ways = ['email', 'google', 'microsoft'] as const, incomplete = false } = {}) {
   const clock = manualClock();
-  const account = accountStandIn({ serviceOrigin: 'https://account.test', ways, clock });
+  const account = {
+    ...accountStandIn({ serviceOrigin: 'https://account.test', ways, clock }),
+  };
   const store = createStateStore({ language: 'en', folderRoad: false, now: clock.now });
   const pendingAccount = { shownEmail: 'n•••@example.org', shownName: null, expiresAtMs: 0 };
   let snapshot = accessSnapshot({ state: 'first-run' });
@@ -198,6 +200,22 @@ describe('a sign-in that the service holds', () => {
     run.flow.pickWayBackComputer(computer?.deviceId);
     await run.flow.takeWayBack();
     expect(run.state().access?.state).toBe('confirm-account');
+  });
+
+  it('hears no list of computers that an earlier sign-in asked for', async () => {
+    const run = make();
+    let answer = (_: { ok: false; code: string }) => {};
+    run.account.listWayBackDevices = () => new Promise(resolve => (answer = resolve));
+    for (const until of [60_000, 90_000]) {
+      const ask = held('way-back', run.clock.now() + until);
+      run.account.refuseNext('signIn', { ok: false, code: 'device-limit-reached', held: ask });
+      const late = answer;
+      await run.flow.signIn('google');
+      late({ ok: false, code: 'network' });
+      await settled();
+      expect(run.step()).toBe('way-back');
+      if (until === 60_000) run.flow.dropSignIn();
+    }
   });
 
   it('is let go when the first run ends without it', async () => {

@@ -226,12 +226,14 @@ export function createSignInFlow(ports: SignInFlowPorts) {
 
   async function readWayBack() {
     const account = client();
-    if (!account || !flowAt('way-back')) return;
+    const asked = flowAt('way-back');
+    if (!account || !asked) return;
     const answer = await account
       .listWayBackDevices()
       .catch(() => ({ ok: false, code: 'unexpected-failure' }) as const);
     const flow = flowAt('way-back');
-    if (!flow) return;
+    // An answer for a sign-in that was let go says nothing about the one held now.
+    if (!flow || flow.heldUntilMs !== asked.heldUntilMs) return;
     if (answer.ok) {
       const computers = answer.value
         .slice(0, MAX_WAY_BACK_COMPUTERS)
