@@ -124,6 +124,32 @@ test('a page is asked also right after it was sent back and while it still loads
   await expect.poll(() => wanted).toContain(`${site}/early`);
 });
 
+test('the clipboard is open to a page that may use it, and to no frame from elsewhere', async () => {
+  const session = desktop.sessions.fromPartition('copying');
+  session.setPermissionHandler(
+    ({ permission, requestingUrl }) =>
+      permission.startsWith('clipboard-') && requestingUrl === site,
+  );
+  const { page } = await shown(`${site}/copying`, { session });
+  page.focus();
+  const copy = `navigator.clipboard.writeText('copied').then(() => navigator.clipboard.readText())
+    .then(text => { document.title = text; }, error => { document.title = error.name; }); 0`;
+  const copied = () => page.run(copy).then(() => page.title());
+  await expect.poll(copied).toBe('copied');
+
+  const frame = (url: string) =>
+    page.run(`document.body.appendChild(document.createElement('iframe')).src = '${url}'; 0`);
+  await frame(`${site}/inner`);
+  await frame('about:blank');
+  await page.run(`document.title = ''; 0`);
+  await expect.poll(copied).toBe('copied');
+  await frame(`${site.replace('127.0.0.1', 'localhost')}/foreign`);
+  await expect.poll(copied).toBe('NotAllowedError');
+
+  await page.load(`${site}/again`);
+  await expect.poll(copied).toBe('copied');
+});
+
 test('a download goes where the main side says', async () => {
   const { page } = await shown(`${site}/start`);
   const path = join(desktop.application.folder('userData'), 'הורדה.txt');

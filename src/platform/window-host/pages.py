@@ -2,6 +2,7 @@
 
 import itertools
 
+from page_clipboard import PageClipboard
 from qt import QtCore, QtGui, QtWebChannel, QtWebEngineCore, QtWebEngineWidgets, Signal, Slot
 from sessions import origin_of, sessions
 from wire import Later, Numbered, ask, operation, tell
@@ -57,6 +58,7 @@ class Page(WebPage):
         self.zoom = 1.0
         self.permissions = Numbered()
         self.permission_numbers = itertools.count(1)
+        self.clipboard = PageClipboard(self)
         self.leaving = None
         # The number of a `page.load` that has not begun, and the address it has led to since.
         self.asked_load = None
@@ -102,7 +104,9 @@ class Page(WebPage):
             "page.navigate", page=self.number, url=url.toString(), mainFrame=main, redirect=redirect
         ):
             request.reject()
-        elif main and redirect:
+            return
+        self.clipboard.follow(url, main)
+        if main and redirect:
             self.own_load = url if self.own_load else None
         elif main:
             self.own_load = url if own else None
@@ -141,6 +145,8 @@ class Page(WebPage):
             canGoBack=history.canGoBack(),
             canGoForward=history.canGoForward(),
         )
+        if not in_place:
+            self.clipboard.ask()
 
     def _judge_certificate(self, error):
         chain = error.certificateChain()
@@ -154,9 +160,16 @@ class Page(WebPage):
         (error.acceptCertificate if trusted else error.rejectCertificate)()
 
     def _wants_permission(self, origin, feature):
-        request = next(self.permission_numbers)
-        self.permissions[request] = (origin, feature)
+        def decide(granted):
+            policy = Policy.PermissionGrantedByUser if granted else Policy.PermissionDeniedByUser
+            self.setFeaturePermission(origin, feature, policy)
+
         permission, media = PERMISSIONS.get(feature, ("other", []))
+        self.ask_permission(origin, permission, decide, media)
+
+    def ask_permission(self, origin, permission, decide, media=()):
+        request = next(self.permission_numbers)
+        self.permissions[request] = decide
         self._tell(
             "page.permission",
             request=request,
@@ -325,9 +338,7 @@ def focus(page):
 
 @operation("page.permit")
 def permit(page, request, granted):
-    origin, feature = pages[page].permissions.pop(request)
-    policy = Policy.PermissionGrantedByUser if granted else Policy.PermissionDeniedByUser
-    pages[page].setFeaturePermission(origin, feature, policy)
+    pages[page].permissions.pop(request)(granted)
 
 
 @operation("page.destroy")

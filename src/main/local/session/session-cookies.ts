@@ -1,7 +1,7 @@
 import type { CookieCause, Cookies, Session } from '../../../platform/sessions.ts';
 import { codedError } from '../../../shared/coded-error.ts';
 import { safely } from '../../../shared/guarded.ts';
-import { isRecord, text } from '../../../shared/strict-read.ts';
+import { isRecord, parseJson, text } from '../../../shared/strict-read.ts';
 import type { SessionCookies } from '../access/access-ports.ts';
 import { LOCAL_HOST, LOCAL_ORIGIN } from '../build/local-constants.ts';
 import type { Session as LocalSession } from '../programs/account-messages.ts';
@@ -82,11 +82,7 @@ export function placedSessionOf(token: string): PlacedSession {
 /** Only compared, never trusted: the token's signature is the backend's matter. */
 export function sessionIdOfToken(token: unknown): string | null {
   if (!isLocalSessionToken(token)) return null;
-  const middle = token.split('.')[1] ?? '';
-  const claims: unknown = safely(
-    () => JSON.parse(Buffer.from(middle, 'base64url').toString()),
-    null,
-  );
+  const claims = parseJson(Buffer.from(token.split('.')[1] ?? '', 'base64url'));
   if (!isRecord(claims) || !Object.hasOwn(claims, 'sessionId')) return null;
   return isSessionId(claims.sessionId) ? claims.sessionId : null;
 }
