@@ -65,13 +65,16 @@ export interface AccessCore {
   isOpen(): boolean;
   isOpenForProof(): boolean;
   /** Runs an operation in its turn, once no lock is under way and if the state admits it. */
-  run(operation: AccessOperation, work: () => Promise<Outcome>): Promise<LocalAccessOutcome>;
+  run(operation: AccessOperation, work: Overtakable<Outcome>): Promise<LocalAccessOutcome>;
   /** The same for a proof, which names its own conditions. */
-  prove(work: () => Promise<ProofAnswer>): Promise<ProofAnswer>;
+  prove(work: Overtakable<ProofAnswer>): Promise<ProofAnswer>;
   /** Takes its turn for a side step that nobody waits for; its failure changes nothing. */
   later(work: () => Promise<unknown>): Promise<void>;
   outcome(ended: Outcome): LocalAccessOutcome;
 }
+
+/** Learns whether a lock began since it was asked for, its wait for its turn included. */
+type Overtakable<T> = (lockBegan: () => boolean) => Promise<T>;
 
 export const DONE: { readonly ok: true } = Object.freeze({ ok: true });
 
@@ -166,19 +169,22 @@ export function accessCore(options: WorkspaceAccessOptions): AccessCore {
     proofHeld,
     isOpen,
     isOpenForProof: () => isOpen() && memory.closingIn !== locks.current,
-    run(operation: AccessOperation, work: () => Promise<Outcome>) {
+    run(operation: AccessOperation, work: Overtakable<Outcome>) {
+      const lockBegan = locks.watch();
       return inTurn(async () => {
         const states: States = ADMITTED[operation];
         if (memory.stopped || !states.includes(memory.state)) {
           return outcome(refuse('LOCAL_ACCESS_NOT_NOW'));
         }
-        const ended = await work().catch(() => refuse('LOCAL_ACCESS_FAILED'));
+        const ended = await work(lockBegan).catch(() => refuse('LOCAL_ACCESS_FAILED'));
         await locks.over();
         return outcome(ended);
       });
     },
-    prove: (work: () => Promise<ProofAnswer>) =>
-      inTurn(() => work().catch(() => refuse('LOCAL_ACCESS_FAILED'))),
+    prove(work: Overtakable<ProofAnswer>) {
+      const lockBegan = locks.watch();
+      return inTurn(() => work(lockBegan).catch(() => refuse('LOCAL_ACCESS_FAILED')));
+    },
     later: (work: () => Promise<unknown>) =>
       inTurn(work).then(
         () => {},

@@ -45,7 +45,7 @@ export function firstRunBinding(
   bond: BoundAccount,
   suspension: SuspensionMark,
 ): FirstRun {
-  const { options, memory, clock, locks, move, run, later } = core;
+  const { options, memory, clock, move, run, later } = core;
   const { channel, account, recovery, firstRunLanguage } = options;
   const { notices } = memory;
   let cancelExpiry = () => {};
@@ -140,8 +140,7 @@ export function firstRunBinding(
 
   return Object.freeze({
     firstRun: () =>
-      run('firstRun', async () => {
-        const lockBegan = locks.watch();
+      run('firstRun', async lockBegan => {
         let signIn = account.current();
         if (signIn === null) {
           const signedIn = await account.signIn();
@@ -162,7 +161,7 @@ export function firstRunBinding(
       }),
 
     confirmAccount: () =>
-      run('confirmAccount', async () => {
+      run('confirmAccount', async lockBegan => {
         const early = await confirmationProblem();
         if (early !== null) return early;
         const reported = await account.confirmThisComputer();
@@ -170,7 +169,6 @@ export function firstRunBinding(
         const late = await confirmationProblem();
         if (late !== null) return late;
 
-        const lockBegan = locks.watch();
         const held = take();
         if (held === null) return refuse('LOCAL_ACCESS_NOT_NOW');
         const answer = await channel.confirm(held.pendingId, chosenLanguage());

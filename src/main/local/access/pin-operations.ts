@@ -29,8 +29,7 @@ export function pinOperations(
 
   return {
     unlock: pin =>
-      run('unlock', async () => {
-        const lockBegan = locks.watch();
+      run('unlock', async lockBegan => {
         const checked = await pins.verify(pin);
         if (!checked.ok) {
           const found = MOVE_BY_REFUSAL[checked.code];
@@ -38,20 +37,19 @@ export function pinOperations(
           return checked;
         }
         if (lockBegan()) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
-        const unlocked = await session.unlockBackend('pin');
+        const unlocked = await session.unlockBackend('pin', lockBegan);
         return unlocked.ok ? session.open(unlocked.session, lockBegan) : unlocked;
       }),
 
     unlockWithRecoveryKey: typed =>
-      run('unlockWithRecoveryKey', async () => {
-        const lockBegan = locks.watch();
+      run('unlockWithRecoveryKey', async lockBegan => {
         try {
           await recovery.checkRecoveryKey(typed);
         } catch (error) {
           return isLocalShellError(error) ? refused(error.code) : refuse('LOCAL_ACCESS_FAILED');
         }
         if (lockBegan()) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
-        const unlocked = await session.unlockBackend('recovery-key');
+        const unlocked = await session.unlockBackend('recovery-key', lockBegan);
         if (!unlocked.ok) return unlocked;
         if (lockBegan()) return session.revoke();
         session.holdAsProof(unlocked.session);
@@ -59,10 +57,9 @@ export function pinOperations(
       }),
 
     setPin: pin =>
-      run('setPin', async () => {
+      run('setPin', async lockBegan => {
         const { proof } = memory;
         if (proof === null || !core.proofHeld()) return refuse('LOCAL_PIN_PROOF_NEEDED');
-        const lockBegan = locks.watch();
         const set = await pins.setPin(pin);
         if (!set.ok) return set;
         memory.proof = null;
@@ -76,8 +73,7 @@ export function pinOperations(
       }),
 
     changePin: (oldPin, newPin) =>
-      run('changePin', async () => {
-        const lockBegan = locks.watch();
+      run('changePin', async lockBegan => {
         const allowed = checkPinRules(newPin);
         if (!allowed.ok) return allowed;
         const checked = await pins.verify(oldPin);

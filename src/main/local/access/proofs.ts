@@ -29,7 +29,7 @@ const RECOVERY_KEY_PROOF_CODES: readonly LocalShellCode[] = [
 
 /** The PIN or the recovery key as a proof for a change elsewhere: nothing changes here. */
 export function proofs(core: AccessCore): Proofs {
-  const { options, memory, locks, prove } = core;
+  const { options, memory, prove } = core;
   const { pins, recovery, recoveryConfirmed } = options;
 
   function recoveryKeyCounts(): boolean {
@@ -43,22 +43,20 @@ export function proofs(core: AccessCore): Proofs {
 
   return {
     confirmPin: (pin, purpose, coverStillOpen) =>
-      prove(async () => {
+      prove(async lockBegan => {
         const { alsoLocked, underCover } = PIN_PROOFS[purpose];
         const coverHolds = () => !underCover || saysYes(coverStillOpen);
         const admitted =
           core.isOpenForProof() || (alsoLocked && memory.state === 'locked' && !memory.stopped);
         if (!admitted || !coverHolds()) return refuse('LOCAL_ACCESS_NOT_NOW');
 
-        const lockBegan = locks.watch();
         const checked = await pins.verify(pin);
         return lockBegan() || !coverHolds() ? refuse('LOCAL_ACCESS_LOCKED_MEANWHILE') : checked;
       }),
 
     confirmRecoveryKeyProof: typed =>
-      prove(async () => {
+      prove(async lockBegan => {
         if (!recoveryKeyCounts()) return refuse('LOCAL_ACCESS_NOT_NOW');
-        const lockBegan = locks.watch();
         const answer = await recovery.checkRecoveryKey(typed).then(() => DONE, refusalOf);
         return lockBegan() ? refuse('LOCAL_ACCESS_LOCKED_MEANWHILE') : answer;
       }),

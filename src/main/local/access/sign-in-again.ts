@@ -23,7 +23,7 @@ export function signInAgain(
   bond: BoundAccount,
   suspension: SuspensionMark,
 ): SignInAgain {
-  const { options, memory, locks, run, tell } = core;
+  const { options, memory, run, tell } = core;
   const { account, pins } = options;
   const { notices } = memory;
   let waiting = false;
@@ -51,14 +51,13 @@ export function signInAgain(
 
   return Object.freeze({
     signInAgain: (pin: string, way?: SignInWay) =>
-      run('signInAgain', async (): Promise<Outcome> => {
+      run('signInAgain', async (lockBegan): Promise<Outcome> => {
         const { boundAccountId } = memory;
         if (!core.isOpenForProof() || boundAccountId === null || account.current() !== null) {
           return refuse('LOCAL_ACCESS_NOT_NOW');
         }
         if (way !== undefined && !isSignInWay(way)) return refuse('invalid-request');
 
-        const lockBegan = locks.watch();
         const checked = await pins.verify(pin);
         if (lockBegan()) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
         if (!checked.ok) return checked;

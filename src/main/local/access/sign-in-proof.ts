@@ -10,16 +10,15 @@ export function signInProof(
   core: AccessCore,
   { signInToWorkspace }: FirstRun,
 ): LocalWorkspaceAccess['proveWithSignIn'] {
-  const { options, memory, locks, run, outcome } = core;
+  const { options, memory, run, outcome } = core;
   const { account, pinResetBySignIn } = options;
 
   return async () => {
     if (!pinResetBySignIn) return outcome(refuse('LOCAL_ACCESS_WAY_CLOSED'));
-    return run('proveWithSignIn', async () => {
+    return run('proveWithSignIn', async lockBegan => {
       const accountWay = boundAccountWay(account, memory);
       if (!pinWayBackBySignInOffered(accountWay)) return refuse('LOCAL_ACCESS_WAY_CLOSED');
 
-      const lockBegan = locks.watch();
       // The standing sign-in proves nothing about who sits here now.
       await account.signOut();
       const door = doorOfAccountWay(accountWay);

@@ -11,7 +11,10 @@ export const PIN_PROOF_MS = 600_000;
  * placed as the pages' cookie and revoked again.
  */
 export interface WorkspaceSession {
-  unlockBackend(method: UnlockMethod): Promise<{ ok: true; session: Session } | Refusal>;
+  unlockBackend(
+    method: UnlockMethod,
+    lockBegan: () => boolean,
+  ): Promise<{ ok: true; session: Session } | Refusal>;
   /** Tells the backend to revoke its sessions; what it does not confirm is asked again later. */
   lockBackend(reason: LockReason): Promise<void>;
   /** Asks again for the lock that the backend did not confirm. */
@@ -76,13 +79,14 @@ export function workspaceSession(core: AccessCore, onOpened: () => void): Worksp
   }
 
   return Object.freeze({
-    async unlockBackend(method: UnlockMethod) {
+    async unlockBackend(method: UnlockMethod, lockBegan: () => boolean) {
       await repeatPendingLock();
       const answer = await channel.unlock(method);
       if (answer.ok) return { ok: true, session: answer.value.session } as const;
       if (answer.code === 'LOCAL_ACCOUNT_NO_PERSON') {
         memory.boundAccountId = null;
-        move('noPerson');
+        // The proof that leads to a new first run does not outlast a lock.
+        if (!lockBegan()) move('noPerson');
       }
       return answer;
     },

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { LocalWorkspaceAccess } from '../../../../src/main/local/access/workspace-access.ts';
 import { settled } from '../../../support/manual-clock.ts';
-import { PIN, RECOVERY_KEY, type Rig, type RigOptions, rig, standing } from './rig.ts';
+import { PIN, RECOVERY_KEY, type Rig, type RigOptions, rig, rigIn, standing } from './rig.ts';
 
 interface Scenario {
   readonly options?: RigOptions;
@@ -103,6 +103,23 @@ describe.each(Object.entries(SCENARIOS))('%s', (_name, scenario) => {
       expect({ at, ...standing(made) }).toMatchObject({ at, ...CLOSED });
     }
   });
+});
+
+it('a lock overtakes an operation that still waits for its turn', async () => {
+  const made = await rigIn('locked');
+  const unlocks = [made.access.unlock('000001'), made.access.unlock(PIN)];
+  await made.access.lock('sleep');
+  expect((await Promise.all(unlocks))[1]).toMatchObject({ code: 'LOCAL_ACCESS_LOCKED_MEANWHILE' });
+  expect(standing(made)).toMatchObject({ ...CLOSED, state: 'locked' });
+});
+
+it('a lock takes back the proof that would have led to a new first run', async () => {
+  const made = await rigIn('locked');
+  made.backend.person = null;
+  made.hooks.within = moment =>
+    moment === 'channel.unlock asked' ? made.access.lock('sleep') : undefined;
+  await made.access.unlock(PIN);
+  expect(standing(made)).toMatchObject({ ...CLOSED, state: 'locked' });
 });
 
 it('an unlock that falls into a lock keeps its session', async () => {
