@@ -51,7 +51,7 @@ export function openSecretRunStart(
   // true one, so the last two are looked at.
   const starts = numberRuns(text)
     .slice(-2)
-    .flatMap(run => secrets.map(secret => openStart(text, run, secret, final)))
+    .flatMap(run => secrets.flatMap(secret => openStarts(text, run, secret, final)))
     .filter(start => start >= 0);
   return starts.length === 0 ? -1 : Math.min(...starts);
 }
@@ -61,18 +61,28 @@ export function lastRunEnd(text: string): number {
   return numberRuns(text).at(-1)?.spans.at(-1)?.[1] ?? -1;
 }
 
-function openStart(
+function openStarts(
   text: string,
-  { values, spans }: NumberRun,
+  run: NumberRun,
   secret: Uint8Array,
   final: boolean,
+): readonly number[] {
+  const all = run.values.length;
+  const tail = text.slice(run.spans.at(-1)?.[1]);
+  if (!OPEN_TAIL.test(tail)) return [];
+  if (tail !== '') return [prefixStart(run, all, secret, final ? MIN_PREFIX_AT_END : 1)];
+  // A number at the very end may lack digits: the next chunk has them, or the program ended there.
+  if (!final) return [prefixStart(run, all - 1, secret, 0)];
+  return [all, all - 1].map(known => prefixStart(run, known, secret, MIN_PREFIX_AT_END));
+}
+
+/** Where the secret's first bytes begin that end the known part of the list, or -1. */
+function prefixStart(
+  { values, spans }: NumberRun,
+  known: number,
+  secret: Uint8Array,
+  fewest: number,
 ): number {
-  const tail = text.slice(spans.at(-1)?.[1]);
-  if (!OPEN_TAIL.test(tail)) return -1;
-  // A number at the very end may still gain digits, so its value is not known yet.
-  const growing = tail === '' && !final;
-  const known = growing ? values.length - 1 : values.length;
-  const fewest = final ? MIN_PREFIX_AT_END : growing ? 0 : 1;
   for (let count = Math.min(known, secret.length - 1); count >= fewest; count -= 1) {
     const first = known - count;
     if (values.slice(first, known).every((value, at) => value === secret[at])) {

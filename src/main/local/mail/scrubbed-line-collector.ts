@@ -63,7 +63,7 @@ export class ScrubbedLineCollector {
     }
     const rest = text.slice(from);
     if (final) {
-      this.#emitPieces(rest);
+      this.#emitPieces(this.#scrubber.redactOpenForm(rest));
       return '';
     }
     if (rest.length <= this.#maxLength || rest.includes('\n')) return rest;

@@ -11,6 +11,9 @@ export const REDACTED = '[redacted]';
 
 const MIN_FORM_LENGTH = 16;
 
+/** At the end of a stream, so many first characters of a form are taken for its beginning. */
+const MIN_FORM_AT_END = 8;
+
 /** So many first bytes a debug print of a byte string shows. */
 const INSPECT_MAX_BYTES = 50;
 
@@ -44,6 +47,16 @@ export class SecretScrubber {
   scrub(text: string): string {
     const plain = this.#forms.reduce((rest, form) => rest.replaceAll(form, REDACTED), text);
     return replaceSpans(plain, secretRunSpans(plain, this.#secrets));
+  }
+
+  /** Removes what a program had printed of a secret when it ended in the middle of it. */
+  redactOpenForm(text: string): string {
+    for (const form of this.#forms) {
+      for (let length = form.length - 1; length >= MIN_FORM_AT_END; length -= 1) {
+        if (text.endsWith(form.slice(0, length))) return text.slice(0, -length) + REDACTED;
+      }
+    }
+    return text;
   }
 
   /** Where a list of numbers begins that could still become a secret, or -1. */

@@ -54,6 +54,19 @@ describe('a secret in what a program prints', () => {
     }
   });
 
+  it.each(PRINTED)('never leaks as %s when the program ends within it', (_, printed) => {
+    const scrubber = scrubberFor(SECRET);
+    const [before = ''] = scrubber.scrub(`a ${printed}`).replaceAll('\n', '').split('[redacted]');
+    for (let cut = Math.min(60, printed.length / 2); cut < printed.length; cut += 1) {
+      const collector = new ScrubbedLineCollector(scrubber);
+      collector.push(`a ${printed.slice(0, cut)}`);
+      collector.flush();
+      const [told, after] = collector.lines().join('').split('[redacted]');
+      expect(told).toBe(before);
+      expect(after).not.toMatch(/\w/);
+    }
+  });
+
   it('does not leak through a short line length either, as long as its beginning is held', () => {
     const scrubber = scrubberFor(SECRET);
     const text = `${'x'.repeat(300)}${HEX}${'y'.repeat(300)}`;
