@@ -4,6 +4,7 @@ import { createDesktop } from '../../platform/desktop.ts';
 import { createWindowHost, windowHostCommand } from '../../platform/window-host.ts';
 import { BUILD_VALUES } from '../../shared/build-values.ts';
 import {
+  isLocalApplicationError,
   type LocalApplicationCode,
   LocalApplicationError,
 } from './configuration/application-error.ts';
@@ -71,8 +72,8 @@ async function start(): Promise<void> {
   } catch (error) {
     if (error !== config) log('the start failed while Kelvora was being put together');
     tellDeveloper(error);
-    const isCoded = error instanceof LocalApplicationError;
-    await endFailedStart(end, isCoded ? error.code : 'LOCAL_APP_START_FAILED');
+    const code = isLocalApplicationError(error) ? error.code : 'LOCAL_APP_START_FAILED';
+    await endFailedStart(end, code);
   }
 }
 

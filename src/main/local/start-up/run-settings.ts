@@ -2,7 +2,10 @@ import { readFileSync } from 'node:fs';
 import type { Application } from '../../../platform/application.ts';
 import { BUILD_VALUES } from '../../../shared/build-values.ts';
 import { LOOPBACK_HTTP_BUILT_IN } from '../account/account-build.ts';
-import { LocalApplicationError } from '../configuration/application-error.ts';
+import {
+  isLocalApplicationError,
+  LocalApplicationError,
+} from '../configuration/application-error.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import { readDevelopmentConfig } from '../configuration/development-config.ts';
 import { type LocalProfile, localApplicationProfile } from '../configuration/folders.ts';
@@ -49,7 +52,7 @@ function configurationOf(app: Application): LocalConfiguration | LocalApplicatio
       })
     );
   } catch (error) {
-    return error instanceof LocalApplicationError
+    return isLocalApplicationError(error)
       ? error
       : new LocalApplicationError('LOCAL_APP_CONFIG_INVALID');
   }
