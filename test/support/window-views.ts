@@ -113,6 +113,7 @@ export function exampleViews(
       keyConfirmable: true,
     },
     'first-run': show({ ...firstRun }),
+    'first-run-expired': show(access({ state: 'first-run', notices: ['confirmation-expired'] })),
     'first-run-ways': signIn('choose'),
     'first-run-refused': signIn('choose', {
       refusal: { code: 'rate-limited', rateLimit: 'sign-ins-this-hour', retryAfterSeconds: 900 },
@@ -135,6 +136,9 @@ export function exampleViews(
     'pin-setup': show(access({ state: 'pin-setup', pinSetupAllowed: true })),
     'pin-setup-proof': show(access({ state: 'pin-setup' })),
     locked: show(access({ state: 'locked' })),
+    'locked-other-account': show(
+      access({ state: 'locked', notices: ['LOCAL_ACCOUNT_OTHER_ACCOUNT'] }),
+    ),
     'locked-wrong-pin': show({
       ...access({ state: 'locked' }),
       lastError: { code: 'LOCAL_PIN_WAIT', retryAfterSeconds: 30 },

@@ -65,3 +65,14 @@ test('a PIN that has to wait holds up neither the keyboard nor the recovery key'
   xdotool('key', 'Return');
   await expect.poll(() => asked).toEqual([['unlockWithRecoveryKey', 'ABCD']]);
 });
+
+test('a confirmation that ran out is told once on the card to which it leads back', async () => {
+  const expired = accessSnapshot({ state: 'first-run', notices: ['confirmation-expired'] });
+  const { become, read } = showWindow(applicationState({ access: expired }));
+  const said = `document.body.innerText.split('The time to confirm ran out.').length - 1`;
+  await expect.poll(() => read(said)).toBe(1);
+  const lastError = { code: 'LOCAL_ACCESS_CONFIRMATION_EXPIRED' };
+  become(applicationState({ access: expired, lastError }));
+  await expect.poll(() => read(`document.querySelector('.problem') !== null`)).toBe(true);
+  expect(await read(said)).toBe(1);
+});

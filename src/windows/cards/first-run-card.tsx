@@ -5,7 +5,7 @@ import type { SignInView, SignInWay } from '../../shared/local-window-contract.t
 import { useCard } from '../card-context.ts';
 import { Ask, Turn } from '../parts/ask.tsx';
 import { Card, Problem } from '../parts/card.tsx';
-import { Notices } from '../parts/notices.tsx';
+import { AccessNotices, Notices } from '../parts/notices.tsx';
 import { Steps } from '../parts/progress.tsx';
 import { Field } from '../parts/typed.tsx';
 import { useProblem, useSecondsLeft } from '../parts/waits.ts';
@@ -42,7 +42,7 @@ function OneWay() {
   return (
     <Card key={isWaiting ? 'waiting' : 'asking'} title={t('firstRunTitle')}>
       <p>{t('firstRunBody')}</p>
-      {isWaiting && <Steps step={t('firstRunWaiting')} />}
+      {isWaiting ? <Steps step={t('firstRunWaiting')} /> : <AccessNotices />}
       {problem.text && <Problem>{problem.text}</Problem>}
       <div class="buttons">
         <Ask action="signIn" look="primary" disabled={problem.waits}>
@@ -66,6 +66,7 @@ function ChooseWay({ signIn }: { readonly signIn: SignInView }) {
       title={t(code === null ? 'firstRunTitle' : 'inviteCodeTitle')}
     >
       <p>{t(code === null ? 'firstRunBody' : 'inviteCodeBody')}</p>
+      <AccessNotices />
       <SignInRefused signIn={signIn} />
       {problem.text && <Problem>{problem.text}</Problem>}
       {code !== null && (

@@ -4,6 +4,7 @@ import type { CodedProblem, WindowAction } from '../../shared/local-window-contr
 import { useCard } from '../card-context.ts';
 import { Ask, Turn } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';
+import { AccessNotices } from '../parts/notices.tsx';
 import { TypedForm } from '../parts/typed.tsx';
 import { useProblem } from '../parts/waits.ts';
 import { NoWayIn } from './no-way-in.tsx';
@@ -26,6 +27,7 @@ export function LockedCard() {
   return (
     <Card title={t('lockedTitle')}>
       <p>{t('lockedBody')}</p>
+      <AccessNotices />
       <TypedForm
         action="unlock"
         label={t('pinLabel')}
@@ -75,6 +77,7 @@ export function RecoveryKeyEntry(props: RecoveryKeyEntryProps) {
   return (
     <Card key="key" title={t(title)}>
       <p>{t(body)}</p>
+      <AccessNotices />
       <TypedForm
         action={action}
         label={t('recoveryKeyLabel')}

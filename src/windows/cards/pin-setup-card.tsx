@@ -1,6 +1,7 @@
 import { useState } from 'preact/hooks';
 import { useCard } from '../card-context.ts';
 import { Card, Problem } from '../parts/card.tsx';
+import { AccessNotices } from '../parts/notices.tsx';
 import { Field } from '../parts/typed.tsx';
 import { useProblem } from '../parts/waits.ts';
 import { RecoveryKeyEntry } from './lock-cards.tsx';
@@ -40,6 +41,7 @@ function ChoosePin() {
   return (
     <Card title={t('pinSetupTitle')}>
       <p>{t('pinSetupBody')}</p>
+      <AccessNotices />
       <form onSubmit={save}>
         <Field label={t('pinLabel')} kind="pin" value={pin} onValue={setPin} problem={mark} />
         <Field label={t('pinRepeatLabel')} kind="pin" value={again} onValue={setAgain} />

@@ -10,3 +10,22 @@ export function Notices({ codes = [] }: { readonly codes?: readonly string[] | u
     </>
   );
 }
+
+/**
+ * What came to be known of the account while the workspace was closed: once it is open, nothing
+ * tells of it any more. An error that says the same says it alone.
+ */
+export function AccessNotices() {
+  const { view, sentence } = useCard();
+  const error = view.error && sentence(view.error.code);
+  const told = view.notices.map(code => sentence(code)).filter(text => text !== error);
+  return (
+    <>
+      {told.map(text => (
+        <p key={text} class="warning">
+          {text}
+        </p>
+      ))}
+    </>
+  );
+}
