@@ -76,13 +76,19 @@ export function firstRunBinding(
   async function complete(value: CompletedSignIn, lockBegan: () => boolean): Promise<Outcome> {
     memory.boundAccountId = value.accountId;
     await recovery.noteBound().catch(() => {});
-    if (lockBegan()) return session.revoke();
-    memory.previousDeviceId = value.previousDeviceId;
-    if (value.previousDeviceId !== null) notices.add('previous-device');
-    notices.delete('LOCAL_ACCOUNT_OTHER_ACCOUNT');
-    notices.delete('confirmation-expired');
-    await suspension.clear();
-    if (lockBegan()) return session.revoke();
+    if (!lockBegan()) {
+      memory.previousDeviceId = value.previousDeviceId;
+      if (value.previousDeviceId !== null) notices.add('previous-device');
+      notices.delete('LOCAL_ACCOUNT_OTHER_ACCOUNT');
+      notices.delete('confirmation-expired');
+      await suspension.clear();
+    }
+    if (lockBegan()) {
+      const overtaken = await session.revoke();
+      // The lock may have found no person yet.
+      await settling.settle();
+      return overtaken;
+    }
     session.holdAsProof(value.session);
     return DONE;
   }
@@ -180,9 +186,7 @@ export function firstRunBinding(
           await settling.settle();
           return refused(answer.code);
         }
-        const ended = await complete(answer.value, lockBegan);
-        if (!ended.ok) await settling.settle();
-        return ended;
+        return complete(answer.value, lockBegan);
       }),
 
     refuseAccount: () =>

@@ -23,6 +23,18 @@ describe('the first run', () => {
     expect(account.current()?.accountId).toBe(ACCOUNT);
   });
 
+  it('that a lock overtakes after the binding keeps the account, and asks for a proof', async () => {
+    const { access, account, backend, hooks } = await rigIn('first-run');
+    backend.waitsForYes = false;
+    hooks.within = moment =>
+      moment === 'channel.signIn answered' ? access.lock('sleep') : undefined;
+    expect(await access.firstRun()).toMatchObject({
+      code: 'LOCAL_ACCESS_LOCKED_MEANWHILE',
+      snapshot: { state: 'pin-setup', pinSetupAllowed: false },
+    });
+    expect(account.current()?.accountId).toBe(ACCOUNT);
+  });
+
   it('ends with nobody signed in when the person says no', async () => {
     const { access, account, backend } = await rigIn('confirm-account');
     await access.refuseAccount();

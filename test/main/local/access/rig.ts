@@ -48,6 +48,8 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
   const backend = {
     ready: true,
     person: bound ? ACCOUNT : null,
+    /** Whether a first sign-in waits for the person's yes. */
+    waitsForYes: true,
     language: null as string | null,
     cancelled: 0,
     sessions: new Set<string>(),
@@ -97,6 +99,10 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
       const signIn = account.current();
       if (signIn === null) return refused('LOCAL_ACCOUNT_STATEMENT_REFUSED');
       const { accountId, deviceId } = signIn;
+      if (backend.person === null && !backend.waitsForYes) {
+        backend.person = accountId;
+        return completed('created', deviceId);
+      }
       if (backend.person === null) {
         return value({ outcome: 'pending', ...waiting, accountId, expiresInSeconds: 600 });
       }
