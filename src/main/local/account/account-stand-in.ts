@@ -101,6 +101,18 @@ export function accountStandIn({
     return refusal(call) ?? (signIn === null ? refused('not-signed-in') : answer(signIn));
   }
 
+  /** A call that goes on with the sign-in that the service keeps for this next step. */
+  function goingOn<T>(
+    call: StandInCall,
+    next: HeldSignIn['next'],
+    answer: (kept: HeldSignIn) => T,
+  ): T | SignInRefusal {
+    const refusedBy = refusal(call);
+    if (refusedBy !== null) return refusedBy;
+    if (held === null) return refused('sign-in-needed');
+    return held.next === next ? answer(held) : refused('invalid-request');
+  }
+
   function complete(way: SignInWay): SignInResult & { ok: true } {
     held = null;
     lastWay = way;
@@ -116,13 +128,6 @@ export function accountStandIn({
     change(made, 'signed-in');
     return { ok: true, signIn: made };
   }
-
-  const continueHeld = async (call: StandInCall, next: HeldSignIn['next']) => {
-    const refusedBy = refusal(call);
-    if (refusedBy !== null) return refusedBy;
-    if (held === null) return refused('sign-in-needed');
-    return held.next === next ? complete(held.way) : refused('invalid-request');
-  };
 
   return Object.freeze({
     async start() {
@@ -151,8 +156,10 @@ export function accountStandIn({
       attempt?.abort();
       const mine = new AbortController();
       attempt = mine;
+      held = null;
       await browser(mine.signal).catch(() => {});
-      if (mine.signal.aborted) return refused('sign-in-cancelled');
+      if (attempt !== mine) return refused('sign-in-superseded');
+      if (mine.signal.aborted) return refused(closed ? 'closed' : 'sign-in-cancelled');
       const refusedBy = refusal('signIn');
       if (refusedBy !== null) return refusedBy;
       const result = complete(way);
@@ -160,11 +167,11 @@ export function accountStandIn({
       const authTime = Math.floor(clock.now() / 1000);
       return { ...result, authentication: { requested: 'fresh', authTime } };
     },
-    continueSignUp: () => continueHeld('continueSignUp', 'invitation-code'),
-    async listWayBackDevices() {
-      return refusal('listWayBackDevices') ?? { ok: true, value: WAY_BACK_DEVICES };
-    },
-    takeWayBack: () => continueHeld('takeWayBack', 'way-back'),
+    continueSignUp: async () =>
+      goingOn('continueSignUp', 'invitation-code', ({ way }) => complete(way)),
+    listWayBackDevices: async () =>
+      goingOn('listWayBackDevices', 'way-back', () => ({ ok: true, value: WAY_BACK_DEVICES })),
+    takeWayBack: async () => goingOn('takeWayBack', 'way-back', ({ way }) => complete(way)),
     heldSignIn: () => held,
     dropHeldSignIn() {
       held = null;
