@@ -36,7 +36,6 @@ export interface ApplicationOptions {
   readonly defaultSession: Session;
   readonly keyStore: KeyStore;
   readonly baseLauncher: ProcessLauncher;
-  /** Rejects when the module, or a part of it, is missing. */
   readonly loadEngine: (file: string) => Promise<EngineModule>;
   readonly parentEnvironment: Readonly<Record<string, string | undefined>>;
   /** Opens an address in the person's own browser. */

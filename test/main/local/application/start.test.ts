@@ -170,9 +170,15 @@ describe('a start that cannot go on', () => {
       false,
     ],
     [
-      'an engine that does not load',
+      'a module missing that the engine needs',
       given({ loadEngine: rejects(failure('ERR_MODULE_NOT_FOUND')) }),
       'LOCAL_APP_PART_MISSING',
+      false,
+    ],
+    [
+      'an engine that breaks while it loads',
+      given({ loadEngine: rejects(failure('ERR_DLOPEN_FAILED')) }),
+      'ERR_DLOPEN_FAILED',
       false,
     ],
     [

@@ -96,7 +96,10 @@ export function createStart(ports: StartPorts): () => Promise<void> {
     const { engineModule } = options.config.layout;
     const entry = engineWorkerEntry(engineModule, options.platform);
     requirePart('engineWorker', entry);
-    const engine = await options.loadEngine(engineModule).catch(() => missing('engineModule'));
+    const engine = await options.loadEngine(engineModule).catch(error => {
+      if (codeOf(error) === 'ERR_MODULE_NOT_FOUND') missing('engineModule');
+      throw error;
+    });
     return factories.workerEngine(engine, {
       launcher: options.baseLauncher,
       entry,
