@@ -4,6 +4,7 @@ import type { Log } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { LockSignals, WorkspaceAccessOptions } from '../access/access-ports.ts';
+import type { ConnectionLossReason } from '../access/access-snapshot.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import type { EngineModule } from '../engine/engine-module.ts';
 import type { LocalFront } from '../front/local-front.ts';
@@ -63,10 +64,12 @@ export interface ApplicationOptions {
 export interface ApplicationHooks
   extends Pick<
     WorkspaceAccessOptions,
-    'idleLockMinutes' | 'beforeLock' | 'idleLockWaits' | 'lockCovers' | 'onConnectionLost'
+    'idleLockMinutes' | 'beforeLock' | 'idleLockWaits' | 'lockCovers'
   > {
   readonly idleSeconds?: () => number;
   readonly windowShown?: () => boolean;
+  /** Says that the account let this computer go, which nobody here asked for. */
+  readonly tellConnectionLost?: (reason: ConnectionLossReason) => void;
   /** Asks the person before this computer leaves the account. */
   readonly confirmDisconnect?: () => Promise<boolean>;
   readonly closePageWindows?: () => Promise<void>;

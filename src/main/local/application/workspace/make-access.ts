@@ -14,7 +14,7 @@ export function makeAccess(
   if (!workspace || !installation || !settings || !front) {
     throw new Error('The start has not come this far.');
   }
-  const { idleLockMinutes, beforeLock, idleLockWaits, lockCovers, onConnectionLost } =
+  const { idleLockMinutes, beforeLock, idleLockWaits, lockCovers, tellConnectionLost } =
     options.hooks ?? {};
   return factories.createAccess({
     channel: workspace.channel,
@@ -34,6 +34,6 @@ export function makeAccess(
     ...(beforeLock && { beforeLock }),
     ...(idleLockWaits && { idleLockWaits }),
     ...(lockCovers && { lockCovers }),
-    ...(onConnectionLost && { onConnectionLost }),
+    ...(tellConnectionLost && { onConnectionLost: tellConnectionLost }),
   });
 }
