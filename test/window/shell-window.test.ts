@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import type { ApplicationState } from '../../src/main/local/application/application-state.ts';
+import { sentenceFor } from '../../src/main/local/texts/sentence-for.ts';
 import { createWindowsController } from '../../src/main/local/windows/windows-controller.ts';
 import { accessSnapshot, applicationState } from '../support/application-state.ts';
 import { askedApplication } from '../support/asked-application.ts';
@@ -75,4 +76,16 @@ test('a confirmation that ran out is told once on the card to which it leads bac
   become(applicationState({ access: expired, lastError }));
   await expect.poll(() => read(`document.querySelector('.problem') !== null`)).toBe(true);
   expect(await read(said)).toBe(1);
+});
+
+test.each<[string, Partial<ApplicationState>, string]>([
+  ['a removal', { phase: 'removal-unfinished' }, 'LOCAL_REMOVAL_REFUSED'],
+  ['an old registration', { freshNotices: ['previous-device'] }, 'offline'],
+])('the card of %s tells why its action was refused', async (_, state, code) => {
+  const { become, read } = showWindow(applicationState(state));
+  const problem = `document.querySelector('.problem')?.textContent ?? ''`;
+  await expect.poll(() => read(`document.querySelector('h1') !== null`)).toBe(true);
+  expect(await read(problem)).toBe('');
+  become(applicationState({ ...state, lastError: { code } }));
+  await expect.poll(() => read(problem)).toBe(sentenceFor(code, 'en'));
 });

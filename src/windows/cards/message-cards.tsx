@@ -1,7 +1,8 @@
 import { useCard } from '../card-context.ts';
 import { Ask } from '../parts/ask.tsx';
-import { Card } from '../parts/card.tsx';
+import { Card, Problem } from '../parts/card.tsx';
 import { Notices } from '../parts/notices.tsx';
+import { useProblem } from '../parts/waits.ts';
 
 const RESULT_TITLES = {
   backup: { done: 'backupDoneTitle', failed: 'backupFailedTitle', body: 'backupDoneBody' },
@@ -27,11 +28,13 @@ export function ResultCard() {
 
 export function NoticeCard() {
   const { view, t } = useCard();
-  const { recordingNotice, freshNotices } = view;
+  const { recordingNotice, freshNotices, error } = view;
+  const problem = useProblem(error);
   return (
     <Card title={t(recordingNotice ? 'recordingNoticeTitle' : 'noticeTitle')}>
       {recordingNotice && <p>{t(recordingNotice)}</p>}
       <Notices codes={freshNotices} />
+      {problem.text && <Problem>{problem.text}</Problem>}
       <div class="buttons">
         <Ask action="dismissNotices" look="primary">
           {t('ok')}

@@ -1,7 +1,7 @@
 import { UI } from '../../main/local/texts/window-texts.ts';
 import { useCard } from '../card-context.ts';
 import { Ask } from '../parts/ask.tsx';
-import { Card } from '../parts/card.tsx';
+import { Card, Problem } from '../parts/card.tsx';
 import { Proof } from '../parts/proof.tsx';
 import { TypedForm } from '../parts/typed.tsx';
 import { useProblem } from '../parts/waits.ts';
@@ -46,10 +46,12 @@ export function RemoveWorkspaceCard() {
 }
 
 export function RemovalUnfinishedCard() {
-  const { t } = useCard();
+  const { view, t } = useCard();
+  const problem = useProblem(view.error);
   return (
     <Card title={t('removeWorkspaceTitle')}>
       <p>{t('removalUnfinishedBody')}</p>
+      {problem.text && <Problem>{problem.text}</Problem>}
       <div class="buttons">
         <Ask action="finishRemoval" look="primary">
           {t('removalUnfinishedFinish')}
