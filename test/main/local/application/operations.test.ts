@@ -11,6 +11,10 @@ import { stopInOrder } from '../../../../src/main/local/application/operations/o
 import { runningParts } from '../../../../src/main/local/application/workspace/running-parts.ts';
 import type { LocalFront } from '../../../../src/main/local/front/local-front.ts';
 import type { InstallationVault } from '../../../../src/main/local/vault/installation/installation-vault.ts';
+import {
+  mainWindowShouldShow,
+  viewFor,
+} from '../../../../src/main/local/windows/local-window-view.ts';
 import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts';
 import { accessSnapshot } from '../../../support/application-state.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
@@ -96,6 +100,20 @@ describe('a restore', () => {
     expect(store.current()).toMatchObject({
       operation: null,
       result: { kind: 'restore', ok: false, code: 'LOCAL_RESTORE_FAILED' },
+    });
+  });
+
+  it('that is not finished closes the workspace until the next start', async () => {
+    const code = 'LOCAL_RESTORE_UNFINISHED';
+    const { store, operations } = open(async () => ({ ok: false, code }));
+    await operations.restore('/archive');
+    expect(viewFor(store.current())).toMatchObject({ screen: 'result', result: { code } });
+    store.set({ result: null });
+    expect(mainWindowShouldShow(store.current())).toBe(false);
+    expect(viewFor(store.current())).toMatchObject({
+      screen: 'unavailable',
+      unavailableCode: code,
+      actions: ['quit', 'chooseLanguage'],
     });
   });
 

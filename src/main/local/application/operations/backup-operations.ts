@@ -53,7 +53,16 @@ export function backupOperations(
     void pauses.stop().then(longest => log(`${said} (${pauseText(longest)})`));
     // The restored workspace has its own PIN attempts and sessions: it opens only anew.
     if (kind === 'restore' && code === null) await ports.lockNow();
-    store.set({ operation: null, result: resultOf(kind, code) });
+    // Then the programs stay stopped until the next start: the workspace's window would be blank.
+    const closed = code === 'LOCAL_RESTORE_UNFINISHED' && !core.stopping();
+    store.set({
+      operation: null,
+      result: resultOf(kind, code),
+      ...(closed && {
+        phase: 'unavailable',
+        unavailable: Object.freeze({ code, part: null, retryable: false }),
+      }),
+    });
   }
 
   return Object.freeze({
