@@ -45,7 +45,8 @@ export function frameWriter(file: FileHandle, key: Uint8Array, salt: Uint8Array)
 
 export type Frame = Readonly<{
   kind: number;
-  body: Buffer /** Read so far of the file. */;
+  body: Buffer;
+  /** How much of the file is read with it. */
   at: number;
 }>;
 

@@ -116,5 +116,6 @@ async function giveName(unfinished: string, archivePath: string): Promise<void> 
     const taken = error instanceof AtomicTargetExistsError;
     throw taken ? new EngineError('LOCAL_ENGINE_ALREADY_EXISTS') : error;
   }
-  await flushFolder(dirname(archivePath));
+  // Not every drive can flush a folder, and the backup lies there whole by now.
+  await flushFolder(dirname(archivePath)).catch(() => {});
 }

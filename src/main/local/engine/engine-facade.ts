@@ -147,7 +147,7 @@ export function engineWithWorker(
       return ask(
         'upgrade-workspace',
         { root, fileStoreRoot, backupFolder, chain, keepBackups, recoveryRecord },
-        engineKeysOf(options),
+        keysToSend(options),
         { phase: options.onProgress, step: options.onWorkspaceProgress },
       );
     },
@@ -157,7 +157,7 @@ export function engineWithWorker(
       return ask(
         'upgrade-database',
         { root, backupPath, chain, recoveryRecord },
-        engineKeysOf(options),
+        keysToSend(options),
         { phase: options.onProgress },
       );
     },
@@ -166,7 +166,7 @@ export function engineWithWorker(
       return ask(
         'complete-switch',
         { root, fileStoreRoot, allowAdvisoryLock },
-        engineKeysOf(options),
+        keysToSend(options),
         { step: options.onWorkspaceProgress },
         options.signal,
       );
@@ -176,7 +176,7 @@ export function engineWithWorker(
       return ask(
         'back-up',
         { root, fileStoreRoot, archivePath, recoveryRecord, allowAdvisoryLock },
-        engineKeysOf(options),
+        keysToSend(options),
         { step: options.onWorkspaceProgress },
         options.signal,
       );
@@ -187,7 +187,7 @@ export function engineWithWorker(
       return ask(
         'restore',
         { root, fileStoreRoot, archivePath, chain, allowAdvisoryLock },
-        engineKeysOf(options, fileStorageKey),
+        keysToSend(options, fileStorageKey),
         { step: options.onWorkspaceProgress },
         options.signal,
       );
@@ -216,7 +216,7 @@ export function workerEngine(inProcess: EngineModule, options: EngineWorkerOptio
 }
 
 /** The client wipes what it is given, so it gets copies of the keys that belong to the caller. */
-function engineKeysOf({ keys }: Keyed, fileStorage?: Uint8Array) {
+function keysToSend({ keys }: Keyed, fileStorage?: Uint8Array) {
   return async (): Promise<WorkKeys> => {
     const { database, backup } = await keys.readEngineKeys();
     if (!fileStorage) return { database, backup };
