@@ -37,7 +37,7 @@ In short:
 
 3.1. The PIN opens the workspace on this computer. After wrong attempts the application makes you wait.
 
-3.2. The recovery key opens the workspace when the PIN is forgotten, when this computer's key store was reset, or when a backup is restored on another computer. It is shown to you once and must be written down. We do not know it and cannot make it again.
+3.2. The recovery key opens the workspace when the PIN is forgotten, when this computer's key store was reset, or when the workspace's folder was copied to another computer. It is shown to you once and must be written down. We do not know it and cannot make it again.
 
 ## 4. The account
 
