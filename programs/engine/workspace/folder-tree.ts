@@ -1,6 +1,6 @@
 import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { codeOf } from '../../../src/shared/coded-error.ts';
+import { unlessMissing } from '../../../src/main/local/vault/atomic-file.ts';
 import { UNFINISHED } from '../../shared/files/file-store.ts';
 import { RESTORE_MARK } from './workspace-folders.ts';
 
@@ -11,7 +11,8 @@ export async function* entriesBelow(
   root: string,
   above: readonly string[] = [],
 ): AsyncGenerator<TreeEntry> {
-  const entries = await readdir(join(root, ...above), { withFileTypes: true }).catch(noneIfMissing);
+  const folder = join(root, ...above);
+  const entries = await unlessMissing(readdir(folder, { withFileTypes: true }), []);
   for (const entry of entries) {
     const path = [...above, entry.name];
     if (entry.isDirectory()) {
@@ -25,19 +26,17 @@ export async function* entriesBelow(
 
 export type TreeSize = Readonly<{ folders: number; files: number; bytes: number }>;
 
+/** The workspace may be open meanwhile: what leaves it on the way does not count. */
 export async function measureTree(root: string): Promise<TreeSize> {
   const size = { folders: 0, files: 0, bytes: 0 };
   for await (const { path, folder } of entriesBelow(root)) {
     if (folder) size.folders += 1;
     else {
+      const file = await unlessMissing(lstat(join(root, ...path)), null);
+      if (!file) continue;
       size.files += 1;
-      size.bytes += (await lstat(join(root, ...path))).size;
+      size.bytes += file.size;
     }
   }
   return size;
-}
-
-function noneIfMissing(error: unknown): [] {
-  if (codeOf(error, null) === 'ENOENT') return [];
-  throw error;
 }

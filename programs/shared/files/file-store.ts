@@ -5,6 +5,7 @@ import {
   flushFolder,
   makeFolderDurably,
   renameWhenFree,
+  unlessMissing,
 } from '../../../src/main/local/vault/atomic-file.ts';
 import { isUuid } from '../../../src/shared/strict-read.ts';
 import { openSealed, sealTo } from './sealed-file.ts';
@@ -56,7 +57,7 @@ export function fileStore(root: string, key: Uint8Array): FileStore {
       }
     },
     async open(id: string) {
-      const file = await open(pathOf(id), 'r').catch(absent);
+      const file = await unlessMissing(open(pathOf(id), 'r'), null);
       if (!file) return null;
       try {
         const sealed = await openSealed(file, key);
@@ -75,16 +76,11 @@ export function fileStore(root: string, key: Uint8Array): FileStore {
     },
     async remove(id: string) {
       const path = pathOf(id);
-      if ((await rm(path).catch(absent)) === null) return;
+      if ((await unlessMissing(rm(path), null)) === null) return;
       // Else a power cut could bring back what the person was told is gone.
       await flushFolder(dirname(path));
     },
   });
-}
-
-function absent(error: NodeJS.ErrnoException): null {
-  if (error.code === 'ENOENT') return null;
-  throw error;
 }
 
 /** Clears away what killed writes left; only before anything is written. */

@@ -133,6 +133,16 @@ export function readOptional(path: string): Promise<Buffer | null> {
   return unlessMissing(readFile(path), null);
 }
 
+/** What was asked of a file or folder, or `none` where there is no such thing. */
+export async function unlessMissing<T, None>(answer: Promise<T>, none: None): Promise<T | None> {
+  try {
+    return await answer;
+  } catch (error) {
+    if (codeOf(error, null) === 'ENOENT') return none;
+    throw error;
+  }
+}
+
 /** A new or renamed entry outlives a power cut only once its folder is on disk. */
 export async function flushFolder(folder: string, platform = process.platform): Promise<void> {
   const handle = await open(folder, platform === 'win32' ? 'r+' : 'r');
@@ -195,15 +205,6 @@ function linksUnsupported(error: unknown): boolean {
 
 function refusalOf(error: unknown, target: string): unknown {
   return codeOf(error, null) === 'EEXIST' ? new AtomicTargetExistsError(target) : error;
-}
-
-async function unlessMissing<T, None>(answer: Promise<T>, none: None): Promise<T | None> {
-  try {
-    return await answer;
-  } catch (error) {
-    if (codeOf(error, null) === 'ENOENT') return none;
-    throw error;
-  }
 }
 
 async function removeQuietly(path: string): Promise<void> {
