@@ -117,8 +117,10 @@ test('a page is asked also right after it was sent back and while it still loads
   await page.run(`history.pushState(null, '', '/inside'); 0`);
   page.back();
   await expect.poll(() => pathOf(page)).toBe('/start');
+  const refused = new Promise(resolve => page.on('did-fail-load', resolve));
   await page.run(`location.replace('/forbidden'); 0`);
-  await expect.poll(() => wanted).toEqual([`${site}/forbidden`]);
+  await refused;
+  expect(wanted).toEqual([`${site}/forbidden`]);
 
   await page.load(`data:text/html,<script>location = '${site}/early'</script>`).catch(() => {});
   await expect.poll(() => wanted).toContain(`${site}/early`);
