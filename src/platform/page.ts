@@ -244,17 +244,18 @@ export function openPage(
       const frame = mainFrame ? 'main' : 'inner';
       const from = sentTo[frame];
       sentTo[frame] = url;
+      const isShown = SHOWN.test(url);
       const event = cancellable({ url, isMainFrame: mainFrame });
       if (redirect) {
-        // The engine would carry a secret header along to wherever the server points.
-        if (sessions.wouldLeakHeader(owner, from, url)) return false;
+        const type = mainFrame ? 'main-frame' : 'sub-frame';
+        if (isShown && !sessions.rulesOf(owner).mayRedirect(from, url, type)) return false;
         events.tell('will-redirect', event);
       } else {
         if (mainFrame) events.tell('will-navigate', event);
         events.tell('will-frame-navigate', event);
       }
       if (event.defaultPrevented) return false;
-      if (SHOWN.test(url)) return true;
+      if (isShown) return true;
       void askOutside(url, mainFrame);
       return false;
     },

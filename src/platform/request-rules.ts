@@ -1,3 +1,4 @@
+import { safely } from '../shared/guarded.ts';
 import type { Questions, RequestVerdict } from './protocol.ts';
 
 export interface RequestFacts {
@@ -11,7 +12,11 @@ export interface RequestFacts {
   readonly initiatorOrigin?: string;
 }
 
-/** True lets the request go; one that throws cancels. */
+/**
+ * True lets the request go; one that throws cancels. A frame's redirect is asked about twice, first
+ * without its initiator. Any other redirect is on its way when it is asked about: cancelled, only its
+ * answer is kept from the page.
+ */
 export type RequestFilter = (request: RequestFacts) => boolean;
 
 /**
@@ -26,8 +31,8 @@ export interface RequestRules {
   setFilter(filter: RequestFilter | null): void;
   setHeaderRule(urls: readonly string[], rule: HeaderRule | null): void;
   judge(request: AskedRequest): RequestVerdict;
-  /** The engine takes headers along when a server points elsewhere. */
-  wouldLeakHeader(from: string, to: string): boolean;
+  /** Asked before the engine follows, which takes headers along and asks `judge` too late. */
+  mayRedirect(from: string, to: string, type: 'main-frame' | 'sub-frame'): boolean;
 }
 
 type AskedRequest = Parameters<Questions['session.request']>[0];
@@ -41,6 +46,8 @@ export function requestRules(): RequestRules {
   /** Names the rule has given to some request: no page may send them in its stead. */
   const given = new Set<string>();
 
+  const passes = (request: RequestFacts) =>
+    safely(() => filter === null || filter(request) === true, false);
   const hasRule = (url: string) => headers?.urls.some(pattern => pattern.test(url)) ?? false;
 
   function headersFor(request: RequestFacts): Readonly<Record<string, string>> {
@@ -61,14 +68,11 @@ export function requestRules(): RequestRules {
     judge({ url, method, type, initiator }: AskedRequest) {
       const started = initiator === '' ? {} : { initiatorOrigin: initiator };
       const request = { url, method, type, ...started };
-      try {
-        if (filter !== null && filter(request) !== true) return CANCELLED;
-        return { cancel: false, headers: headersFor(request) } as const;
-      } catch {
-        return CANCELLED;
-      }
+      if (!passes(request)) return CANCELLED;
+      return safely(() => ({ cancel: false, headers: headersFor(request) }), CANCELLED);
     },
-    wouldLeakHeader: (from: string, to: string) => hasRule(from) && !hasRule(to),
+    mayRedirect: (from: string, url: string, type: 'main-frame' | 'sub-frame') =>
+      (hasRule(url) || !hasRule(from)) && passes({ url, method: 'GET', type }),
   });
 }
 

@@ -80,7 +80,7 @@ export interface SessionKeeper {
   readonly sessions: Sessions;
   numberOf(session: Session): number;
   permits(request: PermissionRequest): Promise<boolean>;
-  wouldLeakHeader(session: Session, from: string, to: string): boolean;
+  rulesOf(session: Session): RequestRules;
   tellDownload(session: number, event: Cancellable, item: Download, page: Page | null): void;
 }
 
@@ -142,8 +142,7 @@ export function createSessions({ host, folder, now }: SessionPorts): SessionKeep
     }),
     numberOf: (session: Session) => controlOf(session).number,
     permits: (request: PermissionRequest) => controlOf(request.page.session).permits(request),
-    wouldLeakHeader: (session: Session, from: string, to: string) =>
-      controlOf(session).rules.wouldLeakHeader(from, to),
+    rulesOf: (session: Session) => controlOf(session).rules,
     tellDownload(session: number, event: Cancellable, item: Download, page: Page | null) {
       byNumber[session]?.events.tell('download', event, item, page);
     },

@@ -62,6 +62,18 @@ test('no redirect takes a secret header to another host', async () => {
   expect(redirect('https://third.test/')).toBe(true);
 });
 
+test('no redirect leads a frame to where its session may not go', async () => {
+  const { desktop, host, session } = await oneSession();
+  const { page } = desktop.windows.create({ width: 1, height: 1, page: { session } });
+  session.setRequestFilter(({ url }) => !url.startsWith('https://router.test/'));
+  for (const mainFrame of [true, false]) {
+    const redirect = (url: string) =>
+      host.question('page.navigate', { page: page.id, url, mainFrame, redirect: true });
+    expect(redirect('https://other.test/')).toBe(true);
+    expect(redirect('https://router.test/restart')).toBe(false);
+  }
+});
+
 test.each([
   ['allowed', () => true, false],
   ['refused', () => false, true],
