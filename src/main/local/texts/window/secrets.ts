@@ -4,9 +4,9 @@ import { p } from '../text-record.ts';
 export const SECRET_TEXTS = {
   recoveryKeyTitle: p('מפתח השחזור שלך', 'Your recovery key', 'مفتاح الاسترداد الخاص بك'),
   recoveryKeyBody: p(
-    'יש לרשום אותו ולשמור במקום בטוח, לא במחשב הזה. אם קוד ה-PIN יישכח או שהמחשב יתקלקל, רק המפתח הזה יפתח את סביבת העבודה ואת הגיבויים. הוא מוצג פעם אחת בלבד.',
-    'Write it down and keep it somewhere safe, not on this computer. If you forget your PIN or the computer breaks, only this key opens your workspace and your backups. It is shown only once.',
-    'اكتبه واحفظه في مكان آمن، ليس على هذا الحاسوب. إذا نسيت رمز PIN أو تعطل الحاسوب، فلن يفتح مساحة عملك ونسخك الاحتياطية إلا هذا المفتاح. يُعرض مرة واحدة فقط.',
+    'יש לרשום אותו ולשמור במקום בטוח, לא במחשב הזה. אם קוד ה-PIN יישכח או שהמחשב יאבד את המפתח של סביבת העבודה, רק מפתח השחזור יפתח אותה. הוא מוצג פעם אחת בלבד.',
+    'Write it down and keep it somewhere safe, not on this computer. If you forget your PIN or this computer loses its own key, only the recovery key opens your workspace. It is shown only once.',
+    'اكتبه واحفظه في مكان آمن، ليس على هذا الحاسوب. إذا نسيت رمز PIN أو فقد الحاسوب مفتاح مساحة العمل، فلن يفتحها إلا مفتاح الاسترداد. يُعرض مرة واحدة فقط.',
   ),
   recoveryKeyWritten: p('רשמתי את המפתח', 'I have written it down', 'لقد كتبته'),
   recoveryKeyWaiting: p(
