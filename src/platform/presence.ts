@@ -16,6 +16,7 @@ export interface Presence extends Heard<PresenceEvents> {
 export interface PresenceEvents {
   suspend: readonly [];
   resume: readonly [];
+  /** May come more than once for one lock. */
   'lock-screen': readonly [];
   'unlock-screen': readonly [];
   /** The person's session ends: log-out, restart or shutdown. */

@@ -25,8 +25,22 @@ test.each([
   ['shutdown', `${LOGIN}.Manager.PrepareForShutdown`, ['boolean:true']],
 ] as const)('%s is told when the computer says %s', async (event, signal, values) => {
   const told = new Promise<void>(resolve => desktop.presence.on(event, resolve));
-  const to = [`--bus=${address}`, '--type=signal', '/org/freedesktop/login1'];
-  execFileSync('dbus-send', [...to, signal, ...values]);
+  announce(signal, values);
   await told;
   expect(desktop.presence.idleSeconds()).toBeGreaterThanOrEqual(0);
 });
+
+test('every lock is told, since some lockers never announce an unlock', async () => {
+  let locks = 0;
+  desktop.presence.on('lock-screen', () => {
+    locks += 1;
+  });
+  announce(`${LOGIN}.Session.Lock`);
+  announce(`${LOGIN}.Session.Lock`);
+  await expect.poll(() => locks).toBe(2);
+});
+
+function announce(signal: string, values: readonly string[] = []) {
+  const to = [`--bus=${address}`, '--type=signal', '/org/freedesktop/login1'];
+  execFileSync('dbus-send', [...to, signal, ...values]);
+}

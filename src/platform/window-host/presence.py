@@ -82,7 +82,6 @@ class PowerNews(QtCore.QObject):
 
     def __init__(self, parent):
         super().__init__(parent)
-        self.locked = False
         self.on_battery = False
         system, session = bus.system(), bus.session()
         manager = LOGIN + ".Manager"
@@ -115,9 +114,8 @@ class PowerNews(QtCore.QObject):
 
     @Slot(bool)
     def saver_changed(self, locked):
-        if locked != self.locked:
-            self.locked = locked
-            tell("presence.power", what="lock-screen" if locked else "unlock-screen")
+        # Told as often as it comes: some lockers never announce that the screen was unlocked.
+        tell("presence.power", what="lock-screen" if locked else "unlock-screen")
 
     @Slot(QtDBus.QDBusMessage)
     def power(self, _message):
