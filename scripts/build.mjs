@@ -19,14 +19,14 @@ const FOR_NODE = {
 
 const FOR_PAGES = {
   'src/page-bridges/window-bridge.ts': 'local/windows/window-bridge',
-  'src/windows/local-window.tsx': 'local/windows/local-window',
-  'src/windows/local-window.css': 'local/windows/local-window',
+  'src/card-page/local-window.tsx': 'local/windows/local-window',
+  'src/card-page/local-window.css': 'local/windows/local-window',
   'programs/pages/app/desktop.tsx': 'local/pages/frontend/desktop',
   'programs/pages/app/desktop.css': 'local/pages/frontend/desktop',
 };
 
 const COPIED = {
-  'src/windows/local-window.html': 'local/windows/local-window.html',
+  'src/card-page/local-window.html': 'local/windows/local-window.html',
   'programs/engine/migrations': ['local/backend/migrations', 'local/template/migrations'],
   'src/platform/window-host': 'window-host',
 };

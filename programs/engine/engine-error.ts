@@ -1,5 +1,5 @@
-import type { SpaceReport } from '../../src/main/local/engine/engine-work.ts';
 import { codeOf } from '../../src/shared/coded-error.ts';
+import type { SpaceReport } from '../../src/shared/contracts/engine-work.ts';
 import { ProgramError } from '../shared/program-error.ts';
 
 /** Why the engine did not do what it was asked; the main side gives each code its meaning. */

@@ -1,6 +1,6 @@
 /** What the main side loads into itself: quick looks that need neither the database nor a worker. */
-import type { ArchiveHead, WorkspaceRoots } from '../../src/main/local/engine/engine-module.ts';
-import type { ArchiveAmounts, ArchiveSummary } from '../../src/main/local/engine/engine-results.ts';
+import type { ArchiveHead, WorkspaceRoots } from '../../src/shared/contracts/engine-module.ts';
+import type { ArchiveAmounts, ArchiveSummary } from '../../src/shared/contracts/engine-results.ts';
 import { withArchive } from './archive/archive-frames.ts';
 import { readSummary } from './archive/archive-reader.ts';
 import { isEnough, measureSpace, restoreNeeds } from './workspace/disk-space.ts';

@@ -1,4 +1,4 @@
-import { makeFolderDurably } from '../../src/main/local/vault/atomic-file.ts';
+import { makeFolderDurably } from '../../src/shared/atomic-file.ts';
 import { codeOf } from '../../src/shared/coded-error.ts';
 import { isRecord } from '../../src/shared/strict-read.ts';
 import { MAX_CALL_BYTES } from '../shared/engine-calls.ts';

@@ -1,4 +1,4 @@
-import { LOCAL_HOST } from '../../src/main/local/build/local-constants.ts';
+import { LOCAL_HOST } from '../../src/shared/contracts/local-constants.ts';
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';
 import { PAGE_TEXTS } from './app/page-texts.ts';
 

@@ -2,7 +2,7 @@ import {
   LOCAL_HOP_HEADER,
   LOOPBACK_ADDRESS,
   secretHeaderValue,
-} from '../../src/main/local/build/local-constants.ts';
+} from '../../src/shared/contracts/local-constants.ts';
 import {
   type Fields,
   isInstant,

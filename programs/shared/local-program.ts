@@ -1,5 +1,5 @@
-import { MESSAGE } from '../../src/main/local/programs/child-protocol.ts';
 import { codeOf, errorName } from '../../src/shared/coded-error.ts';
+import { MESSAGE } from '../../src/shared/contracts/child-protocol.ts';
 import { once } from '../../src/shared/queues.ts';
 import { isRecord } from '../../src/shared/strict-read.ts';
 import { type ParentPort, parentPort } from './parent-port.ts';

@@ -1,13 +1,13 @@
 import { createServer, type IncomingMessage, type RequestListener, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
+import { clientConnections } from '../../src/shared/client-connections.ts';
 import {
   LOCAL_HOP_HEADER,
   LOOPBACK_ADDRESS,
   secretHeaderValue,
-} from '../../src/main/local/build/local-constants.ts';
-import { clientConnections } from '../../src/main/local/front/client-connections.ts';
-import { sameSecret } from '../../src/main/utils/secret-bytes.ts';
+} from '../../src/shared/contracts/local-constants.ts';
+import { sameSecret } from '../../src/shared/secret-bytes.ts';
 
 export interface LoopbackServer {
   readonly port: number;

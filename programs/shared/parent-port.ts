@@ -1,4 +1,4 @@
-import { BYTES_KEY, MAX_DEPTH } from '../../src/main/local/programs/child-protocol.ts';
+import { BYTES_KEY, MAX_DEPTH } from '../../src/shared/contracts/child-protocol.ts';
 import { listenerList } from '../../src/shared/listeners.ts';
 import { hasExactly, isRecord } from '../../src/shared/strict-read.ts';
 

@@ -1,9 +1,5 @@
-import { SECRET_BYTES } from '../../src/main/local/build/local-constants.ts';
-import {
-  CHILD_PROTOCOL,
-  MESSAGE,
-  type Peer,
-} from '../../src/main/local/programs/child-protocol.ts';
+import { CHILD_PROTOCOL, MESSAGE, type Peer } from '../../src/shared/contracts/child-protocol.ts';
+import { SECRET_BYTES } from '../../src/shared/contracts/local-constants.ts';
 import { bytesOf, type Guard, isRecord, whole } from '../../src/shared/strict-read.ts';
 
 /** What a program expects to be started with, by name. */

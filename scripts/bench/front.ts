@@ -10,18 +10,18 @@ import { connect as connectTls } from 'node:tls';
 import { fileURLToPath } from 'node:url';
 import { pageServer } from '../../programs/pages/page-server.ts';
 import { parentPort } from '../../programs/shared/parent-port.ts';
-import {
-  LOCAL_HOP_HEADER,
-  LOCAL_HOST,
-  LOCAL_SECRET_HEADER,
-  secretHeaderValue,
-} from '../../src/main/local/build/local-constants.ts';
 import { createLocalFront } from '../../src/main/local/front/local-front.ts';
 import { LOCAL_DEFAULT_ROUTES } from '../../src/main/local/front/prepare-local-shell.ts';
 import {
   generateCertificateKeyPair,
   issueInstallationCertificate,
 } from '../../src/main/local/vault/certificate/installation-certificate.ts';
+import {
+  LOCAL_HOP_HEADER,
+  LOCAL_HOST,
+  LOCAL_SECRET_HEADER,
+  secretHeaderValue,
+} from '../../src/shared/contracts/local-constants.ts';
 import { median } from '../measure.ts';
 
 const SECRET = Buffer.alloc(32, 1);

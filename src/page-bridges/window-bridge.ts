@@ -5,7 +5,7 @@ import {
   WINDOW_VIEW_CHANNEL,
   type WindowAction,
   type WindowBridge,
-} from '../shared/local-window-contract.ts';
+} from '../shared/contracts/local-window-contract.ts';
 
 const bridge: WindowBridge = {
   view: (...keyPending) => door.request(WINDOW_VIEW_CHANNEL, ...keyPending),

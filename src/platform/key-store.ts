@@ -2,7 +2,7 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { Entry } from '@napi-rs/keyring';
-import { wipe } from '../main/utils/secret-bytes.ts';
+import { wipe } from '../shared/secret-bytes.ts';
 
 /** Seals small secrets so that only this user on this computer can open them. */
 export interface KeyStore {

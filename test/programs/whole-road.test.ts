@@ -8,7 +8,6 @@ import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { accountStandIn } from '../../src/main/local/account/account-stand-in.ts';
-import { LOCAL_HOST, LOCAL_ORIGIN } from '../../src/main/local/build/local-constants.ts';
 import { createLocalFront } from '../../src/main/local/front/local-front.ts';
 import { LOCAL_DEFAULT_ROUTES } from '../../src/main/local/front/prepare-local-shell.ts';
 import { LocalAccountChannel } from '../../src/main/local/programs/account-channel.ts';
@@ -18,6 +17,7 @@ import {
 } from '../../src/main/local/programs/child-definitions.ts';
 import { childProcessLauncher } from '../../src/main/local/programs/child-process-launcher.ts';
 import { LocalSupervisor } from '../../src/main/local/programs/supervisor/local-supervisor.ts';
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { MATERIAL, SECRET } from '../main/local/front/front-rig.ts';
 import { freeOrigin } from '../support/free-origin.ts';
 import { SHIPPED_LAYOUT } from '../support/shipped.ts';

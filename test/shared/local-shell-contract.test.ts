@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import {
   isLockWhenIdleMinutes,
   isShownMaskedAddress,
-} from '../../src/shared/local-shell-contract.ts';
+} from '../../src/shared/contracts/local-shell-contract.ts';
 
 test.each([
   ['d•••@example.org', true],

@@ -4,7 +4,7 @@ import type {
   RemovalScreen,
 } from '../../src/main/local/application/application-state.ts';
 import { INITIAL_STATE } from '../../src/main/local/application/state-store.ts';
-import type { DocumentsScreen } from '../../src/shared/documents-view.ts';
+import type { DocumentsScreen } from '../../src/shared/contracts/documents-view.ts';
 
 export const STATE_NOW = Date.UTC(2026, 5, 15, 12);
 

@@ -2,19 +2,19 @@ import type {
   ApplicationState,
   SignInFlow,
 } from '../../src/main/local/application/application-state.ts';
-import { readingOf } from '../../src/main/local/documents/document-reading.ts';
-import { accountView } from '../../src/main/local/windows/account-view.ts';
+import { accountView } from '../../src/main/local/cards/account-view.ts';
 import {
   coveredView,
   openingWorkspaceView,
   pageUnavailableView,
   questionView,
   viewFor,
-} from '../../src/main/local/windows/local-window-view.ts';
-import { overView } from '../../src/main/local/windows/view-decorations.ts';
-import type { AccountScreensView } from '../../src/shared/account-screens-view.ts';
+} from '../../src/main/local/cards/local-window-view.ts';
+import { overView } from '../../src/main/local/cards/view-decorations.ts';
+import { readingOf } from '../../src/main/local/documents/document-reading.ts';
+import type { AccountScreensView } from '../../src/shared/contracts/account-screens-view.ts';
+import type { LocalWindowView } from '../../src/shared/contracts/local-window-contract.ts';
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';
-import type { LocalWindowView } from '../../src/shared/local-window-contract.ts';
 import {
   accessSnapshot,
   applicationState,

@@ -1,8 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { WINDOW_VIEW_CHANNEL } from '../../src/shared/contracts/local-window-contract.ts';
 import { INTERFACE_LANGUAGES } from '../../src/shared/interface-language.ts';
-import { WINDOW_VIEW_CHANNEL } from '../../src/shared/local-window-contract.ts';
 import { systemClock, wait } from '../../src/shared/timers.ts';
 import { SHIPPED_LAYOUT } from '../support/shipped.ts';
 import { exampleViews } from '../support/window-views.ts';

@@ -1,15 +1,15 @@
 import { randomBytes } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import {
-  LOCAL_HOST,
-  LOCAL_ORIGIN,
-  secretHeaderValue,
-} from '../../src/main/local/build/local-constants.ts';
 import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
 import { applyLocalSessionPolicy } from '../../src/main/local/session/session-policy.ts';
 import { spkiPinOf } from '../../src/main/local/vault/certificate/installation-certificate.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Session } from '../../src/platform/sessions.ts';
+import {
+  LOCAL_HOST,
+  LOCAL_ORIGIN,
+  secretHeaderValue,
+} from '../../src/shared/contracts/local-constants.ts';
 import { foreignSite, privateSite } from './private-site.ts';
 import { realDesktop } from './real-desktop.ts';
 

@@ -7,11 +7,11 @@ import {
 import { createServer, type Server as HttpsServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { WebSocketServer } from 'ws';
-import { LOCAL_SECRET_HEADER } from '../../src/main/local/build/local-constants.ts';
 import {
   generateCertificateKeyPair,
   issueInstallationCertificate,
 } from '../../src/main/local/vault/certificate/installation-certificate.ts';
+import { LOCAL_SECRET_HEADER } from '../../src/shared/contracts/local-constants.ts';
 
 /** Serves the private host, and remembers which secret came with each request. */
 export async function privateSite(foreignUrl: string) {

@@ -1,3 +1,4 @@
+import { codeOf, errorName, refused } from '../../../src/shared/coded-error.ts';
 import {
   ACCOUNT_MESSAGE,
   ACCOUNT_OPS,
@@ -6,8 +7,7 @@ import {
   LOCK_REASONS,
   SIGN_IN_PURPOSES,
   UNLOCK_METHODS,
-} from '../../../src/main/local/programs/account-messages.ts';
-import { codeOf, errorName, refused } from '../../../src/shared/coded-error.ts';
+} from '../../../src/shared/contracts/account-messages.ts';
 import { INTERFACE_LANGUAGES } from '../../../src/shared/interface-language.ts';
 import {
   base64urlOf,

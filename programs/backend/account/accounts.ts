@@ -5,7 +5,7 @@ import {
   type AccountReply,
   type BackendRefusalCode,
   LOCAL_SIGN_IN_AUDIENCE,
-} from '../../../src/main/local/programs/account-messages.ts';
+} from '../../../src/shared/contracts/account-messages.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
 import type { PersonKeeper } from './person.ts';
 import type { Sessions } from './sessions.ts';

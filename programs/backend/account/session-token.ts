@@ -1,5 +1,5 @@
 import { createHmac } from 'node:crypto';
-import { sameSecret } from '../../../src/main/utils/secret-bytes.ts';
+import { sameSecret } from '../../../src/shared/secret-bytes.ts';
 import { isUuid, parseJson, readMembers, text } from '../../../src/shared/strict-read.ts';
 import type { OpenSession } from './person.ts';
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { Session } from '../../../src/main/local/programs/account-messages.ts';
+import type { Session } from '../../../src/shared/contracts/account-messages.ts';
 import { listenerList } from '../../../src/shared/listeners.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
 import type { OpenSession, PersonKeeper } from './person.ts';

@@ -1,5 +1,5 @@
 import { createPublicKey, type KeyObject } from 'node:crypto';
-import { isServiceOrigin } from '../../../src/main/local/account/account-build.ts';
+import { isServiceOrigin } from '../../../src/shared/service-origin.ts';
 import {
   base64urlOf,
   isAnything,

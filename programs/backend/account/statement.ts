@@ -1,5 +1,5 @@
 import { type KeyObject, verify } from 'node:crypto';
-import { LOCAL_SIGN_IN_AUDIENCE } from '../../../src/main/local/programs/account-messages.ts';
+import { LOCAL_SIGN_IN_AUDIENCE } from '../../../src/shared/contracts/account-messages.ts';
 import {
   type Guard,
   isAnything,

@@ -1,6 +1,6 @@
 import { type FileHandle, mkdir, open } from 'node:fs/promises';
 import { join } from 'node:path';
-import { flushFolder } from '../../../src/main/local/vault/atomic-file.ts';
+import { flushFolder } from '../../../src/shared/atomic-file.ts';
 import type { ArchiveEntry, ReadReports } from './archive-reader.ts';
 
 /** Writes what a backup holds into two new folders. */

@@ -1,7 +1,7 @@
 import { createHash, hkdfSync, randomBytes } from 'node:crypto';
 import type { FileHandle } from 'node:fs/promises';
-import type { ArchiveHead } from '../../../src/main/local/engine/engine-module.ts';
-import { sameSecret } from '../../../src/main/utils/secret-bytes.ts';
+import type { ArchiveHead } from '../../../src/shared/contracts/engine-module.ts';
+import { sameSecret } from '../../../src/shared/secret-bytes.ts';
 import { SALT_BYTES } from '../../shared/files/frame-cipher.ts';
 import { archiveInvalid, EngineError } from '../engine-error.ts';
 

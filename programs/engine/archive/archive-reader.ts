@@ -3,7 +3,7 @@ import {
   type ArchiveAmounts,
   type ArchiveSummary,
   readArchiveSummary,
-} from '../../../src/main/local/engine/engine-results.ts';
+} from '../../../src/shared/contracts/engine-results.ts';
 import { safely } from '../../../src/shared/guarded.ts';
 import {
   type Guarded,

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type {
   ArchiveAmounts,
   ArchiveSummary,
-} from '../../../src/main/local/engine/engine-results.ts';
+} from '../../../src/shared/contracts/engine-results.ts';
 import { digestCheck } from '../../shared/files/sealed-file.ts';
 import { hasCode } from '../engine-error.ts';
 import { entriesBelow } from '../workspace/folder-tree.ts';

@@ -1,5 +1,5 @@
 import Database from 'better-sqlite3-multiple-ciphers';
-import { wipe } from '../../../src/main/utils/secret-bytes.ts';
+import { wipe } from '../../../src/shared/secret-bytes.ts';
 import { EngineError, hasCode } from '../engine-error.ts';
 
 export type EncryptedDatabase = Database.Database;

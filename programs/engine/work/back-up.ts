@@ -1,13 +1,12 @@
 import { stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import type { EngineKeys } from '../../../src/main/local/engine/engine-facade.ts';
-import type { WorkspaceRoots } from '../../../src/main/local/engine/engine-module.ts';
-import type { ArchiveAmounts } from '../../../src/main/local/engine/engine-results.ts';
 import {
   AtomicTargetExistsError,
   flushFolder,
   publishWithoutReplacing,
-} from '../../../src/main/local/vault/atomic-file.ts';
+} from '../../../src/shared/atomic-file.ts';
+import type { EngineKeys, WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
+import type { ArchiveAmounts } from '../../../src/shared/contracts/engine-results.ts';
 import { withArchive } from '../archive/archive-frames.ts';
 import { DATABASE_FORMAT, WHOLE_FORMAT } from '../archive/archive-head.ts';
 import { readArchive } from '../archive/archive-reader.ts';

@@ -1,5 +1,5 @@
-import { SECRET_BYTES } from '../../../src/main/local/build/local-constants.ts';
-import type { EngineOperation } from '../../../src/main/local/engine/engine-work.ts';
+import type { EngineOperation } from '../../../src/shared/contracts/engine-work.ts';
+import { SECRET_BYTES } from '../../../src/shared/contracts/local-constants.ts';
 import {
   bytesOf,
   type Fields,

@@ -1,7 +1,6 @@
 import { open } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { EngineKeys } from '../../../src/main/local/engine/engine-facade.ts';
-import type { WorkspaceRoots } from '../../../src/main/local/engine/engine-module.ts';
+import type { EngineKeys, WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
 import { openSealed, SealedFileError } from '../../shared/files/sealed-file.ts';
 import { extractor } from '../archive/archive-extractor.ts';
 import { withArchive } from '../archive/archive-frames.ts';

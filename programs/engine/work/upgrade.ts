@@ -1,7 +1,6 @@
 import { mkdir, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { EngineKeys } from '../../../src/main/local/engine/engine-facade.ts';
-import type { WorkspaceRoots } from '../../../src/main/local/engine/engine-module.ts';
+import type { EngineKeys, WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
 import { requireSound, withDatabase } from '../database/encrypted-database.ts';
 import {
   type ChainReference,

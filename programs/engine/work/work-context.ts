@@ -1,4 +1,4 @@
-import type { EnginePhase, EngineStep } from '../../../src/main/local/engine/engine-work.ts';
+import type { EnginePhase, EngineStep } from '../../../src/shared/contracts/engine-work.ts';
 
 /** How an operation tells how far it is and learns that it should stop. */
 export interface WorkContext {

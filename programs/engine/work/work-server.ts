@@ -1,12 +1,12 @@
+import { codeOf } from '../../../src/shared/coded-error.ts';
 import {
   ENGINE_WORK_MESSAGE,
   type EngineOperation,
   type EnginePhase,
   type EngineStep,
-} from '../../../src/main/local/engine/engine-work.ts';
-import { wipe } from '../../../src/main/utils/secret-bytes.ts';
-import { codeOf } from '../../../src/shared/coded-error.ts';
+} from '../../../src/shared/contracts/engine-work.ts';
 import { given } from '../../../src/shared/given.ts';
+import { wipe } from '../../../src/shared/secret-bytes.ts';
 import { type Fields, isRecord, oneOf } from '../../../src/shared/strict-read.ts';
 import type { ParentPort } from '../../shared/parent-port.ts';
 import { EngineError, hasCode } from '../engine-error.ts';

@@ -1,8 +1,8 @@
 import { statfsSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
-import type { WorkspaceRoots } from '../../../src/main/local/engine/engine-module.ts';
-import type { ArchiveAmounts } from '../../../src/main/local/engine/engine-results.ts';
-import type { SpaceReport, VolumeSpace } from '../../../src/main/local/engine/engine-work.ts';
+import type { WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
+import type { ArchiveAmounts } from '../../../src/shared/contracts/engine-results.ts';
+import type { SpaceReport, VolumeSpace } from '../../../src/shared/contracts/engine-work.ts';
 import { EngineError, hasCode } from '../engine-error.ts';
 
 /** Room for what grows beside the content itself: the folders, the journal, the file system. */

@@ -1,6 +1,6 @@
 import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { unlessMissing } from '../../../src/main/local/vault/atomic-file.ts';
+import { unlessMissing } from '../../../src/shared/atomic-file.ts';
 import { UNFINISHED } from '../../shared/files/file-store.ts';
 import { RESTORE_MARK } from './workspace-folders.ts';
 

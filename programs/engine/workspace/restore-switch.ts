@@ -1,14 +1,14 @@
 import { randomBytes } from 'node:crypto';
 import { lstat, mkdir, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { WorkspaceRoots } from '../../../src/main/local/engine/engine-module.ts';
-import type { EngineStep } from '../../../src/main/local/engine/engine-work.ts';
 import {
   flushFolder,
   readOptional,
   renameWhenFree,
   writeFileAtomic,
-} from '../../../src/main/local/vault/atomic-file.ts';
+} from '../../../src/shared/atomic-file.ts';
+import type { WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
+import type { EngineStep } from '../../../src/shared/contracts/engine-work.ts';
 import {
   databaseFolder,
   RESTORE_MARK,

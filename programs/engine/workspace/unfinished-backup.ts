@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { readOptional, writeFileAtomic } from '../../../src/main/local/vault/atomic-file.ts';
+import { readOptional, writeFileAtomic } from '../../../src/shared/atomic-file.ts';
 import { UNFINISHED } from '../../shared/files/file-store.ts';
 
 /** Names the file that a backup is being written to, wherever the person chose to save it. */

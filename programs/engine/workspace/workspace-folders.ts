@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type {
   WorkspaceContents,
   WorkspaceRoots,
-} from '../../../src/main/local/engine/engine-module.ts';
+} from '../../../src/shared/contracts/engine-module.ts';
 import { safely } from '../../../src/shared/guarded.ts';
 import { EngineError } from '../engine-error.ts';
 

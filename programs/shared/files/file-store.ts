@@ -6,7 +6,7 @@ import {
   makeFolderDurably,
   renameWhenFree,
   unlessMissing,
-} from '../../../src/main/local/vault/atomic-file.ts';
+} from '../../../src/shared/atomic-file.ts';
 import { isUuid } from '../../../src/shared/strict-read.ts';
 import { openSealed, sealTo } from './sealed-file.ts';
 

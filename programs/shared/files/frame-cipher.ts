@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, hkdfSync } from 'node:crypto';
-import { wipe } from '../../../src/main/utils/secret-bytes.ts';
+import { wipe } from '../../../src/shared/secret-bytes.ts';
 
 export const SALT_BYTES = 24;
 export const TAG_BYTES = 16;

@@ -12,17 +12,17 @@ import type { LocalConfiguration } from './configuration/configuration.ts';
 import { LOCAL_APPLICATION_IDENTITY } from './configuration/identity.ts';
 import { prepareLocalShellBeforeReady } from './front/prepare-local-shell.ts';
 import { createBoundedLog } from './log/bounded-log.ts';
+import { endingPorts } from './quit/ending-ports.ts';
 import {
   clearEndingMark,
   endingWaitLine,
   waitForClosingProcess,
 } from './quit/local-ending-mark.ts';
+import { createQuitRoad, type QuitRoad } from './quit/quit-road.ts';
 import { beginRemovalFinishingMode, readHandover } from './removal/finishing-mode.ts';
 import { REMOVAL_FINISH_SWITCH, REMOVAL_SCREEN_SWITCH } from './removal/local-workspace-removal.ts';
 import { composeShell, type ShellPorts } from './start-up/compose-shell.ts';
-import { endingPorts } from './start-up/ending-ports.ts';
 import { askAfterFailedStart } from './start-up/failed-start.ts';
-import { createQuitRoad, type QuitRoad } from './start-up/quit-road.ts';
 import { computerPlaces, type RunSettings, settleRun } from './start-up/run-settings.ts';
 
 const startedAtMs = Date.now();

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import type { SignInPurpose } from '../../../src/main/local/programs/account-messages.ts';
+import type { SignInPurpose } from '../../../src/shared/contracts/account-messages.ts';
 import { ACCOUNT, accountService, DEVICE } from './account-service.ts';
 import { runningBackend } from './running-backend.ts';
 

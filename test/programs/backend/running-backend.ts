@@ -5,7 +5,7 @@ import { vi } from 'vitest';
 import { backendProgram } from '../../../programs/backend/backend-program.ts';
 import type { Note } from '../../../programs/shared/engine-calls.ts';
 import { serveLoopback } from '../../../programs/shared/loopback-server.ts';
-import type { AccountAsk, AccountOp } from '../../../src/main/local/programs/account-messages.ts';
+import type { AccountAsk, AccountOp } from '../../../src/shared/contracts/account-messages.ts';
 import { listenerList } from '../../../src/shared/listeners.ts';
 import type { Fields } from '../../../src/shared/strict-read.ts';
 

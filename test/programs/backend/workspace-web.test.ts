@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
 import type { Note } from '../../../programs/shared/engine-calls.ts';
-import type { Session } from '../../../src/main/local/programs/account-messages.ts';
+import type { Session } from '../../../src/shared/contracts/account-messages.ts';
 import { ACCOUNT, DEVICE } from './account-service.ts';
 import { runningBackend } from './running-backend.ts';
 

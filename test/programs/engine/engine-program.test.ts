@@ -7,7 +7,7 @@ import { childProcessLauncher } from '../../../src/main/local/programs/child-pro
 import {
   type ChildMessage,
   parseChildMessage,
-} from '../../../src/main/local/programs/child-protocol.ts';
+} from '../../../src/shared/contracts/child-protocol.ts';
 import { SHIPPED_LAYOUT } from '../../support/shipped.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
 

@@ -5,7 +5,7 @@ import { runLocalProgram } from '../../../programs/shared/local-program.ts';
 import { serveLoopback } from '../../../programs/shared/loopback-server.ts';
 import { parentPort } from '../../../programs/shared/parent-port.ts';
 import { ProgramError } from '../../../programs/shared/program-error.ts';
-import { encodeForChannel } from '../../../src/main/local/programs/child-protocol.ts';
+import { encodeForChannel } from '../../../src/shared/contracts/child-protocol.ts';
 import { settled } from '../../support/manual-clock.ts';
 
 const HOP = new Uint8Array(32).fill(1);

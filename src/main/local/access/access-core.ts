@@ -1,8 +1,8 @@
 import { type Outcome, refused } from '../../../shared/coded-error.ts';
+import type { Session } from '../../../shared/contracts/account-messages.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { serialQueue } from '../../../shared/queues.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
-import type { Session } from '../programs/account-messages.ts';
 import type { WorkspaceAccessOptions } from './access-ports.ts';
 import type {
   LocalAccessCode,

@@ -1,8 +1,8 @@
+import type { LockReason, Session } from '../../../shared/contracts/account-messages.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { LocalVimraAccountClient } from '../account/account-client.ts';
 import type { LocalAccountChannel } from '../programs/account-channel.ts';
-import type { LockReason, Session } from '../programs/account-messages.ts';
 import type { FirstBinding, InstallationVault } from '../vault/installation/installation-vault.ts';
 import type { LocalPinStore } from '../vault/unlock/pin-store.ts';
 import type { ConnectionLossReason, LocalAccessSnapshot } from './access-snapshot.ts';

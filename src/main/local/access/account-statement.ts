@@ -1,11 +1,11 @@
 import type { Refusal } from '../../../shared/coded-error.ts';
-import { safely } from '../../../shared/guarded.ts';
-import { LOOPBACK_HTTP_BUILT_IN, plainHttpAllowed } from '../account/account-build.ts';
 import {
   type AccountReply,
   LOCAL_SIGN_IN_AUDIENCE,
   type SignInPurpose,
-} from '../programs/account-messages.ts';
+} from '../../../shared/contracts/account-messages.ts';
+import { safely } from '../../../shared/guarded.ts';
+import { LOOPBACK_HTTP_BUILT_IN, plainHttpAllowed } from '../../../shared/service-origin.ts';
 import { refuse } from './access-core.ts';
 import type { WorkspaceAccessOptions } from './access-ports.ts';
 

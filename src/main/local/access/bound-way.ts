@@ -1,5 +1,4 @@
 import { safely } from '../../../shared/guarded.ts';
-import { pinWayBackBySignInOffered } from '../account/account-build.ts';
 import type { AccessMemory } from './access-core.ts';
 import type { WorkspaceAccessOptions } from './access-ports.ts';
 import type { PinProofWay } from './access-snapshot.ts';
@@ -28,4 +27,9 @@ export function boundAccountWay(
     memory.boundWay = { accountId: boundAccountId, way: signIn.signupCompletedVia };
   }
   return memory.boundWay?.accountId === boundAccountId ? memory.boundWay.way : null;
+}
+
+/** Whether a fresh sign-in of such an account proves who sits at the computer. */
+export function pinWayBackBySignInOffered(accountWay: string | null): boolean {
+  return accountWay === 'platform-email' || accountWay === 'administrator';
 }

@@ -1,8 +1,12 @@
 import { type Outcome, refused } from '../../../shared/coded-error.ts';
+import type {
+  AccountReply,
+  CompletedSignIn,
+  SignInPurpose,
+} from '../../../shared/contracts/account-messages.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { isInterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { AccountSignIn } from '../account/account-client.ts';
-import type { AccountReply, CompletedSignIn, SignInPurpose } from '../programs/account-messages.ts';
 import { type AccessCore, DONE, type HeldConfirmation, refuse } from './access-core.ts';
 import type { LocalAccessOutcome } from './access-snapshot.ts';
 import { presentStatement } from './account-statement.ts';

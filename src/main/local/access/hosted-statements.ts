@@ -1,4 +1,4 @@
-import { LOCAL_SIGN_IN_AUDIENCE } from '../programs/account-messages.ts';
+import { LOCAL_SIGN_IN_AUDIENCE } from '../../../shared/contracts/account-messages.ts';
 import { type AccessCore, refuse } from './access-core.ts';
 import type { SuspensionMark } from './suspension-mark.ts';
 import type { LocalWorkspaceAccess } from './workspace-access.ts';

@@ -1,5 +1,5 @@
+import type { LockReason } from '../../../shared/contracts/account-messages.ts';
 import { safely } from '../../../shared/guarded.ts';
-import type { LockReason } from '../programs/account-messages.ts';
 import { type AccessCore, saysYes } from './access-core.ts';
 import type { WorkspaceAccessOptions } from './access-ports.ts';
 

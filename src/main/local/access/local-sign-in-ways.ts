@@ -1,4 +1,4 @@
-import type { SignInWay } from '../../../shared/local-window-contract.ts';
+import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import { oneOf, text } from '../../../shared/strict-read.ts';
 
 /** The order in which the ways are offered. */

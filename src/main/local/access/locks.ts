@@ -1,6 +1,6 @@
+import type { LockReason } from '../../../shared/contracts/account-messages.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { within } from '../../../shared/timers.ts';
-import type { LockReason } from '../programs/account-messages.ts';
 import { type AccessCore, DONE, refuse, saysYes } from './access-core.ts';
 import type { LocalAccessOutcome } from './access-snapshot.ts';
 import type { FirstRun } from './first-run.ts';

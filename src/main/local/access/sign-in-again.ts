@@ -1,7 +1,7 @@
 import type { Outcome, Refusal } from '../../../shared/coded-error.ts';
+import type { AccountReply } from '../../../shared/contracts/account-messages.ts';
+import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
-import type { SignInWay } from '../../../shared/local-window-contract.ts';
-import type { AccountReply } from '../programs/account-messages.ts';
 import { type AccessCore, DONE, refuse } from './access-core.ts';
 import { presentStatement } from './account-statement.ts';
 import { type BoundAccount, SIGNED_OUT_NOTICES } from './bound-account.ts';

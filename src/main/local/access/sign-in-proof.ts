@@ -1,6 +1,5 @@
-import { pinWayBackBySignInOffered } from '../account/account-build.ts';
 import { type AccessCore, refuse } from './access-core.ts';
-import { boundAccountWay } from './bound-way.ts';
+import { boundAccountWay, pinWayBackBySignInOffered } from './bound-way.ts';
 import type { FirstRun } from './first-run.ts';
 import { doorOfAccountWay } from './local-sign-in-ways.ts';
 import type { LocalWorkspaceAccess } from './workspace-access.ts';

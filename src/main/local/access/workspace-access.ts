@@ -1,9 +1,9 @@
 import type { Refusal } from '../../../shared/coded-error.ts';
+import type { LockReason } from '../../../shared/contracts/account-messages.ts';
+import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
-import type { SignInWay } from '../../../shared/local-window-contract.ts';
 import { every } from '../../../shared/timers.ts';
 import type { AccountStatement } from '../account/account-client.ts';
-import type { LockReason } from '../programs/account-messages.ts';
 import { accessCore, DONE } from './access-core.ts';
 import type { WorkspaceAccessOptions } from './access-ports.ts';
 import type { LocalAccessOutcome, LocalAccessSnapshot, ProofAnswer } from './access-snapshot.ts';

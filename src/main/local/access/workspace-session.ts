@@ -1,6 +1,10 @@
 import { codeOf, type Outcome, type Refusal, refused } from '../../../shared/coded-error.ts';
+import type {
+  LockReason,
+  Session,
+  UnlockMethod,
+} from '../../../shared/contracts/account-messages.ts';
 import { safely } from '../../../shared/guarded.ts';
-import type { LockReason, Session, UnlockMethod } from '../programs/account-messages.ts';
 import { type AccessCore, DONE, refuse } from './access-core.ts';
 
 /** How long a PIN may be chosen after a fresh proof. */

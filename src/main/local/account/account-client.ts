@@ -1,5 +1,5 @@
 import type { Refusal } from '../../../shared/coded-error.ts';
-import type { SignInWay } from '../../../shared/local-window-contract.ts';
+import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import type { NetworkState, PowerEvents } from '../parts/part.ts';
 import type { KeyStore } from '../vault/key-store.ts';
 import type { AccountSettings } from './account-settings.ts';

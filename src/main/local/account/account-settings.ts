@@ -1,5 +1,5 @@
+import { isServiceOrigin } from '../../../shared/service-origin.ts';
 import { text } from '../../../shared/strict-read.ts';
-import { isServiceOrigin } from './account-build.ts';
 
 /** Where and how people sign in, checked once at the start. */
 export interface AccountSettings {

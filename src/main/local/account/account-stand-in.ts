@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { type Refusal, refused } from '../../../shared/coded-error.ts';
+import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import { listenerList } from '../../../shared/listeners.ts';
-import type { SignInWay } from '../../../shared/local-window-contract.ts';
+import { LOOPBACK_HTTP_BUILT_IN } from '../../../shared/service-origin.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import { SIGN_IN_WAY_ORDER } from '../access/local-sign-in-ways.ts';
-import { LOOPBACK_HTTP_BUILT_IN } from './account-build.ts';
 import type {
   AccountChangeReason,
   AccountSignIn,

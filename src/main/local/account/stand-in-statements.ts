@@ -1,9 +1,9 @@
 import { generateKeyPairSync, randomUUID, sign } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer } from 'node:http';
-import { LOOPBACK_ADDRESS } from '../build/local-constants.ts';
-import { LOCAL_SIGN_IN_AUDIENCE } from '../programs/account-messages.ts';
-import { plainHttpAllowed } from './account-build.ts';
+import { LOCAL_SIGN_IN_AUDIENCE } from '../../../shared/contracts/account-messages.ts';
+import { LOOPBACK_ADDRESS } from '../../../shared/contracts/local-constants.ts';
+import { plainHttpAllowed } from '../../../shared/service-origin.ts';
 import type { AccountSignIn } from './account-client.ts';
 
 /** Signs statements as the account service does, and publishes the key that checks them. */

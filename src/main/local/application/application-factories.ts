@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
+import { SECRET_BYTES } from '../../../shared/contracts/local-constants.ts';
 import { createWorkspaceAccess } from '../access/workspace-access.ts';
 import type {
   LocalVimraAccountClient,
@@ -10,7 +11,6 @@ import {
   createLocalWorkspaceBackups,
   finishInterruptedWorkspaceRestore,
 } from '../backup/workspace-backup.ts';
-import { SECRET_BYTES } from '../build/local-constants.ts';
 import { documentsStore } from '../documents/documents-record.ts';
 import { workerEngine } from '../engine/engine-facade.ts';
 import { watchWindowPauses } from '../engine/window-pauses.ts';

@@ -1,12 +1,12 @@
 import type { ChannelEvent, Channels } from '../../../platform/channels.ts';
 import type { Session } from '../../../platform/sessions.ts';
+import type { EngineModule } from '../../../shared/contracts/engine-module.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { LockSignals, WorkspaceAccessOptions } from '../access/access-ports.ts';
 import type { ConnectionLossReason } from '../access/access-snapshot.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
-import type { EngineModule } from '../engine/engine-module.ts';
 import type { LocalFront } from '../front/local-front.ts';
 import type { NetworkState, PartFactory, PowerEvents } from '../parts/part.ts';
 import type { ProcessLauncher } from '../programs/process-launcher.ts';

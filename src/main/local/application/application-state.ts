@@ -1,5 +1,4 @@
-import type { DocumentsScreen } from '../../../shared/documents-view.ts';
-import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import type { DocumentsScreen } from '../../../shared/contracts/documents-view.ts';
 import type {
   CodedProblem,
   OperationResult,
@@ -9,7 +8,8 @@ import type {
   SignInStep,
   SignInWay,
   SpaceShortage,
-} from '../../../shared/local-window-contract.ts';
+} from '../../../shared/contracts/local-window-contract.ts';
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
 import type { SupervisorPhase } from '../programs/supervisor/supervisor-state.ts';
 

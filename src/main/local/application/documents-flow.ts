@@ -3,7 +3,7 @@ import {
   DOCUMENT_KINDS,
   type DocumentKind,
   type DocumentsScreen,
-} from '../../../shared/documents-view.ts';
+} from '../../../shared/contracts/documents-view.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { hasExactly } from '../../../shared/strict-read.ts';
 import type { LocalVimraAccountClient } from '../account/account-client.ts';

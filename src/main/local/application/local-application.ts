@@ -1,6 +1,9 @@
 import { refused } from '../../../shared/coded-error.ts';
+import type {
+  RecordingNotice,
+  SignInWay,
+} from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
-import type { RecordingNotice, SignInWay } from '../../../shared/local-window-contract.ts';
 import { oneOf } from '../../../shared/strict-read.ts';
 import { pathRules } from '../../utils/path-rules.ts';
 import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';

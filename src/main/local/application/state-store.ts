@@ -1,8 +1,8 @@
+import type { Progress } from '../../../shared/contracts/local-window-contract.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { listenerList } from '../../../shared/listeners.ts';
-import type { Progress } from '../../../shared/local-window-contract.ts';
-import { showsStartingCard } from '../windows/local-window-view.ts';
+import { showsStartingCard } from '../cards/local-window-view.ts';
 import type { ApplicationState } from './application-state.ts';
 
 /** The clock and the starting card follow from the rest, so nobody sets them. */

@@ -1,5 +1,5 @@
+import type { WorkspaceRoots } from '../../../shared/contracts/engine-module.ts';
 import type { EngineFacade, MigrationChain } from '../engine/engine-facade.ts';
-import type { WorkspaceRoots } from '../engine/engine-module.ts';
 import type { RestartableProcesses } from '../programs/supervisor/restartable-processes.ts';
 import { engineKeysFrom } from './engine-keys.ts';
 

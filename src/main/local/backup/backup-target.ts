@@ -1,7 +1,7 @@
 import { lstat, realpath } from 'node:fs/promises';
 import { dirname, isAbsolute, relative, sep } from 'node:path';
-import type { WorkspaceRoots } from '../engine/engine-module.ts';
-import { unlessMissing } from '../vault/atomic-file.ts';
+import { unlessMissing } from '../../../shared/atomic-file.ts';
+import type { WorkspaceRoots } from '../../../shared/contracts/engine-module.ts';
 import type { WorkspaceOperationCode } from './workspace-backup-errors.ts';
 
 /** Why no backup can be saved at the path; null when one can. */

@@ -1,5 +1,5 @@
+import type { Amounts, EngineStep } from '../../../shared/contracts/engine-work.ts';
 import { safely } from '../../../shared/guarded.ts';
-import type { Amounts, EngineStep } from '../engine/engine-work.ts';
 import type { WorkCallbacks } from '../engine/engine-worker-client.ts';
 
 const ENGINE_STEP = Object.freeze({

@@ -1,5 +1,5 @@
-import { wipe } from '../../utils/secret-bytes.ts';
-import type { ArchiveHead } from '../engine/engine-module.ts';
+import type { ArchiveHead } from '../../../shared/contracts/engine-module.ts';
+import { wipe } from '../../../shared/secret-bytes.ts';
 import { deriveLocalKey, installationKeyId, sameKeyId } from '../vault/purpose-keys.ts';
 import { decodeRecoveryRecord } from '../vault/recovery/recovery-record.ts';
 import { rootsOf, type WorkspaceBackupOptions } from './backup-options.ts';

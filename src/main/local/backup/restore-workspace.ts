@@ -1,5 +1,5 @@
 import { dirname, join } from 'node:path';
-import { wipe } from '../../utils/secret-bytes.ts';
+import { wipe } from '../../../shared/secret-bytes.ts';
 import { isEngineWorkerEnded } from '../engine/engine-work-error.ts';
 import { deriveLocalKey } from '../vault/purpose-keys.ts';
 import { recoveryRecordOf, type WorkspaceBackupOptions, workspaceOf } from './backup-options.ts';

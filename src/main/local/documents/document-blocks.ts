@@ -1,5 +1,5 @@
+import type { Block, Run, Runs } from '../../../shared/contracts/documents-view.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
-import type { Block, Run, Runs } from '../../../shared/documents-view.ts';
 
 /** Cuts a document into what a window draws; each new link address is added to `links`. */
 export function documentBlocksOf(text: string, links: string[]): readonly Block[] {

@@ -1,4 +1,4 @@
-import type { DocumentKind, DocumentReading } from '../../../shared/documents-view.ts';
+import type { DocumentKind, DocumentReading } from '../../../shared/contracts/documents-view.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { documentBlocksOf } from './document-blocks.ts';
 import { type DocumentText, LOCAL_LEGAL_DOCUMENTS } from './legal-documents.ts';

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
+import { removeStaleTemporaryFiles, writeFileAtomic } from '../../../shared/atomic-file.ts';
+import { DOCUMENT_KINDS, type DocumentKind } from '../../../shared/contracts/documents-view.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
-import { DOCUMENT_KINDS, type DocumentKind } from '../../../shared/documents-view.ts';
 import { type InterfaceLanguage, isInterfaceLanguage } from '../../../shared/interface-language.ts';
 import {
   type Guard,
@@ -13,7 +14,6 @@ import {
   readMembers,
   text,
 } from '../../../shared/strict-read.ts';
-import { removeStaleTemporaryFiles, writeFileAtomic } from '../vault/atomic-file.ts';
 import { textOf } from './document-reading.ts';
 import { LOCAL_LEGAL_DOCUMENTS } from './legal-documents.ts';
 

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
+import type { DocumentKind } from '../../../shared/contracts/documents-view.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
-import type { DocumentKind } from '../../../shared/documents-view.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { PRIVACY_AR } from './texts/privacy-ar.ts';
 import { PRIVACY_EN } from './texts/privacy-en.ts';

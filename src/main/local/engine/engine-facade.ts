@@ -1,8 +1,12 @@
+import type {
+  EngineKeys,
+  EngineModule,
+  WorkspaceRoots,
+} from '../../../shared/contracts/engine-module.ts';
+import { ENGINE_RESULTS } from '../../../shared/contracts/engine-results.ts';
+import type { EngineOperation } from '../../../shared/contracts/engine-work.ts';
 import { given } from '../../../shared/given.ts';
 import type { Fields } from '../../../shared/strict-read.ts';
-import type { EngineModule, WorkspaceRoots } from './engine-module.ts';
-import { ENGINE_RESULTS } from './engine-results.ts';
-import type { EngineOperation } from './engine-work.ts';
 import {
   EngineWorkError,
   LOCAL_ENGINE_CONFIG_INVALID,
@@ -19,7 +23,6 @@ import {
 export interface EngineKeySource {
   readEngineKeys(): EngineKeys | Promise<EngineKeys>;
 }
-export type EngineKeys = Readonly<{ database: Uint8Array; backup: Uint8Array }>;
 
 /** Names the migrations that were read from one folder; only the engine that gave it takes it. */
 export type MigrationChain = Readonly<{

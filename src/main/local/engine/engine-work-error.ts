@@ -1,5 +1,5 @@
 import { codeOf } from '../../../shared/coded-error.ts';
-import type { SpaceReport } from './engine-work.ts';
+import type { SpaceReport } from '../../../shared/contracts/engine-work.ts';
 
 /** The worker ended before it answered: the operation may or may not have taken effect. */
 export const LOCAL_ENGINE_WORKER_ENDED = 'LOCAL_ENGINE_WORKER_ENDED';

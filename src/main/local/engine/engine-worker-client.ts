@@ -1,9 +1,3 @@
-import { type Log, safely } from '../../../shared/guarded.ts';
-import { serialQueue } from '../../../shared/queues.ts';
-import type { Fields } from '../../../shared/strict-read.ts';
-import { type Clock, systemClock } from '../../../shared/timers.ts';
-import { wipe } from '../../utils/secret-bytes.ts';
-import type { ExitRecord, ProcessHandle, ProcessLauncher } from '../programs/process-launcher.ts';
 import {
   type Amounts,
   ENGINE_WORK_MESSAGE,
@@ -15,7 +9,13 @@ import {
   parseWorkerMessage,
   type WorkMessage,
   type WorkProgress,
-} from './engine-work.ts';
+} from '../../../shared/contracts/engine-work.ts';
+import { type Log, safely } from '../../../shared/guarded.ts';
+import { serialQueue } from '../../../shared/queues.ts';
+import { wipe } from '../../../shared/secret-bytes.ts';
+import type { Fields } from '../../../shared/strict-read.ts';
+import { type Clock, systemClock } from '../../../shared/timers.ts';
+import type { ExitRecord, ProcessHandle, ProcessLauncher } from '../programs/process-launcher.ts';
 import {
   EngineWorkError,
   LOCAL_ENGINE_CONFIG_INVALID,

@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { LOCAL_ORIGIN } from '../build/local-constants.ts';
+import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
 import { answerWith, BAD_GATEWAY } from './front-answers.ts';
 import { clientResponseHeaders, upstreamRequestHeaders } from './front-headers.ts';
 import type { FrontProgram } from './front-programs.ts';

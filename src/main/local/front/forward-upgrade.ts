@@ -1,7 +1,7 @@
 import { request as ask, type IncomingMessage } from 'node:http';
 import type { Socket } from 'node:net';
-import { LOOPBACK_ADDRESS } from '../build/local-constants.ts';
-import { cut } from './client-connections.ts';
+import { cut } from '../../../shared/client-connections.ts';
+import { LOOPBACK_ADDRESS } from '../../../shared/contracts/local-constants.ts';
 import { BAD_GATEWAY } from './front-answers.ts';
 import { clientResponseHeaders, upstreamRequestHeaders } from './front-headers.ts';
 import type { FrontProgram } from './front-programs.ts';

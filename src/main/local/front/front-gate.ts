@@ -4,7 +4,7 @@ import {
   LOCAL_ORIGIN,
   LOCAL_SECRET_HEADER,
   LOOPBACK_ADDRESS,
-} from '../build/local-constants.ts';
+} from '../../../shared/contracts/local-constants.ts';
 import { type FrontRoute, routeFor } from './front-routes.ts';
 import { type RawHeaders, single } from './raw-headers.ts';
 import { isPlainTarget } from './request-target.ts';

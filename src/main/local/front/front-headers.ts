@@ -3,7 +3,7 @@ import {
   LOCAL_HOST,
   LOCAL_SECRET_HEADER,
   LOOPBACK_ADDRESS,
-} from '../build/local-constants.ts';
+} from '../../../shared/contracts/local-constants.ts';
 import { eachHeader, headerValues, type RawHeaders } from './raw-headers.ts';
 
 /** What a program is sent: the client's own headers, the front's word on where it came from. */

@@ -1,4 +1,4 @@
-import { secretHeaderValue } from '../build/local-constants.ts';
+import { secretHeaderValue } from '../../../shared/contracts/local-constants.ts';
 import { type ProgramConnections, programConnections } from './program-connections.ts';
 
 export interface FrontUpstream {

@@ -3,7 +3,7 @@ import {
   HOST_RESOLVER_RULES_SWITCH,
   LOCAL_HOST,
   LOOPBACK_ADDRESS,
-} from '../build/local-constants.ts';
+} from '../../../shared/contracts/local-constants.ts';
 import { LocalShellError } from '../vault/shell-error.ts';
 
 /**

@@ -2,15 +2,15 @@ import { once } from 'node:events';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import { createSecureContext, type SecureContext } from 'node:tls';
-import { singleFlight } from '../../../shared/queues.ts';
+import { clientConnections, cut } from '../../../shared/client-connections.ts';
 import {
   LOCAL_HOST,
   LOOPBACK_ADDRESS,
   requireRequestSecret,
   secretHeaderValue,
-} from '../build/local-constants.ts';
+} from '../../../shared/contracts/local-constants.ts';
+import { singleFlight } from '../../../shared/queues.ts';
 import { LocalShellError } from '../vault/shell-error.ts';
-import { clientConnections, cut } from './client-connections.ts';
 import { forwardRequest } from './forward-request.ts';
 import { forwardUpgrade } from './forward-upgrade.ts';
 import { answerWith, type FixedAnswer, REFUSAL, UNAVAILABLE } from './front-answers.ts';

@@ -1,6 +1,6 @@
 import { connect, type Socket } from 'node:net';
+import { LOOPBACK_ADDRESS } from '../../../shared/contracts/local-constants.ts';
 import { once } from '../../../shared/queues.ts';
-import { LOOPBACK_ADDRESS } from '../build/local-constants.ts';
 import { headerLines, type RawHeaders } from './raw-headers.ts';
 import { type ResponseHead, ResponseReader } from './response-reader.ts';
 

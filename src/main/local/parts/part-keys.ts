@@ -1,4 +1,4 @@
-import { wipe } from '../../utils/secret-bytes.ts';
+import { wipe } from '../../../shared/secret-bytes.ts';
 import { deriveLocalKey } from '../vault/purpose-keys.ts';
 
 export const PART_KEY_PURPOSES = Object.freeze(['mailConnections', 'fileConnections'] as const);

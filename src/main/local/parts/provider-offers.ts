@@ -1,9 +1,9 @@
-import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import type {
   LocalShellOffers,
   NotOfferedReason,
   ProviderOffer,
-} from '../../../shared/local-shell-contract.ts';
+} from '../../../shared/contracts/local-shell-contract.ts';
+import { deepFreeze } from '../../../shared/deep-freeze.ts';
 
 /** What the build says of one provider; without a client id it never registered there. */
 export interface ProviderSettings {

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
+import { removeStaleTemporaryFiles, writeFileAtomic } from '../../../shared/atomic-file.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { type InterfaceLanguage, isInterfaceLanguage } from '../../../shared/interface-language.ts';
 import { serialQueue } from '../../../shared/queues.ts';
@@ -13,7 +14,6 @@ import {
   readMembers,
   text,
 } from '../../../shared/strict-read.ts';
-import { removeStaleTemporaryFiles, writeFileAtomic } from '../vault/atomic-file.ts';
 
 /** After how many idle minutes the workspace may lock; besides them it may never do so. */
 export const IDLE_LOCK_MINUTES_CHOICES = Object.freeze([15, 30, 60] as const);

@@ -1,4 +1,13 @@
 import { type Outcome, refused } from '../../../shared/coded-error.ts';
+import {
+  type AccountOp,
+  type AccountReply,
+  BACKEND_REFUSAL_CODES,
+  type BackendRefusalCode,
+  type ChannelCode,
+  type CompletedSignIn,
+  LOCAL_SIGN_IN_AUDIENCE,
+} from '../../../shared/contracts/account-messages.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import {
   type Fields,
@@ -11,15 +20,6 @@ import {
   text,
   whole,
 } from '../../../shared/strict-read.ts';
-import {
-  type AccountOp,
-  type AccountReply,
-  BACKEND_REFUSAL_CODES,
-  type BackendRefusalCode,
-  type ChannelCode,
-  type CompletedSignIn,
-  LOCAL_SIGN_IN_AUDIENCE,
-} from './account-messages.ts';
 
 export type AccountResult<Op extends AccountOp> = Outcome<
   { readonly value: AccountReply[Op] },

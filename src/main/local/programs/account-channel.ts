@@ -1,10 +1,4 @@
 import { refused } from '../../../shared/coded-error.ts';
-import { safely } from '../../../shared/guarded.ts';
-import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
-import { listenerList } from '../../../shared/listeners.ts';
-import { isPlainRecord, oneOf } from '../../../shared/strict-read.ts';
-import { type Clock, systemClock } from '../../../shared/timers.ts';
-import { type AccountResult, readAccountAnswer } from './account-answers.ts';
 import {
   ACCOUNT_MESSAGE,
   type AccountAsk,
@@ -13,9 +7,15 @@ import {
   type LockReason,
   SIGN_IN_PURPOSES,
   type UnlockMethod,
-} from './account-messages.ts';
+} from '../../../shared/contracts/account-messages.ts';
+import { MESSAGE } from '../../../shared/contracts/child-protocol.ts';
+import { safely } from '../../../shared/guarded.ts';
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import { listenerList } from '../../../shared/listeners.ts';
+import { isPlainRecord, oneOf } from '../../../shared/strict-read.ts';
+import { type Clock, systemClock } from '../../../shared/timers.ts';
+import { type AccountResult, readAccountAnswer } from './account-answers.ts';
 import { LOCAL_BACKEND_CHILD } from './child-definitions.ts';
-import { MESSAGE } from './child-protocol.ts';
 import type { LaunchRecord, ProcessHandle, ProcessLauncher } from './process-launcher.ts';
 
 /** One launched backend: its port and who waits for an answer on it. */

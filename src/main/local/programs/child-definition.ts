@@ -1,4 +1,4 @@
-import type { Peers } from './child-protocol.ts';
+import type { Peers } from '../../../shared/contracts/child-protocol.ts';
 import type { LaunchRecord } from './process-launcher.ts';
 
 /** All that the supervisor knows of a program. */

@@ -1,7 +1,7 @@
 import { recordOf } from '../../../shared/record-of.ts';
+import { wipe } from '../../../shared/secret-bytes.ts';
 import { text, WITHOUT_CONTROLS } from '../../../shared/strict-read.ts';
 import { pathRules } from '../../utils/path-rules.ts';
-import { wipe } from '../../utils/secret-bytes.ts';
 import { deriveLocalKey, type KeyPurpose } from '../vault/purpose-keys.ts';
 import type { ChildDefinition } from './child-definition.ts';
 import { buildChildEnvironment } from './child-environment.ts';

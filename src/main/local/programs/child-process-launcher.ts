@@ -1,6 +1,6 @@
 import { type Programs, programs } from '../../../platform/programs.ts';
+import { encodeForChannel } from '../../../shared/contracts/child-protocol.ts';
 import { listenerList } from '../../../shared/listeners.ts';
-import { encodeForChannel } from './child-protocol.ts';
 import type {
   ExitRecord,
   LaunchRecord,

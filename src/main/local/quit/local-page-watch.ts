@@ -1,6 +1,6 @@
 import type { Page } from '../../../platform/pages.ts';
+import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
 import { safely } from '../../../shared/guarded.ts';
-import { LOCAL_ORIGIN } from '../build/local-constants.ts';
 
 /** The load was replaced or cancelled, as every quick second navigation does to the first. */
 const ERR_ABORTED = -3;

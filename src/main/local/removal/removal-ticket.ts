@@ -2,8 +2,8 @@ import { createHash, randomBytes } from 'node:crypto';
 import { closeSync, fsyncSync, openSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { safely } from '../../../shared/guarded.ts';
+import { sameSecret } from '../../../shared/secret-bytes.ts';
 import { hexOf, oneOf, readRecord, whole } from '../../../shared/strict-read.ts';
-import { sameSecret } from '../../utils/secret-bytes.ts';
 import { removeTreeNoFollow, statOrNull } from './remove-tree.ts';
 
 export const REMOVAL_TICKET_FILE = 'remove-ticket.json';

@@ -1,4 +1,4 @@
-import { LOCAL_HOST } from '../build/local-constants.ts';
+import { LOCAL_HOST } from '../../../shared/contracts/local-constants.ts';
 
 /** Names and addresses of this computer and its own network, where no page may reach. */
 export function isLocalNetworkHost(hostname: string): boolean {

@@ -1,10 +1,10 @@
 import type { CookieCause, Cookies, Session } from '../../../platform/sessions.ts';
 import { codedError } from '../../../shared/coded-error.ts';
+import type { Session as LocalSession } from '../../../shared/contracts/account-messages.ts';
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { isRecord, parseJson, text } from '../../../shared/strict-read.ts';
 import type { SessionCookies } from '../access/access-ports.ts';
-import { LOCAL_HOST, LOCAL_ORIGIN } from '../build/local-constants.ts';
-import type { Session as LocalSession } from '../programs/account-messages.ts';
 
 /** Carries the backend's session token while the workspace is unlocked. */
 export const LOCAL_SESSION_COOKIE = 'auth_token';

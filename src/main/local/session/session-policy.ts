@@ -5,7 +5,6 @@ import type {
   HeaderRule,
   Session,
 } from '../../../platform/sessions.ts';
-import { safely } from '../../../shared/guarded.ts';
 import {
   LOCAL_HOP_HEADER,
   LOCAL_HOST,
@@ -13,7 +12,8 @@ import {
   LOCAL_SECRET_HEADER,
   requireRequestSecret,
   secretHeaderValue,
-} from '../build/local-constants.ts';
+} from '../../../shared/contracts/local-constants.ts';
+import { safely } from '../../../shared/guarded.ts';
 import { samePin, spkiPinOf } from '../vault/certificate/installation-certificate.ts';
 import { LocalShellError } from '../vault/shell-error.ts';
 

@@ -2,8 +2,8 @@ import { isAbsolute, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Page } from '../../../platform/pages.ts';
 import type { Session } from '../../../platform/sessions.ts';
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
 import { safely } from '../../../shared/guarded.ts';
-import { LOCAL_HOST, LOCAL_ORIGIN } from '../build/local-constants.ts';
 import { isLocalNetworkHost } from './network-hosts.ts';
 
 /** What the workspace's own pages are granted. */

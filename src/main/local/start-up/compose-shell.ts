@@ -1,12 +1,15 @@
 import { pathToFileURL } from 'node:url';
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { Session } from '../../../platform/sessions.ts';
+import {
+  LOCAL_PAGE_PARTITION,
+  SHELL_WINDOW_PARTITION,
+} from '../../../shared/contracts/local-constants.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { lockSignalsFrom } from '../access/lock-signals.ts';
 import { accountStandIn } from '../account/account-stand-in.ts';
 import { networkStateFrom, powerEventsFrom } from '../account/computer-state.ts';
 import { createLocalApplication, type LocalApplication } from '../application/local-application.ts';
-import { LOCAL_PAGE_PARTITION, SHELL_WINDOW_PARTITION } from '../build/local-constants.ts';
 import { thisBuild } from '../build/this-build.ts';
 import { LocalApplicationError } from '../configuration/application-error.ts';
 import { localDataFolders } from '../configuration/folders.ts';
@@ -16,15 +19,15 @@ import { createSyncLineKeeper } from '../log/sync-line-keeper.ts';
 import { openLocalShellSettings } from '../preferences/local-shell-settings.ts';
 import { LOCAL_BACKEND_CHILD } from '../programs/child-definitions.ts';
 import { childProcessLauncher } from '../programs/child-process-launcher.ts';
-import { pageGate } from '../session/page-gate.ts';
+import type { QuitRoad } from '../quit/quit-road.ts';
 import {
   applyLocalPageSessionRules,
   refuseEveryPermission,
   useNoProxy,
 } from '../session/session-rules.ts';
+import { pageGate } from '../shell-profile/page-gate.ts';
 import { shellLanguageFrom } from '../texts/shell-language.ts';
 import { createWindowsController } from '../windows/windows-controller.ts';
-import type { QuitRoad } from './quit-road.ts';
 import { removalHooks } from './removal-hooks.ts';
 import type { RunSettings } from './run-settings.ts';
 

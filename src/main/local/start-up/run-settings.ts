@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { Application } from '../../../platform/application.ts';
 import { BUILD_VALUES } from '../../../shared/build-values.ts';
-import { LOOPBACK_HTTP_BUILT_IN } from '../account/account-build.ts';
+import { LOOPBACK_HTTP_BUILT_IN } from '../../../shared/service-origin.ts';
 import {
   isLocalApplicationError,
   LocalApplicationError,

@@ -1,4 +1,4 @@
-import type { SignInWay } from '../../../shared/local-window-contract.ts';
+import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import type { UiKey } from './window-texts.ts';
 
 export const WAY_BUTTON_KEYS = Object.freeze({

@@ -1,5 +1,5 @@
+import type { SpaceShortage } from '../../../shared/contracts/local-window-contract.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
-import type { SpaceShortage } from '../../../shared/local-window-contract.ts';
 import { fill } from './text-record.ts';
 import { UI } from './window-texts.ts';
 

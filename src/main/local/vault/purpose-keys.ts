@@ -1,7 +1,7 @@
 import { createHmac, hkdfSync } from 'node:crypto';
+import { isUsableSecret, SECRET_BYTES } from '../../../shared/contracts/local-constants.ts';
+import { sameSecret } from '../../../shared/secret-bytes.ts';
 import { bytesOf } from '../../../shared/strict-read.ts';
-import { sameSecret } from '../../utils/secret-bytes.ts';
-import { isUsableSecret, SECRET_BYTES } from '../build/local-constants.ts';
 
 const PURPOSES = Object.freeze({
   database: '/database',

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
+import { sameSecret } from '../../../shared/secret-bytes.ts';
 import { oneOf, parseJson, readMembers, text } from '../../../shared/strict-read.ts';
-import { sameSecret } from '../../utils/secret-bytes.ts';
 import { type KeyStore, requireProtectedKeyStore, sealVerified } from './key-store.ts';
 
 export interface SealedFormat<Purpose extends string> {

@@ -4,7 +4,7 @@ import {
   readOptional,
   removeStaleTemporaryFiles,
   writeFileAtomic,
-} from './atomic-file.ts';
+} from '../../../shared/atomic-file.ts';
 import type { KeyStore } from './key-store.ts';
 import { type SealedReading, sealedEnvelopes } from './sealed-envelope.ts';
 

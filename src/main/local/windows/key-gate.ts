@@ -1,6 +1,6 @@
 import type { Window } from '../../../platform/windows.ts';
-import type { LocalWindowView } from '../../../shared/local-window-contract.ts';
-import { needsCaptureProtection, withKeyWithheld } from './view-decorations.ts';
+import type { LocalWindowView } from '../../../shared/contracts/local-window-contract.ts';
+import { needsCaptureProtection, withKeyWithheld } from '../cards/view-decorations.ts';
 
 /**
  * Keeps the recovery key out of screen captures: the page gets it only once its window is protected

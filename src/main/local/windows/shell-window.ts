@@ -3,11 +3,11 @@ import { pathToFileURL } from 'node:url';
 import type { ChannelEvent } from '../../../platform/channels.ts';
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { Window } from '../../../platform/windows.ts';
+import { SHELL_WINDOW_PARTITION } from '../../../shared/contracts/local-constants.ts';
 import {
   type LocalWindowView,
   WINDOW_VIEW_CHANNEL,
-} from '../../../shared/local-window-contract.ts';
-import { SHELL_WINDOW_PARTITION } from '../build/local-constants.ts';
+} from '../../../shared/contracts/local-window-contract.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import { applyShellWindowSessionRules } from '../session/session-rules.ts';
 import { UI } from '../texts/window-texts.ts';

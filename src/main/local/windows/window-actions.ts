@@ -1,11 +1,11 @@
-import { DOCUMENT_KINDS } from '../../../shared/documents-view.ts';
-import { isInterfaceLanguage } from '../../../shared/interface-language.ts';
+import { DOCUMENT_KINDS } from '../../../shared/contracts/documents-view.ts';
 import type {
   LocalWindowView,
   WindowAction,
   WindowAnswer,
   WindowScreen,
-} from '../../../shared/local-window-contract.ts';
+} from '../../../shared/contracts/local-window-contract.ts';
+import { isInterfaceLanguage } from '../../../shared/interface-language.ts';
 import { type Guard, oneOf, readRecord, text, whole } from '../../../shared/strict-read.ts';
 import {
   isInvitationCodeShape,

@@ -1,8 +1,6 @@
 import type { ChannelEvent } from '../../../platform/channels.ts';
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { Session } from '../../../platform/sessions.ts';
-import type { Log } from '../../../shared/guarded.ts';
-import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import {
   type LocalWindowView,
   WINDOW_ACTIONS,
@@ -10,22 +8,24 @@ import {
   WINDOW_KEY_SHOWN_CHANNEL,
   WINDOW_VIEW_CHANNEL,
   type WindowScreen,
-} from '../../../shared/local-window-contract.ts';
+} from '../../../shared/contracts/local-window-contract.ts';
+import type { Log } from '../../../shared/guarded.ts';
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { LockCause } from '../access/lock-generation.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import type { LocalApplication } from '../application/local-application.ts';
-import type { LocalConfiguration } from '../configuration/configuration.ts';
-import { type BackupFlowPorts, backupFlows } from './backup-flows.ts';
 import {
   mainWindowShouldShow,
   openingWorkspaceView,
   pageUnavailableView,
   viewFor,
-} from './local-window-view.ts';
+} from '../cards/local-window-view.ts';
+import { overView } from '../cards/view-decorations.ts';
+import type { LocalConfiguration } from '../configuration/configuration.ts';
+import { type BackupFlowPorts, backupFlows } from './backup-flows.ts';
 import { createMainWindow } from './main-window.ts';
 import { createShellWindow } from './shell-window.ts';
-import { overView } from './view-decorations.ts';
 import { type AskedApplication, REFUSED, windowActions } from './window-actions.ts';
 import { takePlaceOf } from './window-placement.ts';
 

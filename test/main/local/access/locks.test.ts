@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { lockSignalsFrom } from '../../../../src/main/local/access/lock-signals.ts';
-import { LOCK_REASONS } from '../../../../src/main/local/programs/account-messages.ts';
+import { LOCK_REASONS } from '../../../../src/shared/contracts/account-messages.ts';
 import { settled } from '../../../support/manual-clock.ts';
 import { PIN, RECOVERY_KEY, type RigOptions, rigIn, standing } from './rig.ts';
 

@@ -8,9 +8,9 @@ import type { LocalAccessSnapshot } from '../../../../src/main/local/access/acce
 import type { LocalAccessState } from '../../../../src/main/local/access/access-states.ts';
 import { createWorkspaceAccess } from '../../../../src/main/local/access/workspace-access.ts';
 import { accountStandIn } from '../../../../src/main/local/account/account-stand-in.ts';
-import type { LockReason, Session } from '../../../../src/main/local/programs/account-messages.ts';
 import { LocalShellError } from '../../../../src/main/local/vault/shell-error.ts';
 import { refused } from '../../../../src/shared/coded-error.ts';
+import type { LockReason, Session } from '../../../../src/shared/contracts/account-messages.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 
 export const PIN = '481516';

@@ -4,9 +4,9 @@ import { createWorkspaceAccess } from '../../../../src/main/local/access/workspa
 import { accountStandIn } from '../../../../src/main/local/account/account-stand-in.ts';
 import { LocalAccountChannel } from '../../../../src/main/local/programs/account-channel.ts';
 import { LOCAL_BACKEND_CHILD } from '../../../../src/main/local/programs/child-definitions.ts';
-import { MESSAGE } from '../../../../src/main/local/programs/child-protocol.ts';
 import { sessionCookies } from '../../../../src/main/local/session/session-cookies.ts';
 import { localPinStore } from '../../../../src/main/local/vault/unlock/pin-store.ts';
+import { MESSAGE } from '../../../../src/shared/contracts/child-protocol.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import type { Fields } from '../../../../src/shared/strict-read.ts';
 import { runningBackend } from '../../../programs/backend/running-backend.ts';

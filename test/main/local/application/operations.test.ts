@@ -9,12 +9,12 @@ import { backupOperations } from '../../../../src/main/local/application/operati
 import { languageChoice } from '../../../../src/main/local/application/operations/language-choice.ts';
 import { stopInOrder } from '../../../../src/main/local/application/operations/ordered-stop.ts';
 import { runningParts } from '../../../../src/main/local/application/workspace/running-parts.ts';
-import type { LocalFront } from '../../../../src/main/local/front/local-front.ts';
-import type { InstallationVault } from '../../../../src/main/local/vault/installation/installation-vault.ts';
 import {
   mainWindowShouldShow,
   viewFor,
-} from '../../../../src/main/local/windows/local-window-view.ts';
+} from '../../../../src/main/local/cards/local-window-view.ts';
+import type { LocalFront } from '../../../../src/main/local/front/local-front.ts';
+import type { InstallationVault } from '../../../../src/main/local/vault/installation/installation-vault.ts';
 import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts';
 import { accessSnapshot } from '../../../support/application-state.ts';
 import { manualClock } from '../../../support/manual-clock.ts';

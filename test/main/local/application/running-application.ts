@@ -7,10 +7,10 @@ import type { ApplicationOptions } from '../../../../src/main/local/application/
 import type { ApplicationState } from '../../../../src/main/local/application/application-state.ts';
 import { createLocalApplication } from '../../../../src/main/local/application/local-application.ts';
 import type { RemovalHooks } from '../../../../src/main/local/application/removal/removal-ports.ts';
+import { viewFor } from '../../../../src/main/local/cards/local-window-view.ts';
 import { createLocalFront } from '../../../../src/main/local/front/local-front.ts';
 import { LOCAL_DEFAULT_ROUTES } from '../../../../src/main/local/front/prepare-local-shell.ts';
 import { childProcessLauncher } from '../../../../src/main/local/programs/child-process-launcher.ts';
-import { viewFor } from '../../../../src/main/local/windows/local-window-view.ts';
 import { freeOrigin } from '../../../support/free-origin.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
 import { memorySession } from '../../../support/memory-session.ts';

@@ -15,7 +15,7 @@ import {
   documentsStore,
 } from '../../../../src/main/local/documents/documents-record.ts';
 import { LOCAL_LEGAL_DOCUMENTS } from '../../../../src/main/local/documents/legal-documents.ts';
-import { DOCUMENT_KINDS } from '../../../../src/shared/documents-view.ts';
+import { DOCUMENT_KINDS } from '../../../../src/shared/contracts/documents-view.ts';
 
 let folder: string;
 let file: string;

@@ -1,6 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
 import { engineWithWorker } from '../../../../src/main/local/engine/engine-facade.ts';
-import type { EngineModule } from '../../../../src/main/local/engine/engine-module.ts';
 import {
   EngineWorkerClient,
   type EngineWorkerOptions,
@@ -10,6 +9,7 @@ import type {
   ExitRecord,
   ProcessHandle,
 } from '../../../../src/main/local/programs/process-launcher.ts';
+import type { EngineModule } from '../../../../src/shared/contracts/engine-module.ts';
 import type { Fields } from '../../../../src/shared/strict-read.ts';
 import { manualClock, settled } from '../../../support/manual-clock.ts';
 

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/main/local/build/local-constants.ts';
 import { createSecretMatcher, gateRequest } from '../../../../src/main/local/front/front-gate.ts';
 import {
   clientResponseHeaders,
@@ -8,6 +7,7 @@ import {
 import { normalizeRoutes, routeFor } from '../../../../src/main/local/front/front-routes.ts';
 import { LOCAL_DEFAULT_ROUTES } from '../../../../src/main/local/front/prepare-local-shell.ts';
 import { isPlainTarget } from '../../../../src/main/local/front/request-target.ts';
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
 
 const routes = normalizeRoutes(LOCAL_DEFAULT_ROUTES);
 const secretMatches = createSecretMatcher('s');

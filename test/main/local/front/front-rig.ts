@@ -4,7 +4,6 @@ import { createServer, type IncomingMessage, type RequestListener, type Server }
 import type { AddressInfo } from 'node:net';
 import { type ConnectionOptions, connect, type TLSSocket } from 'node:tls';
 import { onTestFinished } from 'vitest';
-import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/main/local/build/local-constants.ts';
 import {
   createLocalFront,
   type LocalFront,
@@ -15,6 +14,7 @@ import {
   generateCertificateKeyPair,
   issueInstallationCertificate,
 } from '../../../../src/main/local/vault/certificate/installation-certificate.ts';
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
 
 const keys = generateCertificateKeyPair();
 const certificatePem = issueInstallationCertificate(keys, Date.now());

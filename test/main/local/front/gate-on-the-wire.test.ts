@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/main/local/build/local-constants.ts';
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
 import { frontRig, requestHead, SECRET, upgradeHead } from './front-rig.ts';
 
 const REFUSED =

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { LOCAL_HOST } from '../../../../src/main/local/build/local-constants.ts';
 import { prepareLocalShellBeforeReady } from '../../../../src/main/local/front/prepare-local-shell.ts';
+import { LOCAL_HOST } from '../../../../src/shared/contracts/local-constants.ts';
 
 const SWITCH = 'host-resolver-rules';
 

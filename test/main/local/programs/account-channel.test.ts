@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
 import { readAccountAnswer } from '../../../../src/main/local/programs/account-answers.ts';
 import { LocalAccountChannel } from '../../../../src/main/local/programs/account-channel.ts';
-import type { AccountOp } from '../../../../src/main/local/programs/account-messages.ts';
 import { exitLatch } from '../../../../src/main/local/programs/child-process-launcher.ts';
 import type { ProcessHandle } from '../../../../src/main/local/programs/process-launcher.ts';
+import type { AccountOp } from '../../../../src/shared/contracts/account-messages.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 
 const UUID = '0b0e7c52-37c5-4f4e-9d1c-0a4f6e0c7c11';

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
-import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/main/local/build/local-constants.ts';
 import {
   isLocalPageUrl,
   isSignedOutPage,
 } from '../../../../src/main/local/quit/local-page-watch.ts';
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
 
 it.each([
   [`${LOCAL_ORIGIN}/desktop`, true, false],

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/main/local/build/local-constants.ts';
 import { applyLocalSessionPolicy } from '../../../../src/main/local/session/session-policy.ts';
 import { spkiPinOf } from '../../../../src/main/local/vault/certificate/installation-certificate.ts';
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
 import { memorySession } from '../../../support/memory-session.ts';
 import { frontRig, MATERIAL, requestHead, textOf } from '../front/front-rig.ts';
 

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/main/local/build/local-constants.ts';
 import {
   LOCAL_CSRF_COOKIE,
   LOCAL_SESSION_COOKIE,
@@ -8,6 +7,7 @@ import {
   sessionCookies,
   sessionIdOfToken,
 } from '../../../../src/main/local/session/session-cookies.ts';
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
 import { memorySession } from '../../../support/memory-session.ts';
 
 const NOW = Date.UTC(2026, 0, 1);

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/main/local/build/local-constants.ts';
 import {
   generateCertificateKeyPair,
   issueInstallationCertificate,
   issueSelfSignedCertificate,
   spkiPinOf,
 } from '../../../../src/main/local/vault/certificate/installation-certificate.ts';
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
 import { memorySession } from '../../../support/memory-session.ts';
 
 // The policy holds for one session of a process, so every test begins a new one.

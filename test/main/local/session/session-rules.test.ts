@@ -1,6 +1,5 @@
 import { pathToFileURL } from 'node:url';
 import { expect, test } from 'vitest';
-import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/main/local/build/local-constants.ts';
 import { isLocalNetworkHost } from '../../../../src/main/local/session/network-hosts.ts';
 import {
   applyLocalPageSessionRules,
@@ -9,6 +8,7 @@ import {
   useNoProxy,
 } from '../../../../src/main/local/session/session-rules.ts';
 import type { Page } from '../../../../src/platform/pages.ts';
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
 import { memorySession } from '../../../support/memory-session.ts';
 
 test.each([

@@ -6,7 +6,6 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { connect, createServer } from 'node:tls';
 import { describe, expect, it, onTestFinished } from 'vitest';
-import { LOCAL_HOST } from '../../../../src/main/local/build/local-constants.ts';
 import {
   derBitString,
   derExplicit,
@@ -21,6 +20,7 @@ import {
   issueInstallationCertificate,
   spkiPinOf,
 } from '../../../../src/main/local/vault/certificate/installation-certificate.ts';
+import { LOCAL_HOST } from '../../../../src/shared/contracts/local-constants.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 
 const DAY_MS = 86_400_000;

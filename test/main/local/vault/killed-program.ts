@@ -1,8 +1,8 @@
 import { writeSync } from 'node:fs';
 import { join } from 'node:path';
-import { writeFileAtomic } from '../../../../src/main/local/vault/atomic-file.ts';
 import { openInstallationVault } from '../../../../src/main/local/vault/installation/open-vault.ts';
 import { localPinStore } from '../../../../src/main/local/vault/unlock/pin-store.ts';
+import { writeFileAtomic } from '../../../../src/shared/atomic-file.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
 
 /** Sets a computer up as the application does, tells each thing as it is done, and never ends. */

@@ -4,9 +4,9 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { expect, it } from 'vitest';
-import { readOptional } from '../../../../src/main/local/vault/atomic-file.ts';
 import { openInstallationVault } from '../../../../src/main/local/vault/installation/open-vault.ts';
 import { localPinStore } from '../../../../src/main/local/vault/unlock/pin-store.ts';
+import { readOptional } from '../../../../src/shared/atomic-file.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 

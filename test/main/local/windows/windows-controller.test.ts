@@ -13,7 +13,7 @@ import {
   WINDOW_KEY_SHOWN_CHANNEL,
   WINDOW_VIEW_CHANNEL,
   type WindowAction,
-} from '../../../../src/shared/local-window-contract.ts';
+} from '../../../../src/shared/contracts/local-window-contract.ts';
 import { accessSnapshot, applicationState } from '../../../support/application-state.ts';
 import { askedApplication } from '../../../support/asked-application.ts';
 import { testDesktop } from '../../../support/desktop.ts';

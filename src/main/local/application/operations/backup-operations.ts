@@ -1,5 +1,5 @@
+import type { OperationResult } from '../../../../shared/contracts/local-window-contract.ts';
 import { guardedAsync } from '../../../../shared/guarded.ts';
-import type { OperationResult } from '../../../../shared/local-window-contract.ts';
 import { pauseText } from '../../engine/window-pauses.ts';
 import { type ApplicationCore, workspaceOpen } from '../application-core.ts';
 import type { Operation } from '../application-state.ts';

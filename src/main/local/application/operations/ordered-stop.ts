@@ -1,6 +1,6 @@
 import { safely } from '../../../../shared/guarded.ts';
+import { wipe } from '../../../../shared/secret-bytes.ts';
 import { within } from '../../../../shared/timers.ts';
-import { wipe } from '../../../utils/secret-bytes.ts';
 import type { ApplicationCore } from '../application-core.ts';
 import type { RunningParts } from '../workspace/running-parts.ts';
 

@@ -1,5 +1,5 @@
 import { refused } from '../../../../shared/coded-error.ts';
-import type { CodedProblem } from '../../../../shared/local-window-contract.ts';
+import type { CodedProblem } from '../../../../shared/contracts/local-window-contract.ts';
 import type { LocalAccessSnapshot, ProofAnswer } from '../../access/access-snapshot.ts';
 import type { LocalAccessState } from '../../access/access-states.ts';
 import type { LocalWorkspaceAccess } from '../../access/workspace-access.ts';

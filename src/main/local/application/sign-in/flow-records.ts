@@ -3,7 +3,7 @@ import type {
   SignInRefusal,
   SignInStep,
   SignInWay,
-} from '../../../../shared/local-window-contract.ts';
+} from '../../../../shared/contracts/local-window-contract.ts';
 import { isRecord, oneOf, text } from '../../../../shared/strict-read.ts';
 import type { SignInRefusal as ClientRefusal } from '../../account/account-client.ts';
 import type { SignInFlow, WayBackComputer } from '../application-state.ts';

@@ -1,6 +1,6 @@
 import type { Refusal } from '../../../../shared/coded-error.ts';
+import type { SignInStep, SignInWay } from '../../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../../shared/guarded.ts';
-import type { SignInStep, SignInWay } from '../../../../shared/local-window-contract.ts';
 import type { Clock } from '../../../../shared/timers.ts';
 import type { LocalAccessOutcome, LocalAccessSnapshot } from '../../access/access-snapshot.ts';
 import {

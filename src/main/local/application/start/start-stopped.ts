@@ -1,6 +1,6 @@
-import type { SpaceShortage } from '../../../../shared/local-window-contract.ts';
+import { workSpaceOf } from '../../../../shared/contracts/engine-work.ts';
+import type { SpaceShortage } from '../../../../shared/contracts/local-window-contract.ts';
 import { isRecord } from '../../../../shared/strict-read.ts';
-import { workSpaceOf } from '../../engine/engine-work.ts';
 import { type ApplicationCore, codeOf, RETRYABLE_CODES } from '../application-core.ts';
 
 /** Ends a start with a code that the person is shown. */

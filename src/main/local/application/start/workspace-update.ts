@@ -1,4 +1,4 @@
-import type { Progress } from '../../../../shared/local-window-contract.ts';
+import type { Progress } from '../../../../shared/contracts/local-window-contract.ts';
 import { engineKeysFrom } from '../../backup/engine-keys.ts';
 import type { EngineFacade } from '../../engine/engine-facade.ts';
 import { isEngineWorkerEnded } from '../../engine/engine-work-error.ts';

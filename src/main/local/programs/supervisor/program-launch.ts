@@ -1,11 +1,15 @@
 import { randomBytes } from 'node:crypto';
+import {
+  CHILD_PROTOCOL,
+  MESSAGE,
+  type Peers,
+} from '../../../../shared/contracts/child-protocol.ts';
+import { SECRET_BYTES } from '../../../../shared/contracts/local-constants.ts';
 import { safely } from '../../../../shared/guarded.ts';
-import { wipe } from '../../../utils/secret-bytes.ts';
-import { SECRET_BYTES } from '../../build/local-constants.ts';
-import type { SecretScrubber } from '../../mail/secret-scrubber.ts';
+import { wipe } from '../../../../shared/secret-bytes.ts';
+import type { SecretScrubber } from '../../log/secret-scrubber.ts';
 import type { ChildDefinition } from '../child-definition.ts';
 import { isForbiddenChildVariable } from '../child-environment.ts';
-import { CHILD_PROTOCOL, MESSAGE, type Peers } from '../child-protocol.ts';
 import type { LaunchRecord, ProcessHandle, ProcessLauncher } from '../process-launcher.ts';
 
 export interface ProgramLaunchOptions<Run> {

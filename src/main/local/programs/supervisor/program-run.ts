@@ -1,7 +1,12 @@
+import {
+  MESSAGE,
+  type Peer,
+  parseChildMessage,
+  type StopReason,
+} from '../../../../shared/contracts/child-protocol.ts';
+import { wipe } from '../../../../shared/secret-bytes.ts';
 import { type Clock, within } from '../../../../shared/timers.ts';
-import { wipe } from '../../../utils/secret-bytes.ts';
 import type { ChildDefinition } from '../child-definition.ts';
-import { MESSAGE, type Peer, parseChildMessage, type StopReason } from '../child-protocol.ts';
 import { type ExitRecord, type ProcessHandle, SPAWN_FAILED } from '../process-launcher.ts';
 import { type HealthWatch, watchHealth } from './health-watch.ts';
 

@@ -1,4 +1,4 @@
-import { LOCAL_HOST } from '../../build/local-constants.ts';
+import { LOCAL_HOST } from '../../../../shared/contracts/local-constants.ts';
 import { p } from '../text-record.ts';
 
 /** Why the program or the workspace did not start. */

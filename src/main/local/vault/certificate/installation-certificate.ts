@@ -6,9 +6,9 @@ import {
   sign,
   X509Certificate,
 } from 'node:crypto';
+import { LOCAL_HOST } from '../../../../shared/contracts/local-constants.ts';
 import { safely } from '../../../../shared/guarded.ts';
-import { sameSecret } from '../../../utils/secret-bytes.ts';
-import { LOCAL_HOST } from '../../build/local-constants.ts';
+import { sameSecret } from '../../../../shared/secret-bytes.ts';
 import {
   derBitString,
   derBoolean,

@@ -1,7 +1,7 @@
 import { randomBytes, randomUUID } from 'node:crypto';
-import { wipe } from '../../../utils/secret-bytes.ts';
-import { SECRET_BYTES } from '../../build/local-constants.ts';
-import { AtomicTargetExistsError } from '../atomic-file.ts';
+import { AtomicTargetExistsError } from '../../../../shared/atomic-file.ts';
+import { SECRET_BYTES } from '../../../../shared/contracts/local-constants.ts';
+import { wipe } from '../../../../shared/secret-bytes.ts';
 import { installationKeyId, sameKeyId } from '../purpose-keys.ts';
 import { LocalShellError } from '../shell-error.ts';
 import { markNeverBound } from './first-binding.ts';

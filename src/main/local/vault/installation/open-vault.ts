@@ -1,6 +1,6 @@
+import { makeFolderDurably } from '../../../../shared/atomic-file.ts';
 import { codeOf } from '../../../../shared/coded-error.ts';
-import { wipe } from '../../../utils/secret-bytes.ts';
-import { makeFolderDurably } from '../atomic-file.ts';
+import { wipe } from '../../../../shared/secret-bytes.ts';
 import { type KeyStore, requireProtectedKeyStore } from '../key-store.ts';
 import { firstBinding } from './first-binding.ts';
 import { type Installation, openInstallationKey } from './installation-key.ts';

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
-import { wipe } from '../../../utils/secret-bytes.ts';
-import { SECRET_BYTES } from '../../build/local-constants.ts';
-import { AtomicTargetExistsError, keepCopyNoReplace } from '../atomic-file.ts';
+import { AtomicTargetExistsError, keepCopyNoReplace } from '../../../../shared/atomic-file.ts';
+import { SECRET_BYTES } from '../../../../shared/contracts/local-constants.ts';
+import { wipe } from '../../../../shared/secret-bytes.ts';
 import { type KeyStore, requireProtectedKeyStore } from '../key-store.ts';
 import { installationKeyId, sameKeyId } from '../purpose-keys.ts';
 import {

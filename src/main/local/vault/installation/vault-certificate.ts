@@ -1,6 +1,6 @@
 import { createPrivateKey, createPublicKey } from 'node:crypto';
 import { safely } from '../../../../shared/guarded.ts';
-import { wipe } from '../../../utils/secret-bytes.ts';
+import { wipe } from '../../../../shared/secret-bytes.ts';
 import {
   type CertificateKeyPair,
   generateCertificateKeyPair,

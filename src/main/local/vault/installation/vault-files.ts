@@ -1,12 +1,12 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { oneOf, parseJson, readMembers, text } from '../../../../shared/strict-read.ts';
 import {
   flushFolder,
   readOptional,
   removeStaleTemporaryFiles,
   writeFileAtomic,
-} from '../atomic-file.ts';
+} from '../../../../shared/atomic-file.ts';
+import { oneOf, parseJson, readMembers, text } from '../../../../shared/strict-read.ts';
 import type { VaultOwner } from '../recovery/recovery-files.ts';
 import { type SealedFailure, sealedEnvelopes } from '../sealed-envelope.ts';
 import { LocalShellError } from '../shell-error.ts';

@@ -1,5 +1,5 @@
 import { serialQueue } from '../../../../shared/queues.ts';
-import { sameSecret, wipe } from '../../../utils/secret-bytes.ts';
+import { sameSecret, wipe } from '../../../../shared/secret-bytes.ts';
 import {
   acknowledgementToJson,
   readAcknowledgedRecordId,

@@ -1,3 +1,4 @@
+import { sameSecret } from '../../../../shared/secret-bytes.ts';
 import {
   base64urlOf,
   isInstant,
@@ -8,7 +9,6 @@ import {
   text,
   whole,
 } from '../../../../shared/strict-read.ts';
-import { sameSecret } from '../../../utils/secret-bytes.ts';
 import { sameKeyId } from '../purpose-keys.ts';
 import { isLocalShellError, LocalShellError } from '../shell-error.ts';
 import {

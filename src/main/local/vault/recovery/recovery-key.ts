@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { wipe } from '../../../utils/secret-bytes.ts';
+import { wipe } from '../../../../shared/secret-bytes.ts';
 import { LocalShellError } from '../shell-error.ts';
 
 /**

@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
+import { SECRET_BYTES } from '../../../../shared/contracts/local-constants.ts';
+import { sameSecret, wipe } from '../../../../shared/secret-bytes.ts';
 import { isUuid } from '../../../../shared/strict-read.ts';
-import { sameSecret, wipe } from '../../../utils/secret-bytes.ts';
-import { SECRET_BYTES } from '../../build/local-constants.ts';
 import {
   deriveKey,
   installationKeyId,

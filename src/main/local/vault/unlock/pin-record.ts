@@ -1,5 +1,6 @@
 import { type ScryptOptions, scrypt } from 'node:crypto';
 import { promisify } from 'node:util';
+import { sameSecret, wipe } from '../../../../shared/secret-bytes.ts';
 import {
   type Guard,
   oneOf,
@@ -8,7 +9,6 @@ import {
   text,
   whole,
 } from '../../../../shared/strict-read.ts';
-import { sameSecret, wipe } from '../../../utils/secret-bytes.ts';
 
 export interface KdfCost {
   readonly n: number;

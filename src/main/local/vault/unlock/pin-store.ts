@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { type Outcome, type Refusal, refused } from '../../../../shared/coded-error.ts';
+import { wipe } from '../../../../shared/secret-bytes.ts';
 import { oneOf, parseJson, readMembers, whole } from '../../../../shared/strict-read.ts';
-import { wipe } from '../../../utils/secret-bytes.ts';
 import { type KeyStore, requireProtectedKeyStore } from '../key-store.ts';
 import { sealedFolder } from '../sealed-folder.ts';
 import { isLocalShellError } from '../shell-error.ts';

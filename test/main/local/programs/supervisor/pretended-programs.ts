@@ -1,10 +1,6 @@
 import type { ChildDefinition } from '../../../../../src/main/local/programs/child-definition.ts';
 import { exitLatch } from '../../../../../src/main/local/programs/child-process-launcher.ts';
 import type {
-  MainMessage,
-  StartMessage,
-} from '../../../../../src/main/local/programs/child-protocol.ts';
-import type {
   LaunchRecord,
   ProcessHandle,
   ProcessLauncher,
@@ -13,6 +9,10 @@ import {
   LocalSupervisor,
   type LocalSupervisorOptions,
 } from '../../../../../src/main/local/programs/supervisor/local-supervisor.ts';
+import type {
+  MainMessage,
+  StartMessage,
+} from '../../../../../src/shared/contracts/child-protocol.ts';
 import { type ManualClock, manualClock } from '../../../../support/manual-clock.ts';
 
 /** How one launched program behaves; by default it is ready at once and leaves when told to. */

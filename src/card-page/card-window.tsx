@@ -1,0 +1,58 @@
+import { useEffect, useMemo } from 'preact/hooks';
+import { LANGUAGE_DIRECTION, LANGUAGE_NAMES } from '../main/local/texts/shell-language.ts';
+import type { LocalWindowView, WindowAction } from '../shared/contracts/local-window-contract.ts';
+import { INTERFACE_LANGUAGES } from '../shared/interface-language.ts';
+import { type CardContext, CurrentCard, useCard } from './card-context.ts';
+import { CARDS } from './cards.ts';
+import { wordsIn } from './words.ts';
+
+export interface CardWindowProps {
+  readonly view: LocalWindowView;
+  readonly act: CardContext['act'];
+}
+
+/** One card in the middle of the window, and the languages below it. */
+export function CardWindow({ view, act }: CardWindowProps) {
+  const { language, screen } = view;
+  const card = useMemo(
+    () => ({
+      ...wordsIn(language),
+      view,
+      act,
+      offers: (action: WindowAction) => view.actions.includes(action),
+    }),
+    [view, act],
+  );
+  useEffect(() => {
+    document.documentElement.lang = language;
+    document.documentElement.dir = LANGUAGE_DIRECTION[language];
+  }, [language]);
+  const Card = CARDS[screen];
+  return (
+    <CurrentCard.Provider value={card}>
+      <main>
+        <Card key={screen} />
+      </main>
+      {card.offers('chooseLanguage') && <Languages />}
+    </CurrentCard.Provider>
+  );
+}
+
+function Languages() {
+  const { t, act, language: current } = useCard();
+  return (
+    <nav class="languages" aria-label={t('language')}>
+      {INTERFACE_LANGUAGES.map(language => (
+        <button
+          key={language}
+          type="button"
+          lang={language}
+          aria-pressed={language === current}
+          onClick={() => act('chooseLanguage', language)}
+        >
+          {LANGUAGE_NAMES[language]}
+        </button>
+      ))}
+    </nav>
+  );
+}

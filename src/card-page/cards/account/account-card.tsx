@@ -1,0 +1,63 @@
+import type { JSX } from 'preact';
+import type { AccountScreensView } from '../../../shared/contracts/account-screens-view.ts';
+import { useCard } from '../../card-context.ts';
+import { Ask } from '../../parts/ask.tsx';
+import { Card } from '../../parts/card.tsx';
+import { Steps } from '../../parts/progress.tsx';
+import { AccountChangeCard } from './account-change.tsx';
+import { AccountComputers, RenameComputer } from './account-computers.tsx';
+import { AccountOverview } from './account-overview.tsx';
+import { type AccountProps, CloseOver } from './close-over.tsx';
+import { Sentences } from './sentences.tsx';
+
+/** The screens about the person's Vimra account, above the open workspace. */
+export function AccountCard() {
+  const { account } = useCard().view;
+  if (!account) return null;
+  const Screen = SCREENS[account.screen];
+  return <Screen key={account.screen} account={account} />;
+}
+
+const SCREENS: Readonly<
+  Record<AccountScreensView['screen'], (props: AccountProps) => JSX.Element | null>
+> = {
+  account: AccountOverview,
+  computers: AccountComputers,
+  rename: RenameComputer,
+  delete: AccountChangeCard,
+  change: AccountChangeCard,
+  done: Done,
+  working: Working,
+};
+
+function Working() {
+  const { t } = useCard();
+  return (
+    <Card title={t('accountTitle')}>
+      <Steps step={t('busy')} />
+    </Card>
+  );
+}
+
+function Done({ account }: AccountProps) {
+  const { t } = useCard();
+  const { keepRemoveOffer: offer, deletionDueOn } = account;
+  return (
+    <Card title={t('accountTitle')}>
+      <Sentences account={account} />
+      {deletionDueOn && !offer && <p>{t('deletionRequestedBody')}</p>}
+      <div class="buttons">
+        <Ask action="openAccountScreen" values={['account']} look="primary">
+          {t('continue')}
+        </Ask>
+        {offer && (
+          <Ask action="keepAccount" values={[offer.deviceId]}>
+            {t('deletionKeepAndRemove', { name: offer.name })}
+          </Ask>
+        )}
+        <Ask action="signInAgainOnThisComputer">{t('signInAgainButton')}</Ask>
+      </div>
+      <CloseOver />
+    </Card>
+  );
+}

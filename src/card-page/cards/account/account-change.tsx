@@ -1,0 +1,95 @@
+import { useState } from 'preact/hooks';
+import { WAY_NAME_KEYS } from '../../../main/local/texts/sign-in-way-texts.ts';
+import { useCard } from '../../card-context.ts';
+import { Ask } from '../../parts/ask.tsx';
+import { Card } from '../../parts/card.tsx';
+import { Proof } from '../../parts/proof.tsx';
+import { Tick } from '../documents-card.tsx';
+import { type AccountProps, CloseOver } from './close-over.tsx';
+import { DeletionFacts } from './deletion.tsx';
+import { Sentences } from './sentences.tsx';
+
+/** One change of the account: what it means, and the proof that it is the person who asks. */
+export function AccountChangeCard({ account }: AccountProps) {
+  const { view, t, offers } = useCard();
+  const [understood, setUnderstood] = useState(false);
+  const { change, pinError = null } = account;
+  const isDeletion = change?.kind === 'delete' || change?.kind === 'delete-suspended';
+  const mayProve = !isDeletion || understood;
+  return (
+    <Card title={useTitle(account)}>
+      <ChangeBody account={account} />
+      <Sentences account={account} />
+      {isDeletion && (
+        <>
+          <DeletionFacts />
+          <Tick checked={understood} onTick={setUnderstood}>
+            {t('deleteUnderstand')}
+          </Tick>
+        </>
+      )}
+      {view.holdRefused && <p class="warning">{t('holdRefusedBody')}</p>}
+      {account.keyMadeThisRun && <p class="warning">{t('keyMadeThisRunBody')}</p>}
+      {offers('startFreshSignIn') && <p>{t('reauthBody')}</p>}
+      {mayProve && (
+        <Proof
+          button={t(isDeletion ? 'deleteButton' : 'continue')}
+          look={isDeletion ? 'danger' : 'primary'}
+          problem={pinError}
+        />
+      )}
+      <div class="buttons">
+        <Ask action="startFreshSignIn" look="primary">
+          {t('reauthContinue')}
+        </Ask>
+        <Ask action="quit">{t('close')}</Ask>
+        <Ask action="openAccountScreen" values={['account']}>
+          {t('cancel')}
+        </Ask>
+      </div>
+      <CloseOver />
+    </Card>
+  );
+}
+
+function useTitle({ change, freshStep, proofStep }: AccountProps['account']): string {
+  const { t } = useCard();
+  if (freshStep) return t('reauthTitle');
+  const { kind, name = '' } = change ?? {};
+  switch (kind) {
+    case 'remove':
+      return t('removeComputerTitle', { name });
+    case 'keep-remove':
+      return t('deletionKeepAndRemove', { name });
+    case 'rename':
+      return t('computerRename');
+    case 'delete':
+    case 'delete-suspended':
+      return t('deleteTitle');
+    case 'export':
+      return t('accountExportButton');
+    case 'sign-in':
+      return t('signInAgainButton');
+    default:
+      return t(proofStep === 'key' ? 'recoveryCheckTitle' : 'pinProofTitle');
+  }
+}
+
+function ChangeBody({ account: { change } }: AccountProps) {
+  const { t } = useCard();
+  switch (change?.kind) {
+    case 'remove':
+    case 'keep-remove':
+      return <p>{t('removeComputerBody')}</p>;
+    case 'delete-suspended':
+      return <p>{t('deletionWaitingSuspendedBody')}</p>;
+    case 'export':
+      return <p>{t('accountExportBody')}</p>;
+    case 'sign-in':
+      return change.way ? (
+        <p>{t('signInAgainWay', { way: t(WAY_NAME_KEYS[change.way]) })}</p>
+      ) : null;
+    default:
+      return null;
+  }
+}

@@ -1,0 +1,117 @@
+import { WAY_BUTTON_KEYS } from '../../../main/local/texts/sign-in-way-texts.ts';
+import type { AccountNotice } from '../../../shared/contracts/account-screens-view.ts';
+import { useCard } from '../../card-context.ts';
+import { Ask } from '../../parts/ask.tsx';
+import { Card } from '../../parts/card.tsx';
+import { DOCUMENT_NAMES } from '../document-reader.tsx';
+import { type AccountProps, CloseOver } from './close-over.tsx';
+import { WaitingDeletion } from './deletion.tsx';
+import { Sentences } from './sentences.tsx';
+
+export function AccountOverview({ account }: AccountProps) {
+  const { view, t } = useCard();
+  return (
+    <Card title={t('accountTitle')}>
+      <Sentences account={account} />
+      {account.signedIn ? <SignedIn account={account} /> : <SignedOut account={account} />}
+      <CloseOver>
+        {account.removalOffered && (
+          <Ask action="openAccountScreen" values={['remove-workspace']} look="link">
+            {t('removeWorkspaceOffer')}
+          </Ask>
+        )}
+      </CloseOver>
+      {view.buildLabel && <p class="quiet">{view.buildLabel}</p>}
+    </Card>
+  );
+}
+
+function SignedOut({ account }: AccountProps) {
+  const { t } = useCard();
+  const { suspended, signInWays } = account;
+  return (
+    <>
+      <p>{t(suspended ? 'deleteSuspendedBody' : 'accountNotSignedIn')}</p>
+      <div class="ways">
+        {signInWays?.map(way => (
+          <Ask
+            key={way}
+            action="signInToAccount"
+            values={[way]}
+            look={way === account.lastSignInWay ? 'primary' : 'plain'}
+          >
+            {t(WAY_BUTTON_KEYS[way])}
+          </Ask>
+        )) ?? (
+          <Ask action="signInToAccount" look="primary">
+            {t('accountSignIn')}
+          </Ask>
+        )}
+        <Ask action="deleteAccount" look="danger">
+          {t('accountDelete')}
+        </Ask>
+      </div>
+    </>
+  );
+}
+
+function SignedIn({ account }: AccountProps) {
+  const { t } = useCard();
+  const { email, name, createdOn, documents = [], notices = [], unread = [] } = account;
+  return (
+    <>
+      <WaitingDeletion account={account} />
+      {notices.map((notice, place) => (
+        <Notice key={place} notice={notice} />
+      ))}
+      <dl>
+        {email && <Fact name={t('accountEmail')} value={email} />}
+        {name && <Fact name={t('accountName')} value={name} />}
+      </dl>
+      {createdOn && <p class="quiet">{t('accountCreated', { date: createdOn })}</p>}
+      {documents.length > 0 && (
+        <details>
+          <summary>{t('accountDocuments')}</summary>
+          {documents.map(({ document, version, acceptedOn: date }) => (
+            <p key={document}>
+              {t('documentAccepted', { document: t(DOCUMENT_NAMES[document]), version, date })}
+            </p>
+          ))}
+        </details>
+      )}
+      {unread.length > 0 && <p class="problem">{t('accountPartNotRead')}</p>}
+      <div class="ways">
+        <Ask action="openAccountScreen" values={['computers']} look="primary">
+          {t('accountComputers')}
+        </Ask>
+        <Ask action="readAccountAgain">{t('retry')}</Ask>
+        <Ask action="downloadAccountDetails">{t('accountExportButton')}</Ask>
+        <Ask action="signOutAccount">{t('accountSignOut')}</Ask>
+        {!account.deletionDueOn && <Ask action="deleteAccount">{t('accountDelete')}</Ask>}
+      </div>
+    </>
+  );
+}
+
+function Fact({ name, value }: { readonly name: string; readonly value: string }) {
+  return (
+    <div>
+      <dt>{name}</dt>
+      <dd>
+        <bdi>{value}</bdi>
+      </dd>
+    </div>
+  );
+}
+
+function Notice({ notice }: { readonly notice: AccountNotice }) {
+  const { t } = useCard();
+  const { title, body, platform, name = '', date = '', when = '' } = notice;
+  const system = t(platform === 'macos' ? 'platformMac' : 'platformWindows');
+  return (
+    <div class="warning">
+      <strong>{t(title)}</strong>
+      <p>{t(body, { name, date, when, platform: system })}</p>
+    </div>
+  );
+}

@@ -1,0 +1,21 @@
+import type { ComponentChildren } from 'preact';
+import type { AccountScreensView } from '../../../shared/contracts/account-screens-view.ts';
+import { useCard } from '../../card-context.ts';
+import { Ask } from '../../parts/ask.tsx';
+
+export interface AccountProps {
+  readonly account: AccountScreensView;
+}
+
+/** The way out of every account screen, beside those that the screen has of its own. */
+export function CloseOver({ children }: { readonly children?: ComponentChildren }) {
+  const { t } = useCard();
+  return (
+    <div class="links">
+      {children}
+      <Ask action="closeOver" look="link">
+        {t('closeOver')}
+      </Ask>
+    </div>
+  );
+}

@@ -1,0 +1,44 @@
+import { useCard } from '../../card-context.ts';
+import { Ask } from '../../parts/ask.tsx';
+import type { AccountProps } from './close-over.tsx';
+
+/** An account that waits to be deleted, and the ways to keep it. */
+export function WaitingDeletion({ account }: AccountProps) {
+  const { t } = useCard();
+  const { deletionDueOn: date, deletionAskedBy: asker, computers } = account;
+  if (!date) return null;
+  const elsewhere = asker && !computers?.find(one => one.deviceId === asker.deviceId)?.current;
+  return (
+    <div class="warning">
+      <strong>{t('deletionRequestedTitle', { date })}</strong>
+      <p>
+        {elsewhere
+          ? t('deletionRequestedElsewhereBody', { name: asker.name })
+          : t('deletionWaitingBody')}
+      </p>
+      <div class="buttons">
+        <Ask action="keepAccount">{t('deletionKeep')}</Ask>
+        {elsewhere && (
+          <Ask action="keepAccount" values={[asker.deviceId]}>
+            {t('deletionKeepAndRemove', { name: asker.name })}
+          </Ask>
+        )}
+      </div>
+    </div>
+  );
+}
+
+/** What a deleted account takes along and what it leaves. */
+export function DeletionFacts() {
+  const { t } = useCard();
+  return (
+    <dl class="facts">
+      <dt>{t('deleteGoesTitle')}</dt>
+      <dd>{t('deleteGoes')}</dd>
+      <dt>{t('deleteKeptTitle')}</dt>
+      <dd>{t('deleteKept')}</dd>
+      <dt>{t('deleteStaysTitle')}</dt>
+      <dd>{t('deleteStays')}</dd>
+    </dl>
+  );
+}

@@ -1,0 +1,126 @@
+import { useState } from 'preact/hooks';
+import { takesInvitationCode } from '../../main/local/access/local-sign-in-ways.ts';
+import { WAY_BUTTON_KEYS, WAY_NAME_KEYS } from '../../main/local/texts/sign-in-way-texts.ts';
+import type { SignInView, SignInWay } from '../../shared/contracts/local-window-contract.ts';
+import { useCard } from '../card-context.ts';
+import { Ask, Turn } from '../parts/ask.tsx';
+import { Card, Problem } from '../parts/card.tsx';
+import { AccessNotices, Notices } from '../parts/notices.tsx';
+import { Steps } from '../parts/progress.tsx';
+import { Field } from '../parts/typed.tsx';
+import { useProblem, useSecondsLeft } from '../parts/waits.ts';
+import { HeldCode } from './held-code.tsx';
+import { SignInRefused } from './sign-in-refused.tsx';
+import { WayBack, WayBackConfirm } from './way-back.tsx';
+
+export function FirstRunCard() {
+  const { signIn } = useCard().view;
+  if (!signIn) return <OneWay />;
+  switch (signIn.step) {
+    case 'opening':
+    case 'browser':
+    case 'opening-again':
+    case 'waiting':
+    case 'working':
+      return <UnderWay key="under-way" signIn={signIn} />;
+    case 'held-code':
+      return <HeldCode key="held-code" signIn={signIn} />;
+    case 'way-back':
+      return <WayBack key="way-back" signIn={signIn} />;
+    case 'way-back-confirm':
+      return <WayBackConfirm key="way-back-confirm" signIn={signIn} />;
+    default:
+      return <ChooseWay key="choose" signIn={signIn} />;
+  }
+}
+
+/** Where e-mail is the only way there is nothing to choose. */
+function OneWay() {
+  const { view, t, offers } = useCard();
+  const problem = useProblem(view.error);
+  const isWaiting = offers('cancelSignIn');
+  return (
+    <Card key={isWaiting ? 'waiting' : 'asking'} title={t('firstRunTitle')}>
+      <p>{t('firstRunBody')}</p>
+      {isWaiting ? <Steps step={t('firstRunWaiting')} /> : <AccessNotices />}
+      {problem.text && <Problem>{problem.text}</Problem>}
+      <div class="buttons">
+        <Ask action="signIn" look="primary" disabled={problem.waits}>
+          {t('firstRunButton')}
+        </Ask>
+        <Ask action="cancelSignIn">{t('cancel')}</Ask>
+      </div>
+      <Notices codes={view.firstRunNotices} />
+    </Card>
+  );
+}
+
+function ChooseWay({ signIn }: { readonly signIn: SignInView }) {
+  const { view, t } = useCard();
+  const [code, setCode] = useState<string | null>(null);
+  const problem = useProblem(view.error);
+  const { ways, lastWay: last } = signIn;
+  return (
+    <Card
+      key={code === null ? 'ways' : 'code'}
+      title={t(code === null ? 'firstRunTitle' : 'inviteCodeTitle')}
+    >
+      <p>{t(code === null ? 'firstRunBody' : 'inviteCodeBody')}</p>
+      <AccessNotices />
+      <SignInRefused signIn={signIn} />
+      {problem.text && <Problem>{problem.text}</Problem>}
+      {code !== null && (
+        <Field label={t('inviteCodeLabel')} kind="code" value={code} onValue={setCode} />
+      )}
+      <div class="ways">
+        {ways.map(way => (
+          <Ask
+            key={way}
+            action="signIn"
+            values={valuesFor(way, code)}
+            look={way === (last ?? ways[0]) ? 'primary' : 'plain'}
+          >
+            {t(WAY_BUTTON_KEYS[way])}
+          </Ask>
+        ))}
+      </div>
+      {code !== null && <p class="quiet">{t('inviteCodeEmailNote')}</p>}
+      {code === null && last && (
+        <p class="quiet">{t('signInLastTime', { way: t(WAY_NAME_KEYS[last]) })}</p>
+      )}
+      <div class="links">
+        <Turn onTurn={() => setCode(code === null ? '' : null)}>
+          {t(code === null ? 'inviteCodeLink' : 'back')}
+        </Turn>
+      </div>
+      <Notices codes={view.firstRunNotices} />
+    </Card>
+  );
+}
+
+function valuesFor(way: SignInWay, code: string | null): readonly string[] {
+  return code && takesInvitationCode(way) ? [way, code.trim()] : [way];
+}
+
+function UnderWay({ signIn }: { readonly signIn: SignInView }) {
+  const { t, duration } = useCard();
+  const { step, way, waitSeconds = 0 } = signIn;
+  const left = useSecondsLeft(waitSeconds * 1000, signIn);
+  const says: Partial<Record<SignInView['step'], string>> = {
+    opening: t('signInPreparing'),
+    browser: t('firstRunWaiting'),
+    'opening-again': t('signInOpeningAgain'),
+    waiting: t('signInMoment', { time: duration(left) }),
+  };
+  return (
+    <Card title={t('firstRunTitle')}>
+      <Steps step={says[step] ?? t('busy')} />
+      {step === 'browser' && way && way !== 'email' && (
+        <p>{t('signInPressProviderOnPage', { way: t(WAY_NAME_KEYS[way]) })}</p>
+      )}
+      <div class="buttons">
+        <Ask action="cancelSignIn">{t('cancel')}</Ask>
+      </div>
+    </Card>
+  );
+}

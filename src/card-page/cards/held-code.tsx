@@ -1,0 +1,30 @@
+import type { SignInView } from '../../shared/contracts/local-window-contract.ts';
+import { useCard } from '../card-context.ts';
+import { Ask } from '../parts/ask.tsx';
+import { Card } from '../parts/card.tsx';
+import { TypedForm } from '../parts/typed.tsx';
+import { HeldTime } from './held-time.tsx';
+import { SignInRefused } from './sign-in-refused.tsx';
+
+/** The service keeps the sign-in of a new person until the invitation code comes. */
+export function HeldCode({ signIn }: { readonly signIn: SignInView }) {
+  const { t } = useCard();
+  return (
+    <Card title={t('heldCodeTitle')}>
+      <p>{t('heldCodeBody')}</p>
+      <SignInRefused signIn={signIn} />
+      <TypedForm
+        action="continueSignUp"
+        label={t('inviteCodeLabel')}
+        kind="code"
+        button={t('continue')}
+      />
+      <HeldTime signIn={signIn} />
+      <div class="links">
+        <Ask action="dropSignIn" look="link">
+          {t('signInAnotherWay')}
+        </Ask>
+      </div>
+    </Card>
+  );
+}

@@ -1,0 +1,104 @@
+import { useState } from 'preact/hooks';
+import type { UiKey } from '../../main/local/texts/window-texts.ts';
+import type { CodedProblem, WindowAction } from '../../shared/contracts/local-window-contract.ts';
+import { useCard } from '../card-context.ts';
+import { Ask, Turn } from '../parts/ask.tsx';
+import { Card } from '../parts/card.tsx';
+import { AccessNotices } from '../parts/notices.tsx';
+import { TypedForm } from '../parts/typed.tsx';
+import { useProblem } from '../parts/waits.ts';
+import { NoWayIn } from './no-way-in.tsx';
+
+export function LockedCard() {
+  const { view, t } = useCard();
+  const [usesKey, setUsesKey] = useState(false);
+  // Kept here, so that a wait runs on while the person looks for the recovery key.
+  const problem = useProblem(unlessAbout(/^LOCAL_RECOVERY_/, view.error));
+  if (usesKey) {
+    return (
+      <RecoveryKeyEntry
+        title="forgotPin"
+        body="forgotPinBody"
+        action="unlockWithRecoveryKey"
+        onBack={() => setUsesKey(false)}
+      />
+    );
+  }
+  return (
+    <Card title={t('lockedTitle')}>
+      <p>{t('lockedBody')}</p>
+      <AccessNotices />
+      <TypedForm
+        action="unlock"
+        label={t('pinLabel')}
+        kind="pin"
+        button={t('lockedButton')}
+        problem={problem}
+      />
+      <div class="links">
+        <Turn onTurn={() => setUsesKey(true)}>{t('forgotPin')}</Turn>
+      </div>
+    </Card>
+  );
+}
+
+export const PinUnreadableCard = () => (
+  <RecoveryKeyEntry
+    title="pinUnreadableTitle"
+    body="pinUnreadableBody"
+    action="unlockWithRecoveryKey"
+  />
+);
+
+export const RecoverKeyCard = () => (
+  <RecoveryKeyEntry
+    title="recoverKeyTitle"
+    body="recoverKeyBody"
+    action="recoverInstallation"
+    button="recoverKeyButton"
+  />
+);
+
+export interface RecoveryKeyEntryProps {
+  readonly title: UiKey;
+  readonly body: UiKey;
+  readonly action: WindowAction;
+  readonly button?: UiKey;
+  readonly onBack?: () => void;
+}
+
+export function RecoveryKeyEntry(props: RecoveryKeyEntryProps) {
+  const { title, body, action, button = 'useRecoveryKey', onBack } = props;
+  const { view, t, offers } = useCard();
+  const [hasNoKey, setHasNoKey] = useState(false);
+  // Why the PIN or the computer's own key does not open the workspace is told by the card itself.
+  const problem = useProblem(unlessAbout(/^LOCAL_(PIN|KEY)_/, view.error));
+  if (hasNoKey) return <NoWayIn key="none" onFoundKey={() => setHasNoKey(false)} />;
+  return (
+    <Card key="key" title={t(title)}>
+      <p>{t(body)}</p>
+      <AccessNotices />
+      <TypedForm
+        action={action}
+        label={t('recoveryKeyLabel')}
+        kind="key"
+        button={t(button)}
+        problem={problem}
+      />
+      <div class="links">
+        {onBack && <Turn onTurn={onBack}>{t('back')}</Turn>}
+        {offers('showProfileFolder') && (
+          <Turn onTurn={() => setHasNoKey(true)}>{t('noRecoveryKeyLink')}</Turn>
+        )}
+        <Ask action="quit" look="link">
+          {t('close')}
+        </Ask>
+      </div>
+    </Card>
+  );
+}
+
+/** What the PIN was refused for holds nothing against the recovery key, nor the other way round. */
+function unlessAbout(codes: RegExp, error: CodedProblem | null): CodedProblem | null {
+  return error && !codes.test(error.code) ? error : null;
+}

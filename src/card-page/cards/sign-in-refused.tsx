@@ -1,0 +1,32 @@
+import { isSignInWay } from '../../main/local/access/local-sign-in-ways.ts';
+import { SIGN_IN_LIMIT_SENTENCES } from '../../main/local/texts/code-sentences.ts';
+import { WAY_NAME_KEYS } from '../../main/local/texts/sign-in-way-texts.ts';
+import type { SignInView } from '../../shared/contracts/local-window-contract.ts';
+import { useCard } from '../card-context.ts';
+import { Problem } from '../parts/card.tsx';
+import { useSecondsLeft } from '../parts/waits.ts';
+
+/** Why the last attempt ended, and what came of the invitation code that was typed. */
+export function SignInRefused({ signIn }: { readonly signIn: SignInView }) {
+  const { t, say, sentence, duration } = useCard();
+  const { refusal } = signIn;
+  const { code = '', rateLimit, way, retryAfterSeconds = 0 } = refusal ?? {};
+  const left = useSecondsLeft(retryAfterSeconds * 1000, code);
+  if (!refusal) return null;
+
+  const name = isSignInWay(way) ? { way: t(WAY_NAME_KEYS[way]) } : null;
+  const limit = rateLimit === undefined ? undefined : SIGN_IN_LIMIT_SENTENCES[rateLimit];
+  const words = () => {
+    if (refusal.afterRetry) return t('signUpNotNow');
+    if (limit) return say(limit);
+    if (name && code === 'not-me') return t('signInOtherBrowserAccount', name);
+    if (name && code === 'signup-identity-removed') return t('signInIdentityRemovedWay', name);
+    return sentence(code);
+  };
+  return (
+    <Problem>
+      {words()} {left > 0 && t('signInTryAgainIn', { time: duration(left) })}{' '}
+      {refusal.codeNotUsed && t(refusal.afterRetry ? 'signUpCodeKept' : 'signInCodeNotUsed')}
+    </Problem>
+  );
+}

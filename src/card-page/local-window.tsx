@@ -1,0 +1,58 @@
+import { render } from 'preact';
+import { overCancelAction } from '../main/local/cards/view-decorations.ts';
+import type {
+  LocalWindowView,
+  WindowAction,
+  WindowBridge,
+} from '../shared/contracts/local-window-contract.ts';
+import { isRecord } from '../shared/strict-read.ts';
+import { CardWindow } from './card-window.tsx';
+
+declare const kelvoraWindow: WindowBridge;
+
+let view: LocalWindowView | null = null;
+/** What was asked and is not answered yet: a second press of the same button is the first one. */
+const underWay = new Set<WindowAction>();
+
+function draw(next: unknown) {
+  if (!isView(next)) return;
+  view = next;
+  render(next && <CardWindow view={next} act={act} />, document.body);
+  afterTwoPaints(() => followKey(next));
+}
+
+async function act(action: WindowAction, ...values: readonly unknown[]) {
+  if (!view?.actions.includes(action) || underWay.has(action)) return;
+  underWay.add(action);
+  try {
+    await kelvoraWindow.act(action, ...values);
+  } catch {
+    // How an action went is told by the next card.
+  } finally {
+    underWay.delete(action);
+  }
+}
+
+/** The recovery key comes only after its window was painted protected, and is confirmed once drawn. */
+async function followKey(drawn: LocalWindowView | null) {
+  if (drawn !== view || !drawn) return;
+  const { keyPending, keyToken, keyConfirmable } = drawn;
+  if (keyPending !== undefined) draw(await kelvoraWindow.view(keyPending));
+  else if (keyToken !== undefined && !keyConfirmable) draw(await kelvoraWindow.keyShown(keyToken));
+}
+
+function afterTwoPaints(run: () => void) {
+  requestAnimationFrame(() => requestAnimationFrame(run));
+}
+
+/** The main side is this program too: only the absence of a card needs to be told apart. */
+function isView(value: unknown): value is LocalWindowView | null {
+  return value === null || (isRecord(value) && typeof value.screen === 'string');
+}
+
+addEventListener('keydown', event => {
+  const action = event.key === 'Escape' && overCancelAction(view);
+  if (action) void act(action, ...(action === 'answerQuestion' ? ['no'] : []));
+});
+kelvoraWindow.onView(draw);
+void kelvoraWindow.view().then(draw);

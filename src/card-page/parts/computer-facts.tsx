@@ -1,0 +1,47 @@
+import type { UiKey } from '../../main/local/texts/window-texts.ts';
+import type { Moment } from '../../shared/contracts/local-window-contract.ts';
+import { useCard } from '../card-context.ts';
+
+export interface ComputerFactsProps {
+  readonly computer: {
+    readonly deviceId?: string;
+    readonly name?: string;
+    readonly platform?: string;
+    readonly current?: boolean;
+    readonly added?: Moment | null;
+    readonly lastUsed?: Moment | null;
+  };
+}
+
+const ADDED = {
+  today: 'computerAddedToday',
+  yesterday: 'computerAddedYesterday',
+  earlier: 'computerAdded',
+} as const;
+const LAST_USED = {
+  today: 'computerLastUsedToday',
+  yesterday: 'computerLastUsedYesterday',
+  earlier: 'computerLastUsed',
+} as const;
+
+/** A computer as the person may recognise it. */
+export function ComputerFacts({ computer }: ComputerFactsProps) {
+  const { t } = useCard();
+  const { deviceId, name, platform, current = false, added, lastUsed } = computer;
+  const told = (moment: Moment | null | undefined, keys: Record<keyof typeof ADDED, UiKey>) =>
+    moment && t(keys[moment.day ?? 'earlier'], { date: moment.date, time: moment.time });
+  const facts = [
+    platform && t(platform === 'macos' ? 'platformMac' : 'platformWindows'),
+    told(added, ADDED),
+    told(lastUsed, LAST_USED),
+  ];
+  return (
+    <div>
+      <strong id={deviceId}>
+        <bdi>{name}</bdi>
+      </strong>
+      {current && <span class="mark">{t('computerThis')}</span>}
+      <small>{facts.filter(Boolean).join(' · ')}</small>
+    </div>
+  );
+}

@@ -1,0 +1,86 @@
+import type { ComponentChildren } from 'preact';
+import { useEffect, useId, useRef, useState } from 'preact/hooks';
+import type { WindowAction } from '../../shared/contracts/local-window-contract.ts';
+import { useCard } from '../card-context.ts';
+import { Problem } from './card.tsx';
+import type { StandingProblem } from './waits.ts';
+
+export interface FieldProps {
+  readonly label: string;
+  /** A PIN is hidden; a key and a code are read from paper and must be seen. */
+  readonly kind: 'pin' | 'key' | 'code' | 'name';
+  readonly value: string;
+  readonly onValue: (value: string) => void;
+  /** Names what is wrong; draws the person back to the field whenever it changes. */
+  readonly problem?: string | null | undefined;
+}
+
+export function Field({ label, kind, value, onValue, problem = null }: FieldProps) {
+  // An empty field stands as the page does; a name then has the direction of its own letters.
+  const direction = value === '' ? undefined : 'auto';
+  const { view } = useCard();
+  const id = useId();
+  const input = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (problem !== null && !view.busy) input.current?.focus();
+  }, [problem, view.busy]);
+  return (
+    <div class="field">
+      <label for={id}>{label}</label>
+      <input
+        id={id}
+        ref={input}
+        class={`typed ${kind}`}
+        {...(kind === 'pin' ? { type: 'password' } : { type: 'text' })}
+        dir={kind === 'name' ? direction : 'ltr'}
+        autocomplete="off"
+        autocapitalize="off"
+        spellcheck={false}
+        maxLength={256}
+        value={value}
+        readOnly={view.busy}
+        disabled={view.pageDialogOpen === true}
+        aria-invalid={problem !== null}
+        onInput={({ currentTarget }) => onValue(currentTarget.value)}
+      />
+    </div>
+  );
+}
+
+export interface TypedFormProps {
+  readonly action: WindowAction;
+  readonly label: string;
+  readonly kind: FieldProps['kind'];
+  readonly button: string;
+  readonly look?: 'primary' | 'danger';
+  readonly problem?: StandingProblem;
+  readonly children?: ComponentChildren;
+}
+
+/** One typed text and the button that sends it. */
+export function TypedForm(props: TypedFormProps) {
+  const { action, label, kind, button, look = 'primary', problem, children } = props;
+  const { view, act, offers, t } = useCard();
+  const [value, setValue] = useState('');
+  if (!offers(action)) return null;
+  const maySend = !problem?.waits && !view.busy && !view.pageDialogOpen;
+
+  function send(event: Event) {
+    event.preventDefault();
+    if (value === '' || !maySend) return;
+    act(action, value);
+    // A mistyped key is mended in place; a PIN is typed anew and stays nowhere.
+    if (kind === 'pin') setValue('');
+  }
+  return (
+    <form onSubmit={send}>
+      <Field label={label} kind={kind} value={value} onValue={setValue} problem={problem?.code} />
+      {problem?.text && <Problem>{problem.text}</Problem>}
+      {view.pageDialogOpen && <Problem>{t('pageDialogOpenBody')}</Problem>}
+      {children}
+      <button type="submit" class={look} disabled={value === '' || !maySend}>
+        {view.busy ? t('busy') : button}
+      </button>
+    </form>
+  );
+}

@@ -1,0 +1,42 @@
+import { useEffect, useMemo, useReducer } from 'preact/hooks';
+import type { CodedProblem } from '../../shared/contracts/local-window-contract.ts';
+import { systemClock } from '../../shared/timers.ts';
+import { useCard } from '../card-context.ts';
+
+const SECOND = 1000;
+
+/** Counts down from so many milliseconds, anew whenever the mark changes. */
+export function useSecondsLeft(ms: number, mark: unknown): number {
+  const end = useMemo(() => systemClock.elapsed() + ms, [ms, mark]);
+  const left = Math.max(0, Math.ceil((end - systemClock.elapsed()) / SECOND));
+  useTick(left > 0);
+  return left;
+}
+
+/** Counts up from what the main side says. */
+export function useElapsed(ms: number): number {
+  const start = useMemo(() => systemClock.elapsed() - ms, [ms]);
+  useTick(true);
+  return systemClock.elapsed() - start;
+}
+
+/** A problem as it stands now: its wait runs down, and `waits` until that is over. */
+export interface StandingProblem {
+  readonly code: string | null;
+  readonly text: string | null;
+  readonly waits: boolean;
+}
+
+export function useProblem(problem: CodedProblem | null | undefined): StandingProblem {
+  const { sentence } = useCard();
+  const { code, retryAfterSeconds = 0 } = problem ?? {};
+  const seconds = useSecondsLeft(retryAfterSeconds * SECOND, code);
+  const waits = seconds > 0;
+  if (!code || (retryAfterSeconds > 0 && !waits)) return { code: null, text: null, waits };
+  return { code, text: sentence(code, { seconds }), waits };
+}
+
+function useTick(runs: boolean) {
+  const [, tick] = useReducer<number, void>(count => count + 1, 0);
+  useEffect(() => (runs ? systemClock.after(SECOND, tick) : undefined));
+}

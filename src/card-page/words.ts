@@ -1,0 +1,69 @@
+import { sentenceFor } from '../main/local/texts/sentence-for.ts';
+import { fill, type TextRecord } from '../main/local/texts/text-record.ts';
+import { UI, type UiKey } from '../main/local/texts/window-texts.ts';
+import type { SpaceShortage } from '../shared/contracts/local-window-contract.ts';
+import { type InterfaceLanguage, numberLocale } from '../shared/interface-language.ts';
+
+export type Values = Readonly<Record<string, string>>;
+
+export interface SentenceDetails {
+  /** The local program that the sentence is about. */
+  readonly part?: string | null | undefined;
+  /** How long the person has to wait before the next try. */
+  readonly seconds?: number | undefined;
+  readonly space?: SpaceShortage | null | undefined;
+}
+
+export type Words = ReturnType<typeof wordsIn>;
+
+const PARTS: Readonly<Record<string, UiKey>> = {
+  engine: 'partEngine',
+  backend: 'partBackend',
+  pages: 'partPages',
+};
+/** Below this a wait is told in seconds. */
+const MOST_SECONDS = 120;
+/** A prefix of one letter, which Hebrew ties to a Latin word by a hyphen and Arabic by a stroke. */
+const TIED_PREFIX = /(?<=[\u05d0-\u05ea]-)(?=\S)|(?<=\u0640) /g;
+
+/** The texts of one language, as the cards use them. */
+export function wordsIn(language: InterfaceLanguage) {
+  const say = (record: TextRecord, values: Values = {}) =>
+    unbroken(fill(record[language], isolated(values)));
+  const t = (key: UiKey, values?: Values) => say(UI[key], values);
+
+  /** Arabic has four forms of "minutes", so the words come with the number. */
+  function duration(seconds: number): string {
+    const inSeconds = seconds <= MOST_SECONDS;
+    const unit = inSeconds ? 'second' : 'minute';
+    const format = { style: 'unit', unit, unitDisplay: 'long' } as const;
+    const count = inSeconds ? seconds : Math.ceil(seconds / 60);
+    return new Intl.NumberFormat(numberLocale(language), format).format(count);
+  }
+
+  return Object.freeze({
+    language,
+    t,
+    say,
+    duration,
+    sentence(code: string, { part, seconds = 0, space }: SentenceDetails = {}): string {
+      const sentence = sentenceFor(code, language, { space });
+      const time = duration(seconds);
+      const told = fill(sentence, { part: t((part && PARTS[part]) || 'partOther'), time });
+      const tellsWait = seconds === 0 || sentence.includes('{time}');
+      return unbroken(tellsWait ? told : `${told} ${t('signInTryAgainIn', { time })}`);
+    },
+  });
+}
+
+/** No line ends between such a prefix and its word. */
+function unbroken(text: string): string {
+  return text.replace(TIED_PREFIX, space => (space ? '\u00a0' : '\u2060'));
+}
+
+/** A name or an address keeps its own direction and leaves that of the sentence alone. */
+function isolated(values: Values): Values {
+  return Object.fromEntries(
+    Object.entries(values).map(([name, value]) => [name, `\u2068${value}\u2069`]),
+  );
+}

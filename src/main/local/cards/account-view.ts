@@ -1,0 +1,116 @@
+import type { AccountScreensView } from '../../../shared/contracts/account-screens-view.ts';
+import type {
+  LocalWindowView,
+  WindowAction,
+} from '../../../shared/contracts/local-window-contract.ts';
+import type { ApplicationState } from '../application/application-state.ts';
+import { card } from './card.ts';
+import { momentOf } from './moments.ts';
+
+export function accountView(
+  state: ApplicationState,
+  account: AccountScreensView,
+  openDialogs: number,
+): LocalWindowView {
+  const secret = takesSecret(account);
+  return card(state, 'account', accountActions(account), {
+    busy: account.busy,
+    error: null,
+    notices: Object.freeze([...(state.access?.notices ?? [])]),
+    account: withMoments(state, account),
+    ...(secret && { takesSecret: true }),
+    ...(secret && openDialogs > 0 && { pageDialogOpen: true }),
+  });
+}
+
+function takesSecret({ screen, busy, freshStep, change, keyMadeThisRun }: AccountScreensView) {
+  return (
+    screen === 'change' &&
+    !busy &&
+    !freshStep &&
+    !(change?.kind === 'delete-suspended' && keyMadeThisRun)
+  );
+}
+
+function accountActions(account: AccountScreensView): readonly WindowAction[] {
+  if (account.busy || account.screen === 'working') return [];
+  return [
+    ...(account.signedIn ? signedInActions(account) : signedOutActions(account)),
+    'closeOver',
+  ];
+}
+
+function signedOutActions(account: AccountScreensView): readonly WindowAction[] {
+  switch (account.screen) {
+    case 'account':
+      return offered([
+        ['deleteAccount', account.suspended],
+        ['signInToAccount', account.signInOffered],
+        ['openAccountScreen', account.removalOffered === true],
+      ]);
+    case 'change':
+      if (account.change?.kind === 'sign-in') return ['confirmPin', 'openAccountScreen'];
+      if (account.change?.kind !== 'delete-suspended') return [];
+      if (account.keyMadeThisRun) return ['quit', 'openAccountScreen'];
+      return [
+        account.proofStep === 'key' ? 'confirmRecoveryKeyProof' : 'confirmPin',
+        'openAccountScreen',
+      ];
+    case 'done':
+      return ['openAccountScreen'];
+    default:
+      return [];
+  }
+}
+
+function signedInActions(account: AccountScreensView): readonly WindowAction[] {
+  const deletionDue = Boolean(account.deletionDueOn);
+  const unread = (account.unread?.length ?? 0) > 0;
+  switch (account.screen) {
+    case 'account':
+      return offered([
+        ['openAccountScreen', true],
+        ['downloadAccountDetails', true],
+        ['deleteAccount', true],
+        ['keepAccount', deletionDue],
+        ['signOutAccount', true],
+        ['readAccountAgain', unread],
+      ]);
+    case 'computers':
+      return offered([
+        ['openAccountScreen', true],
+        ['removeComputer', true],
+        ['keepAccount', deletionDue],
+        ['signInAgainOnThisComputer', account.signInAgainOffered],
+        ['readAccountAgain', unread],
+      ]);
+    case 'rename':
+      return ['renameComputer', 'openAccountScreen'];
+    case 'change':
+      return [account.freshStep ? 'startFreshSignIn' : 'confirmPin', 'openAccountScreen'];
+    case 'done':
+      return offered([
+        ['openAccountScreen', true],
+        ['keepAccount', Boolean(account.keepRemoveOffer)],
+        ['signInAgainOnThisComputer', account.signInAgainOffered],
+      ]);
+    default:
+      return [];
+  }
+}
+
+function offered(
+  rows: readonly (readonly [WindowAction, boolean | undefined])[],
+): readonly WindowAction[] {
+  return rows.filter(([, when]) => when).map(([action]) => action);
+}
+
+function withMoments(state: ApplicationState, account: AccountScreensView) {
+  const { computers } = account;
+  if (!computers?.some(row => row.addedAt || row.lastUsedAt)) return account;
+  const moment = (iso?: string) => (iso ? momentOf(iso, state.nowMs, state.language) : null);
+  const rows = computers.map(row =>
+    Object.freeze({ ...row, added: moment(row.addedAt), lastUsed: moment(row.lastUsedAt) }),
+  );
+  return Object.freeze({ ...account, computers: Object.freeze(rows) });
+}

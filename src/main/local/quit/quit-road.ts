@@ -1,0 +1,176 @@
+import type { Desktop } from '../../../platform/desktop.ts';
+import { type Log, safely } from '../../../shared/guarded.ts';
+import { systemClock } from '../../../shared/timers.ts';
+import type { LocalApplication } from '../application/local-application.ts';
+import type { WindowsController } from '../windows/windows-controller.ts';
+import {
+  clearEndingMark,
+  createSecondStartAnswer,
+  type EndingPorts,
+  reopenArguments,
+  writeEndingMark,
+} from './local-ending-mark.ts';
+import { bindSupervisorToLifecycle, type LifecycleBinding } from './local-lifecycle.ts';
+import { profileFolderRoad } from './local-profile-folder.ts';
+import { createQuitLatch } from './local-quit-latch.ts';
+import { createQuitTail } from './local-quit-tail.ts';
+import { windowCounts } from './window-counts.ts';
+
+export interface QuitRoad {
+  /** Quits in order; a page with unsaved work may still refuse. */
+  quit(): void;
+  /** Shows the profile folder once everything has ended, and quits. */
+  showProfileFolder(): void;
+  /** Stops everything in order and ends the process; nobody is asked. */
+  end(exitCode: number): Promise<void>;
+  /** Binds what runs: every quit waits for its stop. */
+  bind(application: StoppedApplication, windows: QuittingWindows): void;
+  /** Hears the application's own last line. */
+  readonly log: Log;
+}
+
+type StoppedApplication = Pick<
+  LocalApplication,
+  'pageGate' | 'removalSettled' | 'removalUnderWay' | 'shutdown' | 'killAllNow'
+>;
+type QuittingWindows = Pick<
+  WindowsController,
+  | 'bringToFront'
+  | 'mainWindow'
+  | 'releaseForQuit'
+  | 'holdAfterCancelledQuit'
+  | 'leaveWorkspace'
+  | 'dispose'
+>;
+
+export interface QuitRoadOptions {
+  /** The profile folder. */
+  readonly folder: string;
+  readonly ending: EndingPorts;
+  readonly process: { on(event: 'exit' | EndSignal, listener: () => void): unknown };
+  readonly log: Log;
+}
+
+interface Running {
+  readonly application: StoppedApplication;
+  readonly windows: QuittingWindows;
+  readonly lifecycle: LifecycleBinding;
+}
+
+/** How a terminal, a script or the system ends a program. */
+const END_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const;
+type EndSignal = (typeof END_SIGNALS)[number];
+
+/** From the wish to quit to the last log line; nothing else ends the program. */
+export function createQuitRoad(
+  desktop: Pick<Desktop, 'application' | 'windows' | 'presence' | 'outside'>,
+  options: QuitRoadOptions,
+): QuitRoad {
+  const { application: app, windows, presence, outside } = desktop;
+  const { ending, process, log } = options;
+  const tail = createQuitTail();
+  let running: Running | null = null;
+
+  const folderRoad = profileFolderRoad({
+    folder: options.folder,
+    showItemInFolder: outside.showInFolder,
+    log,
+  });
+  const secondStarts = createSecondStartAnswer({
+    bringToFront: () => running?.windows.bringToFront(),
+    reopenAfterEnd: () => app.relaunch({ args: reopenArguments(['', ...app.args]) }),
+    log,
+  });
+  const latch = createQuitLatch({
+    setTimer: (run, ms) => systemClock.after(ms, run),
+    log,
+    nothingCanRefuse: () => (running?.application.pageGate().unlockedEpoch() ?? null) === null,
+    release() {
+      secondStarts.quitting();
+      markEnding();
+      running?.windows.releaseForQuit();
+    },
+    holdAgain() {
+      clearEndingMark(ending);
+      secondStarts.calledOff();
+      folderRoad.forget();
+      running?.windows.holdAfterCancelledQuit();
+    },
+    closeEveryWindow() {
+      for (const window of windows.all()) window.destroy();
+    },
+    quit: app.quit,
+    stopAndEnd: () => void end(0),
+  });
+
+  /** A removed workspace leaves no profile behind in which a mark could stand. */
+  function markEnding() {
+    if (!running?.application.removalUnderWay()) writeEndingMark(ending);
+  }
+
+  async function end(exitCode: number) {
+    secondStarts.closing();
+    markEnding();
+    await running?.lifecycle.endSession();
+    app.exit(exitCode);
+  }
+
+  // The latch must hear a quit before anybody who may hold it.
+  app.on('before-quit', event => {
+    latch.beforeQuit(event);
+    tail.mark('before-quit');
+  });
+  app.on('will-quit', () => {
+    latch.willQuit();
+    secondStarts.closing();
+    tail.mark('will-quit');
+  });
+  app.on('second-start', secondStarts.secondStart);
+  // Closing windows never ends the program: without this the platform would.
+  app.on('all-windows-closed', () => {});
+  for (const signal of END_SIGNALS) process.on(signal, () => void end(0));
+  process.on('exit', () => log(tail.line()));
+
+  return Object.freeze<QuitRoad>({
+    quit: latch.requestQuit,
+    showProfileFolder() {
+      folderRoad.ask();
+      latch.requestQuit();
+    },
+    end,
+    bind(application, controller) {
+      const lifecycle = bindSupervisorToLifecycle({
+        supervisor: {
+          async stop() {
+            try {
+              // Its page keeps what was typed last, for which everything must still run.
+              await controller.leaveWorkspace();
+              await application.removalSettled();
+              await application.shutdown();
+            } finally {
+              const disposed = tail.step("the windows' parts");
+              safely(controller.dispose, undefined);
+              disposed();
+              const shown = tail.step('the folder');
+              await folderRoad.afterStop();
+              shown();
+            }
+          },
+          killAllNow: application.killAllNow,
+        },
+        app,
+        presence,
+        process,
+        stopDeadlineMs: 30_000,
+        quitWitness: () => windowCounts(windows.all(), controller.mainWindow()),
+        mayUpdate: () => !application.removalUnderWay(),
+        log,
+      });
+      running = { application, windows: controller, lifecycle };
+    },
+    log(line) {
+      log(line);
+      if (line === 'stopped') tail.stopped();
+    },
+  });
+}

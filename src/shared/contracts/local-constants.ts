@@ -1,0 +1,35 @@
+import { BUILD_VALUES } from '../build-values.ts';
+
+/** The private name under which the workspace's pages are served; no name service resolves it. */
+export const LOCAL_HOST = BUILD_VALUES.localHost;
+export const LOCAL_ORIGIN = `https://${LOCAL_HOST}`;
+
+/** The sessions of the workspace's own pages and of the shell's cards; both are in memory only. */
+export const LOCAL_PAGE_PARTITION = 'kelvora-local';
+export const SHELL_WINDOW_PARTITION = 'kelvora-local-shell';
+
+/** Carries the per-run secret from the page session to the front. */
+export const LOCAL_SECRET_HEADER = 'x-kelvora-local-secret';
+/** Carries a local program's per-launch secret from the front to it. */
+export const LOCAL_HOP_HEADER = 'x-kelvora-local-hop';
+
+export const LOOPBACK_ADDRESS = '127.0.0.1';
+export const SECRET_BYTES = 32;
+export const HOST_RESOLVER_RULES_SWITCH = 'host-resolver-rules';
+
+export function secretHeaderValue(secret: Uint8Array): string {
+  return Buffer.from(secret.buffer, secret.byteOffset, secret.byteLength).toString('base64url');
+}
+
+/** A wiped secret is all zeros, so it is refused wherever it might still be used. */
+export function isUsableSecret(value: unknown): value is Uint8Array {
+  return (
+    value instanceof Uint8Array && value.length >= SECRET_BYTES && value.some(byte => byte !== 0)
+  );
+}
+
+export function requireRequestSecret(value: unknown): asserts value is Uint8Array {
+  if (!isUsableSecret(value)) {
+    throw new Error('A 32-byte request secret is required, and a wiped one is refused.');
+  }
+}

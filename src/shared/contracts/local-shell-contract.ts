@@ -1,0 +1,120 @@
+import { BUILD_VALUES } from '../build-values.ts';
+import type { Outcome } from '../coded-error.ts';
+import { type Guard, whole } from '../strict-read.ts';
+
+/** The only origin whose top frame may use these channels. */
+export const LOCAL_SHELL_PAGE_ORIGIN = `https://${BUILD_VALUES.localHost}`;
+
+/** The workspace page asks and awaits one answer; `backupProgress` alone goes to the page. */
+export const LOCAL_SHELL_CHANNELS = Object.freeze({
+  lock: 'local-shell:lock',
+  signOut: 'local-shell:sign-out',
+  quit: 'local-shell:quit',
+  openAccount: 'local-shell:open-account',
+  clearBrowsingData: 'local-shell:clear-browsing-data',
+  backupEstimate: 'local-shell:backup-estimate',
+  backupStart: 'local-shell:backup-start',
+  backupInspect: 'local-shell:backup-inspect',
+  backupRestore: 'local-shell:backup-restore',
+  offers: 'local-shell:offers',
+  lockWhenIdleRead: 'local-shell:lock-when-idle-read',
+  lockWhenIdleChoose: 'local-shell:lock-when-idle-choose',
+  mailAfterSignInRead: 'local-shell:mail-after-sign-in-read',
+  mailAfterSignInDecline: 'local-shell:mail-after-sign-in-decline',
+  backupProgress: 'local-shell:backup-progress',
+});
+
+/** The workspace page sends, nothing answers. */
+export const LOCAL_SHELL_MESSAGES = Object.freeze({
+  setShellLanguage: 'local-shell:set-shell-language',
+  idleLockReport: 'local-shell:idle-lock-report',
+  idleLockOutcome: 'local-shell:idle-lock-outcome',
+});
+
+/** Copying workspace files to a folder of this computer; `copyProgress` goes to the page. */
+export const LOCAL_FILES_CHANNELS = Object.freeze({
+  copyToThisComputer: 'local-shell:files-copy-to-this-computer',
+  openCopied: 'local-shell:files-open-copied',
+  cancelCopy: 'local-shell:files-cancel-copy',
+  revealCopied: 'local-shell:files-reveal-copied',
+  copyProgress: 'local-shell:files-copy-progress',
+});
+
+/** The only codes that a refused answer carries. */
+export const ANSWER_CODES = Object.freeze([
+  'LOCAL_SHELL_CALL_REFUSED',
+  'LOCAL_SHELL_CANCELLED',
+  'LOCAL_SHELL_NOT_AVAILABLE',
+  'LOCAL_SHELL_BUSY',
+  'LOCAL_SHELL_FAILED',
+] as const);
+export type AnswerCode = (typeof ANSWER_CODES)[number];
+
+export type ShellAnswer<Members extends object = object> = Outcome<Members, AnswerCode>;
+
+export {
+  INTERFACE_LANGUAGES as LOCAL_SHELL_LANGUAGES,
+  isInterfaceLanguage as isLocalShellLanguage,
+} from '../interface-language.ts';
+
+export const NOT_OFFERED_REASONS = Object.freeze([
+  'not-registered',
+  'switched-off',
+  'not-on-this-platform',
+] as const);
+export type NotOfferedReason = (typeof NOT_OFFERED_REASONS)[number];
+
+export type ProviderOffer =
+  { readonly offered: true } | { readonly offered: false; readonly reason: NotOfferedReason };
+export type ProviderOffers = Readonly<Record<'microsoft' | 'google', ProviderOffer>>;
+export type LocalShellOffers = Readonly<Record<'mail' | 'files', ProviderOffers>>;
+export type LocalShellOffersAnswer = ShellAnswer<{ readonly offers: LocalShellOffers }>;
+
+export const LOCAL_LOCK_WHEN_IDLE_MAX_CHOICES = 8;
+export const LOCAL_LOCK_WHEN_IDLE_MAX_MINUTES = 24 * 60;
+export const isLockWhenIdleMinutes = whole(1, LOCAL_LOCK_WHEN_IDLE_MAX_MINUTES);
+export type LocalLockWhenIdleAnswer = ShellAnswer<{
+  /** One of the choices, or null for never. */
+  readonly minutes: number | null;
+  readonly choices: readonly number[];
+}>;
+
+export const MAIL_AFTER_SIGN_IN_PROVIDERS = Object.freeze(['microsoft', 'google'] as const);
+export type MailAfterSignInProvider = (typeof MAIL_AFTER_SIGN_IN_PROVIDERS)[number];
+export type LocalMailAfterSignInAnswer = ShellAnswer<{
+  readonly offer: {
+    readonly provider: MailAfterSignInProvider;
+    readonly shownAddress: string;
+  } | null;
+}>;
+
+export interface BackupProgress {
+  readonly operation: 'backup' | 'restore';
+  readonly step: string;
+  readonly done?: number;
+  readonly total?: number;
+}
+
+export const MASK_BEFORE_AT = '\u2022\u2022\u2022@';
+const MOST_SHOWN_ADDRESS = 320;
+const MOST_SHOWN_START = 4;
+
+/** What could change how the text around an address reads, or end it early. */
+export const UNSAFE_IN_SHOWN_ADDRESS =
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is refused
+  /[\u0000-\u001f\u007f-\u009f\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069\ufeff\s<>"'`]/;
+
+/** A masked address such as "da•••@example.org", fit to be shown by a page. */
+export const isShownMaskedAddress: Guard<string> = (value): value is string => {
+  if (typeof value !== 'string' || value.length > MOST_SHOWN_ADDRESS) return false;
+  const start = value.indexOf(MASK_BEFORE_AT);
+  const at = start + MASK_BEFORE_AT.length - 1;
+  return (
+    start >= 1 &&
+    start <= MOST_SHOWN_START &&
+    value.indexOf('@') === at &&
+    value.lastIndexOf('@') === at &&
+    value.length > at + 1 &&
+    !UNSAFE_IN_SHOWN_ADDRESS.test(value)
+  );
+};

@@ -1,0 +1,78 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, it, vi } from 'vitest';
+import { endingPorts } from '../../../../src/main/local/quit/ending-ports.ts';
+import { ENDING_MARK_FILE } from '../../../../src/main/local/quit/local-ending-mark.ts';
+import { createQuitRoad } from '../../../../src/main/local/quit/quit-road.ts';
+import { testDesktop } from '../../../support/desktop.ts';
+
+/** The program runs with one window, which closes only once the quit road has released it. */
+async function running({ removing = false } = {}) {
+  const { desktop, exits, folder } = await testDesktop();
+  const signals = new Map<string, () => void>();
+  const road = createQuitRoad(desktop, {
+    folder,
+    ending: endingPorts(folder),
+    process: { on: (name, listener) => signals.set(name, listener) },
+    log: () => {},
+  });
+  let released = false;
+  const window = desktop.windows.create({ width: 400, height: 300 });
+  window.on('close', event => {
+    if (!released) event.preventDefault();
+  });
+  const shutdown = vi.fn(async () => {});
+  const dispose = vi.fn();
+  road.bind(
+    {
+      pageGate: () => ({ unlockedEpoch: () => 1, onLockStarted: () => () => {} }),
+      removalSettled: async () => {},
+      removalUnderWay: () => removing,
+      shutdown,
+      killAllNow: () => {},
+    },
+    {
+      bringToFront: () => {},
+      mainWindow: () => window,
+      releaseForQuit: () => (released = true),
+      holdAfterCancelledQuit: () => (released = false),
+      leaveWorkspace: async () => {},
+      dispose,
+    },
+  );
+  const isMarked = () => existsSync(join(folder, ENDING_MARK_FILE));
+  return { desktop, road, window, signals, shutdown, dispose, exits, isMarked };
+}
+
+it.each(['the person', 'SIGTERM', 'SIGINT'])('ends in order when %s asks', async who => {
+  const { road, signals, shutdown, dispose, exits, isMarked } = await running();
+  if (who === 'the person') road.quit();
+  else signals.get(who)?.();
+  await expect.poll(() => exits).toEqual([0]);
+  expect(shutdown).toHaveBeenCalledTimes(1);
+  expect(dispose).toHaveBeenCalledAfter(shutdown);
+  expect(isMarked()).toBe(true);
+});
+
+it('takes everything back when the quit is called off', async () => {
+  const { desktop, road, window, exits, isMarked } = await running();
+  const marked: boolean[] = [];
+  desktop.application.on('before-quit', event => {
+    marked.push(isMarked());
+    event.preventDefault();
+  });
+  road.quit();
+  await expect.poll(() => marked).toEqual([true]);
+  await expect.poll(isMarked).toBe(false);
+  window.close();
+  await new Promise(setImmediate);
+  expect(window.isDestroyed()).toBe(false);
+  expect(exits).toEqual([]);
+});
+
+it('leaves no mark in a profile that is being removed', async () => {
+  const { road, exits, isMarked } = await running({ removing: true });
+  road.quit();
+  await expect.poll(() => exits).toEqual([0]);
+  expect(isMarked()).toBe(false);
+});
