@@ -1,4 +1,4 @@
-import { cp, readFile, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
 import { type Computer, computer } from './computer.ts';
@@ -36,6 +36,33 @@ describe('a first opening', () => {
     expect(second.takeNewRecoveryKey()).toBeNull();
     await second.checkRecoveryKey(told?.recoveryKey);
     expect(await content()).toEqual(before);
+  });
+
+  it("that loses against another at the same moment leaves all that is the winner's", async () => {
+    const { open } = await computer();
+    const loser = open({
+      async workspaceExists() {
+        await open();
+        return false;
+      },
+    });
+    await expect(loser).rejects.toMatchObject({ code: 'LOCAL_KEY_MISMATCH' });
+    expect((await open()).neverBound()).toBe(true);
+  });
+
+  it.each<[string, (on: Computer) => Promise<unknown>]>([
+    ['whole', async () => {}],
+    ['unreadable', async on => on.keyStore.loseKey()],
+  ])('succeeds where a crash left nothing but a %s mark', async (_, harm) => {
+    const on = await computer();
+    await on.open();
+    const mark = await readFile(on.path('neverBound'));
+    await rm(on.directory, { recursive: true });
+    await mkdir(on.directory);
+    await writeFile(on.path('neverBound'), mark);
+    await harm(on);
+    expect((await on.open()).neverBound()).toBe(true);
+    expect((await on.open()).neverBound()).toBe(true);
   });
 });
 

@@ -1,13 +1,36 @@
+import { randomUUID } from 'node:crypto';
+import { AtomicTargetExistsError } from '../../../../shared/atomic-file.ts';
 import type { FirstBinding, VaultOpening } from './installation-vault.ts';
 import { buildEnvelope, readSealed } from './vault-files.ts';
 
+/**
+ * Marks an installation that is about to be made, and answers its id. A mark that stands already,
+ * of another opening at the same moment or of one that a crash cut short, lends its id: replaced, it
+ * could leave the other's key without a mark of its own.
+ */
+export async function beginNeverBound(opening: VaultOpening): Promise<string> {
+  const installationId = randomUUID();
+  try {
+    await markNeverBound(opening, installationId, { noReplace: true });
+    return installationId;
+  } catch (error) {
+    if (!(error instanceof AtomicTargetExistsError)) throw error;
+  }
+  const mark = await opening.files.read('neverBound');
+  const standing = readSealed(opening.keyStore, mark, 'never-bound', null);
+  if (standing.ok) return standing.envelope.installationId;
+  await markNeverBound(opening, installationId);
+  return installationId;
+}
+
 /** The mark is sealed, so that it can be taken away but not made by anybody else. */
-export async function markNeverBound(
+async function markNeverBound(
   { files, keyStore, now }: VaultOpening,
   installationId: string,
+  options?: { readonly noReplace: boolean },
 ): Promise<void> {
   const mark = buildEnvelope(keyStore, 'never-bound', installationId, Buffer.alloc(0), now());
-  await files.write('neverBound', mark);
+  await files.write('neverBound', mark, options);
 }
 
 export async function firstBinding(

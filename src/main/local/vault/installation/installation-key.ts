@@ -1,10 +1,10 @@
-import { randomBytes, randomUUID } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import { AtomicTargetExistsError } from '../../../../shared/atomic-file.ts';
 import { SECRET_BYTES } from '../../../../shared/contracts/local-constants.ts';
 import { wipe } from '../../../../shared/secret-bytes.ts';
 import { installationKeyId, sameKeyId } from '../purpose-keys.ts';
 import { LocalShellError } from '../shell-error.ts';
-import { markNeverBound } from './first-binding.ts';
+import { beginNeverBound } from './first-binding.ts';
 import type { VaultOpening } from './installation-vault.ts';
 import { buildEnvelope, keyErrorFor, readInstallationRecord, readSealed } from './vault-files.ts';
 
@@ -64,12 +64,11 @@ export async function openInstallationKey(
 
 async function createInstallation(opening: VaultOpening): Promise<Installation> {
   const { files, keyStore, now } = opening;
-  const installationId = randomUUID();
+  // Before the key, which would otherwise be taken for one that a workspace needs.
+  const installationId = await beginNeverBound(opening);
   const key = randomBytes(SECRET_BYTES);
   const at = now();
   try {
-    // Before the key, which would otherwise be taken for one that a workspace needs.
-    await markNeverBound(opening, installationId);
     const envelope = buildEnvelope(keyStore, 'installation-key', installationId, key, at);
     await files.write('installationKey', envelope, { noReplace: true });
   } catch (error) {
