@@ -240,9 +240,6 @@ export function createPageGate(): PageGate {
   });
 }
 
-/** The gate of this process: the default of every port that asks for one. */
-export const pageGate: PageGate = createPageGate();
-
 function counted(changed: (count: number, before: number) => void) {
   let count = 0;
   const step = (by: 1 | -1) => {

@@ -25,7 +25,7 @@ import {
   refuseEveryPermission,
   useNoProxy,
 } from '../session/session-rules.ts';
-import { pageGate } from '../shell-profile/page-gate.ts';
+import { createPageGate } from '../shell-profile/page-gate.ts';
 import { shellLanguageFrom } from '../texts/shell-language.ts';
 import { createWindowsController } from '../windows/windows-controller.ts';
 import { removalHooks } from './removal-hooks.ts';
@@ -59,6 +59,7 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
     connectDirectly(sessions.fromPartition(SHELL_WINDOW_PARTITION), 'shell window', log),
     connectDirectly(pageSession, 'page', log),
   ]);
+  const gate = createPageGate();
   const build = thisBuild(ports.programFile);
   const syncLines = createSyncLineKeeper({ fromChild: LOCAL_BACKEND_CHILD, write: log });
   const application = createLocalApplication({
@@ -96,7 +97,7 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
       beforeLock: () => windows.beforeLock(),
       closePageWindows: () => windows.closePageWindows(),
       refusesPageCall: ({ sender }, channel) =>
-        sender.session === pageSession && pageGate.pageCallRefusal(channel) !== null,
+        sender.session === pageSession && gate.pageCallRefusal(channel) !== null,
       showProfileFolder: quitRoad.showProfileFolder,
       removal: removalHooks(desktop, quitRoad),
     },
@@ -110,7 +111,7 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
       },
     },
   });
-  pageGate.installLocalPageGate(application.pageGate());
+  gate.installLocalPageGate(application.pageGate());
   const windows = createWindowsController({
     application,
     desktop,
