@@ -1,3 +1,4 @@
+import { lookup } from 'node:dns/promises';
 import { join } from 'node:path';
 import { type CookieControl, type Cookies, sessionCookies } from './cookies.ts';
 import type { Download } from './downloads.ts';
@@ -40,6 +41,8 @@ export interface Session extends Heard<SessionEvents> {
   setProxy(mode: 'direct' | 'system'): Promise<void>;
   /** `DIRECT`, or `PROXY host:port`. */
   resolveProxy(url: string): Promise<string>;
+  /** The addresses that its requests find behind a name. Rejects when there are none. */
+  resolveHost(hostname: string): Promise<readonly string[]>;
   /** None: no spell checking, as at the start. */
   setSpellingLanguages(languages: readonly string[]): void;
 }
@@ -204,6 +207,10 @@ function openSession(host: Host, number: number, partition: string, now: () => n
       await host.call('session.proxy', { session: number, mode });
     },
     resolveProxy: (url: string) => host.call('session.resolve-proxy', { session: number, url }),
+    // The engine asks the computer's own resolver, as this does.
+    async resolveHost(hostname: string) {
+      return (await lookup(hostname, { all: true })).map(({ address }) => address);
+    },
     setSpellingLanguages: (languages: readonly string[]) =>
       host.tell('session.spelling', { session: number, languages }),
   });

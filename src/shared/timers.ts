@@ -46,8 +46,8 @@ export type Raced<T> =
   | { readonly end: 'aborted' };
 
 /**
- * Waits for the work, but no longer than the limit or until the signal aborts. A failure of the
- * work is thrown; one that comes after the race was lost is silent.
+ * Waits for the work, but no longer than the limit or until the signal aborts; the limit may be
+ * infinite. A failure of the work is thrown; one that comes after the race was lost is silent.
  */
 export function within<T>(
   work: Promise<T>,
@@ -60,7 +60,9 @@ export function within<T>(
       resolve({ end: 'aborted' });
       return;
     }
-    const cancel = clock.after(ms, () => finish(() => resolve({ end: 'late' })));
+    const late = () => finish(() => resolve({ end: 'late' }));
+    // A timer takes an infinite wait for none at all.
+    const cancel = Number.isFinite(ms) ? clock.after(ms, late) : () => {};
     const abort = () => finish(() => resolve({ end: 'aborted' }));
     signal?.addEventListener('abort', abort, { once: true });
     function finish(settle: () => void) {

@@ -50,7 +50,8 @@ describe('a race with a limit', () => {
     const late = within(never, 10, { clock });
     await clock.advance(10);
     expect(await late).toEqual({ end: 'late' });
-    const aborted = within(never, 10, { clock, signal: stop.signal });
+    const aborted = within(never, Number.POSITIVE_INFINITY, { clock, signal: stop.signal });
+    await clock.advance(10);
     stop.abort();
     expect(await aborted).toEqual({ end: 'aborted' });
     expect(clock.waiting).toBe(0);

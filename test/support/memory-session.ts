@@ -102,6 +102,7 @@ export function memorySession({
       await attempt('resolveProxy');
       return proxy;
     },
+    resolveHost: async () => [],
     setSpellingLanguages: () => {},
   };
   return Object.freeze({ session, jar, change, installed });
