@@ -1,0 +1,92 @@
+import { pathToFileURL } from 'node:url';
+import { lockSignalsFrom } from '../access/lock-signals.ts';
+import { accountStandIn } from '../account/account-stand-in.ts';
+import { networkStateFrom, powerEventsFrom } from '../account/computer-state.ts';
+import type { ApplicationHooks } from '../application/application-options.ts';
+import { createLocalApplication, type LocalApplication } from '../application/local-application.ts';
+import { thisBuild } from '../build/this-build.ts';
+import { LocalApplicationError } from '../configuration/application-error.ts';
+import { createProcessesLog } from '../log/processes-log.ts';
+import { createSyncLineKeeper } from '../log/sync-line-keeper.ts';
+import { LOCAL_BACKEND_CHILD } from '../programs/child-definitions.ts';
+import { childProcessLauncher } from '../programs/child-process-launcher.ts';
+import type { WindowsController } from '../windows/windows-controller.ts';
+import type { ShellGround } from './compose-shell.ts';
+import { removalHooks } from './removal-hooks.ts';
+
+/** What the application asks of components made after it. */
+interface Later {
+  readonly windows: () => WindowsController;
+}
+
+/** The application: it owns the workspace, its programs and its lock for the whole run. */
+export function composeApplication(ground: ShellGround, later: Later): LocalApplication {
+  const { desktop, config, profile, preferences, quitRoad } = ground;
+  const { application: app, sessions, presence } = desktop;
+  const build = thisBuild(ground.programFile);
+  return createLocalApplication({
+    config,
+    settings: preferences,
+    profile,
+    prepared: ground.prepared,
+    preparedError: ground.preparedError,
+    startInfo: {
+      startedAtMs: ground.startedAtMs,
+      firstStartAfterInstall: preferences.startedBuild() !== build,
+      onSettled: () => void preferences.recordStartedBuild(build),
+    },
+    platform: app.platform,
+    appVersion: app.version,
+    preferredLanguages: app.languages(),
+    countryCode: app.country(),
+    hasSingleInstanceLock: app.hasLock,
+    localSession: ground.pageSession,
+    defaultSession: sessions.default,
+    keyStore: desktop.keyStore,
+    baseLauncher: childProcessLauncher(),
+    loadEngine: file => import(pathToFileURL(file).href),
+    parentEnvironment: process.env,
+    openExternal: desktop.outside.openAddress,
+    network: networkStateFrom(presence),
+    power: powerEventsFrom(presence),
+    lockSignals: lockSignalsFrom(presence),
+    channels: desktop.channels,
+    partFactories: [],
+    hooks: hooksFor(ground, later),
+    quit: quitRoad.quit,
+    log: quitRoad.log,
+    processOutput: processOutput(ground),
+    factories: {
+      createAccountClient({ settings }) {
+        if (!config.development) {
+          throw new LocalApplicationError('LOCAL_APP_ACCOUNT_SERVICE_UNSET');
+        }
+        return accountStandIn(settings);
+      },
+    },
+  });
+}
+
+function hooksFor(
+  { desktop, preferences, pageSession, gate, quitRoad }: ShellGround,
+  { windows }: Later,
+): ApplicationHooks {
+  return {
+    idleLockMinutes: preferences.idleLockMinutes,
+    idleSeconds: desktop.presence.idleSeconds,
+    windowShown: () => windows().windowShown(),
+    beforeLock: () => windows().beforeLock(),
+    closePageWindows: () => windows().closePageWindows(),
+    refusesPageCall: ({ sender }, channel) =>
+      sender.session === pageSession && gate.pageCallRefusal(channel) !== null,
+    showProfileFolder: quitRoad.showProfileFolder,
+    removal: removalHooks(desktop, quitRoad),
+  };
+}
+
+/** A developer reads all that the programs say; an installed program keeps only the coded lines. */
+function processOutput({ config, profile, log }: ShellGround) {
+  return config.development
+    ? createProcessesLog(profile.logs)
+    : createSyncLineKeeper({ fromChild: LOCAL_BACKEND_CHILD, write: log }).take;
+}

@@ -1,0 +1,18 @@
+import type { LocalApplication } from '../application/local-application.ts';
+import { createWindowsController, type WindowsController } from '../windows/windows-controller.ts';
+import type { ShellGround } from './compose-shell.ts';
+
+/** The windows that show the shell's cards and the open workspace. */
+export function composeWindows(
+  { desktop, config, pageSession, preferences, log }: ShellGround,
+  { application }: { readonly application: LocalApplication },
+): WindowsController {
+  return createWindowsController({
+    application,
+    desktop,
+    config,
+    pageSession,
+    pageLanguage: preferences.pageLanguage,
+    log,
+  });
+}

@@ -1,0 +1,30 @@
+import type { Session } from '../../../platform/sessions.ts';
+import {
+  LOCAL_PAGE_PARTITION,
+  SHELL_WINDOW_PARTITION,
+} from '../../../shared/contracts/local-constants.ts';
+import type { Log } from '../../../shared/guarded.ts';
+import {
+  applyLocalPageSessionRules,
+  refuseEveryPermission,
+  useNoProxy,
+} from '../session/session-rules.ts';
+import type { ShellPorts } from './compose-shell.ts';
+
+/** Readies every session before its first page, and answers that of the workspace's own pages. */
+export async function openSessions({ desktop, config, log }: ShellPorts): Promise<Session> {
+  const { sessions } = desktop;
+  refuseEveryPermission(sessions.default);
+  const pageSession = sessions.fromPartition(LOCAL_PAGE_PARTITION);
+  applyLocalPageSessionRules(pageSession, { development: config.development });
+  await Promise.all([
+    connectDirectly(sessions.fromPartition(SHELL_WINDOW_PARTITION), 'shell window', log),
+    connectDirectly(pageSession, 'page', log),
+  ]);
+  return pageSession;
+}
+
+async function connectDirectly(session: Session, name: string, log: Log) {
+  if (await useNoProxy(session)) return;
+  log(`the ${name} session keeps the system proxy settings: LOCAL_NO_PROXY_NOT_SET`);
+}
