@@ -2,7 +2,6 @@ import type { Arguments, Host } from './host.ts';
 import type { FileFilter } from './protocol.ts';
 import type { Window } from './windows.ts';
 
-/** One object that can be wrapped in place: callers read its members at each use and keep no copy. */
 export interface Dialogs {
   /** With a window the box is modal to it. */
   showMessageBox(options: MessageBoxOptions, window?: Window): Promise<MessageBoxAnswer>;
@@ -20,8 +19,8 @@ export interface MessageBoxOptions {
   readonly detail?: string;
   readonly buttons?: readonly string[];
   readonly defaultId?: number;
-  /** What Escape, closing and an aborted signal answer. */
-  readonly cancelId?: number;
+  /** What Escape, closing and an aborted signal answer: never the button that says yes. */
+  readonly cancelId: number;
   readonly checkboxLabel?: string;
   readonly checkboxChecked?: boolean;
   readonly signal?: AbortSignal;
@@ -74,10 +73,10 @@ export function createDialogs(host: Host): Dialogs {
     }
   }
 
-  return {
+  return Object.freeze<Dialogs>({
     async showMessageBox(options: MessageBoxOptions, window?: Window) {
       const { title = '', message, detail = '', buttons = ['OK'], signal } = options;
-      const { cancelId = 0, checkboxLabel, checkboxChecked = false } = options;
+      const { cancelId, checkboxLabel, checkboxChecked = false } = options;
       const answer = await show(
         'dialog.message',
         {
@@ -109,7 +108,7 @@ export function createDialogs(host: Host): Dialogs {
       const chosen = await show('dialog.open', { title, path, filters, what }, window, signal);
       return { canceled: chosen === null, filePaths: chosen === null ? [] : [chosen] };
     },
-  };
+  });
 }
 
 /** By its first letter, or a mark that was set before it on purpose. */

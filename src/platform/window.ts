@@ -27,7 +27,21 @@ export interface WindowOptions {
   /** `#RRGGBB` or `#AARRGGBB`, seen until the page paints. */
   readonly backgroundColor?: string;
   readonly page?: PageOptions;
+  /** Asked at each call that would bring it before the person's eyes; true: the call does nothing. */
+  readonly refuses?: (call: ShowingCall) => boolean;
 }
+
+export type ShowingCall =
+  | 'show'
+  | 'showInactive'
+  | 'focus'
+  | 'restore'
+  | 'maximize'
+  | 'minimize'
+  | 'setFullScreen'
+  | 'moveTop'
+  | 'setAlwaysOnTop'
+  | 'flashFrame';
 
 /** Questions about a destroyed window are answered; anything else asked of it throws `DESKTOP_GONE`. */
 export interface Window extends Heard<WindowEvents> {
@@ -66,7 +80,7 @@ export interface Window extends Heard<WindowEvents> {
   setAlwaysOnTop(on: boolean): void;
   /** Keeps the window out of screen captures; rejects where the computer cannot do that. */
   setContentProtection(on: boolean): Promise<void>;
-  flash(on: boolean): void;
+  flashFrame(on: boolean): void;
 
   /** Puts the view on top of the page and all other views; one from another window moves here alive. */
   addView(view: EmbeddedView): void;
@@ -129,7 +143,7 @@ export function openWindow(
   options: WindowOptions,
   { host, pages, onEnd }: WindowMakingPorts,
 ): WindowControl {
-  const { width, height, backgroundColor: background = '#FFFFFF' } = options;
+  const { width, height, backgroundColor: background = '#FFFFFF', refuses } = options;
   const page = pages.create({ background, ...options.page });
   const events = emitter<WindowEvents>();
   const views: EmbeddedView[] = [];
@@ -192,6 +206,12 @@ export function openWindow(
     if (isDestroyed) throw new DesktopError('DESKTOP_GONE');
   }
 
+  const unlessRefused =
+    <Values extends readonly unknown[]>(call: ShowingCall, run: (...values: Values) => void) =>
+    (...values: Values) => {
+      if (refuses?.(call) !== true) run(...values);
+    };
+
   function adopt(next: Window | null) {
     if (parent !== null) children.get(parent)?.delete(window);
     parent = next;
@@ -239,15 +259,19 @@ export function openWindow(
     ...heard(events),
     id,
     page,
-    show: () => act('show', { visible: true, minimized: false }),
-    showInactive: () => act('show-inactive', { visible: true }),
+    show: unlessRefused('show', () => act('show', { visible: true, minimized: false })),
+    showInactive: unlessRefused('showInactive', () => act('show-inactive', { visible: true })),
     hide: () => act('hide', { visible: false, focused: false }),
-    focus: () => act('focus'),
-    moveTop: () => act('raise'),
-    minimize: () => act('minimize', { minimized: true, focused: false }),
-    maximize: () => act('maximize', { maximized: true }),
-    restore: () => act('restore', state.minimized ? { minimized: false } : { maximized: false }),
-    setFullScreen: (on: boolean) => act(on ? 'enter-full-screen' : 'leave-full-screen'),
+    focus: unlessRefused('focus', () => act('focus')),
+    moveTop: unlessRefused('moveTop', () => act('raise')),
+    minimize: unlessRefused('minimize', () => act('minimize', { minimized: true, focused: false })),
+    maximize: unlessRefused('maximize', () => act('maximize', { maximized: true })),
+    restore: unlessRefused('restore', () =>
+      act('restore', state.minimized ? { minimized: false } : { maximized: false }),
+    ),
+    setFullScreen: unlessRefused('setFullScreen', (on: boolean) =>
+      act(on ? 'enter-full-screen' : 'leave-full-screen'),
+    ),
 
     isDestroyed: () => isDestroyed,
     isVisible: () => !isDestroyed && state.visible,
@@ -273,15 +297,15 @@ export function openWindow(
       set({ enabled });
       isEnabled = enabled;
     },
-    setAlwaysOnTop: (alwaysOnTop: boolean) => set({ alwaysOnTop }),
+    setAlwaysOnTop: unlessRefused('setAlwaysOnTop', (alwaysOnTop: boolean) => set({ alwaysOnTop })),
     async setContentProtection(hiddenFromCapture: boolean) {
       requireAlive();
       await order('window.set', { hiddenFromCapture }, {});
     },
-    flash(on: boolean) {
+    flashFrame: unlessRefused('flashFrame', (on: boolean) => {
       requireAlive();
       host.tell('window.flash', { window: id, on });
-    },
+    }),
 
     addView(view: EmbeddedView) {
       requireAlive();

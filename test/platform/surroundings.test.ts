@@ -31,8 +31,16 @@ test.each([
   ['123', false],
 ])('the box for %j reads from the right: %s', async (message, rightToLeft) => {
   const { desktop, host } = await testDesktop();
-  await desktop.dialogs.showMessageBox({ message });
+  await desktop.dialogs.showMessageBox({ message, cancelId: 0 });
   expect(host.asked('dialog.message')[0]?.rightToLeft).toBe(rightToLeft);
+});
+
+test('a file opens in its program, and what no program takes is told as a reason', async () => {
+  const { desktop, host } = await testDesktop();
+  expect(await desktop.outside.openFile('/tmp/a #1.pdf')).toBe('');
+  expect(host.asked('outside.open')).toEqual([{ url: 'file:///tmp/a%20%231.pdf' }]);
+  host.reply('outside.open', () => false);
+  expect(await desktop.outside.openFile('/tmp/a.pdf')).not.toBe('');
 });
 
 test('a chosen row runs its own action, in the menu of the moment alone', async () => {

@@ -92,3 +92,27 @@ test('a crashed page cannot hold its window', async () => {
   await settled();
   expect(window.isDestroyed()).toBe(true);
 });
+
+test('a window whose maker refuses its showing stays out of sight, and can still be hidden', async () => {
+  const { desktop, host } = await testDesktop();
+  let refuses = true;
+  const refused: string[] = [];
+  const window = desktop.windows.create({
+    width: 10,
+    height: 10,
+    show: false,
+    refuses(call) {
+      if (refuses) refused.push(call);
+      return refuses;
+    },
+  });
+  window.show();
+  window.setFullScreen(true);
+  window.flashFrame(true);
+  window.hide();
+  expect([window.isVisible(), refused]).toEqual([false, ['show', 'setFullScreen', 'flashFrame']]);
+  expect(host.asked('window.do').map(({ action }) => action)).toEqual(['hide']);
+  refuses = false;
+  window.show();
+  expect(window.isVisible()).toBe(true);
+});

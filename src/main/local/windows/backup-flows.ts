@@ -35,6 +35,7 @@ export function backupFlows(ports: BackupFlowPorts): BackupFlows {
       title: UI.productName[language],
       message: UI.unlockFirst[language],
       buttons: [UI.ok[language]],
+      cancelId: 0,
     });
     return false;
   }
