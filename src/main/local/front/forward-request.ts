@@ -1,10 +1,10 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
+import { type RawHeaders, single } from '../../../shared/raw-headers.ts';
 import { answerWith, BAD_GATEWAY } from './front-answers.ts';
 import { clientResponseHeaders, upstreamRequestHeaders } from './front-headers.ts';
 import type { FrontProgram } from './front-programs.ts';
 import type { ProgramAnswer, ProgramConnection, ProgramRequest } from './program-connection.ts';
-import { type RawHeaders, single } from './raw-headers.ts';
 
 /** Passes an admitted request on to its program, and the answer back, as both arrive. */
 export function forwardRequest(

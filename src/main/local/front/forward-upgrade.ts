@@ -2,10 +2,11 @@ import { request as ask, type IncomingMessage } from 'node:http';
 import type { Socket } from 'node:net';
 import { cut } from '../../../shared/client-connections.ts';
 import { LOOPBACK_ADDRESS } from '../../../shared/contracts/local-constants.ts';
+import { joinSockets } from '../../../shared/join-sockets.ts';
+import { headerLines } from '../../../shared/raw-headers.ts';
 import { BAD_GATEWAY } from './front-answers.ts';
 import { clientResponseHeaders, upstreamRequestHeaders } from './front-headers.ts';
 import type { FrontProgram } from './front-programs.ts';
-import { headerLines } from './raw-headers.ts';
 
 export interface UpgradePorts {
   /** The programs' ends of the WebSockets that are joined now. */
@@ -47,8 +48,7 @@ export function forwardUpgrade(
     if (head.length > 0) program.write(head);
     joined.add(program);
     program.once('close', () => joined.delete(program));
-    join(client, program);
-    join(program, client);
+    joinSockets(client, program);
   });
   request.on('response', answer => {
     const { statusCode = 502, statusMessage = '', rawHeaders: headers } = answer;
@@ -64,13 +64,4 @@ export function forwardUpgrade(
     client.end(BAD_GATEWAY.bytes);
   });
   request.end();
-}
-
-/** Copies one way, and ends the other side when this one is over, its last bytes delivered. */
-function join(from: Socket, to: Socket): void {
-  from.setTimeout(0);
-  from.setKeepAlive(true);
-  from.pipe(to);
-  from.on('error', () => to.destroy());
-  from.on('close', () => to.destroySoon());
 }

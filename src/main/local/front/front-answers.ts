@@ -1,5 +1,5 @@
 import type { ServerResponse } from 'node:http';
-import { headerLines, type RawHeaders } from './raw-headers.ts';
+import { headerLines, type RawHeaders } from '../../../shared/raw-headers.ts';
 
 /** An answer of the front's own: without a body, and the last one on its connection. */
 export interface FixedAnswer {

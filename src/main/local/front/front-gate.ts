@@ -5,8 +5,8 @@ import {
   LOCAL_SECRET_HEADER,
   LOOPBACK_ADDRESS,
 } from '../../../shared/contracts/local-constants.ts';
+import { type RawHeaders, single } from '../../../shared/raw-headers.ts';
 import { type FrontRoute, routeFor } from './front-routes.ts';
-import { type RawHeaders, single } from './raw-headers.ts';
 import { isPlainTarget } from './request-target.ts';
 
 export interface GateInput {

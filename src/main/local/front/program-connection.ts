@@ -1,7 +1,7 @@
 import { connect, type Socket } from 'node:net';
 import { LOOPBACK_ADDRESS } from '../../../shared/contracts/local-constants.ts';
 import { once } from '../../../shared/queues.ts';
-import { headerLines, type RawHeaders } from './raw-headers.ts';
+import { headerLines, type RawHeaders } from '../../../shared/raw-headers.ts';
 import { type ResponseHead, ResponseReader } from './response-reader.ts';
 
 export interface ProgramRequest {

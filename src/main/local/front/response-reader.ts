@@ -1,5 +1,4 @@
-import { connectionListed } from './front-headers.ts';
-import { type RawHeaders, single } from './raw-headers.ts';
+import { connectionListed, type RawHeaders, single } from '../../../shared/raw-headers.ts';
 
 export interface ResponseHead {
   readonly status: number;

@@ -25,6 +25,39 @@ export function single(headers: RawHeaders, name: string): string | null | undef
   return found;
 }
 
+/** All but those whose names, in lower case, stand in one of the sets. */
+export function withoutHeaders(
+  headers: RawHeaders,
+  ...dropped: readonly ReadonlySet<string>[]
+): string[] {
+  const kept: string[] = [];
+  eachHeader(headers, (lowerName, name, value) => {
+    if (!dropped.some(names => names.has(lowerName))) kept.push(name, value);
+  });
+  return kept;
+}
+
+/** The names that a message's own "connection" headers declare as meant for one hop only. */
+export function connectionListed(headers: RawHeaders): ReadonlySet<string> {
+  const values = headerValues(headers, 'connection');
+  if (values.length === 0) return NONE;
+  const names = values.flatMap(value => value.split(','));
+  return new Set(names.map(name => name.trim().toLowerCase()).filter(name => name !== ''));
+}
+
+/** What is said to the next one on the way and never handed on. */
+export const HOP_BY_HOP: ReadonlySet<string> = new Set([
+  'connection',
+  'keep-alive',
+  'proxy-connection',
+  'te',
+  'trailer',
+  'transfer-encoding',
+  'upgrade',
+  'proxy-authorization',
+  'proxy-authenticate',
+]);
+
 export function eachHeader(
   headers: RawHeaders,
   visit: (lowerName: string, name: string, value: string) => void,
@@ -45,3 +78,4 @@ export function headerLines(headers: RawHeaders): string {
 }
 
 const LINE_BREAK = /[\r\n]/;
+const NONE: ReadonlySet<string> = new Set();
