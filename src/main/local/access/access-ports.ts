@@ -16,38 +16,36 @@ export interface WorkspaceAccessOptions {
   readonly front: { setLocked(locked: boolean): void };
   readonly recovery: Pick<InstallationVault, 'checkRecoveryKey' | keyof FirstBinding>;
   /** Whether the person confirmed having written the recovery key down. */
-  readonly recoveryConfirmed?: () => boolean;
+  readonly recoveryConfirmed?: (() => boolean) | undefined;
   /** The account service's origin, sent to the backend with every statement. */
   readonly issuer: string;
-  readonly loopbackHttp?: boolean;
-  readonly plainHttpAllowed?: (hostname: string) => boolean;
+  readonly loopbackHttp?: boolean | undefined;
+  readonly plainHttpAllowed?: ((hostname: string) => boolean) | undefined;
 
   /** Without them the workspace locks neither at sleep, nor at the screen lock, nor when idle. */
-  readonly signals?: LockSignals;
+  readonly signals?: LockSignals | undefined;
   /** Read at every idle check; only a number above 0 makes an idle lock. */
-  readonly idleLockMinutes?: () => number | null;
+  readonly idleLockMinutes?: (() => number | null) | undefined;
   /** The pages' chance to finish their work before a lock that can wait for them. */
-  readonly beforeLock?: (reason: LockReason, deadlineAtMs: number) => Promise<void>;
+  readonly beforeLock?: ((reason: LockReason, deadlineAtMs: number) => Promise<void>) | undefined;
   /** True while a recording holds the idle lock back. */
-  readonly idleLockWaits?: (idleSeconds: number, limitSeconds: number) => boolean;
+  readonly idleLockWaits?: ((idleSeconds: number, limitSeconds: number) => boolean) | undefined;
   /** True when the workspace was covered on screen in place of the lock. */
-  readonly lockCovers?: (
-    reason: LockReason,
-    idleSeconds: number,
-    limitSeconds: number | null,
-  ) => boolean;
+  readonly lockCovers?:
+    | ((reason: LockReason, idleSeconds: number, limitSeconds: number | null) => boolean)
+    | undefined;
 
   /** Hears each snapshot after the step that made it. */
-  readonly onChange?: (snapshot: LocalAccessSnapshot) => void;
+  readonly onChange?: ((snapshot: LocalAccessSnapshot) => void) | undefined;
   /** The account connection was lost and nobody on this computer asked for it. */
-  readonly onConnectionLost?: (reason: ConnectionLossReason) => void;
+  readonly onConnectionLost?: ((reason: ConnectionLossReason) => void) | undefined;
   /** The shell language the person chose; it becomes the new workspace's language. */
-  readonly firstRunLanguage?: () => InterfaceLanguage | null;
+  readonly firstRunLanguage?: (() => InterfaceLanguage | null) | undefined;
   /** The audiences for which a hosted window may ask statements. */
-  readonly hostedAudiences?: readonly string[];
+  readonly hostedAudiences?: readonly string[] | undefined;
   /** Whether a fresh sign-in may stand in for a forgotten PIN. */
-  readonly pinResetBySignIn?: boolean;
-  readonly clock?: Clock;
+  readonly pinResetBySignIn?: boolean | undefined;
+  readonly clock?: Clock | undefined;
 }
 
 /** What the access asks of the backend program; the rest of the channel is the supervisor's. */

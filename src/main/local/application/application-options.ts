@@ -17,12 +17,7 @@ import type { RemovalHooks } from './removal/removal-ports.ts';
 /** All that the application is given; the process entry makes it once. */
 export interface ApplicationOptions {
   readonly config: LocalConfiguration;
-  readonly startInfo?: {
-    readonly startedAtMs?: number;
-    readonly firstStartAfterInstall?: boolean;
-    /** The start has reached the workspace. */
-    readonly onSettled?: () => void;
-  };
+  readonly startInfo?: StartInfo | undefined;
   readonly settings: ShellPreferences;
   readonly profile: { readonly userData: string };
   /** The front that listens since before the runtime was ready, or why there is none. */
@@ -46,7 +41,7 @@ export interface ApplicationOptions {
   readonly lockSignals: LockSignals;
   readonly channels: Pick<Channels, 'handle' | 'removeHandler'>;
   readonly partFactories: readonly PartFactory[];
-  readonly hooks?: ApplicationHooks;
+  readonly hooks?: ApplicationHooks | undefined;
   /** The person's quit, with its questions. */
   readonly quit: () => void;
   readonly log: Log;
@@ -55,9 +50,16 @@ export interface ApplicationOptions {
 
   readonly factories: Partial<ApplicationFactories> &
     Pick<ApplicationFactories, 'createAccountClient'>;
-  readonly clock?: Clock;
-  readonly pid?: number;
-  readonly removeThisComputerWaitMs?: number;
+  readonly clock?: Clock | undefined;
+  readonly pid?: number | undefined;
+  readonly removeThisComputerWaitMs?: number | undefined;
+}
+
+export interface StartInfo {
+  readonly startedAtMs?: number | undefined;
+  readonly firstStartAfterInstall?: boolean | undefined;
+  /** The start has reached the workspace. */
+  readonly onSettled?: (() => void) | undefined;
 }
 
 /** What the windows of the program bring in; without a hook its question is answered with no. */
@@ -66,18 +68,18 @@ export interface ApplicationHooks
     WorkspaceAccessOptions,
     'idleLockMinutes' | 'beforeLock' | 'idleLockWaits' | 'lockCovers'
   > {
-  readonly idleSeconds?: () => number;
-  readonly windowShown?: () => boolean;
+  readonly idleSeconds?: (() => number) | undefined;
+  readonly windowShown?: (() => boolean) | undefined;
   /** Says that the account let this computer go, which nobody here asked for. */
-  readonly tellConnectionLost?: (reason: ConnectionLossReason) => void;
+  readonly tellConnectionLost?: ((reason: ConnectionLossReason) => void) | undefined;
   /** Asks the person before this computer leaves the account. */
-  readonly confirmDisconnect?: () => Promise<boolean>;
-  readonly closePageWindows?: () => Promise<void>;
+  readonly confirmDisconnect?: (() => Promise<boolean>) | undefined;
+  readonly closePageWindows?: (() => Promise<void>) | undefined;
   /** Whether the lock keeps this page from calling now. */
-  readonly refusesPageCall?: (event: ChannelEvent, channel: string) => boolean;
+  readonly refusesPageCall?: ((event: ChannelEvent, channel: string) => boolean) | undefined;
   /** Shows the profile folder once the program has ended, and ends it. */
-  readonly showProfileFolder?: () => void;
-  readonly removal?: RemovalHooks;
+  readonly showProfileFolder?: (() => void) | undefined;
+  readonly removal?: RemovalHooks | undefined;
 }
 
 export interface ShellPreferences {

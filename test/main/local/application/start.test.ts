@@ -6,6 +6,7 @@ import { createLocalApplication } from '../../../../src/main/local/application/l
 import type { LocalWorkspaceBackups } from '../../../../src/main/local/backup/workspace-backup.ts';
 import type { EngineFacade } from '../../../../src/main/local/engine/engine-facade.ts';
 import { engineWorkerEntry } from '../../../../src/main/local/engine/worker-launch.ts';
+import type { Part } from '../../../../src/main/local/parts/part.ts';
 import type { LocalSupervisor } from '../../../../src/main/local/programs/supervisor/local-supervisor.ts';
 import type { SupervisorPhase } from '../../../../src/main/local/programs/supervisor/supervisor-state.ts';
 import type { InstallationVault } from '../../../../src/main/local/vault/installation/installation-vault.ts';
@@ -13,6 +14,7 @@ import { LocalShellError } from '../../../../src/main/local/vault/shell-error.ts
 import { accessSnapshot } from '../../../support/application-state.ts';
 import { settled } from '../../../support/manual-clock.ts';
 import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
+import { PIN, rig } from '../access/rig.ts';
 import { applicationOptions } from './application-options.ts';
 
 const failure = (code: string, more = {}) => Object.assign(new Error(code), { code, ...more });
@@ -103,7 +105,7 @@ function make() {
         },
       } as unknown as LocalSupervisor;
     },
-    createAccess: () => access,
+    createAccess: vi.fn<ApplicationFactories['createAccess']>(() => access),
     createBackups: ({ processes }) =>
       ({
         async backUp() {
@@ -311,4 +313,20 @@ it('starts no programs after the stop, whoever stopped them for a while', async 
   world.backupDone();
   await saved;
   expect(seen).toEqual(['programs stopped', 'wipe']);
+});
+
+it('a part hears each change of the lock once', async () => {
+  const fakes = make();
+  const heard: string[] = [];
+  const part: Part = {
+    name: 'part',
+    start: ({ onAccessChange }) => void onAccessChange(({ state }) => heard.push(state)),
+  };
+  given({ partFactories: [() => part] })(fakes);
+  fakes.factories.createAccess.mockImplementation(({ onChange }) => rig({ onChange }).access);
+  const application = fakes.build();
+  await application.start();
+  await application.unlock(PIN);
+  await application.lockNow();
+  expect(heard).toEqual(['unlocked', 'locked']);
 });

@@ -14,8 +14,7 @@ export function makeAccess(
   if (!workspace || !installation || !settings || !front) {
     throw new Error('The start has not come this far.');
   }
-  const { idleLockMinutes, beforeLock, idleLockWaits, lockCovers, tellConnectionLost } =
-    options.hooks ?? {};
+  const { hooks = {} } = options;
   return factories.createAccess({
     channel: workspace.channel,
     account: workspace.client,
@@ -30,10 +29,10 @@ export function makeAccess(
     onChange,
     firstRunLanguage: () => store.current().language,
     clock,
-    ...(idleLockMinutes && { idleLockMinutes }),
-    ...(beforeLock && { beforeLock }),
-    ...(idleLockWaits && { idleLockWaits }),
-    ...(lockCovers && { lockCovers }),
-    ...(tellConnectionLost && { onConnectionLost: tellConnectionLost }),
+    idleLockMinutes: hooks.idleLockMinutes,
+    beforeLock: hooks.beforeLock,
+    idleLockWaits: hooks.idleLockWaits,
+    lockCovers: hooks.lockCovers,
+    onConnectionLost: hooks.tellConnectionLost,
   });
 }

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { listenerList } from '../../../../shared/listeners.ts';
 import { text } from '../../../../shared/strict-read.ts';
 import { within } from '../../../../shared/timers.ts';
@@ -16,6 +17,7 @@ export function runningParts(core: ApplicationCore) {
   const { options, store, made, clock, log } = core;
   const snapshots = listenerList<[LocalAccessSnapshot]>();
   const channels = new Set<string>();
+  let lastTold: LocalAccessSnapshot | null = null;
 
   async function start(): Promise<void> {
     for (const part of made.workspace?.parts ?? []) {
@@ -52,6 +54,13 @@ export function runningParts(core: ApplicationCore) {
         );
       },
     } satisfies PartContext);
+  }
+
+  /** The access tells a change at once, and the outcome that brought it says it again. */
+  function tell(snapshot: LocalAccessSnapshot): void {
+    if (isDeepStrictEqual(snapshot, lastTold)) return;
+    lastTold = snapshot;
+    snapshots.tell(snapshot);
   }
 
   function stopAnswering(): void {
@@ -93,7 +102,7 @@ export function runningParts(core: ApplicationCore) {
     return [];
   }
 
-  return Object.freeze({ start, stopAnswering, collectFirstRunNotices, tell: snapshots.tell });
+  return Object.freeze({ start, stopAnswering, collectFirstRunNotices, tell });
 }
 
 /** Every part takes its own secrets out; one that cannot makes the whole line unsafe. */
