@@ -38,6 +38,7 @@ const RELEASE = {
   localHost: 'workspace.kelvora.internal',
   loopbackHttp: false,
   accountServiceOrigin: process.env.KELVORA_ACCOUNT_SERVICE ?? null,
+  ownDomains: process.env.KELVORA_OWN_DOMAINS?.split(',') ?? [],
 };
 
 export async function build({ folder = BUILD, release = false } = {}) {

@@ -7,6 +7,8 @@ export interface BuildValues {
   /** Allows plain HTTP to 127.0.0.1 and a development configuration; false in every release. */
   readonly loopbackHttp: boolean;
   readonly accountServiceOrigin: string | null;
+  /** Of the maker and its partner service: browsing to them is never kept back. */
+  readonly ownDomains: readonly string[];
 }
 
 declare const KELVORA_BUILD: BuildValues | undefined;
@@ -17,6 +19,7 @@ const DEVELOPMENT: BuildValues = {
   localHost: 'workspace.kelvora.internal',
   loopbackHttp: true,
   accountServiceOrigin: null,
+  ownDomains: [],
 };
 
 export const BUILD_VALUES: BuildValues = Object.freeze(

@@ -1,0 +1,10 @@
+import { safely } from '../../shared/guarded.ts';
+
+export function parseUrl(text: string): URL | null {
+  return safely(() => new URL(text), null);
+}
+
+/** This computer itself, by the names under which a page on trial is served. */
+export function isLocalHttpUrl({ protocol, hostname }: URL): boolean {
+  return protocol === 'http:' && ['localhost', '127.0.0.1', '[::1]'].includes(hostname);
+}

@@ -1,0 +1,171 @@
+import { deepFreeze } from '../../shared/deep-freeze.ts';
+import { isRecord } from '../../shared/strict-read.ts';
+import { isIpLiteralHostname } from '../radio/ip-addresses.ts';
+import { isLocalHttpUrl, parseUrl } from './addresses.ts';
+import { domainPattern, matchesDomainList } from './domain-list.ts';
+import { BRAND_SUFFIXES, DEFAULT_PAYMENT_PROVIDER_DOMAINS } from './known-hosts.ts';
+
+type Action = 'allow' | 'monitor' | 'block';
+type PaymentMode = 'monitor' | 'allowlist' | 'block';
+
+export interface PaymentSecurityPolicy {
+  readonly mode: PaymentMode;
+  readonly allowedDomains: readonly string[];
+  readonly monitorDomains: readonly string[];
+}
+
+export interface PaymentVerdict {
+  readonly isPaymentFlow: boolean;
+  readonly action: Action;
+  readonly reason: string;
+  /** "" when the address does not parse. */
+  readonly host: string;
+  readonly mode: PaymentMode;
+}
+
+export interface SuspiciousUrlVerdict {
+  readonly suspicious: boolean;
+  readonly action: Action;
+  readonly reason: string;
+  readonly host: string;
+  /** The brand whose name the host borrows. */
+  readonly detail?: string;
+}
+
+export const PAYMENT_POLICY_DEFAULTS: PaymentSecurityPolicy = deepFreeze({
+  mode: 'monitor',
+  allowedDomains: [],
+  monitorDomains: [],
+});
+
+/** Whether somebody pays at this address, and what the policy says to it. */
+export function analyzePaymentUrl(url: string, policy: PaymentSecurityPolicy): PaymentVerdict {
+  const address = parseUrl(url);
+  const host = address?.hostname.toLowerCase() ?? '';
+  const { mode, allowedDomains, monitorDomains } = policy;
+  const verdict = (isPaymentFlow: boolean, action: Action, reason: string) =>
+    Object.freeze({ isPaymentFlow, action, reason, host, mode });
+
+  if (address === null || !isPaymentFlow(address)) return verdict(false, 'allow', 'not-payment');
+  if (address.protocol !== 'https:' && !isLocalHttpUrl(address)) {
+    return verdict(true, 'block', 'payment-not-https');
+  }
+  const domains = {
+    allowed: allowedDomains,
+    watched: monitorDomains,
+    known: DEFAULT_PAYMENT_PROVIDER_DOMAINS,
+  };
+  const { lists, otherwise } = PAYMENT_RULES[mode];
+  const [, ruling] = lists.find(([name]) => matchesDomainList(host, domains[name])) ?? [];
+  return verdict(true, ...(ruling ?? otherwise));
+}
+
+/** Whether an address bears the marks of one that is made to deceive. */
+export function analyzeSuspiciousUrl(url: string): SuspiciousUrlVerdict {
+  const address = parseUrl(url);
+  const host = address?.hostname.toLowerCase() ?? '';
+  const verdict = (action: Action, reason: string, detail?: string) =>
+    Object.freeze({
+      suspicious: action !== 'allow',
+      action,
+      reason,
+      host,
+      ...(detail !== undefined && { detail }),
+    });
+
+  if (address === null) return verdict('block', 'invalid-url');
+  if (address.username !== '' || address.password !== '') {
+    return verdict('block', 'credentials-in-url');
+  }
+  const pays = isPaymentFlow(address);
+  if (pays && isIpLiteralHostname(host) && !isLocalHttpUrl(address)) {
+    return verdict('block', 'payment-ip-host');
+  }
+  const labels = host.split('.').filter(Boolean);
+  const brand = borrowedBrand(host, labels);
+  if (brand !== undefined) {
+    return pays
+      ? verdict('block', 'payment-brand-impersonation', brand)
+      : verdict('monitor', 'brand-impersonation', brand);
+  }
+  if (labels.some(label => label.startsWith('xn--'))) {
+    return pays ? verdict('block', 'payment-idn-host') : verdict('monitor', 'idn-host');
+  }
+  if (pays && labels.length >= DEEP_LABELS) return verdict('monitor', 'deep-payment-subdomain');
+  return verdict('allow', 'none');
+}
+
+/** Never refuses: what is not sound in it falls back, or falls out, member by member. */
+export function normalizePaymentSecurityPolicy(
+  value: unknown,
+  fallback: PaymentSecurityPolicy = PAYMENT_POLICY_DEFAULTS,
+): PaymentSecurityPolicy {
+  const given = isRecord(value) ? value : {};
+  const mode = given.mode ?? fallback.mode;
+  return deepFreeze({
+    mode: mode === 'allowlist' || mode === 'block' ? mode : 'monitor',
+    allowedDomains: normalizeDomainList(given.allowedDomains ?? fallback.allowedDomains),
+    monitorDomains: normalizeDomainList(given.monitorDomains ?? fallback.monitorDomains),
+  });
+}
+
+function normalizeDomainList(value: unknown): readonly string[] {
+  if (!Array.isArray(value)) return [];
+  return [...new Set(value.map(domainPattern).filter(pattern => pattern !== null))].sort();
+}
+
+/** A host that lends itself a brand's name: the word stands in it, and it is none of the owner's. */
+function borrowedBrand(host: string, labels: readonly string[]): string | undefined {
+  // Joined by something, so that two labels do not spell a word together.
+  const name = labels.join('-');
+  return BRAND_SUFFIXES.find(
+    ({ word, hosts }) => name.includes(word) && !matchesDomainList(host, hosts),
+  )?.word;
+}
+
+function isPaymentFlow({ hostname, pathname, search }: URL): boolean {
+  return (
+    matchesDomainList(hostname, DEFAULT_PAYMENT_PROVIDER_DOMAINS) ||
+    PAYMENT_PATH_RE.test(pathname + search)
+  );
+}
+
+/** So many labels push a host's true end out of sight. */
+const DEEP_LABELS = 6;
+
+/** A part of the path or a parameter's name, never its value. */
+const PAYMENT_PATH_RE =
+  /(?:^|[/?#&_.-])(?:pay|payment|checkout|billing|invoice|card|3ds|securepay)(?:$|[/?#&_.=-])/i;
+
+type Ruling = readonly [action: Action, reason: string];
+
+/** The first list that holds the host decides. */
+const PAYMENT_RULES: Readonly<
+  Record<
+    PaymentMode,
+    {
+      readonly lists: readonly (readonly ['allowed' | 'watched' | 'known', Ruling])[];
+      readonly otherwise: Ruling;
+    }
+  >
+> = {
+  monitor: {
+    lists: [
+      ['watched', ['monitor', 'payment-monitor-domain']],
+      ['known', ['allow', 'payment-known-provider']],
+    ],
+    otherwise: ['monitor', 'payment-detected'],
+  },
+  allowlist: {
+    lists: [
+      ['allowed', ['allow', 'payment-tenant-allowed']],
+      ['known', ['allow', 'payment-known-provider']],
+      ['watched', ['monitor', 'payment-monitor-domain']],
+    ],
+    otherwise: ['block', 'payment-not-allowlisted'],
+  },
+  block: {
+    lists: [['allowed', ['allow', 'payment-tenant-allowed']]],
+    otherwise: ['block', 'payment-block-mode'],
+  },
+};

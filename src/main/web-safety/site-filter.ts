@@ -1,0 +1,172 @@
+import { guarded } from '../../shared/guarded.ts';
+import { listenerList } from '../../shared/listeners.ts';
+import type { SettingsStores, StoreOptions } from '../local/shell-profile/settings-stores.ts';
+import { isLocalHttpUrl, parseUrl } from './addresses.ts';
+import { matchesDomainList } from './domain-list.ts';
+import { getUnsafeSearchQueryCategory } from './filter-lists.ts';
+import {
+  applyRuntimePolicyOverride,
+  DEFAULT_POLICY_SNAPSHOT,
+  FAIL_CLOSED_POLICY_SNAPSHOT,
+  type FilterPolicySnapshot,
+  isMachinePolicyOverride,
+  type MachinePolicyOverride,
+  readStoredPolicy,
+} from './filter-policy.ts';
+import { DEFAULT_BLACKLIST, DEFAULT_WHITELIST } from './known-hosts.ts';
+
+/** `whitelist`: allowed because the host is on an allow list. */
+export type SiteFilterDecision = 'allowed' | 'blocked' | 'whitelist';
+
+export interface SiteFilter {
+  /** An address that does not parse is blocked. */
+  evaluateUrl(url: string): SiteFilterDecision;
+  /** The radio plays over https alone, even while the filter is off. */
+  evaluateRadioUrl(url: string): SiteFilterDecision;
+  /** Reads the stored policy anew; until the first time the default one holds. */
+  refreshLists(): void;
+  /** Told after every refresh, with the new policy in force; answers the removal. */
+  onFilterPolicyChanged(listener: () => void): () => void;
+  getActiveFilterPolicySnapshot(): FilterPolicySnapshot;
+  getEffectiveFilterPolicyState(): EffectivePolicyState;
+  setMachinePolicyOverride(override: unknown): OverrideAnswer;
+}
+
+export interface EffectivePolicyState {
+  readonly revision: number;
+  readonly policyHash: string;
+  readonly effectivePolicy: FilterPolicySnapshot['policy'];
+  readonly effectivePolicyEnabled: boolean;
+  readonly machinePolicyOverride: MachinePolicyOverride;
+}
+
+export type OverrideAnswer =
+  | { readonly success: true; readonly policyOverride: MachinePolicyOverride }
+  | { readonly success: false; readonly error: string };
+
+export interface SiteFilterPorts {
+  readonly stores: Pick<SettingsStores, 'open'>;
+  /** What an address deals with, when that alone is a reason to block it; else null. */
+  readonly categoryOf: (address: URL) => string | null;
+  readonly warn?: (line: string) => void;
+}
+
+/** Decides for every address that is browsed to inside the workspace whether it may load. */
+export function createSiteFilter({
+  stores,
+  categoryOf,
+  warn = console.warn,
+}: SiteFilterPorts): SiteFilter {
+  let active = DEFAULT_POLICY_SNAPSHOT;
+  let override: MachinePolicyOverride = null;
+  const decisions = recentDecisions();
+  const changed = listenerList(error => {
+    const reason = error instanceof Error ? error.message : String(error);
+    warn(`[site-filter] policy-change listener failed: ${reason}`);
+  });
+
+  function refreshLists() {
+    const read = guarded(warn, '[site-filter] reading the policy', () => {
+      const stored = stores.open(FILTER_STORE).store;
+      const kept = stored[OVERRIDE_KEY];
+      return {
+        policy: readStoredPolicy(stored),
+        override: isMachinePolicyOverride(kept) ? kept : null,
+      };
+    });
+    override = read?.override ?? null;
+    active = applyRuntimePolicyOverride(read?.policy ?? FAIL_CLOSED_POLICY_SNAPSHOT, override);
+    decisions.clear();
+    changed.tell();
+  }
+
+  function evaluateUrl(url: string): SiteFilterDecision {
+    if (!active.enabled) return 'allowed';
+    const known = decisions.get(url);
+    if (known !== undefined) return known;
+    const address = parseUrl(url);
+    if (address === null) return 'blocked';
+    const decision = decide(address);
+    decisions.set(url, decision);
+    return decision;
+  }
+
+  /** Where two of these disagree, the earlier one holds. */
+  function decide(address: URL): SiteFilterDecision {
+    const { protocol, hostname } = address;
+    const isOn = (...lists: (readonly string[])[]) =>
+      lists.some(list => matchesDomainList(hostname, list));
+    if (protocol === 'http:' && !isLocalHttpUrl(address)) return 'blocked';
+    if (getUnsafeSearchQueryCategory(address) !== null) return 'blocked';
+    if (isOn(active.customBlacklist)) return 'blocked';
+    if (isOn(DEFAULT_WHITELIST, active.customWhitelist)) return 'whitelist';
+    if (isOn(DEFAULT_BLACKLIST) || categoryOf(address) !== null) return 'blocked';
+    return active.policy === 'strict' ? 'blocked' : 'allowed';
+  }
+
+  return Object.freeze({
+    evaluateUrl,
+    evaluateRadioUrl(url: string) {
+      const address = parseUrl(url);
+      return address?.protocol === 'https:' ? evaluateUrl(address.href) : 'blocked';
+    },
+    refreshLists,
+    onFilterPolicyChanged: changed.add,
+    getActiveFilterPolicySnapshot: () => active,
+    getEffectiveFilterPolicyState: () =>
+      Object.freeze({
+        revision: active.revision,
+        policyHash: active.policyHash,
+        effectivePolicy: active.policy,
+        effectivePolicyEnabled: active.enabled,
+        machinePolicyOverride: override,
+      }),
+    setMachinePolicyOverride(next: unknown) {
+      const isValid = isMachinePolicyOverride(next);
+      if (isValid) {
+        guarded(warn, '[site-filter] keeping the machine override', () =>
+          stores.open(FILTER_STORE).set(OVERRIDE_KEY, next),
+        );
+      }
+      refreshLists();
+      return Object.freeze(
+        isValid
+          ? { success: true, policyOverride: next }
+          : { success: false, error: 'Invalid machine policy override' },
+      );
+    },
+  });
+}
+
+const FILTER_STORE: StoreOptions = {
+  name: 'filter-config',
+  defaults: {
+    policy: 'moderate',
+    customWhitelist: [],
+    customBlacklist: [],
+    paymentPolicy: { mode: 'monitor', allowedDomains: [], monitorDomains: [] },
+    enabled: true,
+  },
+};
+const OVERRIDE_KEY = 'machinePolicyOverride';
+const DECISION_CACHE_MAX = 500;
+
+/** Pages ask for the same addresses again and again; the one that nobody asked for longest goes. */
+function recentDecisions() {
+  const decisions = new Map<string, SiteFilterDecision>();
+  function set(url: string, decision: SiteFilterDecision) {
+    decisions.delete(url);
+    decisions.set(url, decision);
+    const [oldest] = decisions.keys();
+    if (decisions.size > DECISION_CACHE_MAX && oldest !== undefined) decisions.delete(oldest);
+  }
+  return {
+    set,
+    clear: () => decisions.clear(),
+    get(url: string) {
+      const decision = decisions.get(url);
+      if (decision !== undefined) set(url, decision);
+      return decision;
+    },
+  };
+}
