@@ -62,6 +62,19 @@ describe('recovering an installation', () => {
     expect(await readFile(on.path('installationKey'))).toEqual(before);
   });
 
+  it('lets a workspace that was never begun still begin without a proof, and no other', async () => {
+    const { on, told } = await installed();
+    on.keyStore.loseKey();
+    await on.recover(told);
+    const vault = await on.open();
+    expect(vault.neverBound()).toBe(true);
+
+    await vault.noteBound();
+    on.keyStore.loseKey();
+    await on.recover(told);
+    expect((await on.open()).neverBound()).toBe(false);
+  });
+
   const later = JSON.stringify({ format: 'kelvora-local-recovery-record', version: 2 });
   it.each<[string, string, (on: Computer) => Promise<unknown>, ((told: string) => string)?]>([
     ['LOCAL_RECOVERY_NOT_NEEDED', 'the key still opens', async () => {}],

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { AtomicTargetExistsError } from '../../../../shared/atomic-file.ts';
 import type { FirstBinding, VaultOpening } from './installation-vault.ts';
-import { buildEnvelope, readSealed } from './vault-files.ts';
+import { buildEnvelope, parseEnvelope, readSealed } from './vault-files.ts';
 
 /**
  * Marks an installation that is about to be made, and answers its id. A mark that stands already,
@@ -23,9 +23,22 @@ export async function beginNeverBound(opening: VaultOpening): Promise<string> {
   return installationId;
 }
 
+/**
+ * Keeps the mark through a recovery, after which its old seal opens no more. Should it be a false
+ * one, the bound workspace takes it away as soon as it starts.
+ */
+export async function keepNeverBound(marking: Marking, installationId: string): Promise<void> {
+  const bytes = await marking.files.read('neverBound');
+  const mark = bytes && parseEnvelope(bytes);
+  if (mark?.purpose !== 'never-bound' || mark.installationId !== installationId) return;
+  await markNeverBound(marking, installationId);
+}
+
+type Marking = Pick<VaultOpening, 'files' | 'keyStore' | 'now'>;
+
 /** The mark is sealed, so that it can be taken away but not made by anybody else. */
 async function markNeverBound(
-  { files, keyStore, now }: VaultOpening,
+  { files, keyStore, now }: Marking,
   installationId: string,
   options?: { readonly noReplace: boolean },
 ): Promise<void> {

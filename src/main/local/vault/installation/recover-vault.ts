@@ -15,6 +15,7 @@ import {
 } from '../recovery/recovery-files.ts';
 import { openWithRecoveryKey, type RecoveryRecord } from '../recovery/recovery-record.ts';
 import { LocalShellError } from '../shell-error.ts';
+import { keepNeverBound } from './first-binding.ts';
 import {
   buildEnvelope,
   jsonFile,
@@ -94,6 +95,7 @@ export async function recoverWithKey({
     const envelope = buildEnvelope(keyStore, 'installation-key', installationId, key, at);
     // First, so that the next opening adopts the key together with the recovery key just used.
     await files.write('recoveryAcknowledged', jsonFile(acknowledgementToJson(recordId, at)));
+    await keepNeverBound({ files, keyStore, now }, installationId);
     const previousKeyFileKeptAs =
       keyBytes && (await keepUnderDatedName(directory, VAULT_FILES.installationKey, at));
     await files.write('installationKey', envelope, { noReplace: keyBytes === null });
