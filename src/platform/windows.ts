@@ -4,7 +4,7 @@ import type { Page, PageKeeper } from './pages.ts';
 import { openWindow, type Window, type WindowControl, type WindowOptions } from './window.ts';
 
 export type { Bounds } from './protocol.ts';
-export type { Window, WindowEvents, WindowOptions } from './window.ts';
+export type { ShowingCall, Window, WindowEvents, WindowOptions } from './window.ts';
 
 export interface Windows extends Heard<{ created: readonly [window: Window] }> {
   create(options: WindowOptions): Window;

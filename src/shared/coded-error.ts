@@ -19,7 +19,7 @@ export function codedError<const Messages extends Readonly<Record<string, string
 
 /** The word by which a log line names an error: never its message, which may hold outside values. */
 export function errorName(error: unknown): string {
-  return error instanceof Error ? error.name : 'Error';
+  return error instanceof Error && /^[A-Za-z]{1,40}$/.test(error.name) ? error.name : 'error';
 }
 
 /** The error's own code (`ENOSPC`, `LOCAL_KEY_MISSING`), else the fallback. */

@@ -4,3 +4,9 @@ import { type PlatformPath, posix, win32 } from 'node:path';
 export function pathRules(platform: NodeJS.Platform): PlatformPath {
   return platform === 'win32' ? win32 : posix;
 }
+
+/** The same for two writings of one absolute path. */
+export function pathKey(path: string, platform: NodeJS.Platform): string {
+  const resolved = pathRules(platform).resolve(path);
+  return platform === 'win32' ? resolved.toLowerCase() : resolved;
+}

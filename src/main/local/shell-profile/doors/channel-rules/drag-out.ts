@@ -1,0 +1,53 @@
+import { rm } from 'node:fs/promises';
+import type { Log } from '../../../../../shared/guarded.ts';
+import { isRecord } from '../../../../../shared/strict-read.ts';
+import { pathRules } from '../../../../utils/path-rules.ts';
+import type { InternetMark } from '../../internet-mark.ts';
+import type { ChannelRules } from './channel-rule.ts';
+
+const LOCAL_DRAG_STAGE_FOLDER = 'kelvora-drag-stage';
+
+export interface DragOutPorts {
+  readonly platform: NodeJS.Platform;
+  readonly temporaryFolder: () => string;
+  readonly writeLocalInternetMark: InternetMark;
+  readonly log: Log;
+}
+
+/** Nothing leaves by a drag but a file that was staged for it and counts as a download. */
+export function dragOutRules(ports: DragOutPorts): ChannelRules {
+  const { platform, temporaryFolder, writeLocalInternetMark, log } = ports;
+
+  function insideDragStage(path: unknown): path is string {
+    const { isAbsolute, join, relative } = pathRules(platform);
+    if (typeof path !== 'string' || path.includes('\0') || !isAbsolute(path)) return false;
+    const below = relative(join(temporaryFolder(), LOCAL_DRAG_STAGE_FOLDER), path);
+    return below !== '' && below.split(/[\\/]/)[0] !== '..' && !isAbsolute(below);
+  }
+
+  return {
+    requests: {
+      async 'file:stage-for-drag'(_call, run) {
+        const staged = await run();
+        if (typeof staged !== 'string') {
+          log('local-files drag-out ended: not staged');
+          return staged;
+        }
+        const isInside = insideDragStage(staged);
+        if (isInside && (await writeLocalInternetMark(staged))) return staged;
+        log('local-shell file:stage-for-drag refused: LOCAL_DRAG_STAGE_MARK_NOT_WRITTEN');
+        if (isInside) await rm(staged, { force: true }).catch(() => {});
+        return null;
+      },
+    },
+    messages: {
+      'file:start-drag'({ values: [drag] }, run) {
+        if (isRecord(drag) && insideDragStage(drag.filePath) && insideDragStage(drag.iconPath)) {
+          log('local-files drag-out ended: started');
+          return run();
+        }
+        log('local-shell file:start-drag refused: LOCAL_DRAG_NOT_STAGED');
+      },
+    },
+  };
+}

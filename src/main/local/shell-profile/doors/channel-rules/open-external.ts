@@ -1,0 +1,57 @@
+import type { ChannelEvent } from '../../../../../platform/channels.ts';
+import type { Log } from '../../../../../shared/guarded.ts';
+import { localOpenExternalDecision } from '../../open-external-decision.ts';
+import type { ChannelRules, PageCall } from './channel-rule.ts';
+
+const CHANNEL = 'window:open-external';
+
+export interface OpenExternalPorts {
+  /** `not-asked`: it is not for this question to decide, and the handler refuses by itself. */
+  readonly askToOpenExternalAddress: (
+    call: ChannelEvent,
+    address: string,
+  ) => Promise<'open' | 'refuse' | 'not-asked'>;
+  readonly log: Log;
+}
+
+/** Lets no page open another program's address before the person has agreed. */
+export function openExternalRules(ports: OpenExternalPorts): ChannelRules {
+  const { askToOpenExternalAddress, log } = ports;
+
+  function decide({ values: [address] }: PageCall) {
+    const decision = localOpenExternalDecision(address);
+    if (decision === 'refuse') log(`local-shell ${CHANNEL} refused: LOCAL_OPEN_EXTERNAL_REFUSED`);
+    return decision;
+  }
+
+  /** A question that fails counts as a no. */
+  async function allows({ event, values: [address] }: PageCall): Promise<boolean> {
+    try {
+      return (await askToOpenExternalAddress(event, String(address))) !== 'refuse';
+    } catch {
+      return false;
+    }
+  }
+
+  return {
+    requests: {
+      async [CHANNEL](call, run) {
+        const decision = decide(call);
+        if (decision === 'refuse') throw new Error('EXTERNAL_OPEN_INVALID_URL');
+        if (decision !== 'mail-or-phone') return run();
+        if (!(await allows(call))) throw new Error('EXTERNAL_OPEN_DENIED');
+        return call.isStillAdmitted() ? run() : undefined;
+      },
+    },
+    messages: {
+      [CHANNEL](call, run) {
+        const decision = decide(call);
+        if (decision === 'refuse') return;
+        if (decision !== 'mail-or-phone') return run();
+        void allows(call).then(allowed => {
+          if (allowed && call.isStillAdmitted()) run();
+        });
+      },
+    },
+  };
+}

@@ -1,0 +1,44 @@
+import { type Fields, isRecord } from '../../../../../shared/strict-read.ts';
+import type { ChannelRules, RequestRule } from './channel-rule.ts';
+import { keepNewest } from './newest.ts';
+
+const VIEW_PARTITIONS_MAX = 2048;
+const DEFAULT_PARTITION = 'persist:browser';
+/** This page has a search of its own. */
+const WHATSAPP_PARTITION = 'persist:whatsapp-web';
+
+/** Remembers which embedded view shows which partition, and keeps the search out of one of them. */
+export function viewPartitionRules(): ChannelRules {
+  const partitions = new Map<string, string>();
+
+  function remember({ id, partition = DEFAULT_PARTITION }: Fields) {
+    const name = typeof partition === 'string' ? partition.trim() : DEFAULT_PARTITION;
+    if (typeof id !== 'string' || !/^persist:[A-Za-z0-9_.:-]{1,100}$/.test(name)) return;
+    partitions.delete(id);
+    partitions.set(id, name);
+    keepNewest(partitions, VIEW_PARTITIONS_MAX);
+  }
+
+  const find: RequestRule = async ({ values: [id] }, run) =>
+    typeof id === 'string' && partitions.get(id) === WHATSAPP_PARTITION
+      ? { success: false, error: 'Invalid view' }
+      : run();
+
+  return {
+    requests: {
+      async 'managed-browser:create'({ values: [options] }, run) {
+        const answer = await run();
+        const isNew = isRecord(answer) && answer.success === true && answer.adopted !== true;
+        if (isNew && isRecord(options)) remember(options);
+        return answer;
+      },
+      async 'managed-browser:destroy'({ values: [id] }, run) {
+        const answer = await run();
+        if (isRecord(answer) && answer.success === true) partitions.delete(String(id));
+        return answer;
+      },
+      'managed-browser:find-in-page': find,
+      'managed-browser:stop-find-in-page': find,
+    },
+  };
+}

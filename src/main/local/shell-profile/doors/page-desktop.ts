@@ -1,0 +1,63 @@
+import type { Desktop } from '../../../../platform/desktop.ts';
+import { type Clock, systemClock } from '../../../../shared/timers.ts';
+import { createInternetMark, nodeInternetMarkDeps } from '../internet-mark.ts';
+import type { PageGate } from '../page-gate.ts';
+import { createSettingsStores, type SettingsStores } from '../settings-stores.ts';
+import type { OpenExternalPorts } from './channel-rules/open-external.ts';
+import { createPageChannels } from './page-channels.ts';
+import { createPageClipboard } from './page-clipboard.ts';
+import { createPageDialogs } from './page-dialogs.ts';
+import { createPageWindows, type PageWindowPorts } from './page-windows.ts';
+import { createPageOutside } from './program-launches.ts';
+
+const KEEPS_GATE: unique symbol = Symbol('keeps the page gate');
+/** A door that only this file opens: the desktop's own does not pass for it. */
+export type Gated<Door> = Door & { readonly [KEEPS_GATE]: true };
+
+type DoorName = 'windows' | 'channels' | 'dialogs' | 'clipboard' | 'outside';
+
+/** The desktop of everything that faces a page: what a page may cause keeps the page gate. */
+export type PageDesktop = Omit<Desktop, DoorName> & {
+  readonly [Name in DoorName]: Gated<Desktop[Name]>;
+} & {
+  /** The small settings of whatever faces a page. */
+  readonly stores: SettingsStores;
+};
+
+export interface PageDesktopPorts
+  extends Pick<
+      PageWindowPorts,
+      'pageSession' | 'pageBridgeScript' | 'onPageWindow' | 'onOtherWindow' | 'log'
+    >,
+    OpenExternalPorts {
+  readonly desktop: Desktop;
+  readonly gate: PageGate;
+  readonly clock?: Clock;
+}
+
+export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
+  const { desktop, gate, log, clock = systemClock } = ports;
+  const { application: app, channels, clipboard, dialogs, outside, programs, windows } = desktop;
+  const { platform } = app;
+  return Object.freeze<PageDesktop>({
+    ...desktop,
+    windows: gated(createPageWindows({ ...ports, windows, platform })),
+    channels: gated(
+      createPageChannels({
+        ...ports,
+        channels,
+        platform,
+        temporaryFolder: () => app.folder('temp'),
+        writeLocalInternetMark: createInternetMark(nodeInternetMarkDeps(programs, platform)),
+      }),
+    ),
+    dialogs: gated(createPageDialogs({ dialogs, gate, clock, log })),
+    clipboard: gated(createPageClipboard({ clipboard, gate })),
+    outside: gated(createPageOutside({ outside, gate })),
+    stores: createSettingsStores({ folder: app.folder('userData'), packaged: app.packaged, log }),
+  });
+}
+
+function gated<Door extends object>(door: Door): Gated<Door> {
+  return Object.freeze({ ...door, [KEEPS_GATE]: true as const });
+}

@@ -1,0 +1,21 @@
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
+import { isLocalNetworkHost } from '../session/network-hosts.ts';
+
+const LOCAL_OPEN_EXTERNAL_MAX_LENGTH = 4096;
+
+export type OpenExternalDecision = 'refuse' | 'mail-or-phone' | 'own-page' | 'outside-web';
+
+/** What becomes of an address that a page wants opened outside the application. */
+export function localOpenExternalDecision(address: unknown): OpenExternalDecision {
+  if (typeof address !== 'string' || address.length > LOCAL_OPEN_EXTERNAL_MAX_LENGTH) {
+    return 'refuse';
+  }
+  if (address.trim() !== address) return 'refuse';
+  if (address.startsWith('mailto:') || address.startsWith('tel:')) return 'mail-or-phone';
+  if (!URL.canParse(address)) return 'refuse';
+  const { protocol, username, password, origin, hostname } = new URL(address);
+  if (protocol !== 'https:' || username !== '' || password !== '') return 'refuse';
+  if (origin === LOCAL_ORIGIN) return 'own-page';
+  const isNear = hostname.replace(/\.$/, '') === LOCAL_HOST || isLocalNetworkHost(hostname);
+  return isNear ? 'refuse' : 'outside-web';
+}

@@ -1,0 +1,13 @@
+const MAX_ADDRESS_LENGTH = 2048;
+/** They could write another address on the screen than the one that opens, or begin a new line. */
+const CONTROL_OR_DIRECTION = /[\p{Cc}\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]/u;
+const ENCODED_DANGEROUS = /%0[ad]|%c2%[89][0-9a-f]|%d8%9c|%e2%80%(?:8[ef]|a[89a-e])|%e2%81%a[6-9]/i;
+
+/** Which program the address is for; null: it is no plain mail or phone address, and none gets it. */
+export function externalAddressKind(address: unknown): 'email' | 'phone' | null {
+  if (typeof address !== 'string' || address.length > MAX_ADDRESS_LENGTH) return null;
+  if (address.trim() !== address || CONTROL_OR_DIRECTION.test(address)) return null;
+  if (ENCODED_DANGEROUS.test(address)) return null;
+  if (address.startsWith('mailto:')) return 'email';
+  return address.startsWith('tel:') ? 'phone' : null;
+}

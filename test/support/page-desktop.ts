@@ -1,0 +1,50 @@
+import {
+  createPageDesktop,
+  type PageDesktopPorts,
+} from '../../src/main/local/shell-profile/doors/page-desktop.ts';
+import { createPageGate } from '../../src/main/local/shell-profile/page-gate.ts';
+import type { Desktop } from '../../src/platform/desktop.ts';
+
+/**
+ * The desktop as everything that faces a page gets it, over one in memory, of a workspace that is
+ * open until `setEpoch(null)`.
+ *
+ *     const { desktop, host } = await testDesktop();
+ *     const { pageDesktop, gate, log } = testPageDesktop(desktop);
+ */
+export function testPageDesktop(desktop: Desktop, ports: Partial<PageDesktopPorts> = {}) {
+  const { gate, setEpoch } = openGate();
+  const log: string[] = [];
+  const pageSession = desktop.sessions.fromPartition('workspace');
+  const pageDesktop = createPageDesktop({
+    desktop,
+    gate,
+    pageSession,
+    pageBridgeScript: '/bridges/page-bridge.js',
+    askToOpenExternalAddress: async () => 'refuse',
+    log: line => log.push(line),
+    ...ports,
+  });
+  return {
+    pageDesktop,
+    gate,
+    pageSession,
+    /** What the application's log got. */
+    log,
+    setEpoch,
+  };
+}
+
+/** The gate of a workspace that is open. */
+export function openGate() {
+  const gate = createPageGate();
+  let epoch: number | null = 1;
+  gate.installLocalPageGate({ unlockedEpoch: () => epoch });
+  return {
+    gate,
+    /** Null: a lock; another number: the next unlock. */
+    setEpoch(next: number | null) {
+      epoch = next;
+    },
+  };
+}
