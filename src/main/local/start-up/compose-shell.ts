@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { Session } from '../../../platform/sessions.ts';
 import type { Log } from '../../../shared/guarded.ts';
@@ -9,6 +10,7 @@ import {
   openLocalShellSettings,
 } from '../preferences/local-shell-settings.ts';
 import type { QuitRoad } from '../quit/quit-road.ts';
+import { createPageDesktop, type PageDesktop } from '../shell-profile/doors/page-desktop.ts';
 import { createPageGate, type PageGate } from '../shell-profile/page-gate.ts';
 import { shellLanguageFrom } from '../texts/shell-language.ts';
 import { composeApplication } from './compose-application.ts';
@@ -34,6 +36,8 @@ export interface ShellGround extends ShellPorts {
   readonly preferences: LocalShellSettings;
   /** Whoever answers a page asks here first. */
   readonly gate: PageGate;
+  /** The desktop of everything that faces a page; `desktop` itself is for the shell's own cards. */
+  readonly pageDesktop: PageDesktop;
 }
 
 /**
@@ -45,13 +49,27 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
     openSessions(ports),
     openPreferences(ports),
   ]);
-  const ground: ShellGround = { ...ports, pageSession, preferences, gate: createPageGate() };
+  const gate = createPageGate();
+  const pageDesktop = openPageDesktop(ports, pageSession, gate);
+  const ground: ShellGround = { ...ports, pageSession, preferences, gate, pageDesktop };
 
   const application = composeApplication(ground, { windows: () => windows });
-  ground.gate.installLocalPageGate(application.pageGate());
+  gate.installLocalPageGate(application.pageGate());
   const windows = composeWindows(ground, { application });
   ports.quitRoad.bind(application, windows);
   return application;
+}
+
+function openPageDesktop({ desktop, log }: ShellPorts, pageSession: Session, gate: PageGate) {
+  return createPageDesktop({
+    desktop,
+    gate,
+    pageSession,
+    pageBridgeScript: join(desktop.application.resources, 'page-bridge.js'),
+    // Nothing can ask the person yet, and without their word no program opens.
+    askToOpenExternalAddress: async () => 'refuse',
+    log,
+  });
 }
 
 function openPreferences({ desktop, profile, log }: ShellPorts): Promise<LocalShellSettings> {
