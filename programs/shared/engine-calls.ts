@@ -3,38 +3,19 @@ import {
   LOOPBACK_ADDRESS,
   secretHeaderValue,
 } from '../../src/shared/contracts/local-constants.ts';
-import {
-  type Fields,
-  isInstant,
-  isRecord,
-  isUuid,
-  listOf,
-  nullable,
-  record,
-  text,
-} from '../../src/shared/strict-read.ts';
+import { type Fields, isRecord, nullable } from '../../src/shared/strict-read.ts';
+import { isNotesPage, type Note, type NotePlace, type NotesPage } from './notes.ts';
 import { ProgramError } from './program-error.ts';
 import type { CalledPeer } from './start-message.ts';
 
-/** One note of the workspace's page. */
-export type Note = Readonly<{ id: string; text: string; changedAt: string }>;
-
-export const MAX_NOTE_LENGTH = 20_000;
 export const MAX_CALL_BYTES = 256 * 1024;
-
-export const isNote = record({
-  id: isUuid,
-  text: text(MAX_NOTE_LENGTH, { least: 0 }),
-  changedAt: isInstant,
-});
 
 /** What the backend asks of the engine; each is one POST of a JSON record to "/" and its name. */
 export interface Engine {
   /** The record the backend keeps of the workspace's one person, exactly as it last gave it. */
   readPerson(): Promise<Fields | null>;
   writePerson(person: Fields | null): Promise<void>;
-  /** The latest changed first. */
-  listNotes(): Promise<readonly Note[]>;
+  listNotes(after: NotePlace | null): Promise<NotesPage>;
   /** Adds the note or replaces the one of the same id. */
   writeNote(note: Note): Promise<void>;
   removeNote(id: string): Promise<void>;
@@ -66,9 +47,9 @@ export function engineOf(peer: CalledPeer): Engine {
     async writePerson(person: Fields | null) {
       await ask('writePerson', { person });
     },
-    async listNotes() {
-      const { notes } = await ask('listNotes');
-      return listOf(isNote)(notes) ? notes : invalid();
+    async listNotes(after: NotePlace | null) {
+      const page = await ask('listNotes', { after });
+      return isNotesPage(page) ? page : invalid();
     },
     async writeNote(note: Note) {
       await ask('writeNote', { note });

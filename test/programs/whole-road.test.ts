@@ -95,12 +95,12 @@ async function workspace() {
       return { status: response.statusCode, text: await text(response) };
     },
     /** What a page that just opened is told. */
-    async notes() {
+    async hear() {
       const address = `wss://127.0.0.1:${front.port}/ws/notes`;
       const page = new WebSocket(address, { ...asPage(), origin: LOCAL_ORIGIN });
       const [told] = await once(page, 'message');
       page.terminate();
-      return JSON.parse(String(told)).notes;
+      return JSON.parse(String(told));
     },
     async kill(name: string) {
       const running = () => supervisor.state().children.find(child => child.name === name)?.pid;
@@ -116,7 +116,7 @@ async function workspace() {
 }
 
 test('a workspace is bound, kept through the death of each program, and locked', async () => {
-  const { home, supervisor, channel, opened, ask, notes, kill } = await workspace();
+  const { home, supervisor, channel, opened, ask, hear, kill } = await workspace();
   const issuer = await freeOrigin();
   const account = accountStandIn({ serviceOrigin: issuer });
   await account.start();
@@ -147,7 +147,10 @@ test('a workspace is bound, kept through the death of each program, and locked',
     await kill(name);
     expect((await ask('GET', '/desktop')).status).toBe(200);
     expect((await ask('GET', `/ws/files/${file}`)).text).toBe('a very private file');
-    expect(await notes()).toMatchObject([{ id: note, text: 'a very private note' }]);
+    expect(await hear()).toEqual([]);
+    expect(JSON.parse((await ask('GET', '/ws/notes')).text)).toMatchObject({
+      notes: [{ id: note, text: 'a very private note' }],
+    });
   }
 
   expect(await channel.lock('idle')).toEqual({ ok: true, value: { revoked: 1 } });

@@ -1,16 +1,17 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { guardedAsync } from '../../../src/shared/guarded.ts';
-import { serialQueue } from '../../../src/shared/queues.ts';
+import { keyedQueue } from '../../../src/shared/queues.ts';
 import type { Engine } from '../../shared/engine-calls.ts';
+import type { Note, NoteChange, NotePlace, NotesPage } from '../../shared/notes.ts';
 
 /** The workspace's notes, with every open page kept in step. */
 export interface Notes {
-  /** Answers the revision from which on every list told holds the change. */
+  list(after: NotePlace | null): Promise<NotesPage>;
+  /** Answers the change's revision. */
   write(id: string, text: string): Promise<number>;
   remove(id: string): Promise<number>;
-  /** From now on the page hears all notes, at once and after every change. */
+  /** From now on the page hears every change; an empty list of them tells it so. */
   follow(request: IncomingMessage, socket: Duplex, head: Buffer): void;
   /** Cuts every page off. */
   dropFollowers(): void;
@@ -18,40 +19,53 @@ export interface Notes {
 
 export function followedNotes(engine: Engine, now: () => number): Notes {
   // The pages only listen here: they change notes by requests, which can be refused.
-  const pages = new WebSocketServer({ noServer: true, maxPayload: 1024 });
-  // One telling after the other, so that the last list told is the newest.
-  const telling = serialQueue();
+  const pages = new WebSocketServer({ noServer: true, clientTracking: false, maxPayload: 1024 });
+  const followers = new Map<WebSocket, (change: NoteChange) => void>();
+  // Two pages may change one note at once: the last change told is the one that holds.
+  const changes = keyedQueue<string>();
   let revision = 0;
-  const tell = (followers: () => Iterable<WebSocket>) =>
-    telling.run(() =>
-      guardedAsync(console.error, 'telling the notes', async () => {
-        const told = JSON.stringify({ revision, notes: await engine.listNotes() });
-        for (const page of followers()) page.send(told);
-      }),
-    );
-  const changed = () => {
-    revision += 1;
-    void tell(() => pages.clients);
-    return revision;
-  };
+
+  const change = (id: string, note: Note | null) =>
+    changes.run(id, async () => {
+      await (note ? engine.writeNote(note) : engine.removeNote(id));
+      revision += 1;
+      for (const tell of followers.values()) tell({ revision, id, note });
+      return revision;
+    });
 
   return Object.freeze({
-    async write(id: string, text: string) {
-      await engine.writeNote({ id, text, changedAt: new Date(now()).toISOString() });
-      return changed();
-    },
-    async remove(id: string) {
-      await engine.removeNote(id);
-      return changed();
-    },
+    list: engine.listNotes,
+    write: (id: string, text: string) =>
+      change(id, { id, text, changedAt: new Date(now()).toISOString() }),
+    remove: (id: string) => change(id, null),
     follow(request: IncomingMessage, socket: Duplex, head: Buffer) {
       pages.handleUpgrade(request, socket, head, page => {
+        followers.set(page, follower(page));
+        page.on('close', () => followers.delete(page));
         page.on('error', () => page.terminate());
-        void tell(() => [page]);
       });
     },
     dropFollowers() {
-      for (const page of pages.clients) page.terminate();
+      for (const page of followers.keys()) page.terminate();
     },
   });
+}
+
+/** While a page is slow to hear, its changes wait, and of each note only the latest one. */
+function follower(page: WebSocket): (change: NoteChange) => void {
+  const waiting = new Map<string, NoteChange>();
+  let busy = false;
+  function tell() {
+    busy = true;
+    page.send(JSON.stringify([...waiting.values()]), () => {
+      busy = false;
+      if (waiting.size > 0) tell();
+    });
+    waiting.clear();
+  }
+  tell();
+  return change => {
+    waiting.set(change.id, change);
+    if (!busy) tell();
+  };
 }

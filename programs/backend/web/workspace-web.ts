@@ -4,8 +4,9 @@ import { pipeline } from 'node:stream/promises';
 import { codeOf, errorName } from '../../../src/shared/coded-error.ts';
 import { isUuid, readRecord, text } from '../../../src/shared/strict-read.ts';
 import { cookieIn } from '../../shared/cookies.ts';
-import { MAX_CALL_BYTES, MAX_NOTE_LENGTH } from '../../shared/engine-calls.ts';
+import { MAX_CALL_BYTES } from '../../shared/engine-calls.ts';
 import type { FileStore } from '../../shared/files/file-store.ts';
+import { isNotePlace, MAX_NOTE_LENGTH } from '../../shared/notes.ts';
 import { PRIVATE, RequestError, readJson, replyEmpty, replyJson } from '../../shared/replies.ts';
 import type { PersonKeeper } from '../account/person.ts';
 import type { Sessions } from '../account/sessions.ts';
@@ -34,10 +35,10 @@ export function workspaceWeb(options: WorkspaceWebOptions): WorkspaceWeb {
     async answer(request: IncomingMessage, response: ServerResponse) {
       try {
         if (!sessionOf(request)) throw new RequestError(401);
-        const [, room = '', id = ''] = PATH.exec(request.url ?? '') ?? [];
+        const [, room = '', id = '', query = ''] = PATH.exec(request.url ?? '') ?? [];
         const route = routes[`${request.method} ${room}${id && '/id'}`];
         if (!route || (id && !isUuid(id))) throw new RequestError(404);
-        await route(request, response, id);
+        await route(request, response, id, query);
       } catch (error) {
         refuse(response, error);
       }
@@ -50,14 +51,24 @@ export function workspaceWeb(options: WorkspaceWebOptions): WorkspaceWeb {
   });
 }
 
-const PATH = /^\/ws\/([a-z]+)(?:\/([^/?]+))?$/;
+const PATH = /^\/ws\/([a-z]+)(?:\/([^/?]+))?(?:\?(.+))?$/;
 
-type Route = (request: IncomingMessage, response: ServerResponse, id: string) => Promise<void>;
+type Route = (
+  request: IncomingMessage,
+  response: ServerResponse,
+  id: string,
+  query: string,
+) => Promise<void>;
 
 function routesOf({ person, notes, files }: WorkspaceWebOptions) {
   const routes: Readonly<Record<string, Route>> = {
     async 'GET session'(_, response) {
       replyJson(response, { createdAt: person.current()?.createdAt });
+    },
+    async 'GET notes'(_request, response, _id, query) {
+      const after = query ? Object.fromEntries(new URLSearchParams(query)) : null;
+      if (after && !isNotePlace(after)) throw new RequestError(400);
+      replyJson(response, await notes.list(after));
     },
     async 'PUT notes/id'(request, response, id) {
       const given = readRecord(await readJson(request, MAX_CALL_BYTES), { text: isNoteText });

@@ -3,13 +3,20 @@ import {
   type Guard,
   isRecord,
   isUuid,
+  nullable,
   parseJson,
 } from '../../../src/shared/strict-read.ts';
-import { type Engine, isNote, type Note } from '../../shared/engine-calls.ts';
+import type { Engine } from '../../shared/engine-calls.ts';
+import { isNote, isNotePlace, type Note, type NotePlace } from '../../shared/notes.ts';
 import { EngineError } from '../engine-error.ts';
 import type { EncryptedDatabase } from './encrypted-database.ts';
 
 export type WorkspaceCalls = Readonly<Record<keyof Engine, (given: Fields) => Fields>>;
+
+/** Enough for a screen or two, so that neither a call nor a page grows with the workspace. */
+const NOTES_IN_PAGE = 60;
+/** Before every note. */
+const START = Object.freeze({ changedAt: '\uffff', id: '' });
 
 /** The backend's calls, each answered from the database at once. */
 export function workspaceCalls(database: EncryptedDatabase): WorkspaceCalls {
@@ -19,8 +26,10 @@ export function workspaceCalls(database: EncryptedDatabase): WorkspaceCalls {
     remove: database.prepare<[]>('DELETE FROM person'),
   };
   const notes = {
-    list: database.prepare<[], Note>(
-      'SELECT id, text, changed_at AS changedAt FROM notes ORDER BY changed_at DESC, id',
+    list: database.prepare<[NotePlace & { readonly most: number }], Note>(
+      `SELECT id, text, changed_at AS changedAt FROM notes
+      WHERE changed_at <= @changedAt AND (changed_at < @changedAt OR id > @id)
+      ORDER BY changed_at DESC, id LIMIT @most`,
     ),
     write: database.prepare<[string, string, string]>(
       'INSERT OR REPLACE INTO notes (id, text, changed_at) VALUES (?, ?, ?)',
@@ -37,7 +46,11 @@ export function workspaceCalls(database: EncryptedDatabase): WorkspaceCalls {
       else person.write.run(JSON.stringify(required(record, isRecord)));
       return {};
     },
-    listNotes: () => ({ notes: notes.list.all() }),
+    listNotes({ after }) {
+      const place = required(after, nullable(isNotePlace)) ?? START;
+      const found = notes.list.all({ ...place, most: NOTES_IN_PAGE + 1 });
+      return { notes: found.slice(0, NOTES_IN_PAGE), more: found.length > NOTES_IN_PAGE };
+    },
     writeNote({ note }) {
       const { id, text, changedAt } = required(note, isNote);
       notes.write.run(id, text, changedAt);

@@ -2,7 +2,8 @@ import { render } from 'preact';
 import { useEffect, useLayoutEffect, useReducer, useRef, useState } from 'preact/hooks';
 import { isInterfaceLanguage, numberLocale } from '../../../src/shared/interface-language.ts';
 import { systemClock } from '../../../src/shared/timers.ts';
-import { MAX_NOTE_LENGTH, type Note } from '../../shared/engine-calls.ts';
+import { MAX_NOTE_LENGTH, type Note } from '../../shared/notes.ts';
+import { type Visible, visibleCards } from './board.ts';
 import { notesDesk } from './notes-desk.ts';
 import { PAGE_TEXTS } from './page-texts.ts';
 import { workspace } from './workspace.ts';
@@ -10,10 +11,10 @@ import { workspace } from './workspace.ts';
 const { lang } = document.documentElement;
 const texts = PAGE_TEXTS[isInterfaceLanguage(lang) ? lang : 'en'];
 
-const { session, keepNote, followNotes } = workspace(systemClock, () =>
+const { session, keepNote, readNotes, followNotes } = workspace(systemClock, () =>
   location.replace('/sign-in'),
 );
-const desk = notesDesk({ keep: keepNote, clock: systemClock });
+const desk = notesDesk({ keep: keepNote, read: readNotes, clock: systemClock });
 
 function Desktop() {
   const [, redraw] = useReducer<number, void>(count => count + 1, 0);
@@ -21,6 +22,11 @@ function Desktop() {
   // Not later than this: the first notes may be told before the page is painted.
   useLayoutEffect(() => desk.onChange(redraw), []);
   const { notes, state, deleted } = desk.view();
+  const addNote = () => {
+    setFresh(desk.add());
+    // It lies first, and only what is on the screen is drawn and can take the focus.
+    scrollTo({ top: 0 });
+  };
   return (
     <>
       <header>
@@ -32,16 +38,12 @@ function Desktop() {
         <output class={`state ${state}`} aria-live={state === 'notKept' ? 'polite' : 'off'}>
           {texts[state]}
         </output>
-        <button type="button" class="primary" onClick={() => setFresh(desk.add())}>
+        <button type="button" class="primary" onClick={addNote}>
           {texts.newNote}
         </button>
       </header>
-      <main>
-        {notes.length === 0 && state !== 'connecting' && <p class="nothing">{texts.nothing}</p>}
-        {notes.map(note => (
-          <NoteCard key={note.id} note={note} focused={note.id === fresh} />
-        ))}
-      </main>
+      {notes.length === 0 && state !== 'connecting' && <p class="nothing">{texts.nothing}</p>}
+      <Board notes={notes} fresh={fresh} onFocused={() => setFresh('')} />
       {deleted && (
         <div class="undo" role="status">
           {texts.deleted}
@@ -52,6 +54,59 @@ function Desktop() {
       )}
     </>
   );
+}
+
+interface BoardProps {
+  readonly notes: readonly Note[];
+  /** The note that is to take the focus. */
+  readonly fresh: string;
+  readonly onFocused: () => void;
+}
+
+/** All notes have their place here; only those on the screen are drawn. */
+function Board({ notes, fresh, onFocused }: BoardProps) {
+  const board = useRef<HTMLElement>(null);
+  const [{ columns, from, to }, setVisible] = useState<Visible>({ columns: 1, from: 0, to: 0 });
+  useLayoutEffect(() => {
+    const look = () => {
+      if (!board.current) return;
+      const letter = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
+      const { top, width } = board.current.getBoundingClientRect();
+      const now = visibleCards({
+        above: -top / letter,
+        height: innerHeight / letter,
+        width: width / letter,
+      });
+      setVisible(before => (same(before, now) ? before : now));
+    };
+    look();
+    addEventListener('scroll', look, { passive: true });
+    addEventListener('resize', look);
+    return () => {
+      removeEventListener('scroll', look);
+      removeEventListener('resize', look);
+    };
+  }, []);
+  useEffect(() => {
+    if (to >= notes.length) desk.readOn();
+  }, [to, notes]);
+  return (
+    <main ref={board} style={{ '--columns': columns, '--rows': Math.ceil(notes.length / columns) }}>
+      {notes.slice(from, to).map((note, index) => (
+        <NoteCard
+          key={note.id}
+          note={note}
+          row={Math.floor((from + index) / columns)}
+          column={(from + index) % columns}
+          onFocused={note.id === fresh ? onFocused : null}
+        />
+      ))}
+    </main>
+  );
+}
+
+function same(one: Visible, other: Visible): boolean {
+  return one.columns === other.columns && one.from === other.from && one.to === other.to;
 }
 
 /** Since when the workspace stands on this computer, as its session says. */
@@ -69,14 +124,24 @@ function Since({ connected }: { readonly connected: boolean }) {
   return <p class="since">{date && texts.since.replace('{date}', date)}</p>;
 }
 
-function NoteCard({ note, focused }: { readonly note: Note; readonly focused: boolean }) {
+interface NoteCardProps {
+  readonly note: Note;
+  readonly row: number;
+  readonly column: number;
+  /** Takes the focus and tells so, once. */
+  readonly onFocused: (() => void) | null;
+}
+
+function NoteCard({ note, row, column, onFocused }: NoteCardProps) {
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {
-    if (focused) field.current?.focus();
-  }, [focused]);
+    if (!onFocused) return;
+    field.current?.focus();
+    onFocused();
+  }, [onFocused]);
   return (
-    <article class="note">
-      {/* The hidden copy of the text gives the field its height. */}
+    <article class="note" style={{ '--row': row, '--column': column }}>
+      {/* The hidden copy of the text gives the field its height while the person writes in it. */}
       <div class="grows" data-text={`${note.text}\n`}>
         <textarea
           dir={note.text === '' ? undefined : 'auto'}
@@ -104,5 +169,5 @@ function NoteCard({ note, focused }: { readonly note: Note; readonly focused: bo
 // What was typed last is kept even when the window closes at once.
 addEventListener('pagehide', desk.flush);
 document.addEventListener('visibilitychange', () => document.hidden && desk.flush());
-followNotes(desk.told, desk.lost);
+followNotes(desk);
 render(<Desktop />, document.body);

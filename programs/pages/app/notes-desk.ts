@@ -1,9 +1,10 @@
 import { listenerList } from '../../../src/shared/listeners.ts';
 import { singleFlight } from '../../../src/shared/queues.ts';
 import { type Clock, wait } from '../../../src/shared/timers.ts';
-import type { Note } from '../../shared/engine-calls.ts';
+import type { Note, NoteChange, NotePlace, NotesPage } from '../../shared/notes.ts';
 
 export interface DeskView {
+  /** As far as they were read. */
   readonly notes: readonly Note[];
   readonly state: 'connecting' | 'keeping' | 'kept' | 'notKept';
   /** What was deleted a moment ago and can still come back. */
@@ -13,6 +14,7 @@ export interface DeskView {
 export interface DeskPorts {
   /** Keeps the text under that id, or removes the note for null; answers the change's revision. */
   keep(id: string, text: string | null): Promise<number>;
+  read(after: NotePlace | null): Promise<NotesPage>;
   readonly clock: Clock;
 }
 
@@ -25,8 +27,11 @@ export interface NotesDesk {
   restore(): void;
   /** Keeps at once what still waits for the person to pause. */
   flush(): void;
-  /** All notes as the workspace held them at that revision. */
-  told(revision: number, notes: readonly Note[]): void;
+  /** The end of what was read is near: reads on, if there is more. */
+  readOn(): void;
+  /** From now on every change is told. */
+  connected(): void;
+  told(changes: readonly NoteChange[]): void;
   /** The workspace cannot be reached; revisions count anew when it is back. */
   lost(): void;
 }
@@ -36,13 +41,17 @@ const RETRY_MS = 2_000;
 const UNDO_MS = 8_000;
 
 /** The notes as the person sees them: what was typed here holds until the workspace has kept it. */
-export function notesDesk({ keep, clock }: DeskPorts): NotesDesk {
+export function notesDesk({ keep, read, clock }: DeskPorts): NotesDesk {
   const changed = listenerList();
   const waiting = new Map<string, string | null>();
+  /** How each note stands that was changed since the connection: what is older comes too late. */
+  const newest = new Map<string, NoteChange>();
   let notes: readonly Note[] = [];
-  let connected = false;
+  /** Behind this place lie notes that were not read yet; null: none, or not connected. */
+  let end: NotePlace | null = null;
+  let isConnected = false;
   let connections = 0;
-  let latest = 0;
+  let readingFor: number | null = null;
   let failing = false;
   let deleted: Note | null = null;
   let cancelPause = () => {};
@@ -54,9 +63,11 @@ export function notesDesk({ keep, clock }: DeskPorts): NotesDesk {
       const connection = connections;
       try {
         const revision = await keep(id, text);
-        if (connection === connections) latest = Math.max(latest, revision);
         failing = false;
+        // After a loss nobody can tell what came later, so it is kept once more.
+        if (connection !== connections) continue;
         if (waiting.get(id) === text) waiting.delete(id);
+        hear({ revision, id, note: text === null ? null : { id, text, changedAt: '' } });
       } catch {
         failing = true;
         changed.tell();
@@ -71,6 +82,42 @@ export function notesDesk({ keep, clock }: DeskPorts): NotesDesk {
     cancelPause = clock.after(PAUSE_MS, keepAll);
     changed.tell();
   };
+  const isKnownBetter = (id: string) => waiting.has(id) || newest.has(id);
+  const hear = (told: NoteChange) => {
+    const { id, revision } = told;
+    if (revision >= (newest.get(id)?.revision ?? 0)) newest.set(id, told);
+    if (!waiting.has(id)) notes = withChange(notes, id, newest.get(id)?.note ?? null);
+  };
+
+  /** Reads one page on, or after a new connection anew as far as it had been read. */
+  async function readNotes() {
+    if (readingFor === connections) return;
+    const connection = connections;
+    readingFor = connection;
+    try {
+      const least = isConnected ? 1 : notes.length;
+      const found: Note[] = [];
+      let place = end;
+      do {
+        const page = await read(place);
+        found.push(...page.notes);
+        place = page.more ? (page.notes.at(-1) ?? null) : null;
+      } while (place && found.length < least);
+      if (connection !== connections) return;
+      notes = isConnected
+        ? withMore(notes, found, isKnownBetter)
+        : renewed(notes, found, isKnownBetter);
+      end = place;
+      isConnected = true;
+      readingFor = null;
+      changed.tell();
+    } catch {
+      await wait(clock, RETRY_MS);
+      if (connection !== connections) return;
+      readingFor = null;
+      void readNotes();
+    }
+  }
 
   return Object.freeze({
     view: () => ({ notes, state: stateOf(), deleted }),
@@ -106,38 +153,62 @@ export function notesDesk({ keep, clock }: DeskPorts): NotesDesk {
       cancelPause();
       void keepAll();
     },
-    told(revision: number, told: readonly Note[]) {
-      connected = true;
-      // A list from before our last change would bring the old text back for a moment.
-      if (revision >= latest) notes = merged(notes, told, waiting);
+    readOn() {
+      if (end) void readNotes();
+    },
+    connected: () => void readNotes(),
+    told(changes: readonly NoteChange[]) {
+      for (const change of changes) hear(change);
       changed.tell();
     },
     lost() {
-      connected = false;
+      isConnected = false;
       connections += 1;
-      latest = 0;
+      end = null;
+      newest.clear();
       changed.tell();
     },
   });
 
   function stateOf(): DeskView['state'] {
-    if (!connected) return 'connecting';
+    if (!isConnected) return 'connecting';
     if (waiting.size === 0) return 'kept';
     return failing ? 'notKept' : 'keeping';
   }
 }
 
 /** Notes stay in their places while the person writes; those new to this page come first. */
-function merged(
+function withChange(notes: readonly Note[], id: string, note: Note | null): readonly Note[] {
+  if (!note) return notes.filter(other => other.id !== id);
+  const isKnown = notes.some(other => other.id === id);
+  return isKnown ? notes.map(other => (other.id === id ? note : other)) : [note, ...notes];
+}
+
+function renewed(
   shown: readonly Note[],
-  told: readonly Note[],
-  waiting: ReadonlyMap<string, string | null>,
+  found: readonly Note[],
+  isKnownBetter: (id: string) => boolean,
 ): readonly Note[] {
-  const newest = new Map(told.map(note => [note.id, note]));
+  const read = new Map(found.map(note => [note.id, note]));
+  const stayed = shown.flatMap(note => (isKnownBetter(note.id) ? note : (read.get(note.id) ?? [])));
+  return [...unknown(shown, found, isKnownBetter), ...stayed];
+}
+
+function withMore(
+  shown: readonly Note[],
+  found: readonly Note[],
+  isKnownBetter: (id: string) => boolean,
+): readonly Note[] {
+  return [...shown, ...unknown(shown, found, isKnownBetter)];
+}
+
+function unknown(
+  shown: readonly Note[],
+  found: readonly Note[],
+  isKnownBetter: (id: string) => boolean,
+): readonly Note[] {
   const known = new Set(shown.map(note => note.id));
-  const added = told.filter(({ id }) => !known.has(id) && !waiting.has(id));
-  const kept = shown.flatMap(note => (waiting.has(note.id) ? note : (newest.get(note.id) ?? [])));
-  return [...added, ...kept];
+  return found.filter(({ id }) => !known.has(id) && !isKnownBetter(id));
 }
 
 function first<K, V>(map: ReadonlyMap<K, V>): readonly [K, V] | undefined {

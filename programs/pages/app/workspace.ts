@@ -1,20 +1,27 @@
-import {
-  isInstant,
-  listOf,
-  parseJson,
-  readRecord,
-  whole,
-} from '../../../src/shared/strict-read.ts';
+import { isInstant, parseJson, readRecord, whole } from '../../../src/shared/strict-read.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
-import { isNote, type Note } from '../../shared/engine-calls.ts';
+import {
+  areNoteChanges,
+  isNotesPage,
+  type NoteChange,
+  type NotePlace,
+  type NotesPage,
+} from '../../shared/notes.ts';
 
 /** The page's way to the workspace's backend. */
 export interface Workspace {
   /** Since when the person has this workspace. */
   session(): Promise<{ readonly createdAt: string } | null>;
   keepNote(id: string, text: string | null): Promise<number>;
-  /** Hears all notes at once and after every change, and of every loss of the connection. */
-  followNotes(told: (revision: number, notes: readonly Note[]) => void, lost: () => void): void;
+  readNotes(after: NotePlace | null): Promise<NotesPage>;
+  /** Hears every change from the connection on, which it tells too, as it tells each loss. */
+  followNotes(hear: NotesListener): void;
+}
+
+export interface NotesListener {
+  connected(): void;
+  told(changes: readonly NoteChange[]): void;
+  lost(): void;
 }
 
 const RECONNECT_MS = 1_000;
@@ -40,12 +47,20 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
           : await ask('PUT', `notes/${id}`, JSON.stringify({ text }));
       return readRecord(answer, { revision: whole(0) })?.revision ?? 0;
     },
-    followNotes(told: (revision: number, notes: readonly Note[]) => void, lost: () => void) {
+    async readNotes(after: NotePlace | null) {
+      const place = after && new URLSearchParams({ changedAt: after.changedAt, id: after.id });
+      const page = await ask('GET', place ? `notes?${place}` : 'notes');
+      if (!isNotesPage(page)) throw new Error('The workspace answered out of form.');
+      return page;
+    },
+    followNotes({ connected, told, lost }: NotesListener) {
       const connect = () => {
         const socket = new WebSocket(`${location.origin.replace(/^http/, 'ws')}/ws/notes`);
         socket.onmessage = ({ data }) => {
-          const list = readRecord(parseJson(String(data)), NOTES);
-          if (list) told(list.revision, list.notes);
+          const changes = parseJson(String(data));
+          if (!areNoteChanges(changes)) return;
+          if (changes.length === 0) connected();
+          else told(changes);
         };
         socket.onclose = () => {
           lost();
@@ -59,4 +74,3 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
 }
 
 const SESSION = { createdAt: isInstant };
-const NOTES = { revision: whole(0), notes: listOf(isNote) };

@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { vi } from 'vitest';
 import { backendProgram } from '../../../programs/backend/backend-program.ts';
-import type { Note } from '../../../programs/shared/engine-calls.ts';
 import { serveLoopback } from '../../../programs/shared/loopback-server.ts';
+import type { Note } from '../../../programs/shared/notes.ts';
 import type { AccountAsk, AccountOp } from '../../../src/shared/contracts/account-messages.ts';
 import { listenerList } from '../../../src/shared/listeners.ts';
 import type { Fields } from '../../../src/shared/strict-read.ts';
@@ -23,7 +23,7 @@ async function memoryEngine(person: Fields | null) {
       engine.person = person as Fields | null;
       return {};
     },
-    listNotes: () => ({ notes: [...notes.values()].reverse() }),
+    listNotes: () => ({ notes: [...notes.values()].reverse(), more: false }),
     writeNote({ note }) {
       const { id } = note as Note;
       notes.delete(id);

@@ -1,10 +1,11 @@
 import { randomBytes, randomUUID } from 'node:crypto';
+import { once } from 'node:events';
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { request } from 'node:http';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
-import type { Note } from '../../../programs/shared/engine-calls.ts';
+import type { NoteChange } from '../../../programs/shared/notes.ts';
 import type { Session } from '../../../src/shared/contracts/account-messages.ts';
 import { ACCOUNT, DEVICE } from './account-service.ts';
 import { runningBackend } from './running-backend.ts';
@@ -35,13 +36,15 @@ function ask(method: string, path: string, body?: BodyInit, changed: object = {}
   });
 }
 
-/** A page that listens: each call answers the next notes it is told, or how it was cut off. */
+/** A page that listens: each call answers the next changes it is told, or how it was cut off. */
 function listening() {
   const page = new WebSocket(`ws://${backend.address}/ws/notes`, { headers: headers() });
   const told: unknown[] = [];
   const waiting: ((value: unknown) => void)[] = [];
   const tell = (value: unknown) => (waiting.shift() ?? (next => told.push(next)))(value);
-  page.on('message', data => tell(JSON.parse(String(data)).notes.map((note: Note) => note.text)));
+  page.on('message', data =>
+    tell(JSON.parse(String(data)).map(({ note }: NoteChange) => note?.text ?? null)),
+  );
   page.on('unexpected-response', (_, { statusCode }) => tell(statusCode));
   page.on('close', () => tell('closed'));
   page.on('error', () => {});
@@ -85,8 +88,25 @@ test('notes reach every open page', async () => {
   const written = await ask('PUT', `notes/${id}`, JSON.stringify({ text: 'milk' }));
   expect(await written.json()).toEqual({ revision: 1 });
   expect([await one(), await other()]).toEqual([['milk'], ['milk']]);
+  const listed = await (await ask('GET', 'notes')).json();
+  expect(listed).toMatchObject({ notes: [{ id, text: 'milk' }], more: false });
   await ask('DELETE', `notes/${id}`);
-  expect([await one(), await other()]).toEqual([[], []]);
+  expect([await one(), await other()]).toEqual([[null], [null]]);
+});
+
+test('a page that is slow to hear is told only how each note ended', async () => {
+  const page = new WebSocket(`ws://${backend.address}/ws/notes`, { headers: headers() });
+  await once(page, 'message');
+  page.pause();
+  const id = randomUUID();
+  const long = JSON.stringify({ text: 'long '.repeat(4_000) });
+  await Promise.all(Array.from({ length: 400 }, () => ask('PUT', `notes/${id}`, long)));
+  const told: NoteChange[][] = [];
+  page.on('message', data => told.push(JSON.parse(String(data))));
+  page.resume();
+  await expect.poll(() => told.at(-1)?.at(-1)?.revision).toBe(400);
+  expect(told.length).toBeLessThan(400);
+  page.terminate();
 });
 
 test.each([
@@ -94,6 +114,7 @@ test.each([
   ['PUT', `notes/${randomUUID()}`, '{', 400],
   ['PUT', `notes/${randomUUID()}`, ' '.repeat(300_000), 413],
   ['PUT', 'notes/../person', '{"text":""}', 404],
+  ['GET', "notes?id=' OR 1=1", undefined, 400],
   ['POST', 'session', '', 404],
   ['GET', `files/${randomUUID()}`, undefined, 404],
   ['GET', 'files/..%2f..%2fetc', undefined, 404],

@@ -64,15 +64,15 @@ describe('the engine program', () => {
 
     const second = await start(root);
     expect(await second.engine.readPerson()).toEqual(person);
-    expect(await second.engine.listNotes()).toEqual([
-      newer,
-      { ...older, text: 'an older secret, changed' },
-    ]);
+    expect(await second.engine.listNotes(null)).toEqual({
+      notes: [newer, { ...older, text: 'an older secret, changed' }],
+      more: false,
+    });
     await second.engine.removeNote(newer.id);
     await expect(second.engine.removeNote("' OR 1=1")).rejects.toMatchObject({
       code: 'LOCAL_ENGINE_REQUEST_INVALID',
     });
-    expect(await second.engine.listNotes()).toHaveLength(1);
+    expect((await second.engine.listNotes(null)).notes).toHaveLength(1);
     second.program.send({ type: 'kelvora-local/stop', reason: 'quit', graceMs: 1000 });
     expect(await second.exited).toEqual({ code: 0, signal: null });
     const files = await readdir(join(root, 'database'));

@@ -61,7 +61,7 @@ export async function fill(
 /** The workspace's notes, and a digest of every file as it lies on the disk. */
 export async function contentsOf({ root, fileStoreRoot }: Workspace, installationKey: Uint8Array) {
   const database = openDatabase(databasePath(root), keysOf(installationKey).database);
-  const { notes } = workspaceCalls(database).listNotes({});
+  const { notes } = workspaceCalls(database).listNotes({ after: null });
   database.close();
   const entries = await readdir(fileStoreRoot, { recursive: true, withFileTypes: true });
   const files = entries.filter(entry => entry.isFile() && entry.name !== '.restored');

@@ -1,22 +1,37 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { notesDesk } from '../../../programs/pages/app/notes-desk.ts';
+import type { NotePlace, NotesPage } from '../../../programs/shared/notes.ts';
 import { type ManualClock, manualClock } from '../../support/manual-clock.ts';
 
 const note = (id: string, text: string) => ({ id, text, changedAt: '' });
+const told = (revision: number, id: string, text: string | null) => ({
+  revision,
+  id,
+  note: text === null ? null : note(id, text),
+});
 
 let clock: ManualClock;
 let revision: number;
+/** What the workspace holds, read two at a time. */
+let held: ReturnType<typeof note>[];
 const keep = vi.fn<(id: string, text: string | null) => Promise<number>>();
+const read = vi.fn<(after: NotePlace | null) => Promise<NotesPage>>();
 let desk: ReturnType<typeof notesDesk>;
-beforeEach(() => {
+beforeEach(async () => {
   clock = manualClock();
   revision = 0;
+  held = [note('a', 'one'), note('b', 'two')];
   keep.mockReset().mockImplementation(async () => {
     revision += 1;
     return revision;
   });
-  desk = notesDesk({ keep, clock });
-  desk.told(0, [note('a', 'one'), note('b', 'two')]);
+  read.mockReset().mockImplementation(async after => {
+    const from = after ? held.findIndex(({ id }) => id === after.id) + 1 : 0;
+    return { notes: held.slice(from, from + 2), more: from + 2 < held.length };
+  });
+  desk = notesDesk({ keep, read, clock });
+  desk.connected();
+  await clock.advance(0);
 });
 const shown = () => desk.view().notes.map(({ text }) => text);
 
@@ -32,16 +47,60 @@ describe('the notes on the desk', () => {
     expect(desk.view().state).toBe('kept');
   });
 
-  test('hold what was typed against every list told meanwhile', async () => {
+  test('hold what was typed against all that is told of it too late', async () => {
     desk.write('a', 'mine');
-    desk.told(0, [note('c', 'new'), note('b', 'changed'), note('a', 'one')]);
+    desk.told([told(1, 'c', 'new'), told(2, 'b', 'changed'), told(3, 'a', 'theirs')]);
     expect(shown()).toEqual(['new', 'mine', 'changed']);
+    revision = 3;
     desk.flush();
     await clock.advance(0);
-    desk.told(0, [note('a', 'one')]);
-    expect(shown()).toEqual(['new', 'mine', 'changed']);
-    desk.told(1, [note('a', 'mine')]);
-    expect(shown()).toEqual(['mine']);
+    desk.told([told(3, 'a', 'theirs'), told(2, 'b', null)]);
+    expect(shown()).toEqual(['new', 'mine']);
+  });
+
+  test('show the change that came after ours, though it was told before ours was answered', async () => {
+    desk.write('a', 'mine');
+    desk.told([told(2, 'a', 'theirs')]);
+    desk.flush();
+    await clock.advance(0);
+    expect(shown()).toEqual(['theirs', 'two']);
+  });
+
+  test('are read on as the person reaches them, each once', async () => {
+    held.push(note('c', 'three'), note('d', 'four'), note('e', 'five'));
+    desk.lost();
+    desk.connected();
+    await clock.advance(0);
+    expect(shown()).toEqual(['one', 'two']);
+    desk.readOn();
+    desk.readOn();
+    // Changed while it is being read: what the reading brings of it is old.
+    desk.told([told(1, 'd', 'four!'), told(2, 'c', null)]);
+    await clock.advance(0);
+    expect(shown()).toEqual(['four!', 'one', 'two']);
+    desk.readOn();
+    await clock.advance(0);
+    expect(shown()).toEqual(['four!', 'one', 'two', 'five']);
+    expect(read).toHaveBeenCalledTimes(4);
+    desk.readOn();
+    expect(read).toHaveBeenCalledTimes(4);
+  });
+
+  test('are read anew after a loss, as far as before, in their places', async () => {
+    held.push(note('c', 'three'));
+    desk.lost();
+    desk.connected();
+    await clock.advance(0);
+    desk.readOn();
+    await clock.advance(0);
+    desk.write('b', 'mine');
+    desk.lost();
+    expect(desk.view().state).toBe('connecting');
+    held = [note('d', 'new'), note('c', 'three!'), note('a', 'one'), note('b', 'two')];
+    read.mockRejectedValueOnce(new Error('away'));
+    desk.connected();
+    await clock.advance(2000);
+    expect(shown()).toEqual(['new', 'one', 'mine', 'three!']);
   });
 
   test('are tried again until they are kept', async () => {
@@ -57,9 +116,12 @@ describe('the notes on the desk', () => {
     desk.write('a', 'x');
     await clock.advance(400);
     desk.lost();
-    expect(desk.view().state).toBe('connecting');
-    desk.told(0, [note('a', 'y')]);
+    held = [note('a', 'y')];
+    desk.connected();
+    await clock.advance(0);
     expect(shown()).toEqual(['y']);
+    desk.told([told(1, 'a', 'z')]);
+    expect(shown()).toEqual(['z']);
   });
 
   test('come back after a deletion while that is offered', async () => {

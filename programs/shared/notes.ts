@@ -1,0 +1,32 @@
+import {
+  isBoolean,
+  isInstant,
+  isUuid,
+  listOf,
+  nullable,
+  record,
+  text,
+  whole,
+} from '../../src/shared/strict-read.ts';
+
+/** One note of the workspace's page. */
+export type Note = Readonly<{ id: string; text: string; changedAt: string }>;
+
+export const MAX_NOTE_LENGTH = 20_000;
+
+const PLACE = { changedAt: isInstant, id: isUuid };
+export const isNote = record({ ...PLACE, text: text(MAX_NOTE_LENGTH, { least: 0 }) });
+
+/** Notes are read in pages, the latest changed first; a note's place leads to those behind it. */
+export type NotePlace = Readonly<{ changedAt: string; id: string }>;
+export type NotesPage = Readonly<{ notes: readonly Note[]; more: boolean }>;
+
+export const isNotePlace = record(PLACE);
+export const isNotesPage = record({ notes: listOf(isNote), more: isBoolean });
+
+/** How a note stands after a change, null once removed; the latest change has the highest revision. */
+export type NoteChange = Readonly<{ revision: number; id: string; note: Note | null }>;
+
+export const areNoteChanges = listOf(
+  record({ revision: whole(1), id: isUuid, note: nullable(isNote) }),
+);
