@@ -124,6 +124,15 @@ export function workspaceOpen({ store }: Pick<ApplicationCore, 'store'>): boolea
   );
 }
 
+/** Before a backup, a restore or a removal, none of which waits for a page that stays open. */
+export async function closePageWindows({ options, log }: ApplicationCore): Promise<void> {
+  try {
+    await options.hooks?.closePageWindows?.();
+  } catch {
+    log('the page windows could not all be closed before the operation');
+  }
+}
+
 const CODE = /^[A-Z][A-Z0-9_]{2,63}$/;
 
 /** The code by which the state and the log name a failure. */

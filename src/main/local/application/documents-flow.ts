@@ -87,7 +87,7 @@ export function createDocumentsFlow(ports: DocumentsFlowPorts) {
     refresh();
   }
 
-  async function accept(choice: unknown): Promise<void> {
+  async function acceptDocuments(choice: unknown): Promise<void> {
     const card = openCard();
     if (!card || card.declined || !isFullChoice(choice)) return;
     store.set({ busy: true, lastError: null });
@@ -103,10 +103,10 @@ export function createDocumentsFlow(ports: DocumentsFlowPorts) {
     log('the documents were accepted on this computer');
     store.set({ busy: false });
     refresh();
-    void sendAcceptances();
+    void sendDocumentAcceptances();
   }
 
-  async function decline(): Promise<void> {
+  async function declineDocuments(): Promise<void> {
     const card = openCard();
     if (!card) return;
     if (card.mode === 'first') {
@@ -126,7 +126,7 @@ export function createDocumentsFlow(ports: DocumentsFlowPorts) {
   }
 
   /** Runs again only at the next acceptance, confirmation or reading of the account. */
-  async function sendAcceptances(): Promise<void> {
+  async function sendDocumentAcceptances(): Promise<void> {
     const account = client();
     const told = record;
     if (!told?.accepted || !told.toSend || !account?.current() || sending) return;
@@ -154,26 +154,37 @@ export function createDocumentsFlow(ports: DocumentsFlowPorts) {
     }
   }
 
-  function read(kind: DocumentKind): void {
+  function readDocument(kind: DocumentKind): void {
     if (!store.current().documents || !DOCUMENT_KINDS.includes(kind)) return;
     reading = kind;
     refresh();
   }
 
-  function close(): void {
+  function closeDocument(): void {
     reading = null;
     declined = false;
     refresh();
   }
 
-  async function openLink(number: number): Promise<void> {
+  async function openDocumentLink(number: number): Promise<void> {
     const shown = store.current().documents?.reading;
     const address = shown && linkAddress(shown.kind, shown.language, number);
     if (!address) return;
     await ports.openExternal(address).catch(() => log('a document link could not be opened'));
   }
 
-  return Object.freeze({ load, refresh, accept, decline, sendAcceptances, read, close, openLink });
+  return Object.freeze({
+    operations: Object.freeze({
+      acceptDocuments,
+      declineDocuments,
+      readDocument,
+      closeDocument,
+      openDocumentLink,
+      sendDocumentAcceptances,
+    }),
+    load,
+    refresh,
+  });
 }
 
 function isFullChoice(choice: unknown): boolean {

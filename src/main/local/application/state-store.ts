@@ -1,4 +1,4 @@
-import type { Progress } from '../../../shared/contracts/local-window-contract.ts';
+import type { CodedProblem, Progress } from '../../../shared/contracts/local-window-contract.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { listenerList } from '../../../shared/listeners.ts';
@@ -35,6 +35,11 @@ export const INITIAL_STATE: Omit<ApplicationState, 'language' | 'nowMs'> = deepF
   freshNotices: [],
   firstRunNotices: [],
 });
+
+/** What the state says of a refusal, whatever else the refusal carries. */
+export function problemOf({ code, retryAfterSeconds }: CodedProblem): CodedProblem {
+  return Object.freeze({ code, ...(retryAfterSeconds !== undefined && { retryAfterSeconds }) });
+}
 
 export function createStateStore(options: {
   readonly language: InterfaceLanguage;

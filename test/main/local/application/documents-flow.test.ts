@@ -44,26 +44,26 @@ describe('the documents', () => {
   it('are accepted with both ticks and told to the service once signed in', async () => {
     const { flow, account, disk, card } = await make();
     expect(card()).toMatchObject({ mode: 'first', declined: false });
-    await flow.accept({ adult: true, accepted: false });
-    await flow.accept({ ...BOTH, more: 1 });
+    await flow.operations.acceptDocuments({ adult: true, accepted: false });
+    await flow.operations.acceptDocuments({ ...BOTH, more: 1 });
     expect(disk.record).toBeNull();
-    await flow.accept(BOTH);
+    await flow.operations.acceptDocuments(BOTH);
     expect(card()).toBeNull();
     expect(disk.record).toMatchObject({ toSend: true, accepted: { terms: { language: 'he' } } });
     await account.signIn();
     account.refuseNext('acceptDocument', { ok: false, code: 'document-not-published' });
-    await flow.sendAcceptances();
+    await flow.operations.sendDocumentAcceptances();
     expect(disk.record?.toSend).toBe(true);
-    await flow.sendAcceptances();
+    await flow.operations.sendDocumentAcceptances();
     expect(disk.record).toMatchObject({ toSend: false, sentAt: expect.any(String) });
   });
 
   it('stop a first run that declines them, until they are read again', async () => {
     const { flow, write, card } = await make();
-    await flow.decline();
+    await flow.operations.declineDocuments();
     expect(card()?.declined).toBe(true);
-    await flow.accept(BOTH);
-    flow.close();
+    await flow.operations.acceptDocuments(BOTH);
+    flow.operations.closeDocument();
     expect(card()?.declined).toBe(false);
     expect(write).not.toHaveBeenCalled();
   });
@@ -71,7 +71,7 @@ describe('the documents', () => {
   it('ask again after a change, which may be declined for this run', async () => {
     const { flow, disk, card } = await make(olderTerms());
     expect(card()).toMatchObject({ mode: 'changed', changed: ['terms'] });
-    await flow.decline();
+    await flow.operations.declineDocuments();
     expect(card()).toBeNull();
     expect(disk.record?.declined?.terms).toBe('local-1-0');
     expect((await make(disk.record)).card()?.mode).toBe('changed');
@@ -80,7 +80,7 @@ describe('the documents', () => {
   it('stay open when the acceptance cannot be kept', async () => {
     const { flow, write, store, card } = await make();
     write.mockRejectedValueOnce(new Error('disk'));
-    await flow.accept(BOTH);
+    await flow.operations.acceptDocuments(BOTH);
     expect(store.current()).toMatchObject({
       busy: false,
       lastError: { code: 'unexpected-failure' },
@@ -90,11 +90,11 @@ describe('the documents', () => {
 
   it('are read in the language of the moment', async () => {
     const { flow, store, card } = await make();
-    flow.read('terms');
+    flow.operations.readDocument('terms');
     store.set({ language: 'en' });
     flow.refresh();
     expect(card()?.reading).toMatchObject({ kind: 'terms', language: 'en' });
-    await flow.decline();
+    await flow.operations.declineDocuments();
     expect(card()?.declined).toBe(false);
     await settled();
   });

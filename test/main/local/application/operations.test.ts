@@ -7,7 +7,7 @@ import {
 import type { ApplicationOptions } from '../../../../src/main/local/application/application-options.ts';
 import { backupOperations } from '../../../../src/main/local/application/operations/backup-operations.ts';
 import { languageChoice } from '../../../../src/main/local/application/operations/language-choice.ts';
-import { stopInOrder } from '../../../../src/main/local/application/operations/ordered-stop.ts';
+import { stopInOrder } from '../../../../src/main/local/application/run/ordered-stop.ts';
 import { runningParts } from '../../../../src/main/local/application/workspace/running-parts.ts';
 import {
   mainWindowShouldShow,
@@ -69,7 +69,9 @@ it('a stop goes on past what hangs or fails, and wipes the secrets last', async 
 
 describe('a restore', () => {
   function open(restore: () => Promise<unknown>) {
-    const { core, log } = make();
+    const seen: string[] = [];
+    const hooks = { closePageWindows: async () => void seen.push('pages closed') };
+    const { core, log } = make({ hooks });
     const { store, made } = core;
     made.workspace = { backups: { restore } } as unknown as Workspace;
     store.set({
@@ -77,11 +79,10 @@ describe('a restore', () => {
       access: accessSnapshot(),
       supervisor: { phase: 'running', failure: null },
     });
-    const seen: string[] = [];
-    const operations = backupOperations(core, {
-      closePageWindows: async () => void seen.push('pages closed'),
-      lockNow: async () => void seen.push(`locked, ${store.current().operation?.kind}`),
-    });
+    const operations = backupOperations(
+      core,
+      async () => void seen.push(`locked, ${store.current().operation?.kind}`),
+    );
     return { store, seen, log, operations };
   }
 

@@ -96,20 +96,20 @@ describe('the removal screen', () => {
     ['first-run', false, 'none'],
     ['starting', true, null],
   ])('in "%s" with a key confirmed: %s asks for %s', (state, confirmed, way) =>
-    expect(make({ state, confirmed }).flow.proofWay()).toBe(way),
+    expect(make({ state, confirmed }).flow.operations.removalProofWay()).toBe(way),
   );
 
   it('removes everything after a proof and the word, whoever does not answer', async () => {
     const { clock, flow, seen, screen } = make();
-    expect(flow.open()).toBe(true);
-    await flow.confirmPin('PIN');
+    expect(flow.operations.openRemoval()).toBe(true);
+    await flow.operations.confirmRemovalPin('PIN');
     expect(screen()?.step).toBe('word');
-    await flow.removeWorkspace('delet');
+    await flow.operations.removeWorkspace('delet');
     expect(screen()?.error?.code).toBe('LOCAL_REMOVAL_WORD_WRONG');
     await clock.advance(30_000);
-    const removed = flow.removeWorkspace(' Delete');
+    const removed = flow.operations.removeWorkspace(' Delete');
     expect(screen()?.step).toBe('removing');
-    expect(flow.underWay()).toBe(true);
+    expect(flow.operations.removalUnderWay()).toBe(true);
     await clock.advance(10_000);
     await removed;
     expect(seen).toEqual(['stop', 'delete', 'stage 2', 'quit']);
@@ -120,10 +120,10 @@ describe('the removal screen', () => {
     ['a lock since', async (run: ReturnType<typeof make>) => run.flow.dropProof()],
   ])('asks again after %s', async (_, happen) => {
     const run = make();
-    run.flow.open();
-    await run.flow.confirmPin('PIN');
+    run.flow.operations.openRemoval();
+    await run.flow.operations.confirmRemovalPin('PIN');
     await happen(run);
-    await run.flow.removeWorkspace('delete');
+    await run.flow.operations.removeWorkspace('delete');
     expect(run.screen()).toMatchObject({ step: 'proof', error: null });
     expect(run.seen).toEqual([]);
   });
@@ -132,12 +132,12 @@ describe('the removal screen', () => {
     const { flow, confirmPin, become, screen } = make({ state: 'unlocked' });
     let answer = (_: ProofAnswer) => {};
     confirmPin.mockReturnValueOnce(new Promise(resolve => (answer = resolve)));
-    flow.open();
-    const proved = flow.confirmPin('PIN');
+    flow.operations.openRemoval();
+    const proved = flow.operations.confirmRemovalPin('PIN');
     become('locked');
     expect(screen()).toBeNull();
     become('unlocked', 2);
-    flow.open();
+    flow.operations.openRemoval();
     answer({ ok: true });
     await proved;
     expect(screen()).toMatchObject({ step: 'proof', busy: false });
@@ -154,25 +154,25 @@ describe('the removal screen', () => {
       () => work.stageOne.mockImplementationOnce(async () => refuse()),
     ]) {
       arrange();
-      flow.open();
-      await flow.confirmKey('KEY');
-      await flow.removeWorkspace('delete');
+      flow.operations.openRemoval();
+      await flow.operations.confirmRemovalKey('KEY');
+      await flow.operations.removeWorkspace('delete');
       expect(screen()).toMatchObject({
         step: 'proof',
         busy: false,
         error: { code: 'LOCAL_REMOVAL_REFUSED' },
       });
-      flow.cancel();
+      flow.operations.cancelRemoval();
     }
     expect(seen).toEqual([]);
-    expect(flow.underWay()).toBe(false);
+    expect(flow.operations.removalUnderWay()).toBe(false);
   });
 
   it('removes an installation that never opened by the word alone', async () => {
     const { clock, flow, seen, screen } = make({ state: 'first-run', confirmed: false });
-    flow.open();
+    flow.operations.openRemoval();
     expect(screen()).toMatchObject({ step: 'word', proof: 'none' });
-    const removed = flow.removeWorkspace('delete');
+    const removed = flow.operations.removeWorkspace('delete');
     await clock.advance(10_000);
     await removed;
     expect(seen).toEqual(['stop', 'delete installation', 'quit']);
@@ -184,9 +184,9 @@ describe('a removal that did not finish', () => {
     const run = make({ ticket: true });
     expect(run.flow.unfinishedAtStart()).toBe(true);
     run.store.set({ phase: 'removal-unfinished' });
-    await run.flow.keepWhatIsLeft();
+    await run.flow.operations.keepWhatIsLeft();
     expect(run.flow.unfinishedAtStart()).toBe(false);
-    await run.flow.finish();
+    await run.flow.operations.finishRemoval();
     await settled();
     expect(run.seen).toEqual(['drop ticket', 'start', 'stage 2', 'quit']);
   });

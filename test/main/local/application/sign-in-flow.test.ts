@@ -58,6 +58,7 @@ function make({ ways = ['email', 'google', 'microsoft'] as const, incomplete = f
     access: () => access,
     afterAccess,
     withAccess: async call => afterAccess(await call(access)),
+    onConfirmed: () => {},
     clock,
   });
   take(snapshot);
@@ -86,7 +87,7 @@ describe('the first sign-in', () => {
       ways: ['microsoft', 'google', 'email'],
     });
     run.account.beSignedInBy({ signupCompletedVia: 'google', displayName: 'Noa\u202E X' });
-    await run.flow.signIn('google');
+    await run.flow.operations.signIn('google');
     await settled();
     expect(run.state()).toMatchObject({
       access: { state: 'confirm-account' },
@@ -94,7 +95,7 @@ describe('the first sign-in', () => {
       confirmWho: { way: 'google', name: 'Noa X', work: false },
       signingIn: false,
     });
-    await run.flow.refuseAccount();
+    await run.flow.operations.refuseAccount();
     expect(run.state()).toMatchObject({
       signInFlow: { refusal: { code: 'not-me', way: 'google' } },
       confirmWho: null,
@@ -104,9 +105,9 @@ describe('the first sign-in', () => {
   it('has no steps of its own where only e-mail is offered', async () => {
     const run = make({ ways: ['email'] as never });
     expect(run.state().signInFlow).toBeNull();
-    await run.flow.signIn('google');
+    await run.flow.operations.signIn('google');
     expect(run.calls).toEqual([]);
-    await run.flow.signIn();
+    await run.flow.operations.signIn();
     expect(run.calls).toEqual(['firstRun']);
   });
 
@@ -114,10 +115,10 @@ describe('the first sign-in', () => {
     const run = make();
     run.account.beSignedInBy({ signupCompletedVia: 'google' });
     await run.account.signIn({ way: 'google' });
-    await run.flow.signIn('google');
+    await run.flow.operations.signIn('google');
     expect(run.calls).toEqual(['firstRun']);
     run.take(run.become({ state: 'first-run' }).snapshot);
-    await run.flow.signIn('microsoft');
+    await run.flow.operations.signIn('microsoft');
     expect(run.calls).toEqual(['firstRun', 'release', 'firstRun']);
   });
 
@@ -128,7 +129,7 @@ describe('the first sign-in', () => {
   ] as const)('ignores %s', async (_, [way, code]) => {
     const run = make();
     const before = run.state();
-    await run.flow.signIn(way, code);
+    await run.flow.operations.signIn(way, code);
     expect(run.state()).toBe(before);
   });
 
@@ -140,12 +141,12 @@ describe('the first sign-in', () => {
       rateLimit: 'short',
       retryAfterSeconds: 1.2,
     });
-    await run.flow.signIn('google');
+    await run.flow.operations.signIn('google');
     expect(run.state().signInFlow).toMatchObject({
       step: 'choose',
       refusal: { code: 'rate-limited', rateLimit: 'short', retryAfterSeconds: 2, way: 'google' },
     });
-    await run.flow.signIn('google');
+    await run.flow.operations.signIn('google');
     expect(run.state()).toMatchObject({
       lastError: null,
       signInFlow: { refusal: { code: 'signup-incomplete', way: 'google' } },
@@ -159,12 +160,12 @@ describe('a sign-in that the service holds', () => {
     const until = run.clock.now() + 60_000;
     const ask = held('invitation-code', until);
     run.account.refuseNext('signIn', { ok: false, code: 'signup-code-required', held: ask });
-    await run.flow.signIn('google');
+    await run.flow.operations.signIn('google');
     expect(run.state().signInFlow).toMatchObject({ step: 'held-code', refusal: null });
     run.account.refuseNext('continueSignUp', { ok: false, code: 'signup-code-refused', held: ask });
-    await run.flow.continueSignUp('WRONG');
+    await run.flow.operations.continueSignUp('WRONG');
     expect(run.state().signInFlow?.refusal?.code).toBe('signup-code-refused');
-    await run.flow.continueSignUp('RIGHT');
+    await run.flow.operations.continueSignUp('RIGHT');
     expect(run.state().access?.state).toBe('confirm-account');
   });
 
@@ -173,7 +174,7 @@ describe('a sign-in that the service holds', () => {
     const until = run.clock.now() + 1_200_000;
     const ask = held('invitation-code', until);
     run.account.refuseNext('signIn', { ok: false, code: 'signup-code-required', held: ask });
-    await run.flow.signIn('google');
+    await run.flow.operations.signIn('google');
     await run.clock.advance(900_250);
     expect(run.step()).toBe('held-code');
     await run.clock.advance(300_250);
@@ -188,17 +189,17 @@ describe('a sign-in that the service holds', () => {
     const run = make();
     const ask = held('way-back', run.clock.now() + 60_000);
     run.account.refuseNext('signIn', { ok: false, code: 'device-limit-reached', held: ask });
-    await run.flow.signIn('google');
+    await run.flow.operations.signIn('google');
     await settled();
     const [computer] = run.state().signInFlow?.computers ?? [];
     expect(computer?.name).toBe('Old laptop');
-    run.flow.pickWayBackComputer('00000000-0000-0000-0000-000000000000');
+    run.flow.operations.pickWayBackComputer('00000000-0000-0000-0000-000000000000');
     expect(run.step()).toBe('way-back');
-    run.flow.pickWayBackComputer(computer?.deviceId);
-    run.flow.pickWayBackComputer();
+    run.flow.operations.pickWayBackComputer(computer?.deviceId);
+    run.flow.operations.pickWayBackComputer();
     expect(run.step()).toBe('way-back');
-    run.flow.pickWayBackComputer(computer?.deviceId);
-    await run.flow.takeWayBack();
+    run.flow.operations.pickWayBackComputer(computer?.deviceId);
+    await run.flow.operations.takeWayBack();
     expect(run.state().access?.state).toBe('confirm-account');
   });
 
@@ -210,11 +211,11 @@ describe('a sign-in that the service holds', () => {
       const ask = held('way-back', run.clock.now() + until);
       run.account.refuseNext('signIn', { ok: false, code: 'device-limit-reached', held: ask });
       const late = answer;
-      await run.flow.signIn('google');
+      await run.flow.operations.signIn('google');
       late({ ok: false, code: 'network' });
       await settled();
       expect(run.step()).toBe('way-back');
-      if (until === 60_000) run.flow.dropSignIn();
+      if (until === 60_000) run.flow.operations.dropSignIn();
     }
   });
 
@@ -222,7 +223,7 @@ describe('a sign-in that the service holds', () => {
     const run = make();
     const ask = held('invitation-code', run.clock.now() + 60_000);
     run.account.refuseNext('signIn', { ok: false, code: 'signup-code-required', held: ask });
-    await run.flow.signIn('google');
+    await run.flow.operations.signIn('google');
     run.take(run.become({ state: 'pin-setup' }).snapshot);
     expect(run.state()).toMatchObject({ signInFlow: null, confirmWho: null });
     expect(run.account.heldSignIn()).toBeNull();

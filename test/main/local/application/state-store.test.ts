@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { updateProgressBar } from '../../../../src/main/local/application/start/workspace-update.ts';
+import { updateProgressBar } from '../../../../src/main/local/application/run/workspace-update.ts';
 import { createStateStore } from '../../../../src/main/local/application/state-store.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 

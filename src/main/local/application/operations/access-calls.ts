@@ -2,9 +2,12 @@ import { type Outcome, refused } from '../../../../shared/coded-error.ts';
 import type { LocalAccessOutcome, LocalAccessSnapshot } from '../../access/access-snapshot.ts';
 import type { LocalWorkspaceAccess } from '../../access/workspace-access.ts';
 import type { ApplicationCore } from '../application-core.ts';
+import { problemOf } from '../state-store.ts';
 
 const NOT_NOW = 'LOCAL_ACCESS_NOT_NOW';
 const FAILED = 'LOCAL_ACCESS_FAILED';
+
+type Call = (access: LocalWorkspaceAccess) => Promise<LocalAccessOutcome>;
 
 export type AccessCalls = ReturnType<typeof accessCalls>;
 
@@ -21,9 +24,7 @@ export function accessCalls(
   }
 
   /** True when the access did what was asked. */
-  async function withAccess(
-    call: (access: LocalWorkspaceAccess) => Promise<LocalAccessOutcome>,
-  ): Promise<boolean> {
+  async function accessDid(call: Call): Promise<boolean> {
     const { access } = made;
     if (!access) {
       store.set({ lastError: Object.freeze({ code: NOT_NOW }) });
@@ -38,6 +39,10 @@ export function accessCalls(
       fail(FAILED);
       return false;
     }
+  }
+
+  async function withAccess(call: Call): Promise<void> {
+    await accessDid(call);
   }
 
   /** A lock shows at once: nobody waits for it on a busy card. */
@@ -58,9 +63,5 @@ export function accessCalls(
     return ask(access).catch(() => refused(FAILED));
   }
 
-  return Object.freeze({ afterAccess, withAccess, lockNow, prove });
-}
-
-function problemOf({ code, retryAfterSeconds }: { code: string; retryAfterSeconds?: number }) {
-  return Object.freeze({ code, ...(retryAfterSeconds !== undefined && { retryAfterSeconds }) });
+  return Object.freeze({ afterAccess, accessDid, withAccess, lockNow, prove });
 }

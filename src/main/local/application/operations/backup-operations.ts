@@ -1,7 +1,7 @@
 import type { OperationResult } from '../../../../shared/contracts/local-window-contract.ts';
 import { guardedAsync } from '../../../../shared/guarded.ts';
 import { pauseText } from '../../engine/window-pauses.ts';
-import { type ApplicationCore, workspaceOpen } from '../application-core.ts';
+import { type ApplicationCore, closePageWindows, workspaceOpen } from '../application-core.ts';
 import type { Operation } from '../application-state.ts';
 
 type Kind = Operation['kind'];
@@ -20,13 +20,7 @@ const WORDS = {
 } as const;
 
 /** A backup or a restore as the windows see it: one at a time, over closed pages. */
-export function backupOperations(
-  core: ApplicationCore,
-  ports: {
-    readonly closePageWindows: () => Promise<void>;
-    readonly lockNow: () => Promise<void>;
-  },
-) {
+export function backupOperations(core: ApplicationCore, lockNow: () => Promise<void>) {
   const { store, made, factories, log } = core;
 
   async function run(kind: Kind, archivePath: string): Promise<void> {
@@ -34,7 +28,7 @@ export function backupOperations(
     if (!backups || !workspaceOpen(core)) return;
     store.set({ operation: Object.freeze({ kind, step: 'checking' }), result: null });
     const pauses = factories.watchPauses();
-    await ports.closePageWindows();
+    await closePageWindows(core);
     const onEvent = ({ step, done, total }: Omit<Operation, 'kind'>) =>
       store.set({
         operation: Object.freeze({
@@ -52,7 +46,7 @@ export function backupOperations(
     const said = code === null ? WORDS[kind].done : `${WORDS[kind].refused}: ${code}`;
     void pauses.stop().then(longest => log(`${said} (${pauseText(longest)})`));
     // The restored workspace has its own PIN attempts and sessions: it opens only anew.
-    if (kind === 'restore' && code === null) await ports.lockNow();
+    if (kind === 'restore' && code === null) await lockNow();
     // Then the programs stay stopped until the next start: the workspace's window would be blank.
     const closed = code === 'LOCAL_RESTORE_UNFINISHED' && !core.stopping();
     store.set({
@@ -84,6 +78,7 @@ export function backupOperations(
 
     /** Shows a refusal that was decided before anything ran. */
     showResult: (kind: Kind, code: string) => store.set({ result: resultOf(kind, code) }),
+    dismissResult: () => store.set({ result: null }),
   });
 }
 

@@ -6,6 +6,7 @@ import type { LocalWorkspaceAccess } from '../../access/workspace-access.ts';
 import { REMOVAL_PROOF_MS, sameRemovalWord } from '../../removal/local-workspace-removal.ts';
 import { UI } from '../../texts/window-texts.ts';
 import type { RemovalScreen } from '../application-state.ts';
+import { problemOf } from '../state-store.ts';
 import type { RemovalPorts } from './removal-ports.ts';
 import { removalRun } from './removal-run.ts';
 
@@ -59,7 +60,7 @@ export function createRemovalFlow(ports: RemovalPorts) {
     }
   }
 
-  function open(): boolean {
+  function openRemoval(): boolean {
     const way = proofWay();
     if (way === null || running) return false;
     proof = null;
@@ -88,7 +89,7 @@ export function createRemovalFlow(ports: RemovalPorts) {
     if (running) return;
     if (askedAtStart && snapshot.state !== 'starting') {
       askedAtStart = false;
-      open();
+      openRemoval();
     } else if (screen() && openedIn !== snapshot.state) {
       close();
     }
@@ -167,7 +168,7 @@ export function createRemovalFlow(ports: RemovalPorts) {
 
   const unfinished = () => store.current().phase === 'removal-unfinished' && !store.current().busy;
 
-  async function finish(): Promise<void> {
+  async function finishRemoval(): Promise<void> {
     if (running) return running;
     if (!run || !hooks || !unfinished()) return;
     const refusal = guardRefusal();
@@ -198,33 +199,33 @@ export function createRemovalFlow(ports: RemovalPorts) {
   }
 
   return Object.freeze({
-    offered: () => hooks !== null,
-    proofWay,
-    available: () => !running && !screen() && proofWay() !== null,
-    open,
-    askAtStart() {
-      askedAtStart = hooks !== null;
-    },
+    operations: Object.freeze({
+      removalOffered: () => hooks !== null,
+      removalProofWay: proofWay,
+      removalAvailable: () => !running && !screen() && proofWay() !== null,
+      openRemoval,
+      askRemovalAtStart() {
+        askedAtStart = hooks !== null;
+      },
+      confirmRemovalPin: (pin: string) =>
+        prove('pin', opened => opened.confirmPin(pin, 'remove-workspace')),
+      confirmRemovalKey: (key: string) =>
+        prove('key', opened => opened.confirmRecoveryKeyProof(key)),
+      removeWorkspace,
+      cancelRemoval() {
+        if (!running && screen()) close();
+      },
+      finishRemoval,
+      keepWhatIsLeft,
+      removalSettled: (): Promise<void> => running ?? Promise.resolve(),
+      removalUnderWay: () => running !== null,
+    }),
     follow,
-    confirmPin: (pin: string) => prove('pin', opened => opened.confirmPin(pin, 'remove-workspace')),
-    confirmKey: (key: string) => prove('key', opened => opened.confirmRecoveryKeyProof(key)),
-    removeWorkspace,
-    cancel() {
-      if (!running && screen()) close();
-    },
-    finish,
-    keepWhatIsLeft,
     /** A lock takes the proof away before it does anything else. */
     dropProof() {
       proof = null;
     },
-    settled: (): Promise<void> => running ?? Promise.resolve(),
-    underWay: () => running !== null,
     /** A start must ask the person before it makes anything of what a removal left. */
     unfinishedAtStart: () => hooks !== null && !leftoverKept && work.ticketLeft(profile),
   });
-}
-
-function problemOf({ code, retryAfterSeconds }: CodedProblem): CodedProblem {
-  return Object.freeze({ code, ...(retryAfterSeconds !== undefined && { retryAfterSeconds }) });
 }

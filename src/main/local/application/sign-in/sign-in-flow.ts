@@ -43,10 +43,10 @@ export interface SignInFlowPorts {
   readonly withAccess: (
     call: (access: LocalWorkspaceAccess) => Promise<LocalAccessOutcome>,
   ) => Promise<void>;
+  /** The workspace belongs to the person's account now. */
+  readonly onConfirmed: () => void;
   readonly clock: Clock;
 }
-
-export type SignInFlowActions = ReturnType<typeof createSignInFlow>;
 
 /** The first run's sign-in where the account service offers more ways than e-mail. */
 export function createSignInFlow(ports: SignInFlowPorts) {
@@ -294,6 +294,12 @@ export function createSignInFlow(ports: SignInFlowPorts) {
     backToWays();
   }
 
+  async function confirmAccount(): Promise<void> {
+    await withAccess(opened => opened.confirmAccount());
+    const now = access()?.snapshot().state;
+    if (now !== 'first-run' && now !== 'confirm-account') ports.onConfirmed();
+  }
+
   async function refuseAccount(): Promise<void> {
     const door = doorOfAccountWay(state().confirmWho?.way);
     await withAccess(opened => opened.refuseAccount());
@@ -333,16 +339,19 @@ export function createSignInFlow(ports: SignInFlowPorts) {
   }
 
   return Object.freeze({
+    operations: Object.freeze({
+      signIn,
+      cancelSignIn: () => safely(() => client()?.cancelSignIn(), undefined),
+      continueSignUp,
+      pickWayBackComputer,
+      takeWayBack,
+      dropSignIn,
+      continueWorkAccount,
+      confirmAccount,
+      refuseAccount,
+    }),
     signInWays,
     signInPatchFor,
-    signIn,
-    cancelSignIn: () => safely(() => client()?.cancelSignIn(), undefined),
-    continueSignUp,
-    pickWayBackComputer,
-    takeWayBack,
-    dropSignIn,
-    refuseAccount,
-    continueWorkAccount,
     listen,
     stop: held.clear,
   });

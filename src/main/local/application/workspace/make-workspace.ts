@@ -1,23 +1,21 @@
 import { safely } from '../../../../shared/guarded.ts';
-import type { AccountEvent } from '../../account/account-client.ts';
+import type { AccountEvent, LocalVimraAccountClient } from '../../account/account-client.ts';
 import { logFrontCounters } from '../../front/local-front-counters.ts';
 import { eventLine } from '../../log/event-line.ts';
 import { makeParts, partFolders, wrapLauncherWithParts } from '../../parts/make-parts.ts';
 import type { Part, PartSetup } from '../../parts/part.ts';
 import { partKeyHandout } from '../../parts/part-keys.ts';
 import { localProviderOffers } from '../../parts/provider-offers.ts';
-import type { SupervisorState } from '../../programs/supervisor/supervisor-state.ts';
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
 import { type ApplicationCore, type Workspace, workspaceOpen } from '../application-core.ts';
 import type { MailAfterSignIn } from '../mail-after-sign-in.ts';
-import type { SignInFlowActions } from '../sign-in/sign-in-flow.ts';
 import { workspacePrograms } from './workspace-programs.ts';
 
 export interface WorkspaceMaking {
   readonly vault: InstallationVault;
   readonly requestSecret: Uint8Array;
-  readonly signIn: Pick<SignInFlowActions, 'listen'>;
-  readonly onSupervisorState: (state: SupervisorState) => void;
+  /** Follows the account client's sign-ins; answers the end of it. */
+  readonly listen: (client: LocalVimraAccountClient) => () => void;
 }
 
 const accountLogLine = (event: AccountEvent) => eventLine('account:', event);
@@ -52,10 +50,7 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
       mailAfterSignIn.noteSignIn({ ...fact, firstSignIn });
     },
   });
-  const unlisten = [
-    making.signIn.listen(client),
-    client.onChange(mailAfterSignIn.noteAccountChanged),
-  ];
+  const unlisten = [making.listen(client), client.onChange(mailAfterSignIn.noteAccountChanged)];
 
   const channel = factories.createChannel();
   const pins = factories.createPinStore({

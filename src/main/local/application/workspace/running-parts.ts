@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
+import { safely } from '../../../../shared/guarded.ts';
 import { listenerList } from '../../../../shared/listeners.ts';
 import { text } from '../../../../shared/strict-read.ts';
 import { within } from '../../../../shared/timers.ts';
@@ -102,7 +103,19 @@ export function runningParts(core: ApplicationCore) {
     return [];
   }
 
-  return Object.freeze({ start, stopAnswering, collectFirstRunNotices, tell });
+  return Object.freeze({
+    operations: Object.freeze({
+      windowChanged() {
+        for (const part of made.workspace?.parts ?? []) {
+          safely(() => part.notifyWindowChanged?.(), undefined);
+        }
+      },
+    }),
+    start,
+    stopAnswering,
+    collectFirstRunNotices,
+    tell,
+  });
 }
 
 /** Every part takes its own secrets out; one that cannot makes the whole line unsafe. */

@@ -14,6 +14,7 @@ import {
 import type { SupervisorState } from '../../programs/supervisor/supervisor-state.ts';
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
 import type { ApplicationCore } from '../application-core.ts';
+import type { StateStore } from '../state-store.ts';
 import { scrubbedByParts } from './running-parts.ts';
 
 export interface WorkspaceProgramsPorts {
@@ -22,7 +23,6 @@ export interface WorkspaceProgramsPorts {
   readonly front: LocalFront;
   readonly launcher: ProcessLauncher;
   readonly parts: readonly Part[];
-  readonly onSupervisorState: (state: SupervisorState) => void;
 }
 
 /** The engine, the backend and the page server, with all that they are given. */
@@ -48,7 +48,7 @@ export function workspacePrograms(
         },
         hasSingleInstanceLock: options.hasSingleInstanceLock,
         knownSecrets: () => [vault.installationKey, requestSecret],
-        onState: ports.onSupervisorState,
+        onState: state => supervisorReported(core, state),
         onOutputLine: (child, line) =>
           safely(() => options.processOutput(child, scrubbedByParts(parts, line)), undefined),
         clock,
@@ -98,4 +98,40 @@ function workspaceLocale({ store, options }: ApplicationCore): WorkspaceLocale {
     country: /^[A-Z]{2}$/.test(options.countryCode) ? options.countryCode : 'US',
     displayName: 'Kelvora',
   });
+}
+
+/** Takes what the supervisor reports into the state and, where something changed, into the log. */
+function supervisorReported({ store, log }: ApplicationCore, report: SupervisorState) {
+  const { phase, children, failure } = report;
+  const told = phase === 'running' || phase === 'recovering' || phase === 'failed';
+  if (told && store.current().supervisor?.phase !== phase) {
+    const why = failure ? ` (${failure.child}: ${failure.reason})` : '';
+    const pids = children.map(({ name, pid }) => `${name} ${pid ?? '-'}`).join(', ');
+    log(`processes ${phase}${why}: ${pids}`);
+  }
+  sayStep(store, report);
+  store.set({
+    supervisor: Object.freeze({
+      phase,
+      failure: failure ? Object.freeze({ child: failure.child, reason: failure.reason }) : null,
+    }),
+  });
+}
+
+/** What the starting card says while a program is not ready yet. */
+const PROCESS_START_STEPS: Readonly<Record<string, string>> = Object.freeze({
+  engine: 'database',
+  backend: 'backend',
+  pages: 'pages',
+});
+
+function sayStep(store: StateStore, { phase, children }: SupervisorState) {
+  if (phase === 'running') store.startStepIs('finishing');
+  if (phase !== 'starting') return;
+  const next = children.find(({ state }) => state !== 'ready');
+  const done = children.filter(({ state }) => state === 'ready').length;
+  store.startStepIs(
+    next ? (PROCESS_START_STEPS[next.name] ?? null) : null,
+    children.length > 0 ? { done, total: children.length } : null,
+  );
 }

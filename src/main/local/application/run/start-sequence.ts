@@ -4,37 +4,39 @@ import { LAYOUT_PARTS } from '../../configuration/configuration.ts';
 import { engineWorkerEntry } from '../../engine/worker-launch.ts';
 import { buildChildEnvironment } from '../../programs/child-environment.ts';
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
-import {
-  type ApplicationCore,
-  codeOf,
-  type WorkerEngine,
-  type Workspace,
-} from '../application-core.ts';
+import { type ApplicationCore, codeOf, type WorkerEngine } from '../application-core.ts';
 import type { DocumentsFlow } from '../documents-flow.ts';
-import type { RecoveryKeyCard } from '../recovery-key-card.ts';
+import type { RecoveryKeyFlow } from '../recovery-key-flow.ts';
 import type { RemovalFlow } from '../removal/removal-flow.ts';
 import { StartStopped, startStopped } from './start-stopped.ts';
 import { openVault } from './vault-opening.ts';
+import type { WorkspaceStart } from './workspace-start.ts';
 import { updateWorkspace } from './workspace-update.ts';
 
 export interface StartPorts {
-  readonly core: ApplicationCore;
-  readonly documents: DocumentsFlow;
-  readonly recoveryKey: RecoveryKeyCard;
-  readonly removal: RemovalFlow;
-  /** Makes the components that live with the vault, once. */
-  readonly makeWorkspace: (vault: InstallationVault, requestSecret: Uint8Array) => Workspace;
-  /** Starts the programs and, when they run, what needs them. */
-  readonly startWorkspace: (workspace: Workspace) => Promise<void>;
+  readonly documents: Pick<DocumentsFlow, 'load'>;
+  readonly recoveryKey: Pick<RecoveryKeyFlow, 'showNew'>;
+  readonly removal: Pick<RemovalFlow, 'unfinishedAtStart'>;
+  readonly workspace: WorkspaceStart;
+}
+
+export interface ApplicationStart {
+  start(): Promise<void>;
+  /** "Try again": the programs alone where they failed, else the whole start. */
+  retry(): Promise<void>;
+  /** The end of the latest start. */
+  ended(): Promise<void>;
 }
 
 /**
  * Takes the application to a state that a window can show. What was done once stays done, so that
  * "Try again" repeats only what is missing; a start asked for while one runs joins it.
  */
-export function createStart(ports: StartPorts): () => Promise<void> {
-  const { core, documents, recoveryKey, removal } = ports;
+export function createStart(core: ApplicationCore, ports: StartPorts): ApplicationStart {
+  const { documents, recoveryKey, removal, workspace } = ports;
   const { options, factories, folders, store, made, goOn, log } = core;
+  let latest: Promise<void> = Promise.resolve();
+  tellSettled(core);
 
   async function run(): Promise<void> {
     goOn();
@@ -88,8 +90,7 @@ export function createStart(ports: StartPorts): () => Promise<void> {
       factories.applySessionPolicy(localSession, { pin, requestSecret }, { defaultSession });
       made.requestSecret = requestSecret;
     }
-    made.workspace ??= ports.makeWorkspace(vault, made.requestSecret);
-    await ports.startWorkspace(made.workspace);
+    await workspace.start(vault, made.requestSecret);
   }
 
   async function openEngine() {
@@ -126,11 +127,37 @@ export function createStart(ports: StartPorts): () => Promise<void> {
     throw new StartStopped('LOCAL_APP_PART_MISSING');
   }
 
-  return singleFlight(async () => {
+  const startOnce = singleFlight(() => run().catch(error => startStopped(core, error)));
+  function start() {
+    latest = startOnce();
+    return latest;
+  }
+
+  return Object.freeze<ApplicationStart>({
+    start,
+    async retry() {
+      const { phase, supervisor, access } = store.current();
+      if (supervisor?.phase === 'failed' && made.workspace) {
+        await workspace.restart(made.workspace).catch(error => startStopped(core, error));
+      } else if (phase === 'unavailable' || access?.state === 'unavailable') {
+        await start();
+      }
+    },
+    ended: () => latest,
+  });
+}
+
+/** Tells once in a run that its start has reached the workspace. */
+function tellSettled({ store, options, log }: ApplicationCore) {
+  const stop = store.onState(({ phase, supervisor, access }) => {
+    if (phase !== 'workspace' || supervisor?.phase !== 'running') return;
+    if (!access || access.state === 'starting' || access.state === 'unavailable') return;
+    stop();
+    store.firstStartIsOver();
     try {
-      await run();
-    } catch (error) {
-      startStopped(core, error);
+      options.startInfo?.onSettled?.();
+    } catch {
+      log('the start settled; its record could not be told');
     }
   });
 }

@@ -5,7 +5,7 @@ import {
   applicationCore,
   type Workspace,
 } from '../../../../src/main/local/application/application-core.ts';
-import { createRecoveryKeyCard } from '../../../../src/main/local/application/recovery-key-card.ts';
+import { createRecoveryKeyFlow } from '../../../../src/main/local/application/recovery-key-flow.ts';
 import type { InstallationVault } from '../../../../src/main/local/vault/installation/installation-vault.ts';
 import type { LocalPinStore } from '../../../../src/main/local/vault/unlock/pin-store.ts';
 import { accessSnapshot } from '../../../support/application-state.ts';
@@ -36,7 +36,7 @@ function make({ pin = 'none' }: { pin?: PinState } = {}) {
     unlockedEpoch: () => epoch,
   } as unknown as LocalWorkspaceAccess;
   made.workspace = { pins: { state: async () => pin } } as unknown as Workspace;
-  const card = createRecoveryKeyCard(core);
+  const card = createRecoveryKeyFlow(core, async () => {});
 
   return {
     made,

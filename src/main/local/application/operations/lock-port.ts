@@ -1,6 +1,6 @@
-import { once } from '../../../shared/queues.ts';
-import type { LockCause } from '../access/lock-generation.ts';
-import type { LocalWorkspaceAccess } from '../access/workspace-access.ts';
+import { once } from '../../../../shared/queues.ts';
+import type { LockCause } from '../../access/lock-generation.ts';
+import type { LocalWorkspaceAccess } from '../../access/workspace-access.ts';
 
 type LockListener = (cause: LockCause) => void;
 

@@ -3,18 +3,19 @@ import type { LocalAccessState } from '../access/access-states.ts';
 import type { NewRecoveryKey } from '../vault/installation/installation-vault.ts';
 import { type ApplicationCore, codeOf } from './application-core.ts';
 
-export type RecoveryKeyCard = ReturnType<typeof createRecoveryKeyCard>;
+export type RecoveryKeyFlow = ReturnType<typeof createRecoveryKeyFlow>;
 
 /** There is a workspace to protect, and whoever looks on need not be its person. */
 const CLOSED_STATES: readonly LocalAccessState[] = ['locked', 'pin-setup', 'pin-unreadable'];
 
 /**
- * Shows the recovery key until the person has written it down. Whoever only starts the program must
- * not see a key that opens a workspace: it shows for a new installation, on a first run, as long as
- * no PIN tells of an earlier one, and in the open workspace.
+ * Shows the recovery key until the person has written it down, and takes it where the installation's
+ * own key is lost. Whoever only starts the program must not see a key that opens a workspace: it
+ * shows for a new installation, on a first run, as long as no PIN tells of an earlier one, and in
+ * the open workspace.
  */
-export function createRecoveryKeyCard(core: ApplicationCore) {
-  const { store, made, stopping, log } = core;
+export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => Promise<void>) {
+  const { options, factories, store, made, stopping, log } = core;
   let making = false;
 
   function keep(key: NewRecoveryKey) {
@@ -41,7 +42,48 @@ export function createRecoveryKeyCard(core: ApplicationCore) {
     return found !== 'none';
   }
 
+  async function acknowledgeRecoveryKey(): Promise<void> {
+    const { installation, pendingKey } = made;
+    if (!installation || !pendingKey || store.current().recoveryKey === null) return;
+    store.set({ busy: true, lastError: null });
+    try {
+      await installation.acknowledgeRecoveryKey(pendingKey.recordId);
+    } catch (error) {
+      store.set({ busy: false, lastError: Object.freeze({ code: codeOf(error) }) });
+      return;
+    }
+    made.pendingKey = null;
+    log('the recovery key was confirmed');
+    store.set({ busy: false, recoveryKey: null });
+  }
+
+  async function recoverInstallation(typed: string): Promise<void> {
+    const { phase, busy } = store.current();
+    if (phase !== 'recover-key' || busy) return;
+    store.set({ busy: true, lastError: null });
+    try {
+      await factories.recoverVault({
+        directory: core.folders.vault,
+        keyStore: options.keyStore,
+        recoveryKey: typed,
+        platform: options.platform,
+      });
+    } catch (error) {
+      store.set({ busy: false, lastError: Object.freeze({ code: codeOf(error) }) });
+      return;
+    }
+    log('the installation key was recovered');
+    store.set({ busy: false });
+    await startAgain();
+  }
+
   return Object.freeze({
+    operations: Object.freeze({
+      acknowledgeRecoveryKey,
+      recoverInstallation,
+      recoveryKeyMadeInThisRun: () => made.recoveryKeyMadeThisRun,
+    }),
+
     /** The key that the vault made while it was created in this run. */
     showNew(): void {
       const key = made.installation?.takeNewRecoveryKey();
@@ -76,21 +118,6 @@ export function createRecoveryKeyCard(core: ApplicationCore) {
       } finally {
         making = false;
       }
-    },
-
-    async acknowledge(): Promise<void> {
-      const { installation, pendingKey } = made;
-      if (!installation || !pendingKey || store.current().recoveryKey === null) return;
-      store.set({ busy: true, lastError: null });
-      try {
-        await installation.acknowledgeRecoveryKey(pendingKey.recordId);
-      } catch (error) {
-        store.set({ busy: false, lastError: Object.freeze({ code: codeOf(error) }) });
-        return;
-      }
-      made.pendingKey = null;
-      log('the recovery key was confirmed');
-      store.set({ busy: false, recoveryKey: null });
     },
   });
 }

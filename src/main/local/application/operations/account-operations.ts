@@ -1,0 +1,47 @@
+import type { SignInWay } from '../../../../shared/contracts/local-window-contract.ts';
+import { safely } from '../../../../shared/guarded.ts';
+import { type ApplicationCore, workspaceOpen } from '../application-core.ts';
+import type { AccessCalls } from './access-calls.ts';
+
+const SIGN_IN_AGAIN_NOTICES = ['signed-out', 'sign-in-needed', 'device-removed'];
+
+/** How this computer and the account part and find each other again, while the workspace stays. */
+export function accountOperations(
+  core: ApplicationCore,
+  { accessDid, withAccess }: AccessCalls,
+  signInWays: () => readonly SignInWay[],
+) {
+  const { options, store, made } = core;
+  const mailOffer = () => made.workspace?.mailAfterSignIn;
+
+  const hasNotice = (...names: readonly string[]) =>
+    store.current().access?.notices.some(notice => names.includes(notice)) === true;
+
+  const signOutReported = () => accessDid(access => access.signOut());
+
+  return Object.freeze({
+    accountClient: () => made.workspace?.client ?? null,
+    accountSuspended: () => hasNotice('account-suspended'),
+    signInAgainWanted: () => workspaceOpen(core) && hasNotice(...SIGN_IN_AGAIN_NOTICES),
+
+    async signInAgain(pin: string, way?: SignInWay): Promise<void> {
+      if (way !== undefined && !signInWays().includes(way)) {
+        store.set({ lastError: Object.freeze({ code: 'invalid-request' }) });
+        return;
+      }
+      await withAccess(access => access.signInAgain(pin, way));
+    },
+
+    async signOut(): Promise<void> {
+      const confirm = options.hooks?.confirmDisconnect;
+      const confirmed = confirm === undefined || (await confirm().catch(() => false));
+      if (confirmed === true) await signOutReported();
+    },
+    /** The same without the question; true once this computer has left the account. */
+    signOutReported,
+    removePreviousDevice: () => withAccess(access => access.removePreviousDevice()),
+
+    mailAfterSignInOffer: () => safely(() => mailOffer()?.pendingOffer() ?? null, null),
+    declineMailAfterSignIn: () => safely(() => mailOffer()?.decline() === true, false),
+  });
+}
