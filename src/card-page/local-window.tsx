@@ -18,7 +18,7 @@ function draw(next: unknown) {
   if (!isView(next)) return;
   view = next;
   render(next && <CardWindow view={next} act={act} />, document.body);
-  afterTwoPaints(() => followKey(next));
+  afterTwoPaints(() => (next ? followKey(next) : kelvoraWindow.emptied()));
 }
 
 async function act(action: WindowAction, ...values: readonly unknown[]) {
@@ -34,8 +34,8 @@ async function act(action: WindowAction, ...values: readonly unknown[]) {
 }
 
 /** The recovery key comes only after its window was painted protected, and is confirmed once drawn. */
-async function followKey(drawn: LocalWindowView | null) {
-  if (drawn !== view || !drawn) return;
+async function followKey(drawn: LocalWindowView) {
+  if (drawn !== view) return;
   const { keyPending, keyToken, keyConfirmable } = drawn;
   if (keyPending !== undefined) draw(await kelvoraWindow.view(keyPending));
   else if (keyToken !== undefined && !keyConfirmable) draw(await kelvoraWindow.keyShown(keyToken));

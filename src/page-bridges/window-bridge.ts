@@ -1,6 +1,7 @@
 import { door } from '../platform/bridge/door.ts';
 import {
   WINDOW_CHANNEL_PREFIX,
+  WINDOW_EMPTIED_CHANNEL,
   WINDOW_KEY_SHOWN_CHANNEL,
   WINDOW_VIEW_CHANNEL,
   type WindowAction,
@@ -10,6 +11,7 @@ import {
 const bridge: WindowBridge = {
   view: (...keyPending) => door.request(WINDOW_VIEW_CHANNEL, ...keyPending),
   keyShown: keyToken => door.request(WINDOW_KEY_SHOWN_CHANNEL, keyToken),
+  emptied: () => door.send(WINDOW_EMPTIED_CHANNEL),
   act: (action: WindowAction, ...values) => door.request(WINDOW_CHANNEL_PREFIX + action, ...values),
   onView(hear) {
     door.on(WINDOW_VIEW_CHANNEL, hear);

@@ -1,4 +1,5 @@
 import type { ApplicationState } from '../../src/main/local/application/application-state.ts';
+import { createPageGate } from '../../src/main/local/shell-profile/page-gate.ts';
 import type { WindowsControllerOptions } from '../../src/main/local/windows/windows-controller.ts';
 import { listenerList } from '../../src/shared/listeners.ts';
 
@@ -8,10 +9,14 @@ export function askedApplication(first: ApplicationState) {
   const locks = listenerList<['lock' | 'stop']>();
   const asked: unknown[][] = [];
   let state = first;
+  let epochs = 1;
+  let epoch: number | null = isUnlocked(first) ? epochs : null;
+  const gate = createPageGate();
+  gate.installLocalPageGate({ unlockedEpoch: () => epoch });
   const known = {
     current: () => state,
     onState: states.add,
-    pageGate: () => ({ unlockedEpoch: () => 1, onLockStarted: locks.add }),
+    pageGate: () => ({ unlockedEpoch: () => epoch, onLockStarted: locks.add }),
     windowChanged: () => {},
   };
   const application = new Proxy(known, {
@@ -20,12 +25,20 @@ export function askedApplication(first: ApplicationState) {
   }) as unknown as WindowsControllerOptions['application'];
   return {
     application,
+    gate,
     /** Each operation's name and what it was given. */
     asked,
     become(next: ApplicationState) {
+      if (!isUnlocked(state) && isUnlocked(next)) epoch = epochs += 1;
       state = next;
       states.tell(next);
     },
-    lock: (cause: 'lock' | 'stop' = 'lock') => locks.tell(cause),
+    /** The first instant of a lock; the state that says so comes later. */
+    lock(cause: 'lock' | 'stop' = 'lock') {
+      epoch = null;
+      locks.tell(cause);
+    },
   };
 }
+
+const isUnlocked = ({ access }: ApplicationState) => access?.state === 'unlocked';

@@ -12,9 +12,10 @@ const { desktop, xdotool } = realDesktop();
 const locked = accessSnapshot({ state: 'locked' });
 
 function showWindow(state: ApplicationState) {
-  const { application, asked, become } = askedApplication(state);
+  const { application, gate, asked, become } = askedApplication(state);
   const controller = createWindowsController({
     application,
+    gate,
     desktop,
     config: { development: false, layout: SHIPPED_LAYOUT },
     pageSession: desktop.sessions.fromPartition('workspace'),

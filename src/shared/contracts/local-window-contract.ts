@@ -9,6 +9,9 @@ export const WINDOW_VIEW_CHANNEL = `${WINDOW_CHANNEL_PREFIX}view`;
 /** The page has painted the recovery key. */
 export const WINDOW_KEY_SHOWN_CHANNEL = `${WINDOW_CHANNEL_PREFIX}keyShown`;
 
+/** The page has painted that there is no card. */
+export const WINDOW_EMPTIED_CHANNEL = `${WINDOW_CHANNEL_PREFIX}emptied`;
+
 /** Whether an action was taken up; how it ended is told by the next card. */
 export interface WindowAnswer {
   readonly accepted: boolean;
@@ -250,6 +253,7 @@ export interface WindowBridge {
   /** The card of now; with the number of a withheld key, once the page has painted. */
   view(keyPending?: number): Promise<unknown>;
   keyShown(keyToken: number): Promise<unknown>;
+  emptied(): void;
   act(action: WindowAction, ...values: readonly unknown[]): Promise<unknown>;
   onView(hear: (view: unknown) => void): void;
 }

@@ -4,13 +4,14 @@ import type { ShellGround } from './compose-shell.ts';
 
 /** The windows that show the shell's cards and the open workspace. */
 export function composeWindows(
-  { desktop, config, pageSession, preferences, log }: ShellGround,
+  { desktop, config, gate, pageSession, preferences, log }: ShellGround,
   { application }: { readonly application: LocalApplication },
 ): WindowsController {
   return createWindowsController({
     application,
     desktop,
     config,
+    gate,
     pageSession,
     pageLanguage: preferences.pageLanguage,
     log,

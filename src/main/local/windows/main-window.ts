@@ -26,6 +26,8 @@ export interface MainWindowPorts {
   readonly language: () => InterfaceLanguage;
   /** Where the person looks now; the workspace opens in its place. */
   readonly cardWindow: () => Window | null;
+  /** No window is made while a lock closes the workspace. */
+  readonly mayBeMade: () => boolean;
   /** The page came on the screen, failed, or went away. */
   readonly onChange: () => void;
   readonly onVisibilityChange: () => void;
@@ -143,8 +145,8 @@ export function createMainWindow(ports: MainWindowPorts) {
     /** The workspace is open: makes its window, or shows the one that was hidden. */
     show() {
       isWanted = true;
-      if (!window) open();
-      else if (state === 'shown') bringForward();
+      if (state === 'shown') bringForward();
+      else if (!window && ports.mayBeMade()) open();
     },
     hide() {
       isWanted = false;

@@ -8,6 +8,7 @@ import {
   type LocalWindowView,
   WINDOW_VIEW_CHANNEL,
 } from '../../../shared/contracts/local-window-contract.ts';
+import type { Clock } from '../../../shared/timers.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import { applyShellWindowSessionRules } from '../session/session-rules.ts';
 import { UI } from '../texts/window-texts.ts';
@@ -20,18 +21,21 @@ export const WINDOW_SIZE = Object.freeze({
   minHeight: 400,
 });
 export const PRE_PAINT_COLOUR = '#F5F2EC';
+/** A page that has not emptied itself by then may be gone; its window goes all the same. */
+const EMPTYING_MAX_MS = 500;
 
 export interface ShellWindowPorts {
   readonly desktop: Pick<Desktop, 'application' | 'windows' | 'sessions'>;
   readonly config: Pick<LocalConfiguration, 'layout' | 'development'>;
   /** The person wants it closed; it stays until `mayClose`. */
   readonly onCloseAsked: () => void;
+  readonly clock: Clock;
 }
 
 export type ShellWindow = ReturnType<typeof createShellWindow>;
 
 /** The one window that shows the shell's cards; made when the first card needs it. */
-export function createShellWindow({ desktop, config, onCloseAsked }: ShellWindowPorts) {
+export function createShellWindow({ desktop, config, onCloseAsked, clock }: ShellWindowPorts) {
   const { windowsDirectory, windowBridgeScript } = config.layout;
   const file = join(windowsDirectory, 'local-window.html');
   const address = pathToFileURL(file).href;
@@ -42,6 +46,8 @@ export function createShellWindow({ desktop, config, onCloseAsked }: ShellWindow
   let hasLoaded = false;
   let view: LocalWindowView | null = null;
   let mayClose = false;
+  /** Ends the wait for the page to be empty; null while the window is to stay. */
+  let stay: (() => void) | null = null;
 
   function ensure(): Window {
     window ??= open();
@@ -89,27 +95,45 @@ export function createShellWindow({ desktop, config, onCloseAsked }: ShellWindow
     return window && view && gate.guarded(window, view);
   }
 
+  function leave() {
+    if (!stay) return;
+    stay();
+    stay = null;
+    if (window?.isVisible()) window.hide();
+  }
+
+  /** Only the card's own page, and none that it may show inside, speaks for the person. */
+  const isFromCard = ({ sender, senderFrame }: ChannelEvent) =>
+    sender === window?.page && senderFrame.top && senderFrame.url === address;
+
+  /** Null: there is nothing to show, and nothing is answered. */
+  function draw(next: LocalWindowView | null) {
+    view = next;
+    if (next) ensure();
+    send();
+  }
+
   return Object.freeze({
     ensure,
-    /** Null: there is nothing to show, and nothing is answered. */
-    draw(next: LocalWindowView | null) {
-      view = next;
-      if (next) ensure();
-      send();
-    },
+    draw,
     currentView,
     live: () => window,
     bringForward() {
+      stay?.();
+      stay = null;
       const shown = ensure();
       if (!shown.isVisible() || shown.isMinimized()) shown.show();
       shown.focus();
     },
+    /** A window comes back with the picture that it last had, so it goes once its page is empty. */
     hide() {
-      if (window?.isVisible()) window.hide();
+      draw(null);
+      if (window?.isVisible()) stay ??= clock.after(EMPTYING_MAX_MS, leave);
     },
-    /** Only the card's own page, and none that it may show inside, speaks for the person. */
-    isSender: ({ sender, senderFrame }: ChannelEvent) =>
-      view !== null && sender === window?.page && senderFrame.top && senderFrame.url === address,
+    emptied(event: ChannelEvent) {
+      if (isFromCard(event)) leave();
+    },
+    isSender: (event: ChannelEvent) => view !== null && isFromCard(event),
     releaseKey: gate.release,
     keyDrawn: gate.drawn,
     isKeyOnScreen: () => view?.recoveryKey !== undefined && gate.isKeyOnScreen(),

@@ -5,6 +5,7 @@ import {
   type LocalWindowView,
   WINDOW_ACTIONS,
   WINDOW_CHANNEL_PREFIX,
+  WINDOW_EMPTIED_CHANNEL,
   WINDOW_KEY_SHOWN_CHANNEL,
   WINDOW_VIEW_CHANNEL,
   type WindowScreen,
@@ -21,8 +22,9 @@ import {
   pageUnavailableView,
   viewFor,
 } from '../cards/local-window-view.ts';
-import { overView } from '../cards/view-decorations.ts';
+import { overCancelAction, overView } from '../cards/view-decorations.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
+import type { PageGate } from '../shell-profile/page-gate.ts';
 import { type BackupFlowPorts, backupFlows } from './backup-flows.ts';
 import { createMainWindow } from './main-window.ts';
 import { createShellWindow } from './shell-window.ts';
@@ -38,6 +40,7 @@ export interface WindowsControllerOptions {
     >;
   readonly desktop: Pick<Desktop, 'application' | 'windows' | 'sessions' | 'channels' | 'dialogs'>;
   readonly config: Pick<LocalConfiguration, 'layout' | 'development'>;
+  readonly gate: Pick<PageGate, 'beginLockPhaseZero' | 'lockUnderWay' | 'pageWindowMayBeMade'>;
   /** The session of the workspace's own pages. */
   readonly pageSession: Session;
   /** In which language the workspace's pages are written; the shell's own when absent. */
@@ -55,16 +58,17 @@ const SHOWN_WHEN_STARTED_HIDDEN: readonly WindowScreen[] = ['unavailable'];
 
 /** Draws the application's state into the shell's window and the window of the open workspace. */
 export function createWindowsController(options: WindowsControllerOptions) {
-  const { application, desktop, config, pageSession, clock = systemClock, log } = options;
+  const { application, desktop, config, gate, pageSession, clock = systemClock, log } = options;
   let isQuiet = options.startHidden === true;
   let programs: string | undefined;
 
-  const shell = createShellWindow({ desktop, config, onCloseAsked: cardClosedByPerson });
+  const shell = createShellWindow({ desktop, config, onCloseAsked: cardClosedByPerson, clock });
   const main = createMainWindow({
     desktop,
     session: pageSession,
     language: options.pageLanguage ?? (() => application.current().language),
     cardWindow: shell.live,
+    mayBeMade: gate.pageWindowMayBeMade,
     onChange() {
       render(application.current());
       // The workspace that has just come up would lie over a card that waits for the person.
@@ -80,6 +84,8 @@ export function createWindowsController(options: WindowsControllerOptions) {
 
   function render(state: ApplicationState) {
     const isOpen = mainWindowShouldShow(state);
+    // The lock has taken the workspace away already, and its own state is still to come.
+    if (isOpen && gate.lockUnderWay()) return;
     const pageFailed = isOpen && main.hasFailed();
     const recovered = programs === 'recovering' && state.supervisor?.phase === 'running';
     programs = state.supervisor?.phase;
@@ -92,10 +98,7 @@ export function createWindowsController(options: WindowsControllerOptions) {
     if (card) draw(card);
     else if (pageFailed) draw(pageUnavailableView(state));
     else if (isOpen && main.isOnItsWay()) draw(openingWorkspaceView(state));
-    else {
-      shell.draw(null);
-      shell.hide();
-    }
+    else shell.hide();
   }
 
   function draw(card: LocalWindowView) {
@@ -112,19 +115,13 @@ export function createWindowsController(options: WindowsControllerOptions) {
     if (card.screen !== before || !window.isVisible()) shell.bringForward();
   }
 
+  /** A card that lies over the workspace leaves only by its own way out, however it is closed. */
   function cardClosedByPerson() {
-    switch (shell.currentView()?.screen) {
-      case 'removing-workspace':
-        return;
-      case 'notice':
-        return application.dismissNotices();
-      case 'result':
-        return application.dismissResult();
-      case 'remove-workspace':
-        return application.cancelRemoval();
-      default:
-        application.quit();
-    }
+    const view = shell.currentView();
+    if (!view || view.screen === 'removing-workspace') return;
+    const wayOut = overCancelAction(overView(view));
+    if (wayOut) void act(wayOut, []);
+    else if (!view.over) application.quit();
   }
 
   /** The card's window takes the place of the workspace before its page goes. */
@@ -132,6 +129,7 @@ export function createWindowsController(options: WindowsControllerOptions) {
     const window = main.live();
     if (!window?.isVisible()) return;
     isQuiet = false;
+    shell.draw(null);
     const card = shell.ensure();
     card.setParent(null);
     takePlaceOf(card, window);
@@ -165,6 +163,7 @@ export function createWindowsController(options: WindowsControllerOptions) {
   const removals = [
     channels.handle(WINDOW_VIEW_CHANNEL, answerView(shell.releaseKey)),
     channels.handle(WINDOW_KEY_SHOWN_CHANNEL, answerView(shell.keyDrawn)),
+    channels.on(WINDOW_EMPTIED_CHANNEL, shell.emptied),
     ...WINDOW_ACTIONS.map(action =>
       channels.handle(WINDOW_CHANNEL_PREFIX + action, (event, ...values) =>
         shell.isSender(event) ? act(action, values) : REFUSED,
@@ -200,6 +199,7 @@ export function createWindowsController(options: WindowsControllerOptions) {
     mainWindow: main.live,
     /** A lock is near: the workspace is out of sight, and its page has kept everything. */
     async beforeLock() {
+      gate.beginLockPhaseZero();
       coverWorkspace();
       await main.leave();
     },

@@ -10,11 +10,12 @@ import type { Window } from '../../../../src/platform/windows.ts';
 import {
   type LocalWindowView,
   WINDOW_CHANNEL_PREFIX,
+  WINDOW_EMPTIED_CHANNEL,
   WINDOW_KEY_SHOWN_CHANNEL,
   WINDOW_VIEW_CHANNEL,
   type WindowAction,
 } from '../../../../src/shared/contracts/local-window-contract.ts';
-import { accessSnapshot, applicationState } from '../../../support/application-state.ts';
+import { accessSnapshot, applicationState, REMOVAL } from '../../../support/application-state.ts';
 import { askedApplication } from '../../../support/asked-application.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { manualClock, settled } from '../../../support/manual-clock.ts';
@@ -37,9 +38,10 @@ const COMPUTER = '0b0ff6a1-2c1e-4d7f-9d0a-6f4f4a1d2b3c';
 async function rig(first: ApplicationState, more: Partial<WindowsControllerOptions> = {}) {
   const { desktop, host } = await testDesktop();
   const clock = manualClock();
-  const { application, asked, become, lock } = askedApplication(first);
+  const { application, gate, asked, become, lock } = askedApplication(first);
   const controller = createWindowsController({
     application,
+    gate,
     desktop,
     config: {
       development: false,
@@ -70,6 +72,11 @@ async function rig(first: ApplicationState, more: Partial<WindowsControllerOptio
       await settled();
     },
     lock,
+    /** The card's page has painted that it has nothing to show. */
+    async emptied() {
+      host.from(shell().page).send(WINDOW_EMPTIED_CHANNEL);
+      await settled();
+    },
     act: (action: WindowAction, ...values: unknown[]) =>
       host.from(shell().page).request(WINDOW_CHANNEL_PREFIX + action, ...values),
     view: (...values: unknown[]) =>
@@ -212,10 +219,11 @@ it('gives the recovery key only to a page that is protected and has painted', as
 
 describe('the windows', () => {
   it('opens the workspace at each unlock and takes it away at each lock', async () => {
-    const { become, lock, shell, workspace } = await rig(LOCKED);
+    const { become, lock, emptied, shell, workspace } = await rig(LOCKED);
     expect([shell().isVisible(), workspace()]).toEqual([true, undefined]);
 
     await become(OPEN);
+    await emptied();
     const first = workspace();
     expect(first?.page.url()).toBe('https://workspace.kelvora.internal/desktop');
     expect([shell().isVisible(), first?.isVisible()]).toEqual([false, true]);
@@ -227,6 +235,34 @@ describe('the windows', () => {
     expect(workspace()).toBeUndefined();
     await become(OPEN);
     expect(workspace()?.id).not.toBe(first?.id);
+  });
+
+  it('makes no window for the workspace from the first instant of a lock', async () => {
+    const { controller, become, lock, shell, workspace } = await rig(LOCKED);
+    const news = applicationState({ firstRunNotices: ['signed-out'] });
+    await become(OPEN);
+    void controller.beforeLock();
+    await become(news);
+    expect([workspace()?.isVisible(), shell().isVisible()]).toEqual([false, true]);
+    lock();
+    await become(news);
+    expect([workspace(), shell().isVisible()]).toEqual([undefined, true]);
+  });
+
+  it('empties the card before its window hides, for which a lock does not wait', async () => {
+    const { become, lock, emptied, host, clock, shell } = await rig(LOCKED);
+    await become(OPEN);
+    expect(host.sentTo(shell().page).at(-1)?.values).toEqual([null]);
+    expect(shell().isVisible()).toBe(true);
+    lock();
+    await emptied();
+    await clock.advance(10_000);
+    expect(shell().isVisible()).toBe(true);
+
+    await become(LOCKED);
+    await become(OPEN);
+    await clock.advance(10_000);
+    expect(shell().isVisible()).toBe(false);
   });
 
   it('hides the workspace a moment before a lock, so that its page keeps what was typed', async () => {
@@ -244,16 +280,16 @@ describe('the windows', () => {
   });
 
   it('shows a card in the place of a page that failed, and loads the page again', async () => {
-    const { become, act, view, host, shell, workspace } = await rig(LOCKED);
+    const { become, act, view, emptied, host, shell, workspace } = await rig(LOCKED);
     await become(OPEN);
     const page = workspace()?.page.id ?? 0;
     host.fire('page.gone', { page, reason: 'crashed', code: 1 });
     expect((await view())?.screen).toBe('page-unavailable');
     expect([shell().isVisible(), workspace()?.isVisible()]).toEqual([true, false]);
     expect(await act('retry')).toEqual({ accepted: true });
-    await vi.waitFor(() =>
-      expect([shell().isVisible(), workspace()?.isVisible()]).toEqual([false, true]),
-    );
+    await vi.waitFor(() => expect(workspace()?.isVisible()).toBe(true));
+    await emptied();
+    expect(shell().isVisible()).toBe(false);
   });
 
   it('keeps a card above the workspace that comes up behind it', async () => {
@@ -293,6 +329,24 @@ describe('the windows', () => {
     expect(shell().isVisible()).toBe(false);
     controller.bringToFront();
     expect(shell().isVisible()).toBe(true);
+  });
+
+  it('lets a card above the workspace go only as Escape does', async () => {
+    const { become, shell, workspace, asked } = await rig(LOCKED);
+    await become(OPEN);
+    const close = async () => {
+      shell().close();
+      await settled();
+      await settled();
+      return asked;
+    };
+    await become(applicationState({ supervisor: { phase: 'recovering', failure: null } }));
+    expect(shell().parent()).toBe(workspace());
+    expect(await close()).toEqual([]);
+    await become(applicationState({ removal: { ...REMOVAL, busy: true } }));
+    expect(await close()).toEqual([]);
+    await become(applicationState({ removal: REMOVAL }));
+    expect(await close()).toEqual([['cancelRemoval']]);
   });
 
   it.each<[string, ApplicationState, unknown[][]]>([
