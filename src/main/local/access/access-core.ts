@@ -1,6 +1,7 @@
 import { type Outcome, refused } from '../../../shared/coded-error.ts';
 import type { Session } from '../../../shared/contracts/account-messages.ts';
 import { safely } from '../../../shared/guarded.ts';
+import { listenerList } from '../../../shared/listeners.ts';
 import { serialQueue } from '../../../shared/queues.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { WorkspaceAccessOptions } from './access-ports.ts';
@@ -9,6 +10,7 @@ import type {
   LocalAccessNotice,
   LocalAccessOutcome,
   LocalAccessSnapshot,
+  LockCause,
   PendingAccount,
   ProofAnswer,
 } from './access-snapshot.ts';
@@ -20,8 +22,7 @@ import {
   type MoveName,
   type States,
 } from './access-states.ts';
-import { pinProofWays } from './bound-way.ts';
-import { type LockGeneration, lockGeneration } from './lock-generation.ts';
+import { pinProofWays } from './bound-account.ts';
 
 /** All that the access remembers; its operations share it and nothing outside sees it. */
 export interface AccessMemory {
@@ -198,4 +199,56 @@ function pendingAccount(held: HeldConfirmation | null): PendingAccount | null {
   if (held === null) return null;
   const { shownEmail, shownName, expiresAtMs } = held;
   return Object.freeze({ shownEmail, shownName, expiresAtMs });
+}
+
+/** How everything that waits learns that a lock, or the stop, began meanwhile. */
+export interface LockGeneration {
+  /** Rises with every lock and at the stop. */
+  readonly current: number;
+  /** Begins a lock: raises the generation, then tells the listeners before anything else happens. */
+  raise(cause: LockCause): void;
+  /** Answers whether a lock began since this call. */
+  watch(): () => boolean;
+  onStarted(listener: (cause: LockCause) => void): () => void;
+  /** Marks the late steps of a lock: the cookies' removal and the backend's answer. */
+  during<T>(lateSteps: Promise<T>): Promise<T>;
+  /** No lock is under way any more. */
+  over(): Promise<void>;
+}
+
+function lockGeneration(): LockGeneration {
+  const listeners = listenerList<[LockCause]>();
+  const underWay = new Set<Promise<unknown>>();
+  let current = 0;
+  let telling = false;
+
+  return Object.freeze({
+    get current() {
+      return current;
+    },
+    raise(cause: LockCause) {
+      current += 1;
+      // A listener may lock by itself; the others are being told of this very lock already.
+      if (telling) return;
+      telling = true;
+      listeners.tell(cause);
+      telling = false;
+    },
+    watch() {
+      const seen = current;
+      return () => current !== seen;
+    },
+    onStarted: listeners.add,
+    async during<T>(lateSteps: Promise<T>) {
+      underWay.add(lateSteps);
+      try {
+        return await lateSteps;
+      } finally {
+        underWay.delete(lateSteps);
+      }
+    },
+    async over() {
+      while (underWay.size > 0) await Promise.allSettled(underWay);
+    },
+  });
 }

@@ -1,4 +1,6 @@
+import type { Presence } from '../../../platform/presence.ts';
 import type { LockReason, Session } from '../../../shared/contracts/account-messages.ts';
+import { safely } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { LocalVimraAccountClient } from '../account/account-client.ts';
@@ -80,4 +82,15 @@ export interface LockSignals {
   onLockScreen(listener: () => void): () => void;
   /** How long nobody has used the computer; 0 when it cannot say. */
   idleSeconds(): number;
+}
+
+export function lockSignalsFrom(presence: Pick<Presence, 'on' | 'idleSeconds'>): LockSignals {
+  return Object.freeze({
+    onSuspend: (listener: () => void) => presence.on('suspend', listener),
+    onLockScreen: (listener: () => void) => presence.on('lock-screen', listener),
+    idleSeconds() {
+      const seconds = safely(() => presence.idleSeconds(), 0);
+      return Number.isFinite(seconds) && seconds >= 0 ? seconds : 0;
+    },
+  });
 }

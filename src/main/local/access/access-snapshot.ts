@@ -67,3 +67,6 @@ export type LocalAccessOutcome = Outcome & { readonly snapshot: LocalAccessSnaps
 
 /** A proof changes nothing, so it carries no snapshot. */
 export type ProofAnswer = Outcome;
+
+/** Why the open workspace goes: it is locked, or the program stops. */
+export type LockCause = 'lock' | 'stop';

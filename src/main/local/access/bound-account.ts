@@ -1,13 +1,14 @@
 import { safely } from '../../../shared/guarded.ts';
 import { singleFlight } from '../../../shared/queues.ts';
 import type { AccountChangeReason, AccountSignIn } from '../account/account-client.ts';
-import type { AccessCore } from './access-core.ts';
+import type { AccessCore, AccessMemory } from './access-core.ts';
+import type { WorkspaceAccessOptions } from './access-ports.ts';
 import {
   CONNECTION_LOSS_REASONS,
   type ConnectionLossReason,
   type LocalAccessNotice,
+  type PinProofWay,
 } from './access-snapshot.ts';
-import type { SuspensionMark } from './suspension-mark.ts';
 
 /** How the workspace lives beside the account client's sign-in. Nothing here opens or closes it. */
 export interface BoundAccount {
@@ -19,6 +20,7 @@ export interface BoundAccount {
   onChange(signIn: AccountSignIn | null, reason: AccountChangeReason): void;
   /** Notes, at the first opening that finds it so, that this computer is not signed in. */
   noteNotSignedIn(): void;
+  readonly suspension: SuspensionMark;
 }
 
 /** What a sign-in mends. */
@@ -28,10 +30,11 @@ export const SIGNED_OUT_NOTICES: readonly LocalAccessNotice[] = [
   'device-removed',
 ];
 
-export function boundAccount(core: AccessCore, suspension: SuspensionMark): BoundAccount {
+export function boundAccount(core: AccessCore): BoundAccount {
   const { options, memory, tell } = core;
   const { account, onConnectionLost } = options;
   const { notices } = memory;
+  const suspension = suspensionMark(core);
   /** The account that the access itself lets go: the report of its end is no news. */
   let lettingGo: string | null = null;
   let saidNotSignedIn = false;
@@ -59,6 +62,7 @@ export function boundAccount(core: AccessCore, suspension: SuspensionMark): Boun
   });
 
   return Object.freeze({
+    suspension,
     isOther,
     refuseOther: () => refuseOther().catch(() => {}),
     async release(accountId: string) {
@@ -107,4 +111,89 @@ const isEnd = (reason: AccountChangeReason) =>
 
 function isLoss(reason: AccountChangeReason): reason is ConnectionLossReason {
   return (CONNECTION_LOSS_REASONS as readonly string[]).includes(reason);
+}
+
+const RECOVERY_KEY_ONLY: readonly PinProofWay[] = Object.freeze(['recovery-key']);
+const RECOVERY_KEY_OR_SIGN_IN: readonly PinProofWay[] = Object.freeze(['recovery-key', 'sign-in']);
+
+/** The ways past a forgotten PIN. */
+export function pinProofWays(
+  { account, pinResetBySignIn }: Pick<WorkspaceAccessOptions, 'account' | 'pinResetBySignIn'>,
+  memory: AccessMemory,
+): readonly PinProofWay[] {
+  const bySignIn = pinResetBySignIn && pinWayBackBySignInOffered(boundAccountWay(account, memory));
+  return bySignIn ? RECOVERY_KEY_OR_SIGN_IN : RECOVERY_KEY_ONLY;
+}
+
+/** How the bound account signs in; remembered, since a proof may begin while signed out. */
+export function boundAccountWay(
+  account: WorkspaceAccessOptions['account'],
+  memory: AccessMemory,
+): string | null {
+  const { boundAccountId } = memory;
+  if (boundAccountId === null) return null;
+  const signIn = safely(() => account.current(), null);
+  if (signIn?.accountId === boundAccountId && signIn.signupCompletedVia !== '') {
+    memory.boundWay = { accountId: boundAccountId, way: signIn.signupCompletedVia };
+  }
+  return memory.boundWay?.accountId === boundAccountId ? memory.boundWay.way : null;
+}
+
+/** Whether a fresh sign-in of such an account proves who sits at the computer. */
+export function pinWayBackBySignInOffered(accountWay: string | null): boolean {
+  return accountWay === 'platform-email' || accountWay === 'administrator';
+}
+
+/**
+ * When this computer first found the bound account suspended. It survives restarts beside the PIN
+ * and only widens what the account screens offer; it opens nothing.
+ */
+interface SuspensionMark {
+  read(): Promise<void>;
+  /** The account client found the account suspended. */
+  set(): void;
+  /** The service issued a statement, so the account is active; within the caller's turn. */
+  clear(): Promise<void>;
+  /** The same for a caller outside the queue. */
+  clearLater(): void;
+  /** The last change that nobody waited for, so that a quit keeps it. */
+  kept(): Promise<void>;
+}
+
+function suspensionMark({ options, memory, clock, tell, later }: AccessCore): SuspensionMark {
+  const { pins } = options;
+  let kept = Promise.resolve();
+
+  async function become(seenAtMs: number | null) {
+    memory.suspendedSeenAtMs = seenAtMs;
+    tell();
+    // A mark that could not be written is read as it stood at the next start.
+    await pins.recordAccountStanding(seenAtMs).catch(() => {});
+  }
+
+  async function clear() {
+    const wasNoted = memory.notices.delete('account-suspended');
+    if (memory.suspendedSeenAtMs !== null) await become(null);
+    else if (wasNoted) tell();
+  }
+
+  return Object.freeze({
+    async read() {
+      memory.suspendedSeenAtMs = await pins.accountStanding().catch(() => null);
+      tell();
+    },
+    set() {
+      kept = later(async () => {
+        const { state, suspendedSeenAtMs } = memory;
+        // The first run has no account of this workspace yet.
+        if (state === 'first-run' || state === 'confirm-account') return;
+        if (suspendedSeenAtMs === null) await become(clock.now());
+      });
+    },
+    clear,
+    clearLater() {
+      kept = later(clear);
+    },
+    kept: () => kept,
+  });
 }

@@ -8,12 +8,11 @@ import { safely } from '../../../shared/guarded.ts';
 import { isInterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { AccountSignIn } from '../account/account-client.ts';
 import { type AccessCore, DONE, type HeldConfirmation, refuse } from './access-core.ts';
-import type { LocalAccessOutcome } from './access-snapshot.ts';
-import { presentStatement } from './account-statement.ts';
+import type { AccountPort } from './access-ports.ts';
+import type { LocalAccessOutcome, PendingAccount } from './access-snapshot.ts';
+import { presentStatement } from './account-statements.ts';
 import type { BoundAccount } from './bound-account.ts';
 import type { Settling } from './settling.ts';
-import { shownAccount } from './shown-account.ts';
-import type { SuspensionMark } from './suspension-mark.ts';
 import type { WorkspaceSession } from './workspace-session.ts';
 
 /** Binds a new workspace to the person's account: a sign-in first, then the person's yes. */
@@ -47,7 +46,6 @@ export function firstRunBinding(
   session: WorkspaceSession,
   settling: Settling,
   bond: BoundAccount,
-  suspension: SuspensionMark,
 ): FirstRun {
   const { options, memory, clock, move, run, later } = core;
   const { channel, account, recovery, firstRunLanguage } = options;
@@ -85,7 +83,7 @@ export function firstRunBinding(
       if (value.previousDeviceId !== null) notices.add('previous-device');
       notices.delete('LOCAL_ACCOUNT_OTHER_ACCOUNT');
       notices.delete('confirmation-expired');
-      await suspension.clear();
+      await bond.suspension.clear();
     }
     if (lockBegan()) {
       const overtaken = await session.revoke();
@@ -219,4 +217,30 @@ export function firstRunBinding(
     const language = safely(() => firstRunLanguage?.() ?? null, null);
     return isInterfaceLanguage(language) ? language : null;
   }
+}
+
+/**
+ * By what the person recognises the account that signed in, or null when nothing can be shown.
+ * It is only shown: which account is bound stays the backend's decision.
+ */
+async function shownAccount(
+  account: AccountPort,
+  accountId: string,
+): Promise<Omit<PendingAccount, 'expiresAtMs'> | null> {
+  const known = await account.signedInAs();
+  if (!known.ok || known.value.accountId !== accountId) return null;
+  if (known.value.maskedEmail) return { shownEmail: known.value.maskedEmail, shownName: null };
+
+  const person = await account.whoSignedIn();
+  if (!person.ok || person.value.accountId !== accountId || person.value.maskedEmail) return null;
+  const name = person.value.displayName?.asText();
+  return name !== undefined && isShownName(name) ? { shownEmail: null, shownName: name } : null;
+}
+
+const MOST_CODE_POINTS = 256;
+/** Characters that are not seen, or that change how their neighbours are seen. */
+const NOT_PLAIN_TEXT = /[\p{Cc}\p{Cf}\p{Zl}\p{Zp}\p{Default_Ignorable_Code_Point}]/u;
+
+function isShownName(name: string): boolean {
+  return /\S/u.test(name) && !NOT_PLAIN_TEXT.test(name) && [...name].length <= MOST_CODE_POINTS;
 }

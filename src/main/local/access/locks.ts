@@ -4,7 +4,6 @@ import { within } from '../../../shared/timers.ts';
 import { type AccessCore, DONE, refuse, saysYes } from './access-core.ts';
 import type { LocalAccessOutcome } from './access-snapshot.ts';
 import type { FirstRun } from './first-run.ts';
-import { idleLimitSeconds, idleSeconds } from './idle-lock.ts';
 import type { Settling } from './settling.ts';
 import type { SignInAgain } from './sign-in-again.ts';
 import type { WorkspaceSession } from './workspace-session.ts';
@@ -14,10 +13,12 @@ export interface Locks {
   /** A cover where one is possible, else the pages' first phase where there is time, else at once. */
   lock(reason: LockReason): Promise<LocalAccessOutcome>;
   lockAtOnce(reason: LockReason): Promise<LocalAccessOutcome>;
+  /** Locks a workspace that nobody uses. */
+  checkIdle(): void;
 }
 
 /** How long the pages may finish their work before a lock. */
-export const BEFORE_LOCK_MS = 3_000;
+const BEFORE_LOCK_MS = 3_000;
 
 /** What a reason leaves time for; the others lock at once. */
 const GENTLE_REASONS: Partial<Record<LockReason, { readonly mayCover: boolean }>> = {
@@ -34,7 +35,7 @@ export function workspaceLocks(
   signInAgain: SignInAgain,
 ): Locks {
   const { options, memory, clock, locks, outcome } = core;
-  const { beforeLock, lockCovers, front } = options;
+  const { beforeLock, lockCovers, idleLockWaits, idleLockMinutes, signals, front } = options;
   let closing: Promise<LocalAccessOutcome> | null = null;
 
   async function lock(reason: LockReason): Promise<LocalAccessOutcome> {
@@ -54,9 +55,7 @@ export function workspaceLocks(
   }
 
   function coversNow(reason: LockReason) {
-    return saysYes(
-      lockCovers && (() => lockCovers(reason, idleSeconds(options), idleLimitSeconds(options))),
-    );
+    return saysYes(lockCovers && (() => lockCovers(reason, idleSeconds(), idleLimitSeconds())));
   }
 
   async function lockAfterFirstPhase(
@@ -97,5 +96,30 @@ export function workspaceLocks(
     return outcome(removed ? DONE : refuse('LOCAL_ACCESS_FAILED'));
   }
 
-  return Object.freeze({ lock, lockAtOnce });
+  /** Also ends a proof after which no PIN was chosen in time. */
+  function checkIdle(): void {
+    if (memory.stopped) return;
+    const proof = memory.state === 'pin-setup' ? memory.proof : null;
+    if (proof !== null && clock.now() >= proof.untilMs) {
+      void lock('proof-ended');
+      return;
+    }
+    if (proof === null && !core.isOpen()) return;
+    const limit = idleLimitSeconds();
+    if (limit === null || signals === undefined) return;
+    const idle = idleSeconds();
+    if (idle < limit) return;
+    const held = proof === null && saysYes(idleLockWaits && (() => idleLockWaits(idle, limit)));
+    if (!held) void lock('idle');
+  }
+
+  const idleSeconds = () => safely(() => signals?.idleSeconds() ?? 0, 0);
+
+  /** The person's choice, read anew at every use; null: no idle lock. */
+  function idleLimitSeconds(): number | null {
+    const minutes = safely(() => idleLockMinutes?.() ?? null, null);
+    return minutes !== null && Number.isFinite(minutes) && minutes > 0 ? minutes * 60 : null;
+  }
+
+  return Object.freeze({ lock, lockAtOnce, checkIdle });
 }

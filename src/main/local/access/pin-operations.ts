@@ -1,10 +1,13 @@
 import { type Outcome, refused } from '../../../shared/coded-error.ts';
-import { isLocalShellError } from '../vault/shell-error.ts';
+import { isLocalShellError, type LocalShellCode } from '../vault/shell-error.ts';
 import { checkPinRules } from '../vault/unlock/pin-rules.ts';
-import { type AccessCore, DONE, refuse } from './access-core.ts';
-import type { MoveName } from './access-states.ts';
+import { type AccessCore, DONE, refuse, saysYes } from './access-core.ts';
+import type { MoveName, States } from './access-states.ts';
+import { boundAccountWay, pinWayBackBySignInOffered } from './bound-account.ts';
+import type { FirstRun } from './first-run.ts';
+import { doorOfAccountWay } from './local-sign-in-ways.ts';
 import type { Settling } from './settling.ts';
-import type { LocalWorkspaceAccess } from './workspace-access.ts';
+import type { LocalWorkspaceAccess, PinProofPurpose } from './workspace-access.ts';
 import type { WorkspaceSession } from './workspace-session.ts';
 
 type PinOperations = Pick<
@@ -81,5 +84,97 @@ export function pinOperations(
         if (lockBegan()) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
         return pins.setPin(newPin);
       }),
+  };
+}
+
+type Proofs = Pick<LocalWorkspaceAccess, 'confirmPin' | 'confirmRecoveryKeyProof'>;
+
+/** What a PIN may prove, beyond the open workspace, and what else must hold. */
+const PIN_PROOFS: Readonly<
+  Record<PinProofPurpose, { readonly alsoLocked: boolean; readonly underCover: boolean }>
+> = {
+  account: { alsoLocked: false, underCover: false },
+  'remove-workspace': { alsoLocked: true, underCover: false },
+  uncover: { alsoLocked: false, underCover: true },
+};
+
+/** Where the recovery key proves something besides the open workspace. */
+const RECOVERY_KEY_PROOF_STATES: States = ['locked', 'pin-unreadable', 'pin-setup'];
+/** Here only a key that the person confirmed counts: another may have been read off the screen. */
+const CONFIRMED_KEY_STATES: States = ['first-run', 'confirm-account'];
+
+const RECOVERY_KEY_PROOF_CODES: readonly LocalShellCode[] = [
+  'LOCAL_RECOVERY_KEY_MISTYPED',
+  'LOCAL_RECOVERY_KEY_MALFORMED',
+  'LOCAL_RECOVERY_KEY_WRONG',
+  'LOCAL_RECOVERY_NONE',
+];
+
+/** The PIN or the recovery key as a proof for a change elsewhere: nothing changes here. */
+export function proofs(core: AccessCore): Proofs {
+  const { options, memory, prove } = core;
+  const { pins, recovery, recoveryConfirmed } = options;
+
+  function recoveryKeyCounts(): boolean {
+    if (core.isOpenForProof()) return true;
+    if (memory.stopped) return false;
+    return (
+      RECOVERY_KEY_PROOF_STATES.includes(memory.state) ||
+      (CONFIRMED_KEY_STATES.includes(memory.state) && saysYes(recoveryConfirmed))
+    );
+  }
+
+  return {
+    confirmPin: (pin, purpose, coverStillOpen) =>
+      prove(async lockBegan => {
+        const { alsoLocked, underCover } = PIN_PROOFS[purpose];
+        const coverHolds = () => !underCover || saysYes(coverStillOpen);
+        const admitted =
+          core.isOpenForProof() || (alsoLocked && memory.state === 'locked' && !memory.stopped);
+        if (!admitted || !coverHolds()) return refuse('LOCAL_ACCESS_NOT_NOW');
+
+        const checked = await pins.verify(pin);
+        return lockBegan() || !coverHolds() ? refuse('LOCAL_ACCESS_LOCKED_MEANWHILE') : checked;
+      }),
+
+    confirmRecoveryKeyProof: typed =>
+      prove(async lockBegan => {
+        if (!recoveryKeyCounts()) return refuse('LOCAL_ACCESS_NOT_NOW');
+        const answer = await recovery.checkRecoveryKey(typed).then(() => DONE, refusalOf);
+        return lockBegan() ? refuse('LOCAL_ACCESS_LOCKED_MEANWHILE') : answer;
+      }),
+  };
+}
+
+function refusalOf(error: unknown) {
+  const known = isLocalShellError(error) && RECOVERY_KEY_PROOF_CODES.includes(error.code);
+  return known ? refused(error.code) : refuse('LOCAL_ACCESS_FAILED');
+}
+
+/** A fresh sign-in of the bound account in place of a forgotten PIN, where the build allows it. */
+export function signInProof(
+  core: AccessCore,
+  { signInToWorkspace }: FirstRun,
+): LocalWorkspaceAccess['proveWithSignIn'] {
+  const { options, memory, run, outcome } = core;
+  const { account, pinResetBySignIn } = options;
+
+  return async () => {
+    if (!pinResetBySignIn) return outcome(refuse('LOCAL_ACCESS_WAY_CLOSED'));
+    return run('proveWithSignIn', async lockBegan => {
+      const accountWay = boundAccountWay(account, memory);
+      if (!pinWayBackBySignInOffered(accountWay)) return refuse('LOCAL_ACCESS_WAY_CLOSED');
+
+      // The standing sign-in proves nothing about who sits here now.
+      await account.signOut();
+      const door = doorOfAccountWay(accountWay);
+      const signedIn = await account.signIn({
+        authentication: 'fresh',
+        ...(door === null || door === 'email' ? {} : { way: door }),
+      });
+      if (!signedIn.ok) return signedIn;
+      if (signedIn.authentication?.requested !== 'fresh') return refuse('sign-in-not-fresh');
+      return signInToWorkspace(signedIn.signIn, 'pin-proof', lockBegan);
+    });
   };
 }

@@ -3,7 +3,6 @@ import { isLocalShellError } from '../vault/shell-error.ts';
 import { type AccessCore, DONE } from './access-core.ts';
 import { CLOSED_BY_LOCK, MOVE_BY_PIN } from './access-states.ts';
 import type { BoundAccount } from './bound-account.ts';
-import type { SuspensionMark } from './suspension-mark.ts';
 
 /** Finds out where the closed workspace stands, from the backend and the PIN store. */
 export interface Settling {
@@ -23,11 +22,7 @@ const SILENT_CODES = [
   'LOCAL_ACCOUNT_TIMEOUT',
 ];
 
-export function accessSettling(
-  core: AccessCore,
-  bond: BoundAccount,
-  suspension: SuspensionMark,
-): Settling {
+export function accessSettling(core: AccessCore, bond: BoundAccount): Settling {
   const { options, memory, clock, move, later } = core;
   const { channel, account, pins, recovery } = options;
   let cancelAskAgain = () => {};
@@ -61,7 +56,7 @@ export function accessSettling(
       memory.boundAccountId = null;
       // Where a workspace was, only the PIN or the recovery key leads to a new first run.
       if (!recovery.neverBound()) return settleByPin();
-      await suspension.clear();
+      await bond.suspension.clear();
       move('noPerson');
       return DONE;
     }

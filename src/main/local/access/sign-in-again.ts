@@ -3,10 +3,9 @@ import type { AccountReply } from '../../../shared/contracts/account-messages.ts
 import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { type AccessCore, DONE, refuse } from './access-core.ts';
-import { presentStatement } from './account-statement.ts';
+import { presentStatement } from './account-statements.ts';
 import { type BoundAccount, SIGNED_OUT_NOTICES } from './bound-account.ts';
 import { isSignInWay } from './local-sign-in-ways.ts';
-import type { SuspensionMark } from './suspension-mark.ts';
 import type { LocalWorkspaceAccess } from './workspace-access.ts';
 
 /** Ties an open workspace to its account again; the workspace itself stays as it is. */
@@ -18,11 +17,7 @@ export interface SignInAgain
 
 type Reconnected = Extract<AccountReply['sign-in'], { outcome: 'reconnected' }>;
 
-export function signInAgain(
-  core: AccessCore,
-  bond: BoundAccount,
-  suspension: SuspensionMark,
-): SignInAgain {
+export function signInAgain(core: AccessCore, bond: BoundAccount): SignInAgain {
   const { options, memory, run, tell } = core;
   const { account, pins } = options;
   const { notices } = memory;
@@ -88,7 +83,7 @@ export function signInAgain(
         }
         for (const notice of SIGNED_OUT_NOTICES) notices.delete(notice);
         notices.delete('LOCAL_ACCOUNT_OTHER_ACCOUNT');
-        await suspension.clear();
+        await bond.suspension.clear();
         tell();
         return DONE;
       }),

@@ -6,20 +6,22 @@ import { every } from '../../../shared/timers.ts';
 import type { AccountStatement } from '../account/account-client.ts';
 import { accessCore, DONE } from './access-core.ts';
 import type { WorkspaceAccessOptions } from './access-ports.ts';
-import type { LocalAccessOutcome, LocalAccessSnapshot, ProofAnswer } from './access-snapshot.ts';
+import type {
+  LocalAccessOutcome,
+  LocalAccessSnapshot,
+  LockCause,
+  ProofAnswer,
+} from './access-snapshot.ts';
+import { hostedStatements } from './account-statements.ts';
 import { boundAccount } from './bound-account.ts';
 import { firstRunBinding } from './first-run.ts';
-import { hostedStatements } from './hosted-statements.ts';
-import { IDLE_CHECK_MS, idleCheck } from './idle-lock.ts';
-import type { LockCause } from './lock-generation.ts';
 import { workspaceLocks } from './locks.ts';
-import { pinOperations } from './pin-operations.ts';
-import { proofs } from './proofs.ts';
+import { pinOperations, proofs, signInProof } from './pin-operations.ts';
 import { accessSettling } from './settling.ts';
 import { signInAgain } from './sign-in-again.ts';
-import { signInProof } from './sign-in-proof.ts';
-import { suspensionMark } from './suspension-mark.ts';
 import { workspaceSession } from './workspace-session.ts';
+
+const IDLE_CHECK_MS = 15_000;
 
 /** What a PIN may prove besides opening the workspace. */
 export type PinProofPurpose = 'account' | 'remove-workspace' | 'uncover';
@@ -74,14 +76,12 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions): LocalWor
   const core = accessCore(options);
   const { memory, locks, clock, run, later } = core;
   const { account, channel, front, signals } = options;
-  const suspension = suspensionMark(core);
-  const bond = boundAccount(core, suspension);
+  const bond = boundAccount(core);
   const session = workspaceSession(core, bond.noteNotSignedIn);
-  const settling = accessSettling(core, bond, suspension);
-  const binding = firstRunBinding(core, session, settling, bond, suspension);
-  const again = signInAgain(core, bond, suspension);
-  const { lock, lockAtOnce } = workspaceLocks(core, session, settling, binding, again);
-  const checkIdle = idleCheck(core, reason => void lock(reason));
+  const settling = accessSettling(core, bond);
+  const binding = firstRunBinding(core, session, settling, bond);
+  const again = signInAgain(core, bond);
+  const { lock, lockAtOnce, checkIdle } = workspaceLocks(core, session, settling, binding, again);
 
   /** A restarted backend has forgotten what waited there and may not know of the last lock. */
   const onBackendReady = () =>
@@ -118,7 +118,7 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions): LocalWor
     for (const unsubscribe of subscriptions) safely(unsubscribe, undefined);
     safely(() => front.setLocked(true), undefined);
     await session.removeCookies();
-    await suspension.kept();
+    await bond.suspension.kept();
   }
   let ended: Promise<void> | null = null;
 
@@ -128,7 +128,7 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions): LocalWor
       if (subscriptions.length === 0) subscriptions = subscribe();
       return run('start', async () => {
         await lockAtOnce('start');
-        await suspension.read();
+        await bond.suspension.read();
         return settling.settle();
       });
     },
@@ -146,7 +146,7 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions): LocalWor
     proveWithSignIn: signInProof(core, binding),
     signInAgain: again.signInAgain,
     removePreviousDevice: again.removePreviousDevice,
-    requestHostedStatement: hostedStatements(core, suspension),
+    requestHostedStatement: hostedStatements(core, bond),
 
     lock,
     signOut() {

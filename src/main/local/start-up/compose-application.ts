@@ -1,5 +1,5 @@
 import { pathToFileURL } from 'node:url';
-import { lockSignalsFrom } from '../access/lock-signals.ts';
+import { lockSignalsFrom } from '../access/access-ports.ts';
 import { accountStandIn } from '../account/account-stand-in.ts';
 import { networkStateFrom, powerEventsFrom } from '../account/computer-state.ts';
 import type { ApplicationHooks } from '../application/application-options.ts';

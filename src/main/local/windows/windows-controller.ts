@@ -13,7 +13,7 @@ import {
 import type { Log } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
-import type { LockCause } from '../access/lock-generation.ts';
+import type { LockCause } from '../access/access-snapshot.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import {

@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
-import { lockSignalsFrom } from '../../../../src/main/local/access/lock-signals.ts';
+import { lockSignalsFrom } from '../../../../src/main/local/access/access-ports.ts';
 import { LOCK_REASONS } from '../../../../src/shared/contracts/account-messages.ts';
 import { settled } from '../../../support/manual-clock.ts';
 import { PIN, RECOVERY_KEY, type RigOptions, rigIn, standing } from './rig.ts';

@@ -1,5 +1,5 @@
 import { once } from '../../../../shared/queues.ts';
-import type { LockCause } from '../../access/lock-generation.ts';
+import type { LockCause } from '../../access/access-snapshot.ts';
 import type { LocalWorkspaceAccess } from '../../access/workspace-access.ts';
 
 type LockListener = (cause: LockCause) => void;
