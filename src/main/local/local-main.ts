@@ -12,9 +12,9 @@ import type { LocalConfiguration } from './configuration/configuration.ts';
 import { LOCAL_APPLICATION_IDENTITY } from './configuration/identity.ts';
 import { prepareLocalShellBeforeReady } from './front/prepare-local-shell.ts';
 import { createBoundedLog } from './log/bounded-log.ts';
-import { endingPorts } from './quit/ending-ports.ts';
 import {
   clearEndingMark,
+  endingPorts,
   endingWaitLine,
   waitForClosingProcess,
 } from './quit/local-ending-mark.ts';

@@ -1,6 +1,8 @@
+import * as fs from 'node:fs';
 import { join } from 'node:path';
 import { type Log, safely } from '../../../shared/guarded.ts';
 import { readRecord, whole } from '../../../shared/strict-read.ts';
+import { processAlive } from '../removal/finishing-mode.ts';
 
 export const ENDING_MARK_FILE = 'kelvora-ending.json';
 export const ENDING_MARK_MAX_AGE_MS = 180_000;
@@ -27,6 +29,18 @@ export interface EndingPorts {
   readonly processAlive: (pid: number) => boolean;
   /** Blocks the thread: the start may not go on, and the runtime must not become ready meanwhile. */
   readonly sleepSync: (ms: number) => void;
+}
+
+export function endingPorts(folder: string): EndingPorts {
+  return Object.freeze({
+    folder,
+    pid: process.pid,
+    now: Date.now,
+    fs,
+    processAlive,
+    sleepSync: (ms: number) =>
+      void Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms),
+  });
 }
 
 export interface EndingMark {

@@ -1,4 +1,9 @@
 import type { Desktop } from '../../../platform/desktop.ts';
+import type { Window } from '../../../platform/windows.ts';
+import {
+  LOCAL_PAGE_PARTITION,
+  SHELL_WINDOW_PARTITION,
+} from '../../../shared/contracts/local-constants.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
 import { systemClock } from '../../../shared/timers.ts';
 import type { LocalApplication } from '../application/local-application.ts';
@@ -14,7 +19,6 @@ import { bindSupervisorToLifecycle, type LifecycleBinding } from './local-lifecy
 import { profileFolderRoad } from './local-profile-folder.ts';
 import { createQuitLatch } from './local-quit-latch.ts';
 import { createQuitTail } from './local-quit-tail.ts';
-import { windowCounts } from './window-counts.ts';
 
 export interface QuitRoad {
   /** Quits in order; a page with unsaved work may still refuse. */
@@ -173,4 +177,27 @@ export function createQuitRoad(
       if (line === 'stopped') tail.stopped();
     },
   });
+}
+
+/** Which windows are still there, in counts alone, for the log line of a quit that did not end. */
+function windowCounts(windows: readonly Window[], main: Window | null): string {
+  const live = windows.filter(window => !window.isDestroyed());
+  const pages = live.map(({ page }) => page);
+  const count = (partition: string) =>
+    pages.filter(({ session }) => session.partition === partition).length;
+  const shell = count(SHELL_WINDOW_PARTITION);
+  const workspace = count(LOCAL_PAGE_PARTITION);
+  const counts = {
+    windows: windows.length,
+    main: main === null ? 0 : 1,
+    shell,
+    pages: workspace,
+    other: live.length - shell - workspace,
+    shown: live.filter(window => window.isVisible()).length,
+    crashed: pages.filter(page => page.isCrashed()).length,
+    loading: pages.filter(page => page.isLoading()).length,
+  };
+  return Object.entries(counts)
+    .map(([name, value]) => `${name}=${value}`)
+    .join(' ');
 }

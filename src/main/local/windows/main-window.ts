@@ -7,8 +7,8 @@ import { guardedAsync, type Log } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { type Clock, wait, within } from '../../../shared/timers.ts';
 import { LOCAL_APPLICATION_IDENTITY } from '../configuration/identity.ts';
-import { isLocalPageUrl, watchMainPage } from '../quit/local-page-watch.ts';
 import { UI } from '../texts/window-texts.ts';
+import { isLocalPageUrl, watchMainPage } from './local-page-watch.ts';
 import { PRE_PAINT_COLOUR, WINDOW_SIZE } from './shell-window.ts';
 import { takePlaceOf } from './window-placement.ts';
 

@@ -1,8 +1,10 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
-import { endingPorts } from '../../../../src/main/local/quit/ending-ports.ts';
-import { ENDING_MARK_FILE } from '../../../../src/main/local/quit/local-ending-mark.ts';
+import {
+  ENDING_MARK_FILE,
+  endingPorts,
+} from '../../../../src/main/local/quit/local-ending-mark.ts';
 import { createQuitRoad } from '../../../../src/main/local/quit/quit-road.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import {
   isLocalPageUrl,
   isSignedOutPage,
-} from '../../../../src/main/local/quit/local-page-watch.ts';
+} from '../../../../src/main/local/windows/local-page-watch.ts';
 import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
 
 it.each([
