@@ -31,7 +31,7 @@ export function pageHtml(page: PageName, language: InterfaceLanguage): string {
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
-<meta name="color-scheme" content="light dark">
+<meta name="color-scheme" content="light">
 <title>${texts.title}</title>
 <link rel="stylesheet" href="/desktop.css">
 ${page === 'desktop' ? '<script src="/desktop.js" defer></script>\n' : ''}</head>

@@ -68,6 +68,18 @@ test('a PIN that has to wait holds up neither the keyboard nor the recovery key'
   await expect.poll(() => asked).toEqual([['unlockWithRecoveryKey', 'ABCD']]);
 });
 
+test('a PIN that was too short is not held against the one that is being typed', async () => {
+  const access = accessSnapshot({ state: 'pin-setup', pinSetupAllowed: true });
+  const { read } = showWindow(
+    applicationState({ access, lastError: { code: 'LOCAL_PIN_TOO_SHORT' } }),
+  );
+  const problem = `document.querySelector('.problem')?.textContent`;
+  await expect.poll(() => read(problem)).toContain('too short');
+  await expect.poll(() => read('document.hasFocus()')).toBe(true);
+  xdotool('type', '7');
+  await expect.poll(() => read(problem)).toBeNull();
+});
+
 test('a confirmation that ran out is told once on the card to which it leads back', async () => {
   const expired = accessSnapshot({ state: 'first-run', notices: ['confirmation-expired'] });
   const { become, read } = showWindow(applicationState({ access: expired }));

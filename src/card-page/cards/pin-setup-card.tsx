@@ -19,6 +19,8 @@ export function PinSetupCard() {
   );
 }
 
+const NO_PROBLEM = { code: null, text: null };
+
 /** Typed twice, since a slip would lock the person out until the recovery key is found. */
 function ChoosePin() {
   const { view, act, t } = useCard();
@@ -26,8 +28,10 @@ function ChoosePin() {
   const [again, setAgain] = useState('');
   const [mismatches, setMismatches] = useState(0);
   const refusal = useProblem(view.error);
-  const problem = mismatches > 0 ? t('pinMismatch') : refusal.text;
-  const mark = mismatches > 0 ? `mismatch ${mismatches}` : refusal.code;
+  const problem =
+    mismatches > 0 ? { code: `mismatch ${mismatches}`, text: t('pinMismatch') } : refusal;
+  // What is being typed now is another PIN than the one refused.
+  const { code, text } = pin || again ? NO_PROBLEM : problem;
 
   function save(event: Event) {
     event.preventDefault();
@@ -43,9 +47,9 @@ function ChoosePin() {
       <p>{t('pinSetupBody')}</p>
       <AccessNotices />
       <form onSubmit={save}>
-        <Field label={t('pinLabel')} kind="pin" value={pin} onValue={setPin} problem={mark} />
+        <Field label={t('pinLabel')} kind="pin" value={pin} onValue={setPin} problem={code} />
         <Field label={t('pinRepeatLabel')} kind="pin" value={again} onValue={setAgain} />
-        {problem && <Problem key={mark}>{problem}</Problem>}
+        {text && <Problem key={code}>{text}</Problem>}
         <button type="submit" class="primary" disabled={!pin || !again || view.busy}>
           {view.busy ? t('busy') : t('pinSetupButton')}
         </button>

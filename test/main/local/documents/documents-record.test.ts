@@ -90,6 +90,13 @@ describe('the shipped documents', () => {
     expect(shapes[2]).toEqual(shapes[0]);
   });
 
+  test.each(['he', 'ar'] as const)('keep the day of the last line in one piece in %s', language => {
+    // Without an end to the Latin letters' direction the day's number would stand beside them.
+    for (const kind of DOCUMENT_KINDS) {
+      expect(textOf(kind, language).text.text).not.toMatch(/[a-z][\w-]*[,،] \d/);
+    }
+  });
+
   test('open no address that they do not hold', () => {
     expect([0, -1, 1.5, Number.NaN].map(at => linkAddress('terms', 'en', at))).toEqual(
       Array(4).fill(null),

@@ -1,7 +1,8 @@
-export const PRIVACY_AR = `# Vimra Local: إشعار الخصوصية
+// The last line isolates the version, whose letters would take the day after them along.
+export const PRIVACY_AR = `# Kelvora: إشعار الخصوصية
 
-- **التطبيق:** Vimra Local
-- **المسؤول:** صانعو Vimra Local ("نحن")
+- **التطبيق:** Kelvora
+- **المسؤول:** صانعو Kelvora ("نحن")
 - **الإصدار:** local-1-0
 - **سارٍ منذ:** 1 يناير 2027
 
@@ -50,5 +51,5 @@ export const PRIVACY_AR = `# Vimra Local: إشعار الخصوصية
 
 5.1. عندما يأتي تحديث بإصدار جديد يعرضه التطبيق ويسألك من جديد.
 
-*الإصدار local-1-0، 1 يناير 2027*
+*الإصدار \u2066local-1-0\u2069، 1 يناير 2027*
 `;

@@ -1,7 +1,7 @@
-export const PRIVACY_EN = `# Vimra Local: privacy notice
+export const PRIVACY_EN = `# Kelvora: privacy notice
 
-- **Application:** Vimra Local
-- **Responsible:** the makers of Vimra Local ("we")
+- **Application:** Kelvora
+- **Responsible:** the makers of Kelvora ("we")
 - **Version:** local-1-0
 - **In force from:** 1 January 2027
 

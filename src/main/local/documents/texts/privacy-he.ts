@@ -1,7 +1,8 @@
-export const PRIVACY_HE = `# Vimra Local: הודעת פרטיות
+// The last line isolates the version, whose letters would take the day after them along.
+export const PRIVACY_HE = `# Kelvora: הודעת פרטיות
 
-- **היישום:** Vimra Local
-- **האחראים:** יוצרי Vimra Local ("אנחנו")
+- **היישום:** Kelvora
+- **האחראים:** יוצרי Kelvora ("אנחנו")
 - **גרסה:** local-1-0
 - **בתוקף מיום:** 1 בינואר 2027
 
@@ -50,5 +51,5 @@ export const PRIVACY_HE = `# Vimra Local: הודעת פרטיות
 
 5.1. כשעדכון מביא גרסה חדשה, היישום מציג אותה ושואל אותך שוב.
 
-*גרסה local-1-0, 1 בינואר 2027*
+*גרסה \u2066local-1-0\u2069, 1 בינואר 2027*
 `;

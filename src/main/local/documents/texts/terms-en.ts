@@ -1,7 +1,7 @@
-export const TERMS_EN = `# Vimra Local: terms of use
+export const TERMS_EN = `# Kelvora: terms of use
 
-- **Application:** Vimra Local, for one person on their own computer
-- **Provided by:** the makers of Vimra Local ("we")
+- **Application:** Kelvora, for one person on their own computer
+- **Provided by:** the makers of Kelvora ("we")
 - **Version:** local-1-0
 - **In force from:** 1 January 2027
 - **Minimum age:** 18
@@ -21,7 +21,7 @@ In short:
 
 ## 1. What these terms are about
 
-1.1. These terms are an agreement between you and us about the use of Vimra Local. You accept them before your first sign-in on a computer. What the application does with information about you is written in the privacy notice.
+1.1. These terms are an agreement between you and us about the use of Kelvora. You accept them before your first sign-in on a computer. What the application does with information about you is written in the privacy notice.
 
 1.2. You must be at least 18 years old and use the application for yourself. One workspace belongs to one person.
 

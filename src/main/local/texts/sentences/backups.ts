@@ -43,9 +43,9 @@ export const BACKUP_SENTENCES = {
   ),
 
   restoreForeign: p(
-    'הקובץ הזה הוא לא גיבוי של Kelvora. שום דבר לא שונה.',
-    'This file is not a Kelvora backup. Nothing was changed.',
-    'هذا الملف ليس نسخة احتياطية من Kelvora. لم يتغير شيء.',
+    'הגיבוי הזה שייך לסביבת עבודה אחרת, ולכן אי אפשר לשחזר אותו לסביבת העבודה שלך. שום דבר לא שונה.',
+    "This backup belongs to another workspace, so it can't be restored into yours. Nothing was changed.",
+    'هذه النسخة الاحتياطية تابعة لمساحة عمل أخرى، لذلك لا يمكن استعادتها إلى مساحتك. لم يتغير شيء.',
   ),
   restoreDamaged: p(
     'הגיבוי הזה ניזוק או לא שלם. שום דבר לא שונה. אפשר לנסות גיבוי אחר.',
@@ -78,9 +78,9 @@ export const BACKUP_SENTENCES = {
     'تفتقر هذه النسخة الاحتياطية إلى سجل الاسترداد، ومن دونه لا يمكن لأي مفتاح استرداد فتحها. لم يتغير شيء.',
   ),
   restoreRecordMismatch: p(
-    'הגיבוי הזה שייך לסביבת עבודה אחרת, ולכן אי אפשר לשחזר אותו לסביבת העבודה שלך. שום דבר לא שונה.',
-    "This backup belongs to another workspace, so it can't be restored into yours. Nothing was changed.",
-    'هذه النسخة الاحتياطية تابعة لمساحة عمل أخرى، لذلك لا يمكن استعادتها إلى مساحتك. لم يتغير شيء.',
+    'רשומת השחזור שבגיבוי הזה שייכת לגיבוי אחר. שום דבר לא שונה. אפשר לנסות גיבוי אחר.',
+    'The recovery record in this backup belongs to another backup. Nothing was changed. Try another backup.',
+    'سجل الاسترداد في هذه النسخة الاحتياطية تابع لنسخة أخرى. لم يتغير شيء. جرّب نسخة أخرى.',
   ),
   restoreTargetNotEmpty: p(
     'נשארו קבצים משחזור קודם במקום שהשחזור צריך. שום דבר לא שונה. אפשר להפעיל שוב את Kelvora ולנסות שוב.',
