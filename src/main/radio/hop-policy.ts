@@ -1,8 +1,9 @@
+import type { SiteFilterDecision } from '../web-safety/site-filter.ts';
 import { isIpLiteralHostname, isPublicUnicastAddress } from './ip-addresses.ts';
 import { RadioFailure, raceRadioDeadline, refuse, throwIfAborted } from './radio-failure.ts';
 
 export interface HopPolicy {
-  evaluateUrl(url: string): 'allowed' | 'whitelist' | 'blocked';
+  evaluateUrl(url: string): SiteFilterDecision;
   resolveHost(hostname: string): Promise<readonly string[]>;
 }
 

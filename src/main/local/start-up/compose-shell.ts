@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { Session } from '../../../platform/sessions.ts';
 import type { Log } from '../../../shared/guarded.ts';
+import { createSiteFilter, type SiteFilter } from '../../web-safety/site-filter.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { localDataFolders } from '../configuration/folders.ts';
 import type { LocalFront } from '../front/local-front.ts';
@@ -11,6 +12,7 @@ import {
 } from '../preferences/local-shell-settings.ts';
 import type { QuitRoad } from '../quit/quit-road.ts';
 import { createPageDesktop, type PageDesktop } from '../shell-profile/doors/page-desktop.ts';
+import { getLocalUnsafeUrlCategory } from '../shell-profile/local-filter-lists.ts';
 import { createPageGate, type PageGate } from '../shell-profile/page-gate.ts';
 import { shellLanguageFrom } from '../texts/shell-language.ts';
 import { composeApplication } from './compose-application.ts';
@@ -38,6 +40,8 @@ export interface ShellGround extends ShellPorts {
   readonly gate: PageGate;
   /** The desktop of everything that faces a page; `desktop` itself is for the shell's own cards. */
   readonly pageDesktop: PageDesktop;
+  /** Judges what is browsed to inside the workspace. */
+  readonly siteFilter: SiteFilter;
 }
 
 /**
@@ -51,7 +55,8 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
   ]);
   const gate = createPageGate();
   const pageDesktop = openPageDesktop(ports, pageSession, gate);
-  const ground: ShellGround = { ...ports, pageSession, preferences, gate, pageDesktop };
+  const siteFilter = openSiteFilter(pageDesktop);
+  const ground: ShellGround = { ...ports, pageSession, preferences, gate, pageDesktop, siteFilter };
 
   const application = composeApplication(ground, { windows: () => windows });
   gate.installLocalPageGate(application.pageGate());
@@ -70,6 +75,13 @@ function openPageDesktop({ desktop, log }: ShellPorts, pageSession: Session, gat
     askToOpenExternalAddress: async () => 'refuse',
     log,
   });
+}
+
+/** Each run begins with the stored policy alone: nothing of this computer stands above it. */
+function openSiteFilter({ stores }: PageDesktop): SiteFilter {
+  const siteFilter = createSiteFilter({ stores, categoryOf: getLocalUnsafeUrlCategory });
+  siteFilter.setMachinePolicyOverride(null);
+  return siteFilter;
 }
 
 function openPreferences({ desktop, profile, log }: ShellPorts): Promise<LocalShellSettings> {
