@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { LOOPBACK_ADDRESS } from '../shared/contracts/local-constants.ts';
 import { DesktopError } from './desktop-error.ts';
 import { type Cancellable, cancellable, emitter, type Heard, heard } from './events.ts';
 import type { Host, HostLoss } from './host.ts';
@@ -91,6 +92,8 @@ export interface ApplicationPorts {
   readonly host: Host;
   readonly facts: ProgramFacts;
   readonly windows: () => WindowKeeper;
+  /** The web engine sends all that its pages ask of the net to this port. */
+  readonly openProxy: () => Promise<number>;
   /** Ends the process with this code; only its exit event still comes. */
   readonly endProcess: (code: number) => void;
 }
@@ -101,6 +104,9 @@ export interface ApplicationControl {
   allWindowsClosed(): void;
 }
 
+/** Hosts that pages reach without any proxy: those that the engine finds by a rule of its own. */
+export const PROXY_BYPASS_SWITCH = 'proxy-bypass-list';
+
 /** How long the host stands still for an answer: far longer than the rules need, short for a person. */
 const QUESTION_MS = 3000;
 
@@ -108,6 +114,7 @@ export function createApplication({
   host,
   facts,
   windows,
+  openProxy,
   endProcess,
 }: ApplicationPorts): ApplicationControl {
   const events = emitter<ApplicationEvents>();
@@ -141,9 +148,16 @@ export function createApplication({
 
   async function getReady() {
     while (holds.length > 0) await Promise.allSettled(holds.splice(0));
+    const port = await openProxy();
+    const { [PROXY_BYPASS_SWITCH]: direct, ...switches } = Object.fromEntries(engineSwitches);
     await host.start({
       name,
-      switches: Object.fromEntries(engineSwitches),
+      switches: {
+        ...switches,
+        'proxy-server': `${LOOPBACK_ADDRESS}:${port}`,
+        // The first word takes back that the engine goes past any proxy to this computer itself.
+        [PROXY_BYPASS_SWITCH]: direct ? `<-loopback>;${direct}` : '<-loopback>',
+      },
       questionMs: QUESTION_MS,
     });
     isReady = true;

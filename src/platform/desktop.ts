@@ -10,6 +10,8 @@ import { watchDownloads } from './downloads.ts';
 import type { Host } from './host.ts';
 import { developmentKeyStore, type KeyStore, systemKeyStore } from './key-store.ts';
 import { createMenus, type Menus } from './menus.ts';
+import { createNetwork, type Network } from './network/network.ts';
+import { createSessionProxy } from './network/session-proxy.ts';
 import { createNotifications, type Notifications } from './notifications.ts';
 import { createOutside, type Outside } from './outside.ts';
 import { createPages, type Pages } from './pages.ts';
@@ -38,6 +40,7 @@ export interface Desktop {
   readonly programs: Programs;
   readonly keyStore: KeyStore;
   readonly outside: Outside;
+  readonly network: Network;
 }
 
 export interface DesktopPorts {
@@ -57,14 +60,19 @@ export function createDesktop({
 }: DesktopPorts): Desktop {
   const outside = createOutside(host);
   const { displays, changed: displaysChanged } = createDisplays(host);
+  const network = createNetwork({ host, clock });
+  const proxy = createSessionProxy(network);
   const { application, allWindowsClosed } = createApplication({
     host,
     facts,
+    openProxy: proxy.open,
     windows: () => windows,
     endProcess,
   });
   const sessions = createSessions({
     host,
+    network,
+    proxy,
     folder: () => application.folder('sessionData'),
     now: clock.now,
   });
@@ -115,6 +123,7 @@ export function createDesktop({
     programs,
     keyStore: keyStore ?? chosenKeyStore(application),
     outside,
+    network,
   });
 }
 

@@ -248,7 +248,12 @@ export function openPage(
       const event = cancellable({ url, isMainFrame: mainFrame });
       if (redirect) {
         const type = mainFrame ? 'main-frame' : 'sub-frame';
-        if (isShown && !sessions.rulesOf(owner).mayRedirect(from, url, type)) return false;
+        const verdict = !isShown || sessions.rulesOf(owner).judgeRedirect(from, url, type);
+        if (verdict !== true) {
+          // The engine cannot lead a redirect elsewhere, but the page can begin anew.
+          if (verdict !== false && mainFrame) load(verdict.redirect).catch(() => {});
+          return false;
+        }
         events.tell('will-redirect', event);
       } else {
         if (mainFrame) events.tell('will-navigate', event);

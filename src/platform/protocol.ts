@@ -122,6 +122,15 @@ export interface PageMaking {
   readonly dialogs: boolean;
 }
 
+export interface SystemProxy {
+  readonly kind: 'http' | 'socks';
+  readonly host: string;
+  readonly port: number;
+  /** "" when it asks for no login. */
+  readonly user: string;
+  readonly password: string;
+}
+
 export interface CookieFacts {
   readonly name: string;
   readonly value: string;
@@ -177,15 +186,21 @@ export interface Operations {
    * `folder`: where it keeps its data; null: in memory only. Its cookies are set before it has any
    * page: Qt leaves them waiting until a first page of the session has begun, be it a passing one.
    */
-  'session.create'(args: { session: number; folder: string | null }): Done;
+  'session.create'(args: {
+    session: number;
+    folder: string | null;
+    /** Shown to the proxy that the start's switches name; `greeting` is asked for first of all. */
+    login: { readonly greeting: string; readonly user: string; readonly password: string };
+  }): Done;
   /** From now on every request of the session is the question `session.request`. */
   'session.watch-requests'(args: { session: number }): Done;
-  /** `direct`: no proxy, whatever the system says. Fails when it can no longer hold for the session. */
-  'session.proxy'(args: { session: number; mode: 'direct' | 'system' }): Done;
-  /** Which way an address would take: `DIRECT`, or `PROXY host:port`. */
-  'session.resolve-proxy'(args: { session: number; url: string }): string;
+  /** Names the session's browser to sites and pages from now on; null: only asks. Answers what holds. */
+  'session.user-agent'(args: { session: number; text: string | null }): string;
   /** Languages such as `he` or `en-US`; none: no spell checking. */
   'session.spelling'(args: { session: number; languages: readonly string[] }): Done;
+
+  /** What the computer's settings name for the address; null: no proxy. */
+  'network.proxy'(args: { url: string }): SystemProxy | null;
 
   /** Answered after `cookies.changed` was told for it; `domain` "" ties it to the address's host. */
   'cookies.set'(args: { session: number; url: string; cookie: CookieFacts }): Done;
@@ -468,6 +483,8 @@ export interface Questions {
 
 export type RequestVerdict =
   | { readonly cancel: true }
+  /** Asked about once more, under its new address. */
+  | { readonly cancel: false; readonly redirect: string }
   | { readonly cancel: false; readonly headers: Readonly<Record<string, string>> };
 
 /** What a host takes when no answer comes in time. */

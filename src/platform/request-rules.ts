@@ -13,15 +13,16 @@ export interface RequestFacts {
 }
 
 /**
- * True lets the request go; one that throws cancels. A frame's redirect is asked about twice, first
- * without its initiator. Any other redirect is on its way when it is asked about: cancelled, only its
- * answer is kept from the page.
+ * True lets the request go, `redirect` sends it elsewhere; one that throws cancels. A frame's redirect
+ * is asked about twice, first without its initiator. Any other redirect is on its way when it is asked
+ * about: only its answer is still kept from the page.
  */
-export type RequestFilter = (request: RequestFacts) => boolean;
+export type RequestFilter = (request: RequestFacts) => boolean | { readonly redirect: string };
 
 /**
- * Answers the headers to send besides the page's own, whose values it replaces. The engine shows
- * none of the page's: `requestHeaders` is there for rules that copy them, and empty.
+ * Answers the headers to send besides the page's own, whose values it replaces; an empty one is not
+ * sent. The engine shows none of the page's: `requestHeaders` is there for rules that copy them, and
+ * empty.
  */
 export type HeaderRule = (
   request: RequestFacts & { readonly requestHeaders: Readonly<Record<string, string>> },
@@ -32,7 +33,11 @@ export interface RequestRules {
   setHeaderRule(urls: readonly string[], rule: HeaderRule | null): void;
   judge(request: AskedRequest): RequestVerdict;
   /** Asked before the engine follows, which takes headers along and asks `judge` too late. */
-  mayRedirect(from: string, to: string, type: 'main-frame' | 'sub-frame'): boolean;
+  judgeRedirect(
+    from: string,
+    to: string,
+    type: 'main-frame' | 'sub-frame',
+  ): ReturnType<RequestFilter>;
 }
 
 type AskedRequest = Parameters<Questions['session.request']>[0];
@@ -46,14 +51,13 @@ export function requestRules(): RequestRules {
   /** Names the rule has given to some request: no page may send them in its stead. */
   const given = new Set<string>();
 
-  const passes = (request: RequestFacts) =>
-    safely(() => filter === null || filter(request) === true, false);
+  const decide = (request: RequestFacts) => safely(() => filter === null || filter(request), false);
   const hasRule = (url: string) => headers?.urls.some(pattern => pattern.test(url)) ?? false;
 
   function headersFor(request: RequestFacts): Readonly<Record<string, string>> {
     if (headers === null || !hasRule(request.url)) return NO_HEADERS;
     const own = headers.rule({ ...request, requestHeaders: NO_HEADERS });
-    for (const name of Object.keys(own)) given.add(name);
+    for (const [name, value] of Object.entries(own)) if (value !== '') given.add(name);
     // A header cannot be taken away from the page's request, only emptied.
     return { ...Object.fromEntries([...given].map(name => [name, ''])), ...own };
   }
@@ -65,14 +69,19 @@ export function requestRules(): RequestRules {
     setHeaderRule(urls: readonly string[], rule: HeaderRule | null) {
       headers = rule === null ? null : { urls: urls.map(urlPattern), rule };
     },
-    judge({ url, method, type, initiator }: AskedRequest) {
+    judge({ url, method, type, initiator }: AskedRequest): RequestVerdict {
       const started = initiator === '' ? {} : { initiatorOrigin: initiator };
       const request = { url, method, type, ...started };
-      if (!passes(request)) return CANCELLED;
-      return safely(() => ({ cancel: false, headers: headersFor(request) }), CANCELLED);
+      const decision = decide(request);
+      if (decision === false) return CANCELLED;
+      if (decision !== true) return { cancel: false, redirect: decision.redirect };
+      return safely<RequestVerdict>(
+        () => ({ cancel: false, headers: headersFor(request) }),
+        CANCELLED,
+      );
     },
-    mayRedirect: (from: string, url: string, type: 'main-frame' | 'sub-frame') =>
-      (hasRule(url) || !hasRule(from)) && passes({ url, method: 'GET', type }),
+    judgeRedirect: (from: string, url: string, type: 'main-frame' | 'sub-frame') =>
+      (hasRule(url) || !hasRule(from)) && decide({ url, method: 'GET', type }),
   });
 }
 

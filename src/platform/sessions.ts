@@ -1,9 +1,11 @@
-import { lookup } from 'node:dns/promises';
 import { join } from 'node:path';
+import { safely } from '../shared/guarded.ts';
 import { type CookieControl, type Cookies, sessionCookies } from './cookies.ts';
 import type { Download } from './downloads.ts';
 import { type Cancellable, type Emitter, emitter, type Heard, heard } from './events.ts';
 import type { Host } from './host.ts';
+import type { Network } from './network/network.ts';
+import type { SessionProxy } from './network/session-proxy.ts';
 import type { Page } from './pages.ts';
 import {
   type HeaderRule,
@@ -37,12 +39,17 @@ export interface Session extends Heard<SessionEvents> {
   /** Stands around every handler, also one set later; answers the removal. */
   wrapPermissionHandler(wrap: PermissionWrap): () => void;
 
+  setPeerJudge(judge: PeerJudge | null): void;
+
   /** Rejects when the mode could not be set. */
   setProxy(mode: 'direct' | 'system'): Promise<void>;
-  /** `DIRECT`, or `PROXY host:port`. */
+  /** `DIRECT`, or the computer's proxy such as `PROXY host:port`. */
   resolveProxy(url: string): Promise<string>;
   /** The addresses that its requests find behind a name. Rejects when there are none. */
   resolveHost(hostname: string): Promise<readonly string[]>;
+  /** How its browser names itself to sites and pages: as the engine does, until it is set. */
+  userAgent(): string;
+  setUserAgent(text: string): void;
   /** None: no spell checking, as at the start. */
   setSpellingLanguages(languages: readonly string[]): void;
 }
@@ -63,6 +70,12 @@ export interface CertificateRequest {
 
 /** Asked about every certificate that the engine does not trust by itself. */
 export type CertificateJudge = (request: CertificateRequest) => CertificateVerdict;
+
+/**
+ * True admits the address that would answer, of which there may be several for a name. Asked before
+ * anything is sent, also for WebSockets and workers; never for the address of the computer's proxy.
+ */
+export type PeerJudge = (address: string) => boolean;
 
 export interface PermissionRequest {
   readonly page: Page;
@@ -89,6 +102,8 @@ export interface SessionKeeper {
 
 export interface SessionPorts {
   readonly host: Host;
+  readonly network: Network;
+  readonly proxy: Pick<SessionProxy, 'admit'>;
   /** Where sessions that are kept have their folders. */
   readonly folder: () => string;
   readonly now: () => number;
@@ -96,10 +111,13 @@ export interface SessionPorts {
 
 const KEPT = 'persist:';
 
-export function createSessions({ host, folder, now }: SessionPorts): SessionKeeper {
+export function createSessions(ports: SessionPorts): SessionKeeper {
+  const { host, folder } = ports;
   const byPartition = new Map<string, Control>();
   const byNumber: Control[] = [];
   const controls = new WeakMap<Session, Control>();
+  /** Known soon after the first session is there, long before a page from outside may open. */
+  let engineAgent = '';
   const announcements = emitter<{ created: readonly [session: Session] }>();
 
   host.answer(
@@ -117,11 +135,20 @@ export function createSessions({ host, folder, now }: SessionPorts): SessionKeep
     if (known !== undefined) return known.session;
     const number = byNumber.length;
     const name = partition.startsWith(KEPT) ? partition.slice(KEPT.length) : null;
-    host.tell('session.create', {
-      session: number,
+    const control = openSession(ports, {
+      number,
+      partition,
       folder: name === null ? null : join(folder(), 'Partitions', encodeURIComponent(name)),
+      engineAgent: () => engineAgent,
     });
-    const control = openSession(host, number, partition, now);
+    if (number === 0) {
+      host.call('session.user-agent', { session: number, text: null }).then(
+        text => {
+          engineAgent = text;
+        },
+        () => {},
+      );
+    }
     byPartition.set(partition, control);
     byNumber.push(control);
     controls.set(control.session, control);
@@ -162,7 +189,24 @@ interface Control {
   permits(request: PermissionRequest): Promise<boolean>;
 }
 
-function openSession(host: Host, number: number, partition: string, now: () => number): Control {
+interface SessionMaking {
+  readonly number: number;
+  readonly partition: string;
+  readonly folder: string | null;
+  readonly engineAgent: () => string;
+}
+
+function openSession(
+  { host, network, proxy, now }: SessionPorts,
+  { number, partition, folder, engineAgent }: SessionMaking,
+): Control {
+  let usesProxy = true;
+  let peerJudge: PeerJudge = () => true;
+  const login = proxy.admit(() => ({
+    usesProxy,
+    admits: address => safely(() => peerJudge(address) === true, false),
+  }));
+  host.tell('session.create', { session: number, folder, login });
   const events = emitter<SessionEvents>();
   const cookies = sessionCookies(host, number, now);
   const rules = requestRules();
@@ -170,6 +214,7 @@ function openSession(host: Host, number: number, partition: string, now: () => n
   let judge: CertificateJudge | null = null;
   let permission: PermissionHandler | null = null;
   let watchesRequests = false;
+  let ownAgent: string | null = null;
 
   /** Only sessions with rules pay for a question at every request. */
   function watchRequests() {
@@ -203,13 +248,22 @@ function openSession(host: Host, number: number, partition: string, now: () => n
         wraps.delete(entry);
       };
     },
-    async setProxy(mode: 'direct' | 'system') {
-      await host.call('session.proxy', { session: number, mode });
+    setPeerJudge(next: PeerJudge | null) {
+      peerJudge = next ?? (() => true);
     },
-    resolveProxy: (url: string) => host.call('session.resolve-proxy', { session: number, url }),
-    // The engine asks the computer's own resolver, as this does.
-    async resolveHost(hostname: string) {
-      return (await lookup(hostname, { all: true })).map(({ address }) => address);
+    async setProxy(mode: 'direct' | 'system') {
+      usesProxy = mode === 'system';
+    },
+    async resolveProxy(url: string) {
+      const named = usesProxy ? await network.proxyFor(url) : null;
+      if (named === null) return 'DIRECT';
+      return `${named.kind === 'http' ? 'PROXY' : 'SOCKS5'} ${named.host}:${named.port}`;
+    },
+    resolveHost: network.addressesOf,
+    userAgent: () => ownAgent ?? engineAgent(),
+    setUserAgent(text: string) {
+      ownAgent = text;
+      host.tell('session.user-agent', { session: number, text });
     },
     setSpellingLanguages: (languages: readonly string[]) =>
       host.tell('session.spelling', { session: number, languages }),

@@ -16,7 +16,7 @@ const HOST = `
       waiting = message.id;
       const url = message.args.url + '\\u2028ש';
       say({ ask: 1, question: 'page.navigate', args: { page: 1, url, mainFrame: true } });
-    } else if (message.op === 'session.resolve-proxy') say({ re: message.id, error: 'unsupported', text: '' });
+    } else if (message.op === 'network.proxy') say({ re: message.id, error: 'unsupported', text: '' });
     else if (message.op === 'app.badge') process.exit(1);
   });
   lines.on('close', () => process.exit(0));
@@ -51,7 +51,7 @@ test('calls, answers and questions cross the pipe, those from before the start t
   decide(url => urls.push(url) > 1);
   expect(await host.call('outside.open', { url: 'a' })).toBe(false);
   expect(urls).toEqual(['a\u2028ש']);
-  await expect(host.call('session.resolve-proxy', { session: 1, url: 'a' })).rejects.toMatchObject({
+  await expect(host.call('network.proxy', { url: 'a' })).rejects.toMatchObject({
     code: 'unsupported',
   });
 });

@@ -234,7 +234,8 @@ function imitateWindowHost(fire: TestHost['fire']): Imitation {
       return null;
     },
     'dialog.message': ({ defaultButton }) => ({ button: defaultButton, checked: false }),
-    'session.resolve-proxy': () => 'DIRECT',
+    'session.user-agent': ({ text }) => text ?? 'Engine/1.0',
+    'network.proxy': () => null,
     'clipboard.read': () => [],
     'outside.open': () => true,
   };

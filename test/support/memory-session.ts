@@ -5,7 +5,7 @@ import type {
   HeaderRule,
   NewCookie,
   PermissionHandler,
-  RequestFacts,
+  RequestFilter,
   Session,
 } from '../../src/platform/sessions.ts';
 import { listenerList } from '../../src/shared/listeners.ts';
@@ -21,7 +21,7 @@ export interface MemorySession {
 /** What was set on the session last. */
 interface Installed {
   judge: CertificateJudge | null;
-  filter: ((request: RequestFacts) => boolean) | null;
+  filter: RequestFilter | null;
   headerRule: HeaderRule | null;
   permissions: PermissionHandler | null;
   proxyMode: 'direct' | 'system';
@@ -94,6 +94,7 @@ export function memorySession({
       installed.permissions = handler;
     },
     wrapPermissionHandler: () => () => {},
+    setPeerJudge: () => {},
     async setProxy(mode) {
       await attempt('setProxy');
       installed.proxyMode = mode;
@@ -103,6 +104,8 @@ export function memorySession({
       return proxy;
     },
     resolveHost: async () => [],
+    userAgent: () => '',
+    setUserAgent: () => {},
     setSpellingLanguages: () => {},
   };
   return Object.freeze({ session, jar, change, installed });

@@ -83,6 +83,7 @@ class Page(WebPage):
             lambda request: self._tell("page.wanted-window", url=request.requestedUrl().toString())
         )
         self.certificateError.connect(self._judge_certificate)
+        self.proxyAuthenticationRequired.connect(self.session.log_in)
         self.featurePermissionRequested.connect(self._wants_permission)
         self.windowCloseRequested.connect(lambda: self.end_leaving(True))
         self.renderProcessTerminated.connect(self._gone)
@@ -289,7 +290,6 @@ def load(page, load, url, headers):
     request = QtWebEngineCore.QWebEngineHttpRequest(address)
     for name, value in headers.items():
         request.setHeader(name.encode(), value.encode())
-    pages[page].session.begin()
     pages[page].asked_load = load
     pages[page].load(request)
 

@@ -3,7 +3,7 @@
 from cookies import Cookies
 from downloads import take_download
 from qt import QtCore, QtNetwork, QtWebEngineCore
-from wire import Numbered, Refusal, ask, operation
+from wire import Numbered, ask, operation
 
 Profile = QtWebEngineCore.QWebEngineProfile
 ResourceType = QtWebEngineCore.QWebEngineUrlRequestInfo.ResourceType
@@ -29,8 +29,9 @@ def origin_of(url):
 class Session:
     """A profile of the engine with all that must live as long as it."""
 
-    def __init__(self, number, folder):
+    def __init__(self, number, folder, login):
         self.number = number
+        self.login = login
         # The application owns the profile, for it has to outlive its pages.
         application = QtCore.QCoreApplication.instance()
         if folder is None:
@@ -42,30 +43,19 @@ class Session:
         self.cookies = Cookies(number, self.profile.cookieStore())
         self.requests = None
         self.pages = set()
-        self.proxy = "system"
-        self.awake = False
         self.profile.downloadRequested.connect(lambda request: take_download(number, request))
+        self._greet()
 
-    def begin(self):
-        """Before the first load: the session keeps the proxy mode that the process has then."""
-        if not self.awake:
-            self.awake = True
-            is_system = self.proxy == "system"
-            QtNetwork.QNetworkProxyFactory.setUseSystemConfiguration(is_system)
+    def _greet(self):
+        """Shows the proxy the login for the first time; cookies too wait for some first load."""
+        page = QtWebEngineCore.QWebEnginePage(self.profile, self.profile)
+        page.proxyAuthenticationRequired.connect(self.log_in)
+        page.loadFinished.connect(page.deleteLater)
+        page.load(QtCore.QUrl(self.login["greeting"]))
 
-    def wake(self):
-        """Cookies wait until some page of the session has loaded something."""
-        if self.awake:
-            return
-        self.begin()
-        passing = QtWebEngineCore.QWebEnginePage(self.profile, self.profile)
-        passing.loadFinished.connect(passing.deleteLater)
-        passing.load(QtCore.QUrl("about:blank"))
-
-    def set_proxy(self, mode):
-        if self.awake and mode != self.proxy:
-            raise Refusal("failed", "the session has loaded pages already")
-        self.proxy = mode
+    def log_in(self, _url, authenticator, _proxy):
+        authenticator.setUser(self.login["user"])
+        authenticator.setPassword(self.login["password"])
 
 
 class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
@@ -77,7 +67,7 @@ class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
 
     def interceptRequest(self, request):
         url = request.requestUrl()
-        if url.scheme() == "data":
+        if url.scheme() == "data" or url.toString() == self.session.login["greeting"]:
             return
         verdict = ask(
             "session.request",
@@ -89,6 +79,9 @@ class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
         )
         if verdict["cancel"]:
             request.block(True)
+            return
+        if "redirect" in verdict:
+            request.redirect(QtCore.QUrl(verdict["redirect"]))
             return
         for name, value in verdict["headers"].items():
             request.setHttpHeader(name.encode(), value.encode())
@@ -104,8 +97,8 @@ class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
 
 
 @operation("session.create")
-def create(session, folder):
-    sessions[session] = Session(session, folder)
+def create(session, folder, login):
+    sessions[session] = Session(session, folder, login)
 
 
 @operation("session.watch-requests")
@@ -124,7 +117,6 @@ def set_spelling(session, languages):
 
 @operation("cookies.set")
 def set_cookie(session, url, cookie):
-    sessions[session].wake()
     return sessions[session].cookies.set(QtCore.QUrl(url), cookie)
 
 
@@ -138,17 +130,24 @@ def clear_cookies(session):
     return sessions[session].cookies.clear()
 
 
-@operation("session.proxy")
-def set_proxy(session, mode):
-    sessions[session].set_proxy(mode)
+@operation("session.user-agent")
+def set_user_agent(session, text):
+    profile = sessions[session].profile
+    if text is not None:
+        profile.setHttpUserAgent(text)
+    return profile.httpUserAgent()
 
 
-@operation("session.resolve-proxy")
-def resolve_proxy(session, url):
-    if sessions[session].proxy == "direct":
-        return "DIRECT"
+@operation("network.proxy")
+def system_proxy(url):
     query = QtNetwork.QNetworkProxyQuery(QtCore.QUrl(url))
     proxy = QtNetwork.QNetworkProxyFactory.systemProxyForQuery(query)[0]
     if proxy.type() in (ProxyType.NoProxy, ProxyType.DefaultProxy):
-        return "DIRECT"
-    return f"PROXY {proxy.hostName()}:{proxy.port()}"
+        return None
+    return {
+        "kind": "socks" if proxy.type() == ProxyType.Socks5Proxy else "http",
+        "host": proxy.hostName(),
+        "port": proxy.port(),
+        "user": proxy.user(),
+        "password": proxy.password(),
+    }

@@ -1,4 +1,4 @@
-import type { Switches } from '../../../platform/application.ts';
+import { PROXY_BYPASS_SWITCH, type Switches } from '../../../platform/application.ts';
 import {
   HOST_RESOLVER_RULES_SWITCH,
   LOCAL_HOST,
@@ -16,6 +16,8 @@ export function installLocalHostResolverRule(
   isReady: () => boolean,
 ): string {
   if (isReady()) throw new LocalShellError('LOCAL_ADDRESS_TOO_LATE');
+  // Behind a proxy the rule would not be asked.
+  switches.append(PROXY_BYPASS_SWITCH, LOCAL_HOST);
   const rule = buildLocalHostResolverRule(port);
   const standing = switches.value(HOST_RESOLVER_RULES_SWITCH).trim();
   if (standing === rule) return rule;

@@ -1,0 +1,10 @@
+export interface Destination {
+  /** A name or an address; no brackets stand around it. */
+  readonly host: string;
+  readonly port: number;
+}
+
+/** As it stands in a web address, where an IPv6 address needs its brackets. */
+export function authorityOf({ host, port }: Destination): string {
+  return `${host.includes(':') ? `[${host}]` : host}:${port}`;
+}

@@ -1,0 +1,109 @@
+import { lookup } from 'node:dns/promises';
+import { isIP, type Socket } from 'node:net';
+import { codedError } from '../../shared/coded-error.ts';
+import { type Clock, systemClock } from '../../shared/timers.ts';
+import type { Host } from '../host.ts';
+import type { SystemProxy } from '../protocol.ts';
+import { connectThroughProxy } from './connect-through-proxy.ts';
+import { connectToFirst } from './connect-to-first.ts';
+import { authorityOf, type Destination } from './destination.ts';
+
+export type { Destination } from './destination.ts';
+
+/** The one way out of the program: for what pages ask for, and for the main side's own requests. */
+export interface Network {
+  /** What the computer's settings name for an address; null: no proxy. */
+  proxyFor(url: string): Promise<SystemProxy | null>;
+  /** As the computer finds them. Rejects when there are none. */
+  addressesOf(hostname: string): Promise<readonly string[]>;
+  /** Rejects with a `NetworkError`. */
+  connect(to: Destination, rules?: ConnectionRules): Promise<Connection>;
+}
+
+export interface ConnectionRules {
+  /** False: past the proxy that the computer's settings name. True when absent. */
+  readonly usesProxy?: boolean;
+  /** Judges the very address that is connected to then. A proxy's own is nobody's business. */
+  readonly admits?: (address: string) => boolean;
+  readonly signal?: AbortSignal;
+}
+
+export interface Connection {
+  readonly socket: Socket;
+  /** It leads through the computer's proxy, which reads whatever is not encrypted. */
+  readonly proxied: boolean;
+}
+
+export class NetworkError extends codedError('NetworkError', {
+  NETWORK_NAME_UNKNOWN: 'No address is known for the name.',
+  NETWORK_ADDRESS_REFUSED: 'The address may not be reached.',
+  NETWORK_UNREACHABLE: 'Nothing answers there.',
+}) {}
+
+export interface NetworkPorts {
+  readonly host: Pick<Host, 'call'>;
+  readonly clock?: Clock;
+  readonly resolve?: (hostname: string) => Promise<readonly string[]>;
+}
+
+/** A page opens several connections to the same few places within moments. */
+const REMEMBERED_MS = 10_000;
+
+export function createNetwork({
+  host,
+  clock = systemClock,
+  resolve = systemAddresses,
+}: NetworkPorts): Network {
+  const addressesOf = remembered(resolve, clock);
+  const proxyOfOrigin = remembered(url => host.call('network.proxy', { url }), clock);
+  const proxyFor = async (url: string) => proxyOfOrigin(`${new URL(url).origin}/`);
+
+  return Object.freeze({
+    proxyFor,
+    addressesOf,
+    async connect(
+      to: Destination,
+      { usesProxy = true, admits = () => true, signal }: ConnectionRules = {},
+    ) {
+      const proxy = usesProxy ? await proxyFor(`https://${authorityOf(to)}`) : null;
+      if (proxy !== null) {
+        const socket = await connectThroughProxy(proxy, to, signal).catch(unreachable);
+        return { socket, proxied: true };
+      }
+      const addresses = isIP(to.host) ? [to.host] : await addressesOf(to.host).catch(unknownName);
+      const admitted = addresses.filter(admits);
+      if (admitted.length === 0) throw new NetworkError('NETWORK_ADDRESS_REFUSED');
+      const socket = await connectToFirst(admitted, to.port, { clock, signal }).catch(unreachable);
+      return { socket, proxied: false };
+    },
+  });
+}
+
+async function systemAddresses(hostname: string): Promise<readonly string[]> {
+  return (await lookup(hostname, { all: true })).map(({ address }) => address);
+}
+
+/** Asks once for all who want the same within a short time; a failure is asked anew. */
+function remembered<T>(
+  ask: (key: string) => Promise<T>,
+  clock: Clock,
+): (key: string) => Promise<T> {
+  const answers = new Map<string, Promise<T>>();
+  return key => {
+    const known = answers.get(key);
+    if (known !== undefined) return known;
+    const answer = ask(key);
+    answers.set(key, answer);
+    const forget = () => void answers.delete(key);
+    answer.then(() => clock.after(REMEMBERED_MS, forget), forget);
+    return answer;
+  };
+}
+
+function unknownName(): never {
+  throw new NetworkError('NETWORK_NAME_UNKNOWN');
+}
+
+function unreachable(): never {
+  throw new NetworkError('NETWORK_UNREACHABLE');
+}

@@ -1,0 +1,152 @@
+import { randomBytes } from 'node:crypto';
+import { type EventEmitter, once } from 'node:events';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo, Socket } from 'node:net';
+import { clientConnections } from '../../shared/client-connections.ts';
+import { LOOPBACK_ADDRESS } from '../../shared/contracts/local-constants.ts';
+import { joinSockets } from '../../shared/join-sockets.ts';
+import type { Destination } from './destination.ts';
+import { forwardPlainRequest } from './forward-plain-request.ts';
+import type { ConnectionRules, Network } from './network.ts';
+import { type ProxyLogin, shownLogin } from './proxy-login.ts';
+
+/**
+ * The proxy through which the web engine sends all that its sessions ask of the net. The engine
+ * itself tells nobody which address answers, so that address is judged here, before anything is sent.
+ */
+export interface SessionProxy {
+  /** Its port on the loopback address. */
+  open(): Promise<number>;
+  /** Whoever shows the login follows these rules, which are read anew for every connection. */
+  admit(rules: () => SessionRules): SessionLogin;
+}
+
+export type SessionRules = Pick<ConnectionRules, 'usesProxy' | 'admits'>;
+
+export interface SessionLogin extends ProxyLogin {
+  /**
+   * The engine shows its login only after it was asked for it, and gives a WebSocket up that is asked:
+   * so each session asks for this address first of all.
+   */
+  readonly greeting: string;
+}
+
+const GREETING = 'http://greeting.invalid/';
+const MOST_STRANGERS = 64;
+/** What every encrypted connection begins with. */
+const TLS_HANDSHAKE = 22;
+
+export function createSessionProxy(network: Network): SessionProxy {
+  const sessions = new Map<string, () => SessionRules>();
+  const clients = clientConnections(MOST_STRANGERS, () => {});
+  const server = createServer((request, response) => {
+    const rules = rulesOf(request);
+    if (rules !== null) void answerPlain(request, response, rules);
+    else response.writeHead(407, { 'Proxy-Authenticate': CHALLENGE, Connection: 'close' }).end();
+  });
+  // A long upload is never cut.
+  server.requestTimeout = 0;
+  server.on('connection', clients.admit);
+  server.on('connect', (request: IncomingMessage, client: Socket, head: Buffer) => {
+    // The HTTP server lets go of the socket here: a reset must not end the program.
+    client.on('error', () => client.destroy());
+    const rules = rulesOf(request);
+    if (rules === null) client.end(LOGIN_WANTED);
+    else void openTunnel(request, client, head, rules);
+  });
+
+  function rulesOf({ headers, socket }: IncomingMessage): SessionRules | null {
+    const rules = sessions.get(headers['proxy-authorization'] ?? '');
+    if (rules === undefined) return null;
+    clients.prove(socket.remotePort);
+    return rules();
+  }
+
+  /** For `https:`, `wss:` and `ws:`, which cannot be told apart yet. */
+  async function openTunnel(
+    { url }: IncomingMessage,
+    client: Socket,
+    head: Buffer,
+    rules: SessionRules,
+  ) {
+    try {
+      const signal = untilClosed(client);
+      const to = placeOf(`http://${url}`);
+      const { socket, proxied } = await network.connect(to, { ...rules, signal });
+      client.write('HTTP/1.1 200 Connection established\r\n\r\n');
+      if (head.length > 0) client.unshift(head);
+      (proxied ? joinEncrypted : joinSockets)(client, socket);
+    } catch {
+      client.end(REFUSED);
+    }
+  }
+
+  async function answerPlain(
+    request: IncomingMessage,
+    response: ServerResponse,
+    rules: SessionRules,
+  ) {
+    const { url = '' } = request;
+    if (url === GREETING) {
+      response.writeHead(204).end();
+      return;
+    }
+    const site = await connectPlainly(url, rules, untilClosed(response)).catch(() => null);
+    // Any answer would pass for the site's own.
+    if (site === null) response.destroy();
+    else forwardPlainRequest(request, response, site);
+  }
+
+  /** Null where the computer's own proxy would read and could change all that is said. */
+  async function connectPlainly(url: string, rules: SessionRules, signal: AbortSignal) {
+    const to = placeOf(url);
+    if (rules.usesProxy !== false && (await network.proxyFor(url)) !== null) return null;
+    return (await network.connect(to, { ...rules, usesProxy: false, signal })).socket;
+  }
+
+  return Object.freeze({
+    async open() {
+      server.listen({ host: LOOPBACK_ADDRESS, port: 0 });
+      await once(server, 'listening');
+      server.unref();
+      return (server.address() as AddressInfo).port;
+    },
+    admit(rules: () => SessionRules) {
+      const user = `session-${sessions.size}`;
+      const login = { user, password: randomBytes(32).toString('base64url') };
+      sessions.set(shownLogin(login), rules);
+      return Object.freeze({ ...login, greeting: GREETING });
+    },
+  });
+}
+
+/** Through the computer's own proxy, which hears nothing that it could read. */
+function joinEncrypted(client: Socket, proxy: Socket): void {
+  client.once('close', () => proxy.destroy());
+  client.once('data', first => {
+    if (first[0] !== TLS_HANDSHAKE) {
+      client.destroy();
+      return;
+    }
+    proxy.write(first);
+    joinSockets(client, proxy);
+  });
+}
+
+/** Throws for what is no plain address. */
+function placeOf(url: string): Destination {
+  const { protocol, hostname, port } = new URL(url);
+  if (protocol !== 'http:') throw new TypeError('Only plain addresses are asked for here.');
+  return { host: hostname.replace(/^\[|\]$/g, ''), port: Number(port || 80) };
+}
+
+function untilClosed(client: EventEmitter): AbortSignal {
+  const over = new AbortController();
+  client.once('close', () => over.abort());
+  return over.signal;
+}
+
+const CHALLENGE = 'Basic realm="session"';
+const END = 'Connection: close\r\nContent-Length: 0\r\n\r\n';
+const LOGIN_WANTED = `HTTP/1.1 407 Login Wanted\r\nProxy-Authenticate: ${CHALLENGE}\r\n${END}`;
+const REFUSED = `HTTP/1.1 403 Forbidden\r\n${END}`;

@@ -1,0 +1,181 @@
+import { once } from 'node:events';
+import { createServer as createHttpServer } from 'node:http';
+import { type AddressInfo, connect, createServer, type Server } from 'node:net';
+import { expect, onTestFinished, test } from 'vitest';
+import { createNetwork } from '../../src/platform/network/network.ts';
+import { shownLogin } from '../../src/platform/network/proxy-login.ts';
+import { createSessionProxy, type SessionRules } from '../../src/platform/network/session-proxy.ts';
+import type { SystemProxy } from '../../src/platform/protocol.ts';
+import { joinSockets } from '../../src/shared/join-sockets.ts';
+
+const TLS_HELLO = '\u0016\u0003\u0001hello';
+
+/** A proxy with one session, on a computer whose settings may name a proxy of their own. */
+async function oneSession(rules: SessionRules = {}, systemProxy: SystemProxy | null = null) {
+  const site = await anySite();
+  const network = createNetwork({
+    host: { call: async () => systemProxy as never },
+    resolve: async name =>
+      name === 'dead.test' ? ['::1', '192.0.2.1', '127.0.0.1'] : ['127.0.0.1'],
+  });
+  const proxy = createSessionProxy(network);
+  const { greeting, ...login } = proxy.admit(() => rules);
+  const port = await proxy.open();
+  const header = `Proxy-Authorization: ${shownLogin(login)}\r\n`;
+  return {
+    site,
+    greeting,
+    open: (name: string, first: string, shown = header) =>
+      said(port, `CONNECT ${name}:${site.port} HTTP/1.1\r\n${shown}\r\n`, first),
+    get: (url: string, shown = header) =>
+      said(port, `GET ${url} HTTP/1.1\r\nHost: a\r\nProxy-Connection: close\r\n${shown}\r\n`),
+  };
+}
+
+/** Answers whatever it is told, and remembers it. */
+async function anySite() {
+  const heard: string[] = [];
+  const server = createServer(socket =>
+    socket
+      .on('error', () => {})
+      .on('data', bytes => {
+        const text = bytes.toString('latin1');
+        heard.push(text);
+        const status = text.startsWith('GET /login') ? '407 Login' : '200 OK';
+        const head = `HTTP/1.1 ${status}\r\nContent-Length: 5\r\nProxy-Authenticate: Basic\r\n\r\n`;
+        socket.end(text.startsWith('GET') ? `${head}plain` : 'heard');
+      }),
+  );
+  return { port: await portOf(server), heard };
+}
+
+async function portOf(server: Server): Promise<number> {
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  onTestFinished(() => void server.close());
+  return (server.address() as AddressInfo).port;
+}
+
+/** All that comes back until the other side has ended; `next` is said once it has answered. */
+async function said(port: number, text: string, next = ''): Promise<string> {
+  const socket = connect({ port, host: '127.0.0.1' })
+    .setEncoding('latin1')
+    .on('error', () => {});
+  socket.write(text, 'latin1');
+  let answer = '';
+  socket.on('data', part => {
+    if (answer === '' && next !== '') socket.write(next, 'latin1');
+    answer += part;
+  });
+  await once(socket, 'close');
+  return answer;
+}
+
+test('a stranger on this computer reaches nothing through the proxy of the sessions', async () => {
+  const { site, open, get } = await oneSession();
+  for (const shown of [
+    '',
+    `Proxy-Authorization: ${shownLogin({ user: 'session-0', password: '' })}\r\n`,
+  ]) {
+    expect(await open('a.test', TLS_HELLO, shown)).toMatch(/^HTTP\/1.1 407/);
+    expect(await get(`http://a.test:${site.port}/`, shown)).toMatch(/^HTTP\/1.1 407/);
+  }
+  expect(site.heard).toEqual([]);
+});
+
+test('what a session may reach answers it, and never sees its login', async () => {
+  const { site, greeting, open, get } = await oneSession();
+  expect(await get(greeting)).toMatch(/^HTTP\/1.1 204/);
+  expect(await open('a.test', 'any words')).toMatch(/^HTTP\/1.1 200.*heard$/s);
+  const answer = await get(`http://a.test:${site.port}/path?query`);
+  expect(answer).toMatch(/^HTTP\/1.1 200.*plain$/s);
+  expect(answer).not.toContain('Proxy-Authenticate');
+  expect(site.heard).toEqual([
+    'any words',
+    expect.stringMatching(/^GET \/path\?query HTTP\/1.1\r\nHost: a\r\n/),
+  ]);
+  expect(site.heard.join()).not.toMatch(/proxy/i);
+});
+
+test('a site that asks for the login of the proxy gets no answer to its question', async () => {
+  const { site, get } = await oneSession();
+  expect(await get(`http://a.test:${site.port}/login`)).toBe('');
+});
+
+test.each(['a.test', '127.0.0.1', '2130706433', '0x7f.1', '[::ffff:127.0.0.1]', '[::1]'])(
+  'an address that is refused hears nothing, written as %s',
+  async name => {
+    const judged: string[] = [];
+    const admits = (address: string) => judged.push(address) < 0;
+    const { site, open, get } = await oneSession({ admits });
+    expect(await open(name, TLS_HELLO)).toMatch(/^HTTP\/1.1 403/);
+    expect(await get(`http://${name}:${site.port}/`)).toBe('');
+    expect(site.heard).toEqual([]);
+    expect(judged).toHaveLength(2);
+  },
+);
+
+test('a name leads to whichever of its addresses answers', async () => {
+  const { open } = await oneSession();
+  expect(await open('dead.test', 'any words')).toMatch(/heard$/);
+});
+
+/** The computer's own proxy, which notes where it is asked to go. */
+async function systemProxy() {
+  const asked: string[] = [];
+  const server = createHttpServer((_, response) => response.end()).on(
+    'connect',
+    ({ url, headers }, client) => {
+      asked.push(`${url} ${headers['proxy-authorization']}`);
+      const port = Number(url?.split(':')[1]);
+      const site = connect({ port, host: '127.0.0.1' }).on('error', () => {});
+      client.write('HTTP/1.1 200 OK\r\n\r\n');
+      joinSockets(client as never, site);
+    },
+  );
+  const login = { user: 'me', password: 'p w' };
+  const proxy = { kind: 'http', host: '127.0.0.1', port: await portOf(server), ...login } as const;
+  return { asked, proxy, shown: shownLogin(login) };
+}
+
+test('what is encrypted goes on to the proxy of the computer, and nothing else does', async () => {
+  const { asked, proxy, shown } = await systemProxy();
+  // It stands in the own network, where no page may go.
+  const { site, open, get } = await oneSession({ admits: () => false }, proxy);
+  expect(await open('a.test', TLS_HELLO)).toMatch(/heard$/);
+  expect(asked).toEqual([`a.test:${site.port} ${shown}`]);
+  expect(site.heard.splice(0)).toEqual([TLS_HELLO]);
+
+  expect(await open('a.test', 'GET /socket HTTP/1.1\r\n\r\n')).not.toMatch(/plain$/);
+  expect(await get(`http://a.test:${site.port}/`)).toBe('');
+  expect(site.heard).toEqual([]);
+});
+
+test('a SOCKS proxy of the computer finds the name itself', async () => {
+  const asked: string[] = [];
+  const server = createServer(client =>
+    client
+      .on('error', () => {})
+      .once('data', () => {
+        client.write(Buffer.from([5, 0]));
+        client.once('data', wanted => {
+          asked.push(wanted.subarray(5, -2).toString());
+          const site = connect({ port: wanted.readUInt16BE(wanted.length - 2), host: '127.0.0.1' });
+          client.write(Buffer.from([5, 0, 0, 1, 0, 0, 0, 0, 0, 0]));
+          joinSockets(client, site);
+        });
+      }),
+  );
+  const place = { kind: 'socks', host: '127.0.0.1', port: await portOf(server) } as const;
+  const { site, open } = await oneSession({}, { ...place, user: '', password: '' });
+  expect(await open('a.test', TLS_HELLO)).toMatch(/heard$/);
+  expect([asked, site.heard]).toEqual([['a.test'], [TLS_HELLO]]);
+});
+
+test('a session that connects directly passes the proxy of the computer by', async () => {
+  const { asked, proxy } = await systemProxy();
+  const { site, open, get } = await oneSession({ usesProxy: false }, proxy);
+  expect(await open('a.test', TLS_HELLO)).toMatch(/heard$/);
+  expect(await get(`http://a.test:${site.port}/`)).toMatch(/plain$/);
+  expect(asked).toEqual([]);
+});

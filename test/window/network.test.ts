@@ -1,0 +1,118 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { WebSocketServer } from 'ws';
+import type { Session } from '../../src/platform/sessions.ts';
+import { realDesktop } from './real-desktop.ts';
+
+const { desktop } = realDesktop();
+
+const heard: { path: string; agent: string }[] = [];
+const WORKER = `onfetch = event => event.respondWith(fetch('/from-worker' + new URL(event.request.url).pathname));
+  onactivate = event => event.waitUntil(clients.claim());`;
+const server = createServer((request, response) => {
+  const { url: path = '', headers } = request;
+  heard.push({ path, agent: String(headers['user-agent']) });
+  if (path === '/moved') {
+    response.writeHead(302, { location: '/search' }).end();
+    return;
+  }
+  const type = path === '/worker.js' ? 'text/javascript' : 'text/html';
+  response.writeHead(200, { 'content-type': type, 'access-control-allow-origin': '*' });
+  response.end(path === '/worker.js' ? WORKER : `<title>${path}</title>`);
+});
+new WebSocketServer({ server }).on('connection', (socket, { url = '' }) => {
+  heard.push({ path: url, agent: '' });
+  socket.send('hello');
+});
+let site = '';
+beforeAll(async () => {
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  site = `127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterAll(() => {
+  server.close();
+  server.closeAllConnections();
+});
+
+const pageOf = (session: Session) =>
+  desktop.windows.create({ width: 500, height: 400, page: { session } }).page;
+const paths = () => heard.splice(0).map(({ path }) => path);
+
+test('a WebSocket may be the first that a session asks of the net', async () => {
+  const page = pageOf(desktop.sessions.fromPartition('first-socket'));
+  await page.load('data:text/html,');
+  await page.run(`new WebSocket('ws://${site}/socket').onmessage = ({ data }) => {
+    document.title = data;
+  }; 0`);
+  await expect.poll(() => page.title()).toBe('hello');
+});
+
+test('each session has its own judge of the addresses that may answer', async () => {
+  const [open, closed] = ['open', 'closed'].map(name => desktop.sessions.fromPartition(name));
+  if (!open || !closed) return;
+  const judged: string[] = [];
+  closed.setPeerJudge(address => judged.push(address) < 0);
+  await pageOf(open).load(`http://${site}/open`);
+  expect(paths()).toContain('/open');
+
+  const page = pageOf(closed);
+  for (const scheme of ['http', 'https']) {
+    await expect(page.load(`${scheme}://${site}/closed`)).rejects.toThrow();
+  }
+  await page.load('data:text/html,');
+  const failed = `(async () => {
+    const socket = new Promise(resolve => { new WebSocket('ws://${site}/').onerror = resolve; });
+    await fetch('http://${site}/fetched', { mode: 'no-cors' }).catch(() => socket);
+    document.title = 'failed';
+  })(); 0`;
+  await page.run(failed);
+  await expect.poll(() => page.title()).toBe('failed');
+  expect(paths()).toEqual([]);
+  expect(judged.length).toBeGreaterThanOrEqual(4);
+});
+
+test('sites and pages are told the name that the session gives its browser', async () => {
+  const session = desktop.sessions.fromPartition('named');
+  await expect.poll(() => session.userAgent()).toMatch(/^Mozilla.* QtWebEngine\/\S+ Chrome\//);
+  session.setUserAgent('Own/1.0');
+  const page = pageOf(session);
+  await page.load(`http://${site}/named`);
+  expect(await page.run('navigator.userAgent')).toBe('Own/1.0');
+  expect(heard.splice(0)).toEqual([{ path: '/named', agent: 'Own/1.0' }]);
+});
+
+test('a request goes where the filter sends it, however it began', async () => {
+  const session = desktop.sessions.fromPartition('redirected');
+  session.setRequestFilter(({ url }) =>
+    url.endsWith('/search') ? { redirect: `${url}?safe` } : true,
+  );
+  const page = pageOf(session);
+  await page.load(`http://${site}/search`);
+  expect(page.title()).toBe('/search?safe');
+  await page.load(`http://${site}/start`);
+  for (const way of [`location.href = '/search'`, `location.href = '/moved'`]) {
+    await page.run(`document.title = ''; ${way}; 0`);
+    await expect.poll(() => page.title()).toBe('/search?safe');
+  }
+  expect(new Set(paths())).toEqual(new Set(['/search?safe', '/start', '/moved']));
+});
+
+test('the filter is asked about WebSockets and what a worker fetches too', async () => {
+  const session = desktop.sessions.fromPartition('watched');
+  const asked: string[] = [];
+  session.setRequestFilter(({ url }) => {
+    asked.push(url.replace(site, ''));
+    return !url.includes('/forbidden');
+  });
+  const page = pageOf(session);
+  await page.load(`http://${site}/start`);
+  await page.run(`navigator.serviceWorker.register('/worker.js'); 0`);
+  await expect.poll(() => page.run('Boolean(navigator.serviceWorker.controller)')).toBe(true);
+  await page.run(`fetch('/forbidden'); new WebSocket('ws://${site}/forbidden'); 0`);
+  await expect.poll(() => asked).toContain('ws:///forbidden');
+  await expect.poll(() => asked).toContain('http:///from-worker/forbidden');
+  expect(paths()).toEqual(['/start', '/worker.js']);
+});
