@@ -1,0 +1,99 @@
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { getLocalUnsafeUrlCategory } from '../../src/main/local/shell-profile/local-filter-lists.ts';
+import { createSettingsStores } from '../../src/main/local/shell-profile/settings-stores.ts';
+import {
+  analyzePaymentUrl,
+  analyzeSuspiciousUrl,
+} from '../../src/main/web-safety/browser-security.ts';
+import { createSiteFilter } from '../../src/main/web-safety/site-filter.ts';
+import { createDesktop } from '../../src/platform/desktop.ts';
+import { createWindowHost, windowHostCommand } from '../../src/platform/window-host.ts';
+import { memoryKeyStore } from '../../test/support/memory-key-store.ts';
+import { BUILD } from '../build.mjs';
+import { startVirtualDisplay } from '../display.mjs';
+import { median } from '../measure.ts';
+
+const REQUESTS = 100;
+const LOADS = 31;
+const DECISIONS = 50_000;
+let judged = 0;
+
+const folder = await mkdtemp(join(tmpdir(), 'kelvora-bench-'));
+const siteFilter = createSiteFilter({
+  stores: createSettingsStores({ folder, packaged: false, log: console.error }),
+  categoryOf: getLocalUnsafeUrlCategory,
+});
+siteFilter.refreshLists();
+
+const display = await startVirtualDisplay();
+process.env.DISPLAY = display.name;
+const host = createWindowHost({ command: windowHostCommand(join(BUILD, 'window-host')) });
+const desktop = createDesktop({
+  host,
+  facts: { name: 'Bench', version: '1', packaged: false, resources: folder },
+  keyStore: memoryKeyStore(),
+});
+desktop.application.setFolder('userData', folder);
+await desktop.application.whenReady();
+
+const server = createServer((request, response) => {
+  const isPage = request.url === '/';
+  const scripts = Array.from({ length: REQUESTS - 1 }, (_, at) => `<script src="/${at}"></script>`);
+  response.setHeader('content-type', isPage ? 'text/html' : 'text/javascript');
+  response.setHeader('cache-control', 'no-store');
+  response.end(isPage ? scripts.join('') : '');
+}).listen(0, '127.0.0.1');
+await once(server, 'listening');
+const site = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+
+const screened = desktop.sessions.fromPartition('screened');
+const unscreened = desktop.sessions.fromPartition('unscreened');
+let decidingMs = 0;
+screened.setRequestFilter(() => {
+  const start = performance.now();
+  judgeNewAddress();
+  decidingMs += performance.now() - start;
+  return true;
+});
+const loads = [screened, unscreened].map(session => ({
+  page: desktop.windows.create({ width: 800, height: 600, page: { session } }).page,
+  times: [] as number[],
+}));
+// Taken in turns, so that whatever else the computer does weighs on both alike.
+for (let load = 0; load < LOADS; load += 1) {
+  for (const { page, times } of loads) {
+    const start = performance.now();
+    await page.load(site);
+    times.push(performance.now() - start);
+  }
+}
+host.end();
+server.close();
+server.closeAllConnections();
+await display.stop();
+await rm(folder, { recursive: true, force: true });
+
+const [withScreening = 0, without = 0] = loads.map(({ times }) => median(times));
+const share = (100 * decidingMs) / LOADS / withScreening;
+console.log(
+  `load a page with ${REQUESTS} requests: ${withScreening.toFixed(0)} ms, ` +
+    `${without.toFixed(0)} ms unscreened; deciding takes ${share.toFixed(1)} % of it`,
+);
+const start = performance.now();
+for (let decision = 0; decision < DECISIONS; decision += 1) judgeNewAddress();
+const seconds = (performance.now() - start) / 1000;
+console.log(`judge addresses: ${(DECISIONS / seconds).toFixed(0)} a second`);
+
+/** All that is asked about one request, and never the same one: a known answer would cost nothing. */
+function judgeNewAddress() {
+  judged += 1;
+  const url = `https://static.example.com/assets/article-${judged}.js?width=1200&q=${judged}`;
+  siteFilter.evaluateUrl(url);
+  analyzeSuspiciousUrl(url);
+  analyzePaymentUrl(url, siteFilter.getActiveFilterPolicySnapshot().paymentPolicy);
+}
