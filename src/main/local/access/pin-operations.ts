@@ -170,7 +170,7 @@ export function signInProof(
       const door = doorOfAccountWay(accountWay);
       const signedIn = await account.signIn({
         authentication: 'fresh',
-        ...(door === null || door === 'email' ? {} : { way: door }),
+        way: door === null || door === 'email' ? undefined : door,
       });
       if (!signedIn.ok) return signedIn;
       if (signedIn.authentication?.requested !== 'fresh') return refuse('sign-in-not-fresh');

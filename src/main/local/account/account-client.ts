@@ -27,9 +27,9 @@ export type AccountChangeReason =
   | 'sign-in-needed';
 
 export interface SignInOptions {
-  readonly authentication?: 'fresh';
-  readonly way?: SignInWay;
-  readonly invitationCode?: string;
+  readonly authentication?: 'fresh' | undefined;
+  readonly way?: SignInWay | undefined;
+  readonly invitationCode?: string | undefined;
 }
 
 /** A sign-in the service keeps until the person gives what it asked for. */

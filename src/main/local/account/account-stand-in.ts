@@ -51,9 +51,9 @@ export interface AccountStandIn extends LocalVimraAccountClient {
 export interface AccountStandInOptions {
   readonly serviceOrigin: string;
   /** What the person does in the browser; absent, each sign-in succeeds at once. */
-  readonly browser?: (cancelled: AbortSignal) => Promise<void>;
-  readonly ways?: readonly SignInWay[];
-  readonly clock?: Clock;
+  readonly browser?: ((cancelled: AbortSignal) => Promise<void>) | undefined;
+  readonly ways?: readonly SignInWay[] | undefined;
+  readonly clock?: Clock | undefined;
 }
 
 const SOMEONE: StandInPerson = {

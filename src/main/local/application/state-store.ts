@@ -46,8 +46,8 @@ export function createStateStore(options: {
   readonly folderRoad: boolean;
   readonly now: () => number;
   /** When the run began; the first card counts from there. */
-  readonly startedAtMs?: number | null;
-  readonly firstStart?: boolean;
+  readonly startedAtMs?: number | null | undefined;
+  readonly firstStart?: boolean | undefined;
 }): StateStore {
   const { now } = options;
   const listeners = listenerList<[]>();

@@ -11,12 +11,12 @@ export interface WorkspaceBackupOptions {
   readonly installationKey: () => Uint8Array;
   readonly recoveryRecord: () => Uint8Array | null;
   /** Whether the person has written the recovery key down. */
-  readonly recoveryConfirmed?: () => boolean;
+  readonly recoveryConfirmed?: (() => boolean) | undefined;
   /** This version's migrations, null until they were read. */
   readonly chain?: () => MigrationChain | null | undefined;
   /** Where the update after a restore keeps its own backup. */
-  readonly upgradeBackupsFolder?: string;
-  readonly allowAdvisoryLock?: boolean;
+  readonly upgradeBackupsFolder?: string | undefined;
+  readonly allowAdvisoryLock?: boolean | undefined;
 }
 
 export interface WorkspacePaths {

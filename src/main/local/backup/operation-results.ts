@@ -4,8 +4,8 @@ import type { Cause } from './workspace-backup-errors.ts';
 
 export interface OperationRequest {
   readonly archivePath: string;
-  readonly onEvent?: (event: OperationEvent) => void;
-  readonly signal?: AbortSignal;
+  readonly onEvent?: ((event: OperationEvent) => void) | undefined;
+  readonly signal?: AbortSignal | undefined;
 }
 
 interface Restarted {

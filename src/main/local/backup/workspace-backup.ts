@@ -103,7 +103,7 @@ export async function finishInterruptedWorkspaceRestore(options: {
   readonly engine: EngineFacade;
   readonly paths: WorkspacePaths;
   readonly installationKey: Uint8Array;
-  readonly allowAdvisoryLock?: boolean;
+  readonly allowAdvisoryLock?: boolean | undefined;
 }): Promise<FinishedRestore> {
   const { engine, paths, installationKey } = options;
   const { switchPending } = engine.inspectLocalWorkspace(rootsOf(paths));

@@ -2,8 +2,8 @@ const VERSION = /^[A-Za-z0-9][A-Za-z0-9.+-]{0,39}$/;
 
 /** Names this exact build in a few characters, for people who report a fault. */
 export function localBuildMark(input: {
-  readonly manifestDigest?: string;
-  readonly mainProgramSha256?: string;
+  readonly manifestDigest?: string | undefined;
+  readonly mainProgramSha256?: string | undefined;
 }): string {
   const manifest = hexHead(input.manifestDigest, 8) || 'dev';
   const program = hexHead(input.mainProgramSha256, 4);

@@ -40,10 +40,10 @@ interface Cancellable {
   readonly signal?: AbortSignal | undefined;
 }
 interface OnSteps {
-  readonly onWorkspaceProgress?: WorkCallbacks['step'];
+  readonly onWorkspaceProgress?: WorkCallbacks['step'] | undefined;
 }
 interface OnPhases {
-  readonly onProgress?: WorkCallbacks['phase'];
+  readonly onProgress?: WorkCallbacks['phase'] | undefined;
 }
 interface Locking {
   readonly allowAdvisoryLock?: boolean | undefined;
@@ -98,7 +98,7 @@ export interface EngineFacade extends EngineModule {
     options: Archived &
       Cancellable & {
         readonly backupKey: Uint8Array;
-        readonly onBytes?: WorkCallbacks['bytes'];
+        readonly onBytes?: WorkCallbacks['bytes'] | undefined;
       },
   ): Promise<Result<'check-archive'>>;
   estimateLocalWorkspaceBackup(

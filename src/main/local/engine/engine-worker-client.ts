@@ -30,11 +30,11 @@ export interface EngineWorkerOptions {
   readonly launcher: ProcessLauncher;
   readonly entry: string;
   readonly environment: Readonly<Record<string, string>>;
-  readonly log?: Log;
-  readonly clock?: Clock;
+  readonly log?: Log | undefined;
+  readonly clock?: Clock | undefined;
   /** How long a worker waits for another operation before it is told to end. */
-  readonly idleMs?: number;
-  readonly endGraceMs?: number;
+  readonly idleMs?: number | undefined;
+  readonly endGraceMs?: number | undefined;
 }
 
 export type WorkKeys = Readonly<Partial<Record<EngineKeyName, Uint8Array>>>;
@@ -68,16 +68,16 @@ export class EngineWorkerClient {
   readonly #queue = serialQueue();
   #nextId = 0;
   #stopped = false;
-  readonly #options: Required<EngineWorkerOptions>;
+  readonly #options;
 
-  constructor(options: EngineWorkerOptions) {
-    this.#options = {
-      log: () => {},
-      clock: systemClock,
-      idleMs: DEFAULT_IDLE_MS,
-      endGraceMs: DEFAULT_END_GRACE_MS,
-      ...options,
-    };
+  constructor({
+    log = () => {},
+    clock = systemClock,
+    idleMs = DEFAULT_IDLE_MS,
+    endGraceMs = DEFAULT_END_GRACE_MS,
+    ...given
+  }: EngineWorkerOptions) {
+    this.#options = { ...given, log, clock, idleMs, endGraceMs };
   }
 
   /** The keys are asked for when the operation's turn comes, and wiped once they are sent. */

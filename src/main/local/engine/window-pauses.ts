@@ -12,9 +12,9 @@ export interface DelayMonitor {
 }
 
 export interface PauseMeterOptions {
-  readonly resolutionMs?: number;
-  readonly monitor?: (resolutionMs: number) => DelayMonitor;
-  readonly wait?: (ms: number) => Promise<void>;
+  readonly resolutionMs?: number | undefined;
+  readonly monitor?: ((resolutionMs: number) => DelayMonitor) | undefined;
+  readonly wait?: ((ms: number) => Promise<void>) | undefined;
 }
 
 export interface PauseMeter {

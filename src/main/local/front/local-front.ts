@@ -30,12 +30,12 @@ export interface FrontMaterial {
 export interface LocalFrontOptions {
   readonly routes: readonly FrontRoute[];
   /** How many connections may stand that have not yet shown the secret. */
-  readonly maxUnprovenConnections?: number;
-  readonly upstreamIdleMs?: number;
-  readonly handshakeTimeoutMs?: number;
-  readonly maxConnections?: number;
-  readonly headersTimeoutMs?: number;
-  readonly onEvent?: (event: FrontEvent) => void;
+  readonly maxUnprovenConnections?: number | undefined;
+  readonly upstreamIdleMs?: number | undefined;
+  readonly handshakeTimeoutMs?: number | undefined;
+  readonly maxConnections?: number | undefined;
+  readonly headersTimeoutMs?: number | undefined;
+  readonly onEvent?: ((event: FrontEvent) => void) | undefined;
 }
 
 /**

@@ -24,11 +24,11 @@ export async function prepareLocalShellBeforeReady({
   onFrontEvent,
 }: {
   readonly app: Pick<Application, 'isReady' | 'switches'>;
-  readonly routes?: readonly FrontRoute[];
-  readonly onFrontEvent?: (event: FrontEvent) => void;
+  readonly routes?: readonly FrontRoute[] | undefined;
+  readonly onFrontEvent?: ((event: FrontEvent) => void) | undefined;
 }): Promise<LocalShellPreparation> {
   if (app.isReady()) throw new LocalShellError('LOCAL_ADDRESS_TOO_LATE');
-  const front = createLocalFront({ routes, ...(onFrontEvent && { onEvent: onFrontEvent }) });
+  const front = createLocalFront({ routes, onEvent: onFrontEvent });
   try {
     const port = await front.listen();
     // It may have become ready meanwhile.

@@ -25,11 +25,11 @@ const DISK: LogFiles = Object.freeze({
 
 export interface BoundedLogOptions {
   readonly folder: string;
-  readonly file?: string;
-  readonly previousFile?: string;
-  readonly maxBytes?: number;
-  readonly fs?: LogFiles;
-  readonly now?: () => number;
+  readonly file?: string | undefined;
+  readonly previousFile?: string | undefined;
+  readonly maxBytes?: number | undefined;
+  readonly fs?: LogFiles | undefined;
+  readonly now?: (() => number) | undefined;
 }
 
 /**

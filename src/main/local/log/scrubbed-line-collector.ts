@@ -3,11 +3,11 @@ import { safely } from '../../../shared/guarded.ts';
 import type { SecretScrubber } from './secret-scrubber.ts';
 
 export interface LineCollectorOptions {
-  readonly onLine?: (line: string) => void;
+  readonly onLine?: ((line: string) => void) | undefined;
   /** So many last lines are kept. */
-  readonly maxLines?: number;
+  readonly maxLines?: number | undefined;
   /** The longest line given out, and the longest stretch held back. */
-  readonly maxLineLength?: number;
+  readonly maxLineLength?: number | undefined;
 }
 
 /** Cuts a program's output into lines and gives each out once no secret can be in it any more. */

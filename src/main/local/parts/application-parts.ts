@@ -1,7 +1,7 @@
 import type { Log } from '../../../shared/guarded.ts';
 import { eventLine, type LoggedEvent } from '../log/event-line.ts';
 import { scrubMailSecrets } from '../log/mail-secret-shapes.ts';
-import type { Part, PartFactory, PartSetup } from './part.ts';
+import type { MailAfterSignInHint, Part, PartFactory, PartSetup } from './part.ts';
 
 /** The subsystems that the shipped parts bring into the application. */
 export interface PartServices {
@@ -21,7 +21,7 @@ type Connections = Pick<
 export type MailPartSetup = Connections &
   Pick<PartSetup, 'idleSeconds' | 'windowShown'> & {
     readonly mailKey: Uint8Array;
-    readonly afterSignIn?: PartSetup['mailAfterSignIn'] & object;
+    readonly afterSignIn?: MailAfterSignInHint | undefined;
   };
 
 export type FilesPartSetup = Connections & {
@@ -63,7 +63,7 @@ export function mailConnectionsPart(
     mailKey: setup.deriveKey('mailConnections'),
     idleSeconds,
     windowShown,
-    ...(mailAfterSignIn ? { afterSignIn: mailAfterSignIn } : {}),
+    afterSignIn: mailAfterSignIn,
   });
   return Object.freeze({ ...part, scrubOutputLine: scrubMailSecrets });
 }

@@ -31,7 +31,7 @@ export type PartFactory = (setup: PartSetup) => Part;
 /** What a part is made with; never the installation key itself. */
 export interface PartSetup {
   readonly installationId: string;
-  readonly workingCopyRoot?: string;
+  readonly workingCopyRoot?: string | undefined;
   folderFor(name: string): string;
   /** Works only while the factory runs: a part keeps a copy of a key it needs later. */
   deriveKey(purpose: PartKeyPurpose): Uint8Array;
@@ -46,7 +46,7 @@ export interface PartSetup {
   /** The session of the workspace's pages, by which a part knows its callers. */
   readonly pageSession: object;
   readonly log: Log;
-  readonly mailAfterSignIn?: MailAfterSignInHint;
+  readonly mailAfterSignIn?: MailAfterSignInHint | undefined;
 }
 
 export interface PowerEvents {

@@ -52,8 +52,8 @@ export async function openLocalShellSettings(options: {
   readonly file: string;
   /** The answer of `pageLanguage` before anybody chose one. */
   readonly fallbackLanguage: InterfaceLanguage;
-  readonly log?: Log;
-  readonly writeFile?: (file: string, text: string) => Promise<void>;
+  readonly log?: Log | undefined;
+  readonly writeFile?: ((file: string, text: string) => Promise<void>) | undefined;
 }) {
   const { file, fallbackLanguage, log = () => {}, writeFile = writeFileAtomic } = options;
   const tell = (line: string) => log(`local-shell-settings: ${line}`);

@@ -29,9 +29,9 @@ type Answer =
   { readonly message: Readonly<Record<string, unknown>> } | { readonly failure: ChannelCode };
 
 export interface AccountChannelOptions {
-  readonly timeoutMs?: number;
-  readonly backendName?: string;
-  readonly clock?: Clock;
+  readonly timeoutMs?: number | undefined;
+  readonly backendName?: string | undefined;
+  readonly clock?: Clock | undefined;
 }
 
 /**

@@ -67,7 +67,7 @@ export interface LocalChildOptions extends Surroundings {
     workingCopyRoot: string;
   }>;
   readonly locale: WorkspaceLocale;
-  readonly timing?: Partial<Record<keyof typeof LOCAL_CHILD_TIMING, number>>;
+  readonly timing?: Partial<Record<keyof typeof LOCAL_CHILD_TIMING, number>> | undefined;
 }
 
 /** The engine and the backend, in the order in which they start. */
@@ -135,7 +135,7 @@ export function localChildDefinitions({
 
 export interface LocalPageServerOptions extends Surroundings {
   readonly paths: Readonly<{ pageServerEntry: string; pagesAppDirectory: string }>;
-  readonly timing?: Partial<Record<keyof typeof LOCAL_PAGES_TIMING, number>>;
+  readonly timing?: Partial<Record<keyof typeof LOCAL_PAGES_TIMING, number>> | undefined;
 }
 
 export function localPageServerDefinition({

@@ -10,8 +10,8 @@ import type {
 } from './process-launcher.ts';
 
 export interface ChildProcessLauncherOptions {
-  readonly platform?: NodeJS.Platform;
-  readonly killPid?: (pid: number, signal: 'SIGKILL') => void;
+  readonly platform?: NodeJS.Platform | undefined;
+  readonly killPid?: ((pid: number, signal: 'SIGKILL') => void) | undefined;
 }
 
 export function childProcessLauncher(

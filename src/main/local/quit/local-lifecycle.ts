@@ -26,17 +26,19 @@ export interface LifecycleOptions {
   readonly app: Pick<Application, 'on' | 'quit' | 'exit'>;
   readonly presence: Pick<Presence, 'on'>;
   readonly process: { on(event: 'exit', listener: () => void): unknown };
-  readonly stopDeadlineMs?: number;
-  readonly beforeQuitDeadlineMs?: number;
-  readonly finalQuitGraceMs?: number;
-  readonly log?: Log;
+  readonly stopDeadlineMs?: number | undefined;
+  readonly beforeQuitDeadlineMs?: number | undefined;
+  readonly finalQuitGraceMs?: number | undefined;
+  readonly log?: Log | undefined;
   /** Counts of the windows still there, for the log line of a quit that did not end. */
-  readonly quitWitness?: () => string;
+  readonly quitWitness?: (() => string) | undefined;
   /** False after a removal: an update would write into what is being deleted. */
-  readonly mayUpdate?: () => boolean;
+  readonly mayUpdate?: (() => boolean) | undefined;
   /** May install a pending update once everything is stopped. */
-  readonly beforeQuit?: (binding: LifecycleBinding, signal: AbortSignal) => Promise<unknown>;
-  readonly clock?: Clock;
+  readonly beforeQuit?:
+    | ((binding: LifecycleBinding, signal: AbortSignal) => Promise<unknown>)
+    | undefined;
+  readonly clock?: Clock | undefined;
 }
 
 /** Holds the platform's quit until the ordered stop has ended, and ends the process if it must. */

@@ -16,7 +16,7 @@ export function profileFolderRoad(ports: {
   readonly folder: string;
   readonly showItemInFolder: (folder: string) => void;
   readonly log: Log;
-  readonly wait?: (ms: number) => Promise<void>;
+  readonly wait?: ((ms: number) => Promise<void>) | undefined;
 }): ProfileFolderRoad {
   const { folder, log, wait = ms => waitOn(systemClock, ms) } = ports;
   let asked = false;

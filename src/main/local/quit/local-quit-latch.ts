@@ -12,8 +12,8 @@ export interface QuitLatchPorts {
   readonly closeEveryWindow: () => void;
   readonly quit: () => void;
   readonly stopAndEnd: () => void;
-  readonly graceMs?: number;
-  readonly nextTask?: (run: () => void) => void;
+  readonly graceMs?: number | undefined;
+  readonly nextTask?: ((run: () => void) => void) | undefined;
 }
 
 export interface QuitLatch {

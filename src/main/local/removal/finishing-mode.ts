@@ -19,10 +19,10 @@ export async function beginRemovalFinishingMode(ports: {
   readonly setUserData: (folder: string) => void;
   readonly readStdin: (limitBytes: number, waitMs: number) => Promise<string>;
   readonly exit: (code: number) => void;
-  readonly now?: () => number;
-  readonly processAlive?: (pid: number) => boolean;
-  readonly sleep?: (ms: number) => Promise<void>;
-  readonly waitMs?: number;
+  readonly now?: (() => number) | undefined;
+  readonly processAlive?: ((pid: number) => boolean) | undefined;
+  readonly sleep?: ((ms: number) => Promise<void>) | undefined;
+  readonly waitMs?: number | undefined;
 }): Promise<number> {
   const { places, temporaryRoot } = ports;
   let folder: string | null = null;
@@ -37,7 +37,7 @@ export async function beginRemovalFinishingMode(ports: {
       now: ports.now ?? Date.now,
       processAlive: ports.processAlive ?? processAlive,
       sleep: ports.sleep ?? (ms => new Promise(resolve => setTimeout(resolve, ms))),
-      ...(ports.waitMs !== undefined && { waitMs: ports.waitMs }),
+      waitMs: ports.waitMs,
     });
   } catch {
     // Refused, as it stands; the mark in the profile tells the next start.

@@ -3,7 +3,7 @@ export interface ComputerPlaces {
   readonly platform: NodeJS.Platform;
   readonly appData: string;
   readonly home: string;
-  readonly localAppData?: string;
+  readonly localAppData?: string | undefined;
 }
 
 /** Looks each folder up on its first read, since a platform may refuse one that nobody needs. */
@@ -27,6 +27,6 @@ export function lazyComputerPlaces(input: {
     get home() {
       return look('home');
     },
-    ...(localAppData !== undefined && { localAppData }),
+    localAppData,
   });
 }

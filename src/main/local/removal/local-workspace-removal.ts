@@ -38,9 +38,9 @@ export interface StageOneInput {
     readonly removeThisComputer: () => Promise<unknown>;
     readonly stopProcesses: () => Promise<unknown>;
     readonly closeWindows: () => unknown;
-    readonly runSecurity?: (args: readonly string[]) => Promise<number>;
+    readonly runSecurity?: ((args: readonly string[]) => Promise<number>) | undefined;
   };
-  readonly now?: () => number;
+  readonly now?: (() => number) | undefined;
 }
 
 /** In the running application: everything stops, then the keys go, then all they opened. */
@@ -69,7 +69,7 @@ export async function finishWorkspaceRemoval(input: {
   readonly now: () => number;
   readonly processAlive: (pid: number) => boolean;
   readonly sleep: (ms: number) => Promise<void>;
-  readonly waitMs?: number;
+  readonly waitMs?: number | undefined;
 }): Promise<number> {
   const { now, processAlive, sleep, waitMs = REMOVAL_WAIT_MS } = input;
   const handover = readRemovalHandover(input.stdin);

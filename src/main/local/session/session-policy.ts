@@ -32,7 +32,7 @@ export interface LocalSessionPolicy {
   readonly pin: string;
   readonly requestSecret: Uint8Array;
   /** Judges every other host; without it the engine does. */
-  readonly otherHosts?: CertificateJudge;
+  readonly otherHosts?: CertificateJudge | undefined;
 }
 
 let holder: Session | null = null;

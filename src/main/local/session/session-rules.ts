@@ -18,9 +18,9 @@ export interface PageSessionRules {
   /** Lets the developer tools load. */
   readonly development: boolean;
   /** Without it the session checks no spelling. */
-  readonly configureSpellCheck?: (session: Session) => void;
+  readonly configureSpellCheck?: ((session: Session) => void) | undefined;
   /** Asks the person about a mail or phone address; only "open" opens it. */
-  readonly askExternalAddress?: (page: Page, url: string) => Promise<string>;
+  readonly askExternalAddress?: ((page: Page, url: string) => Promise<string>) | undefined;
 }
 
 export function applyLocalPageSessionRules(session: Session, rules: PageSessionRules): void {

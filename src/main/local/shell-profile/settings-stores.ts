@@ -21,8 +21,8 @@ const DEVELOPER_TOOLS_KEY = 'allowDevTools';
 
 export interface StoreOptions {
   /** `config` when absent. */
-  readonly name?: StoreName;
-  readonly defaults?: Fields;
+  readonly name?: StoreName | undefined;
+  readonly defaults?: Fields | undefined;
 }
 
 /** Values go in and out as copies: changing one that was read or set changes nothing here. */
@@ -57,7 +57,7 @@ export interface SettingsStorePorts {
   /** Then no file can switch the developer tools on. */
   readonly packaged: boolean;
   readonly log: Log;
-  readonly writeFile?: (file: string, text: string) => Promise<void>;
+  readonly writeFile?: ((file: string, text: string) => Promise<void>) | undefined;
 }
 
 /** The small settings of everything that faces a page, in one file for each name. */

@@ -63,6 +63,6 @@ export function computerPlaces(app: Pick<Application, 'platform' | 'folder'>): C
   return lazyComputerPlaces({
     platform: app.platform,
     getPath: name => app.folder(name),
-    ...(localAppData !== undefined && { localAppData }),
+    localAppData,
   });
 }

@@ -7,7 +7,7 @@ export interface SealedFormat<Purpose extends string> {
   readonly format: string;
   readonly purposes: readonly Purpose[];
   /** A longer file is damaged without further reading. */
-  readonly maxBytes?: number;
+  readonly maxBytes?: number | undefined;
   /**
    * Binds the files to this installation key as well: the installation's id is no secret, and a
    * key of somebody else's could be brought in under it. Files without a key's id are read as ever.

@@ -12,7 +12,7 @@ export interface BackupFlowPorts {
     'current' | 'workspaceOpen' | 'backUp' | 'inspectBackup' | 'restore' | 'showResult'
   >;
   readonly desktop: Pick<Desktop, 'application' | 'dialogs'>;
-  readonly now?: () => Date;
+  readonly now?: (() => Date) | undefined;
 }
 
 /** Asks where to, or from which file; the cards show how it goes. */

@@ -44,10 +44,10 @@ export interface WindowsControllerOptions {
   /** The session of the workspace's own pages. */
   readonly pageSession: Session;
   /** In which language the workspace's pages are written; the shell's own when absent. */
-  readonly pageLanguage?: () => InterfaceLanguage;
+  readonly pageLanguage?: (() => InterfaceLanguage) | undefined;
   /** Started with the computer: no window comes up by itself. */
-  readonly startHidden?: boolean;
-  readonly clock?: Clock;
+  readonly startHidden?: boolean | undefined;
+  readonly clock?: Clock | undefined;
   readonly log: Log;
 }
 

@@ -24,7 +24,7 @@ export interface RemovalHooks {
   readonly appName: string;
   /** Starts the second stage in a process of its own; true when it started. */
   readonly startFinishingMode: (handover: string) => boolean;
-  readonly runSecurity?: (args: readonly string[]) => Promise<number>;
+  readonly runSecurity?: ((args: readonly string[]) => Promise<number>) | undefined;
   /** Quits without the person's questions. */
   readonly quit: () => void;
 }

@@ -29,7 +29,7 @@ export function removalRun(ports: RemovalPorts, hooks: RemovalHooks) {
             return stopEverything();
           },
           closeWindows: () => {},
-          ...(hooks.runSecurity && { runSecurity: hooks.runSecurity }),
+          runSecurity: hooks.runSecurity,
         },
       });
       log('the removal: stage 1 is done');

@@ -168,9 +168,7 @@ export function createSignInFlow(ports: SignInFlowPorts) {
       }
       if (!inForce()) {
         const result = await account.signIn(
-          way === 'email'
-            ? undefined
-            : { way, ...(code !== undefined && { invitationCode: code }) },
+          way === 'email' ? undefined : { way, invitationCode: code },
         );
         if (!result.ok) {
           signInRefused(result, way);

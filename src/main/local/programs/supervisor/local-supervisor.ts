@@ -25,13 +25,13 @@ export interface LocalSupervisorOptions {
   /** In the order in which they start. */
   readonly children: readonly ChildDefinition[];
   readonly launcher: ProcessLauncher;
-  readonly front?: SupervisedFront;
+  readonly front?: SupervisedFront | undefined;
   readonly hasSingleInstanceLock: () => boolean;
   /** What must never stand in a launch or in a program's output. */
-  readonly knownSecrets?: () => readonly Uint8Array[];
-  readonly onState?: (state: SupervisorState) => void;
-  readonly onOutputLine?: (name: string, line: string) => void;
-  readonly clock?: Clock;
+  readonly knownSecrets?: (() => readonly Uint8Array[]) | undefined;
+  readonly onState?: ((state: SupervisorState) => void) | undefined;
+  readonly onOutputLine?: ((name: string, line: string) => void) | undefined;
+  readonly clock?: Clock | undefined;
 }
 
 /** What the work loop does next: a group given up is beyond any restart. */

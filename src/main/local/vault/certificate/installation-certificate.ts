@@ -58,10 +58,10 @@ export function issueSelfSignedCertificate({
   notAfter,
   serial = freshSerial(),
 }: CertificateKeyPair & {
-  readonly host?: string;
+  readonly host?: string | undefined;
   readonly notBefore: Date;
   readonly notAfter: Date;
-  readonly serial?: Uint8Array;
+  readonly serial?: Uint8Array | undefined;
 }): string {
   const [begin, end] = [wholeSeconds(notBefore), wholeSeconds(notAfter)];
   if (end <= begin) throw new Error('The certificate must end after it begins.');

@@ -18,8 +18,8 @@ export interface VaultOptions {
    * False leaves an adopted installation's unconfirmed recovery key alone, for a start that may
    * not show one before the person has unlocked; `createRecoveryKey` makes it then.
    */
-  readonly renewRecoveryKey?: boolean;
-  readonly now?: () => number;
+  readonly renewRecoveryKey?: boolean | undefined;
+  readonly now?: (() => number) | undefined;
   readonly platform?: NodeJS.Platform | undefined;
 }
 

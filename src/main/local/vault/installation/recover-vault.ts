@@ -74,7 +74,7 @@ export async function recoverWithKey({
   readonly directory: string;
   readonly keyStore: KeyStore;
   readonly recoveryKey: string;
-  readonly now?: () => number;
+  readonly now?: (() => number) | undefined;
   readonly platform?: NodeJS.Platform | undefined;
 }): Promise<RecoveredInstallation> {
   requireProtectedKeyStore(keyStore);

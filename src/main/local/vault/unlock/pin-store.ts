@@ -56,9 +56,9 @@ export interface PinStoreOptions {
   readonly keyStore: KeyStore;
   readonly installationId: string;
   /** A PIN set under another key of the same installation opens nothing. */
-  readonly keyId?: string;
-  readonly now?: () => number;
-  readonly derive?: Derive;
+  readonly keyId?: string | undefined;
+  readonly now?: (() => number) | undefined;
+  readonly derive?: Derive | undefined;
   readonly platform?: NodeJS.Platform | undefined;
 }
 
