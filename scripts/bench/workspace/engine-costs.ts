@@ -1,0 +1,52 @@
+import { cp, readdir, rm, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { engineKeysFrom } from '../../../src/main/local/backup/engine-keys.ts';
+import { workerEngine } from '../../../src/main/local/engine/engine-facade.ts';
+import { engineWorkerEntry } from '../../../src/main/local/engine/worker-launch.ts';
+import { childProcessLauncher } from '../../../src/main/local/programs/child-process-launcher.ts';
+import { deriveLocalKey } from '../../../src/main/local/vault/purpose-keys.ts';
+import { type Cost, timeOf } from './costs.ts';
+import { copyMs, settle } from './disk.ts';
+import { LAYOUT, type MadeWorkspace } from './made-workspace.ts';
+
+/** Backup, restore and update, each in the true worker and beside a copy of the same workspace. */
+export async function engineCosts(workspace: MadeWorkspace): Promise<readonly Cost[]> {
+  const { folder, root, fileStoreRoot, installationKey } = workspace;
+  const { engine, stop } = workerEngine(await import(LAYOUT.engineModule), {
+    launcher: childProcessLauncher(),
+    entry: engineWorkerEntry(LAYOUT.engineModule, process.platform),
+    environment: {},
+  });
+  const costs: Cost[] = [];
+  const measure = async (name: string, work: () => Promise<unknown>) => {
+    const diskMs = await copyMs(dirname(root));
+    await settle(folder);
+    costs.push({ name, ms: await timeOf(work), diskMs });
+  };
+  try {
+    const archivePath = join(folder, 'bench.kelvora-backup');
+    const fileStorageKey = deriveLocalKey(installationKey, 'fileStorage');
+    const options = { root, fileStoreRoot, archivePath, keys: engineKeysFrom(installationKey) };
+    await measure('backup', () => engine.backupLocalWorkspace(options));
+    await measure('restore', () => engine.restoreLocalWorkspace({ ...options, fileStorageKey }));
+    await rm(archivePath);
+    const chain = await engine.loadRepositoryMigrationChain(await laterMigrations(folder));
+    const backupFolder = join(folder, 'upgrade-backups');
+    await measure('update', () =>
+      engine.upgradeLocalWorkspace({ ...options, chain, backupFolder }),
+    );
+    return costs;
+  } finally {
+    stop();
+  }
+}
+
+/** The migrations of a version after this one. */
+async function laterMigrations(folder: string): Promise<string> {
+  const later = join(folder, 'later');
+  await cp(LAYOUT.migrationsRoot, later, { recursive: true });
+  const number = (await readdir(join(later, 'migrations'))).length + 1;
+  const name = `${String(number).padStart(4, '0')}-bench.sql`;
+  await writeFile(join(later, 'migrations', name), 'CREATE TABLE bench (a);');
+  return later;
+}
