@@ -1,11 +1,21 @@
 import { createContext } from 'preact';
 import { useContext } from 'preact/hooks';
-import type { LocalWindowView, WindowAction } from '../shared/contracts/local-window-contract.ts';
+import type {
+  CardFrame,
+  LocalWindowView,
+  WindowAction,
+  WindowScreen,
+} from '../shared/contracts/local-window-contract.ts';
 import type { Words } from './words.ts';
 
-/** What every card is drawn from, and its one way to do something. */
+/** What a card is drawn from. */
+export interface CardProps<Screen extends WindowScreen> {
+  readonly view: LocalWindowView<Screen>;
+}
+
+/** What all parts of a card may use, and its one way to do something. */
 export interface CardContext extends Words {
-  readonly view: LocalWindowView;
+  readonly view: CardFrame;
   /** Asks the main side; nothing happens while the card does not offer the action. */
   act(action: WindowAction, ...values: readonly unknown[]): void;
   offers(action: WindowAction): boolean;

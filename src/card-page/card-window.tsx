@@ -1,6 +1,11 @@
+import { h } from 'preact';
 import { useEffect, useMemo } from 'preact/hooks';
 import { LANGUAGE_DIRECTION, LANGUAGE_NAMES } from '../main/local/texts/shell-language.ts';
-import type { LocalWindowView, WindowAction } from '../shared/contracts/local-window-contract.ts';
+import type {
+  LocalWindowView,
+  WindowAction,
+  WindowScreen,
+} from '../shared/contracts/local-window-contract.ts';
 import { INTERFACE_LANGUAGES } from '../shared/interface-language.ts';
 import { type CardContext, CurrentCard, useCard } from './card-context.ts';
 import { CARDS } from './cards.ts';
@@ -13,7 +18,7 @@ export interface CardWindowProps {
 
 /** One card in the middle of the window, and the languages below it. */
 export function CardWindow({ view, act }: CardWindowProps) {
-  const { language, screen } = view;
+  const { language } = view;
   const card = useMemo(
     () => ({
       ...wordsIn(language),
@@ -27,15 +32,17 @@ export function CardWindow({ view, act }: CardWindowProps) {
     document.documentElement.lang = language;
     document.documentElement.dir = LANGUAGE_DIRECTION[language];
   }, [language]);
-  const Card = CARDS[screen];
   return (
     <CurrentCard.Provider value={card}>
-      <main>
-        <Card key={screen} />
-      </main>
+      <main>{drawn(view.screen, view)}</main>
       {card.offers('chooseLanguage') && <Languages />}
     </CurrentCard.Provider>
   );
+}
+
+/** The screen is handed over by itself, so that the card and its view are known to belong together. */
+function drawn<Screen extends WindowScreen>(screen: Screen, view: LocalWindowView<Screen>) {
+  return h(CARDS[screen], { key: screen, view });
 }
 
 function Languages() {

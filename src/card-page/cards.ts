@@ -1,5 +1,6 @@
 import type { JSX } from 'preact';
 import type { WindowScreen } from '../shared/contracts/local-window-contract.ts';
+import type { CardProps } from './card-context.ts';
 import { AccountCard } from './cards/account/account-card.tsx';
 import { ConfirmAccountCard } from './cards/confirm-account-card.tsx';
 import { CoveredCard, CoveredSavingCard } from './cards/covered-cards.tsx';
@@ -21,8 +22,10 @@ import {
 import { RecoveryKeyCard } from './cards/recovery-key-card.tsx';
 import { RemovalUnfinishedCard, RemoveWorkspaceCard } from './cards/removal-cards.tsx';
 
+type Draw<Screen extends WindowScreen> = (props: CardProps<Screen>) => JSX.Element;
+
 /** Who draws which screen. */
-export const CARDS: Readonly<Record<WindowScreen, () => JSX.Element | null>> = {
+export const CARDS: { readonly [Screen in WindowScreen]: Draw<Screen> } = {
   starting: StartingCard,
   'opening-workspace': OpeningWorkspaceCard,
   updating: UpdatingCard,

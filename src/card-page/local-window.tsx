@@ -35,7 +35,7 @@ async function act(action: WindowAction, ...values: readonly unknown[]) {
 
 /** The recovery key comes only after its window was painted protected, and is confirmed once drawn. */
 async function followKey(drawn: LocalWindowView) {
-  if (drawn !== view) return;
+  if (drawn !== view || drawn.screen !== 'recovery-key') return;
   const { keyPending, keyToken, keyConfirmable } = drawn;
   if (keyPending !== undefined) draw(await kelvoraWindow.view(keyPending));
   else if (keyToken !== undefined && !keyConfirmable) draw(await kelvoraWindow.keyShown(keyToken));

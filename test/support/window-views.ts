@@ -3,6 +3,7 @@ import type {
   SignInFlow,
 } from '../../src/main/local/application/application-state.ts';
 import { accountView } from '../../src/main/local/cards/account-view.ts';
+import { card } from '../../src/main/local/cards/card.ts';
 import {
   coveredView,
   openingWorkspaceView,
@@ -107,11 +108,11 @@ export function exampleViews(
       documents: { ...DOCUMENTS, reading: readingOf('terms', language) },
     }),
     'documents-declined': show({ ...firstRun, documents: { ...DOCUMENTS, declined: true } }),
-    'recovery-key': {
-      ...show({ recoveryKey: 'ABCD-EFGH-JKMN-PQRS-TUVW-XYZ2-3456-789A' }),
+    'recovery-key': card(state(), 'recovery-key', ['acknowledgeRecoveryKey'], {
+      recoveryKey: 'ABCD-EFGH-JKMN-PQRS-TUVW-XYZ2-3456-789A',
       keyToken: 1,
       keyConfirmable: true,
-    },
+    }),
     'first-run': show({ ...firstRun }),
     'first-run-expired': show(access({ state: 'first-run', notices: ['confirmation-expired'] })),
     'first-run-ways': signIn('choose'),

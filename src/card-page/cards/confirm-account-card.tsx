@@ -1,25 +1,32 @@
 import { WAY_NAME_KEYS } from '../../main/local/texts/sign-in-way-texts.ts';
-import { useCard } from '../card-context.ts';
+import type { AccountQuestion } from '../../shared/contracts/local-window-contract.ts';
+import { type CardProps, useCard } from '../card-context.ts';
 import { Ask } from '../parts/ask.tsx';
 import { Card, Problem } from '../parts/card.tsx';
 import { Steps } from '../parts/progress.tsx';
 import { useProblem, useSecondsLeft } from '../parts/waits.ts';
 
-export function ConfirmAccountCard() {
-  const { view, t, duration, offers } = useCard();
-  const left = useSecondsLeft(view.remainingMs ?? 0, view);
+export function ConfirmAccountCard({ view }: CardProps<'confirm-account'>) {
+  return 'remainingMs' in view ? <Question asked={view} /> : <Waiting />;
+}
+
+function Waiting() {
+  const { t } = useCard();
+  return (
+    <Card title={t('confirmTitle')}>
+      <Steps step={t('busy')} />
+    </Card>
+  );
+}
+
+function Question({ asked }: { readonly asked: AccountQuestion }) {
+  const { view, t, duration } = useCard();
+  const { signedInWith, shownEmail, shownName, shownAccountName, workAccountNote } = asked;
+  const left = useSecondsLeft(asked.remainingMs, asked);
   const problem = useProblem(view.error);
-  if (!offers('confirmAccount')) {
-    return (
-      <Card key="waiting" title={t('confirmTitle')}>
-        <Steps step={t('busy')} />
-      </Card>
-    );
-  }
-  const { signedInWith, shownEmail, shownName, shownAccountName, workAccountNote } = view;
   const who = { email: shownEmail ?? shownAccountName ?? '' };
   return (
-    <Card key="asking" title={t('confirmTitle')}>
+    <Card title={t('confirmTitle')}>
       {shownName && <p class="who">{shownName}</p>}
       <p>
         {signedInWith

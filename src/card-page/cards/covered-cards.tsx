@@ -1,5 +1,5 @@
 import { useState } from 'preact/hooks';
-import { useCard } from '../card-context.ts';
+import { type CardProps, useCard } from '../card-context.ts';
 import { Ask, Turn } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';
 import { Steps } from '../parts/progress.tsx';
@@ -7,8 +7,8 @@ import { TypedForm } from '../parts/typed.tsx';
 import { useProblem } from '../parts/waits.ts';
 
 /** Locked while a recording goes on behind it. */
-export function CoveredCard() {
-  const { view, t } = useCard();
+export function CoveredCard({ view }: CardProps<'covered'>) {
+  const { t } = useCard();
   const [forgot, setForgot] = useState(false);
   return (
     <Card title={t('lockedTitle')}>
@@ -20,7 +20,7 @@ export function CoveredCard() {
         button={t('lockedButton')}
         problem={useProblem(view.error)}
       />
-      <p class="quiet">{t('coverBound', { time: view.coverUntil ?? '' })}</p>
+      <p class="quiet">{t('coverBound', { time: view.coverUntil })}</p>
       {forgot && <p>{t('coverForgotPinBody')}</p>}
       <div class="buttons">
         <Ask action="stopRecordingAndLock">

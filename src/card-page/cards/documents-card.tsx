@@ -1,22 +1,20 @@
 import { useState } from 'preact/hooks';
 import type { UiKey } from '../../main/local/texts/window-texts.ts';
-import type { DocumentKind } from '../../shared/contracts/documents-view.ts';
-import { useCard } from '../card-context.ts';
+import type { DocumentKind, DocumentsScreen } from '../../shared/contracts/documents-view.ts';
+import { type CardProps, useCard } from '../card-context.ts';
 import { Ask } from '../parts/ask.tsx';
 import { Card, Problem } from '../parts/card.tsx';
 import { useProblem } from '../parts/waits.ts';
 import { DOCUMENT_NAMES, DocumentReader } from './document-reader.tsx';
 
-export function DocumentsCard() {
-  const { documents } = useCard().view;
+export function DocumentsCard({ view: { documents } }: CardProps<'documents'>) {
   // Kept here, so that reading a document takes no tick away.
   const ticks = useState<Ticks>({ adult: false, accepted: false });
-  if (!documents) return null;
   if (documents.reading) return <DocumentReader key="reading" reading={documents.reading} />;
   return documents.declined ? (
     <Declined key="declined" />
   ) : (
-    <Agreement key="agreement" ticks={ticks} />
+    <Agreement key="agreement" documents={documents} ticks={ticks} />
   );
 }
 
@@ -40,12 +38,15 @@ interface Ticks {
   readonly accepted: boolean;
 }
 
-function Agreement({ ticks }: { readonly ticks: [Ticks, (ticks: Ticks) => void] }) {
+interface AgreementProps {
+  readonly documents: DocumentsScreen;
+  readonly ticks: [Ticks, (ticks: Ticks) => void];
+}
+
+function Agreement({ documents, ticks }: AgreementProps) {
   const { view, t, act } = useCard();
   const [{ adult, accepted }, setTicks] = ticks;
   const problem = useProblem(view.error);
-  const { documents } = view;
-  if (!documents) return null;
   const { mode, changed = [], draftMark, adultAge, adultAgeBlank, versions } = documents;
   const isNew = mode === 'first';
   const age = adultAgeBlank ?? String(adultAge);

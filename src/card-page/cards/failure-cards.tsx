@@ -1,10 +1,10 @@
-import { useCard } from '../card-context.ts';
+import { type CardProps, useCard } from '../card-context.ts';
 import { Ask } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';
 
-export function UnavailableCard() {
-  const { view, t, sentence } = useCard();
-  const { unavailableCode: code = '', unavailablePart: part, unavailableSpace: space } = view;
+export function UnavailableCard({ view }: CardProps<'unavailable'>) {
+  const { t, sentence } = useCard();
+  const { unavailableCode: code, unavailablePart: part, unavailableSpace: space } = view;
   return (
     <Card title={t('unavailableTitle')}>
       <p>{sentence(code, { part, space })}</p>

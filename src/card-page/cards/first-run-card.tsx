@@ -2,7 +2,7 @@ import { useState } from 'preact/hooks';
 import { takesInvitationCode } from '../../main/local/access/local-sign-in-ways.ts';
 import { WAY_BUTTON_KEYS, WAY_NAME_KEYS } from '../../main/local/texts/sign-in-way-texts.ts';
 import type { SignInView, SignInWay } from '../../shared/contracts/local-window-contract.ts';
-import { useCard } from '../card-context.ts';
+import { type CardProps, useCard } from '../card-context.ts';
 import { Ask, Turn } from '../parts/ask.tsx';
 import { Card, Problem } from '../parts/card.tsx';
 import { AccessNotices, Notices } from '../parts/notices.tsx';
@@ -13,9 +13,9 @@ import { HeldCode } from './held-code.tsx';
 import { SignInRefused } from './sign-in-refused.tsx';
 import { WayBack, WayBackConfirm } from './way-back.tsx';
 
-export function FirstRunCard() {
-  const { signIn } = useCard().view;
-  if (!signIn) return <OneWay />;
+export function FirstRunCard({ view }: CardProps<'first-run'>) {
+  const { signIn, firstRunNotices } = view;
+  if (!signIn) return <OneWay notices={firstRunNotices} />;
   switch (signIn.step) {
     case 'opening':
     case 'browser':
@@ -30,12 +30,16 @@ export function FirstRunCard() {
     case 'way-back-confirm':
       return <WayBackConfirm key="way-back-confirm" signIn={signIn} />;
     default:
-      return <ChooseWay key="choose" signIn={signIn} />;
+      return <ChooseWay key="choose" signIn={signIn} notices={firstRunNotices} />;
   }
 }
 
+interface NoticesProps {
+  readonly notices: readonly string[] | undefined;
+}
+
 /** Where e-mail is the only way there is nothing to choose. */
-function OneWay() {
+function OneWay({ notices }: NoticesProps) {
   const { view, t, offers } = useCard();
   const problem = useProblem(view.error);
   const isWaiting = offers('cancelSignIn');
@@ -50,12 +54,12 @@ function OneWay() {
         </Ask>
         <Ask action="cancelSignIn">{t('cancel')}</Ask>
       </div>
-      <Notices codes={view.firstRunNotices} />
+      <Notices codes={notices} />
     </Card>
   );
 }
 
-function ChooseWay({ signIn }: { readonly signIn: SignInView }) {
+function ChooseWay({ signIn, notices }: { readonly signIn: SignInView } & NoticesProps) {
   const { view, t } = useCard();
   const [code, setCode] = useState<string | null>(null);
   const problem = useProblem(view.error);
@@ -93,7 +97,7 @@ function ChooseWay({ signIn }: { readonly signIn: SignInView }) {
           {t(code === null ? 'inviteCodeLink' : 'back')}
         </Turn>
       </div>
-      <Notices codes={view.firstRunNotices} />
+      <Notices codes={notices} />
     </Card>
   );
 }

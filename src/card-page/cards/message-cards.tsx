@@ -1,4 +1,4 @@
-import { useCard } from '../card-context.ts';
+import { type CardProps, useCard } from '../card-context.ts';
 import { Ask } from '../parts/ask.tsx';
 import { Card, Problem } from '../parts/card.tsx';
 import { Notices } from '../parts/notices.tsx';
@@ -9,9 +9,9 @@ const RESULT_TITLES = {
   restore: { done: 'restoreDoneTitle', failed: 'restoreFailedTitle', body: 'restoreDoneBody' },
 } as const;
 
-export function ResultCard() {
-  const { view, t, sentence } = useCard();
-  const { kind = 'backup', ok = false, code = null } = view.result ?? {};
+export function ResultCard({ view }: CardProps<'result'>) {
+  const { t, sentence } = useCard();
+  const { kind, ok, code } = view.result;
   const titles = RESULT_TITLES[kind];
   return (
     <Card title={t(ok ? titles.done : titles.failed)}>
@@ -26,8 +26,8 @@ export function ResultCard() {
   );
 }
 
-export function NoticeCard() {
-  const { view, t } = useCard();
+export function NoticeCard({ view }: CardProps<'notice'>) {
+  const { t } = useCard();
   const { recordingNotice, freshNotices, error } = view;
   const problem = useProblem(error);
   return (
@@ -45,9 +45,7 @@ export function NoticeCard() {
   );
 }
 
-export function QuestionCard() {
-  const { view } = useCard();
-  if (!view.question) return null;
+export function QuestionCard({ view }: CardProps<'question'>) {
   const { title, message, detail, yes, no } = view.question;
   return (
     <Card title={title || message}>

@@ -1,13 +1,12 @@
 import { useState } from 'preact/hooks';
-import { useCard } from '../card-context.ts';
+import { type CardProps, useCard } from '../card-context.ts';
 import { Card, Problem } from '../parts/card.tsx';
 import { AccessNotices } from '../parts/notices.tsx';
 import { Field } from '../parts/typed.tsx';
 import { useProblem } from '../parts/waits.ts';
 import { RecoveryKeyEntry } from './lock-cards.tsx';
 
-export function PinSetupCard() {
-  const { view } = useCard();
+export function PinSetupCard({ view }: CardProps<'pin-setup'>) {
   if (view.pinSetupAllowed) return <ChoosePin key="choose" />;
   return (
     <RecoveryKeyEntry

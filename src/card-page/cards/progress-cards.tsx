@@ -1,7 +1,8 @@
 import { START_STEP_TEXT, STEP_TEXT } from '../../main/local/texts/step-texts.ts';
 import type { TextRecord } from '../../main/local/texts/text-record.ts';
 import type { UiKey } from '../../main/local/texts/window-texts.ts';
-import { useCard } from '../card-context.ts';
+import type { Progress } from '../../shared/contracts/local-window-contract.ts';
+import { type CardProps, useCard } from '../card-context.ts';
 import { Card } from '../parts/card.tsx';
 import { Steps } from '../parts/progress.tsx';
 import { useElapsed } from '../parts/waits.ts';
@@ -9,8 +10,8 @@ import { useElapsed } from '../parts/waits.ts';
 /** From then on a start says that it is still going on. */
 const LONG_START_MS = 20_000;
 
-export function StartingCard() {
-  const { view, t } = useCard();
+export function StartingCard({ view }: CardProps<'starting'>) {
+  const { t } = useCard();
   const { step = null, progress = null, firstStart = false, elapsedMs = 0 } = view.start ?? {};
   const isLong = useElapsed(elapsedMs) > LONG_START_MS;
   const body = firstStart ? 'startingFirstBody' : 'startingBody';
@@ -22,9 +23,8 @@ export function StartingCard() {
   );
 }
 
-export function UpdatingCard() {
-  const { view, t } = useCard();
-  const { step = null, progress } = view;
+export function UpdatingCard({ view: { step, progress } }: CardProps<'updating'>) {
+  const { t } = useCard();
   const stepText = useStep(STEP_TEXT, step);
   if (step === 'installing-program') {
     return (
@@ -51,16 +51,27 @@ export const OpeningWorkspaceCard = () => (
   <Waiting title="openingWorkspaceTitle" body="openingWorkspaceBody" />
 );
 export const RestartingCard = () => <Waiting title="restartingTitle" body="restartingBody" />;
-export const BackingUpCard = () => <Waiting title="backingUpTitle" body="backingUpBody" />;
-export const RestoringCard = () => <Waiting title="restoringTitle" body="restoringBody" />;
+export const BackingUpCard = ({ view: { step, progress } }: CardProps<'backing-up'>) => (
+  <Waiting title="backingUpTitle" body="backingUpBody" step={step} progress={progress} />
+);
+export const RestoringCard = ({ view: { step, progress } }: CardProps<'restoring'>) => (
+  <Waiting title="restoringTitle" body="restoringBody" step={step} progress={progress} />
+);
 export const RemovingWorkspaceCard = () => <Waiting title="removingWorkspace" />;
 
-function Waiting({ title, body }: { readonly title: UiKey; readonly body?: UiKey }) {
-  const { view, t } = useCard();
+interface WaitingProps {
+  readonly title: UiKey;
+  readonly body?: UiKey;
+  readonly step?: string | null;
+  readonly progress?: Progress | null;
+}
+
+function Waiting({ title, body, step = null, progress }: WaitingProps) {
+  const { t } = useCard();
   return (
     <Card title={t(title)}>
       {body && <p>{t(body)}</p>}
-      <Steps step={useStep(STEP_TEXT, view.step ?? null)} progress={view.progress} />
+      <Steps step={useStep(STEP_TEXT, step)} progress={progress} />
     </Card>
   );
 }

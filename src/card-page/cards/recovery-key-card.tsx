@@ -1,12 +1,12 @@
-import { useCard } from '../card-context.ts';
+import { type CardProps, useCard } from '../card-context.ts';
 import { Ask } from '../parts/ask.tsx';
 import { Card, Problem } from '../parts/card.tsx';
 import { Notices } from '../parts/notices.tsx';
 import { useProblem } from '../parts/waits.ts';
 
 /** Shows the key once; it may be confirmed only when it stands on the screen. */
-export function RecoveryKeyCard() {
-  const { view, t } = useCard();
+export function RecoveryKeyCard({ view }: CardProps<'recovery-key'>) {
+  const { t } = useCard();
   const { recoveryKey, keyConfirmable, screenShareWarning, firstRunNotices } = view;
   const problem = useProblem(view.error);
   return (

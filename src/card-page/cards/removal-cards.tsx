@@ -1,14 +1,14 @@
 import { UI } from '../../main/local/texts/window-texts.ts';
-import { useCard } from '../card-context.ts';
+import { type CardProps, useCard } from '../card-context.ts';
 import { Ask } from '../parts/ask.tsx';
 import { Card, Problem } from '../parts/card.tsx';
 import { Proof } from '../parts/proof.tsx';
 import { TypedForm } from '../parts/typed.tsx';
 import { useProblem } from '../parts/waits.ts';
 
-export function RemoveWorkspaceCard() {
-  const { view, t } = useCard();
-  const { step, proof, error = null, keychain = false } = view.removal ?? {};
+export function RemoveWorkspaceCard({ view }: CardProps<'remove-workspace'>) {
+  const { t } = useCard();
+  const { step, proof, error, keychain } = view.removal;
   const problem = useProblem(error);
   return (
     <Card key={step} title={t('removeWorkspaceTitle')}>

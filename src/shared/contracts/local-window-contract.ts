@@ -75,33 +75,6 @@ export const WINDOW_ACTIONS = Object.freeze([
 
 export type WindowAction = (typeof WINDOW_ACTIONS)[number];
 
-export type WindowScreen =
-  | 'removing-workspace'
-  | 'result'
-  | 'backing-up'
-  | 'restoring'
-  | 'unavailable'
-  | 'recover-key'
-  | 'removal-unfinished'
-  | 'updating'
-  | 'remove-workspace'
-  | 'recovery-key'
-  | 'starting'
-  | 'first-run'
-  | 'documents'
-  | 'confirm-account'
-  | 'pin-setup'
-  | 'locked'
-  | 'pin-unreadable'
-  | 'restarting'
-  | 'notice'
-  | 'account'
-  | 'opening-workspace'
-  | 'page-unavailable'
-  | 'covered'
-  | 'covered-saving'
-  | 'question';
-
 export interface CodedProblem {
   readonly code: string;
   readonly retryAfterSeconds?: number;
@@ -135,51 +108,95 @@ export interface QuestionCard {
   readonly no: string;
 }
 
+/** What each screen shows besides what every card has. */
+export interface ScreenFacts {
+  'removing-workspace': Nothing;
+  result: { readonly result: OperationResult };
+  'backing-up': StepFacts;
+  restoring: StepFacts;
+  unavailable: {
+    readonly unavailableCode: string;
+    readonly unavailablePart: string | null;
+    readonly unavailableSpace?: SpaceShortage | null;
+  };
+  'recover-key': Nothing;
+  'removal-unfinished': Nothing;
+  updating: StepFacts;
+  'remove-workspace': { readonly removal: RemovalView };
+  'recovery-key': RecoveryKeyFacts;
+  starting: { readonly start?: StartView };
+  'first-run': { readonly signIn?: SignInView } & FirstRunNotices;
+  documents: { readonly documents: DocumentsScreen };
+  'confirm-account': Nothing | AccountQuestion;
+  'pin-setup': { readonly pinSetupAllowed: boolean; readonly firstPin: boolean };
+  locked: Nothing;
+  'pin-unreadable': Nothing;
+  restarting: Nothing;
+  notice: {
+    readonly freshNotices: readonly string[];
+    readonly recordingNotice?: RecordingNotice;
+  };
+  account: { readonly account: AccountScreensView; readonly buildLabel?: string };
+  'opening-workspace': Nothing;
+  'page-unavailable': Nothing;
+  covered: { readonly coverUntil: string };
+  'covered-saving': { readonly coverUntil: string };
+  question: { readonly question: QuestionCard };
+}
+
+export type WindowScreen = keyof ScreenFacts;
+
 /** All that the page of the shell windows gets to know: one card, its facts and its actions. */
-export interface LocalWindowView {
-  readonly screen: WindowScreen;
+export type LocalWindowView<Screen extends WindowScreen = WindowScreen> = {
+  [Name in Screen]: CardFrame & { readonly screen: Name } & ScreenFacts[Name];
+}[Screen];
+
+/** What every card has. */
+export interface CardFrame {
   readonly language: InterfaceLanguage;
   readonly busy: boolean;
   readonly actions: readonly WindowAction[];
   readonly error: CodedProblem | null;
   readonly notices: readonly string[];
-
-  readonly result?: OperationResult;
-  readonly step?: string | null;
-  readonly progress?: Progress | null;
-  readonly unavailableCode?: string;
-  readonly unavailablePart?: string | null;
-  readonly unavailableSpace?: SpaceShortage | null;
-  readonly removal?: RemovalView;
+  /** A PIN or the recovery key may be typed now for what the card asks. */
   readonly takesSecret?: true;
+  /** A page's file dialog may lie over the card: a secret waits until it is closed. */
+  readonly pageDialogOpen?: true;
+  /** The card lies over the open workspace. */
+  readonly over?: true;
+  /** The pages could not be held back, so no secret is typed on this card. */
+  readonly holdRefused?: { readonly code: string };
+}
+
+type Nothing = Readonly<Record<never, never>>;
+
+interface StepFacts {
+  readonly step: string | null;
+  readonly progress: Progress | null;
+}
+
+interface FirstRunNotices {
+  readonly firstRunNotices?: readonly string[];
+}
+
+interface RecoveryKeyFacts extends FirstRunNotices {
+  /** Withheld until the page asks for it with the number of `keyPending`. */
   readonly recoveryKey?: string;
-  /** The key is withheld until the page asks for it with this number. */
   readonly keyPending?: number;
   /** The page reports with this number that it has painted the key. */
   readonly keyToken?: number;
   readonly keyConfirmable?: true;
   readonly screenShareWarning?: true;
-  readonly firstRunNotices?: readonly string[];
-  readonly start?: StartView;
-  readonly signIn?: SignInView;
-  readonly documents?: DocumentsScreen;
+}
+
+/** Who signed in, for the person to say whether it was them. */
+export interface AccountQuestion {
+  readonly remainingMs: number;
   readonly shownEmail?: string;
   readonly shownAccountName?: string;
-  readonly remainingMs?: number;
   readonly signedInWith?: SignInWay;
   readonly shownName?: string;
   readonly workAccountNote?: true;
-  readonly pinSetupAllowed?: boolean;
-  readonly firstPin?: boolean;
-  readonly freshNotices?: readonly string[];
-  readonly recordingNotice?: RecordingNotice;
-  readonly account?: AccountScreensView;
-  readonly pageDialogOpen?: true;
-  readonly coverUntil?: string;
-  readonly question?: QuestionCard;
-  readonly over?: true;
-  readonly holdRefused?: { readonly code: string };
-  readonly buildLabel?: string;
 }
 
 export interface SpaceShortage {

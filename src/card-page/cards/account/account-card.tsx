@@ -1,6 +1,6 @@
 import type { JSX } from 'preact';
 import type { AccountScreensView } from '../../../shared/contracts/account-screens-view.ts';
-import { useCard } from '../../card-context.ts';
+import { type CardProps, useCard } from '../../card-context.ts';
 import { Ask } from '../../parts/ask.tsx';
 import { Card } from '../../parts/card.tsx';
 import { Steps } from '../../parts/progress.tsx';
@@ -11,15 +11,13 @@ import { type AccountProps, CloseOver } from './close-over.tsx';
 import { Sentences } from './sentences.tsx';
 
 /** The screens about the person's Vimra account, above the open workspace. */
-export function AccountCard() {
-  const { account } = useCard().view;
-  if (!account) return null;
+export function AccountCard({ view: { account, buildLabel } }: CardProps<'account'>) {
   const Screen = SCREENS[account.screen];
-  return <Screen key={account.screen} account={account} />;
+  return <Screen key={account.screen} account={account} buildLabel={buildLabel} />;
 }
 
 const SCREENS: Readonly<
-  Record<AccountScreensView['screen'], (props: AccountProps) => JSX.Element | null>
+  Record<AccountScreensView['screen'], (props: AccountProps) => JSX.Element>
 > = {
   account: AccountOverview,
   computers: AccountComputers,

@@ -8,8 +8,8 @@ import { type AccountProps, CloseOver } from './close-over.tsx';
 import { WaitingDeletion } from './deletion.tsx';
 import { Sentences } from './sentences.tsx';
 
-export function AccountOverview({ account }: AccountProps) {
-  const { view, t } = useCard();
+export function AccountOverview({ account, buildLabel }: AccountProps) {
+  const { t } = useCard();
   return (
     <Card title={t('accountTitle')}>
       <Sentences account={account} />
@@ -21,7 +21,7 @@ export function AccountOverview({ account }: AccountProps) {
           </Ask>
         )}
       </CloseOver>
-      {view.buildLabel && <p class="quiet">{view.buildLabel}</p>}
+      {buildLabel && <p class="quiet">{buildLabel}</p>}
     </Card>
   );
 }

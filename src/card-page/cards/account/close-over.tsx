@@ -5,6 +5,7 @@ import { Ask } from '../../parts/ask.tsx';
 
 export interface AccountProps {
   readonly account: AccountScreensView;
+  readonly buildLabel?: string | undefined;
 }
 
 /** The way out of every account screen, beside those that the screen has of its own. */

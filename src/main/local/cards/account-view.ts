@@ -16,7 +16,7 @@ export function accountView(
   return card(state, 'account', accountActions(account), {
     busy: account.busy,
     error: null,
-    notices: Object.freeze([...(state.access?.notices ?? [])]),
+    notices: state.access?.notices ?? [],
     account: withMoments(state, account),
     ...(secret && { takesSecret: true }),
     ...(secret && openDialogs > 0 && { pageDialogOpen: true }),
@@ -109,8 +109,10 @@ function withMoments(state: ApplicationState, account: AccountScreensView) {
   const { computers } = account;
   if (!computers?.some(row => row.addedAt || row.lastUsedAt)) return account;
   const moment = (iso?: string) => (iso ? momentOf(iso, state.nowMs, state.language) : null);
-  const rows = computers.map(row =>
-    Object.freeze({ ...row, added: moment(row.addedAt), lastUsed: moment(row.lastUsedAt) }),
-  );
-  return Object.freeze({ ...account, computers: Object.freeze(rows) });
+  const rows = computers.map(row => ({
+    ...row,
+    added: moment(row.addedAt),
+    lastUsed: moment(row.lastUsedAt),
+  }));
+  return { ...account, computers: rows };
 }

@@ -1,32 +1,36 @@
 import type {
+  CardFrame,
   LocalWindowView,
+  ScreenFacts,
   WindowAction,
   WindowScreen,
 } from '../../../shared/contracts/local-window-contract.ts';
+import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import { isConnectionNotice } from '../access/access-snapshot.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 
-type Facts = Partial<Omit<LocalWindowView, 'screen' | 'language' | 'actions'>>;
+/** What the screen shows, and what its card says otherwise than the state does. */
+type Facts<Screen extends WindowScreen> = ScreenFacts[Screen] &
+  Partial<Pick<CardFrame, 'busy' | 'error' | 'notices' | 'takesSecret' | 'pageDialogOpen'>>;
 
 /** Makes the card of one screen; every card but a question also offers the languages. */
-export function card(
+export function card<Screen extends WindowScreen>(
   state: ApplicationState,
-  screen: WindowScreen,
+  screen: Screen,
   actions: readonly WindowAction[],
-  facts: Facts = {},
-): LocalWindowView {
-  return Object.freeze({
-    screen,
+  ...[facts]: object extends Facts<Screen> ? [facts?: Facts<Screen>] : [facts: Facts<Screen>]
+): LocalWindowView<Screen> {
+  const frame: CardFrame = {
     language: state.language,
     busy: state.busy,
-    actions: Object.freeze([...actions, 'chooseLanguage' as const]),
+    actions: [...actions, 'chooseLanguage'],
     error: state.lastError,
-    notices: Object.freeze((state.access?.notices ?? []).filter(isPlainNotice)),
-    ...facts,
-  });
+    notices: (state.access?.notices ?? []).filter(isPlainNotice),
+  };
+  return deepFreeze(Object.assign({ screen, ...frame }, facts));
 }
 
-export function firstRunNotices(state: ApplicationState): Facts {
+export function firstRunNotices(state: ApplicationState) {
   return state.firstRunNotices.length > 0 ? { firstRunNotices: state.firstRunNotices } : {};
 }
 

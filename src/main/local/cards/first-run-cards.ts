@@ -36,8 +36,8 @@ export function confirmAccountCard(
   const { shownEmail, shownName: shownAccountName, expiresAtMs } = pending;
   const door = doorOfAccountWay(confirmWho?.way);
   return card(state, 'confirm-account', ['confirmAccount', 'refuseAccount'], {
-    ...(shownEmail ? { shownEmail } : shownAccountName ? { shownAccountName } : {}),
     remainingMs: Math.max(0, expiresAtMs - state.nowMs),
+    ...(shownEmail ? { shownEmail } : shownAccountName ? { shownAccountName } : {}),
     ...(door && door !== 'email' && { signedInWith: door }),
     ...(shownEmail && confirmWho?.name && { shownName: confirmWho.name }),
     ...(confirmWho?.work && { workAccountNote: true }),
@@ -50,7 +50,7 @@ function signInView(state: ApplicationState, flow: SignInFlow): SignInView {
   const chosen = flow.computers?.find(
     computer => computer.deviceId === flow.chosen && computer.removable,
   );
-  return Object.freeze({
+  return {
     ways,
     lastWay: lastWay !== null && ways.includes(lastWay) ? lastWay : null,
     step,
@@ -59,11 +59,11 @@ function signInView(state: ApplicationState, flow: SignInFlow): SignInView {
     ...(HELD_SIGN_IN_STEPS.includes(step) &&
       heldUntilMs !== null && { remainingMs: Math.max(0, heldUntilMs - state.nowMs) }),
     ...(step === 'way-back' && {
-      computers: flow.computers && Object.freeze(flow.computers.map(view)),
+      computers: flow.computers?.map(view) ?? null,
     }),
     ...(step === 'way-back-confirm' && chosen && { chosen: view(chosen) }),
     refusal,
-  });
+  };
 }
 
 function signInActions(flow: SignInFlow, view: SignInView): readonly WindowAction[] {
@@ -93,7 +93,7 @@ function signInActions(flow: SignInFlow, view: SignInView): readonly WindowActio
 function computerView(state: ApplicationState, computer: WayBackComputer): ComputerView {
   const { deviceId, name, platform, createdAt, lastSeenAt, removable } = computer;
   const { language, nowMs } = state;
-  return Object.freeze({
+  return {
     deviceId,
     name,
     platform,
@@ -102,5 +102,5 @@ function computerView(state: ApplicationState, computer: WayBackComputer): Compu
     added: momentOf(createdAt, nowMs, language),
     lastUsed: momentOf(lastSeenAt, nowMs, language),
     removable,
-  });
+  };
 }

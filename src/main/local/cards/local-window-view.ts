@@ -5,6 +5,7 @@ import type {
   StartView,
   WindowAction,
 } from '../../../shared/contracts/local-window-contract.ts';
+import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import { card, firstRunNotices, isPlainNotice } from './card.ts';
 import { confirmAccountCard, signInCard } from './first-run-cards.ts';
@@ -64,13 +65,13 @@ export function coveredView(
 }
 
 export function questionView(state: ApplicationState, question: QuestionCard): LocalWindowView {
-  return Object.freeze({
+  return deepFreeze({
     screen: 'question',
     language: state.language,
     busy: false,
-    actions: Object.freeze(['answerQuestion' as const]),
+    actions: ['answerQuestion'],
     error: null,
-    notices: Object.freeze([]),
+    notices: [],
     question,
   });
 }
@@ -85,7 +86,7 @@ function operationCard(state: ApplicationState): LocalWindowView | null {
   const counted = done !== undefined && total !== undefined && total > 0;
   return card(state, operation.kind === 'backup' ? 'backing-up' : 'restoring', [], {
     step,
-    progress: counted ? Object.freeze({ done, total }) : null,
+    progress: counted ? { done, total } : null,
   });
 }
 
@@ -133,7 +134,7 @@ function removalCard(state: ApplicationState): LocalWindowView | null {
   return card(state, 'remove-workspace', busy ? [] : offer, {
     busy,
     error: null,
-    removal: Object.freeze({ step, proof, error, keychain: removal.keychain && proof !== 'none' }),
+    removal: { step, proof, error, keychain: removal.keychain && proof !== 'none' },
     ...(step === 'proof' && proof !== 'none' && !busy && { takesSecret: true }),
   });
 }
@@ -201,7 +202,7 @@ function firstRunCard(state: ApplicationState): LocalWindowView {
 function unlockedCard(state: ApplicationState): LocalWindowView | null {
   if (state.supervisor?.phase === 'recovering') return card(state, 'restarting', []);
   if (state.documents?.mode === 'changed') return documentsCard(state, state.documents);
-  const freshNotices = Object.freeze(state.freshNotices.filter(isPlainNotice));
+  const freshNotices = state.freshNotices.filter(isPlainNotice);
   const { recordingNotice } = state;
   if (freshNotices.length === 0 && !recordingNotice) return null;
   const previous =
@@ -230,19 +231,19 @@ function documentsActions({ reading, declined }: DocumentsScreen): readonly Wind
 function startingCard(state: ApplicationState): LocalWindowView {
   const { starting } = state;
   if (!starting) return card(state, 'starting', []);
-  const start: StartView = Object.freeze({
+  const start = {
     step: starting.step,
     progress: cappedProgress(starting.progress),
     firstStart: starting.firstStart,
     elapsedMs: Math.max(0, state.nowMs - starting.sinceMs),
-  });
+  };
   return card(state, 'starting', [], { start });
 }
 
 function cappedProgress(progress: StartView['progress']): StartView['progress'] {
   if (!progress || !Number.isFinite(progress.done) || !Number.isFinite(progress.total)) return null;
   const { done, total } = progress;
-  return total > 0 && done >= 0 ? Object.freeze({ done: Math.min(done, total), total }) : null;
+  return total > 0 && done >= 0 ? { done: Math.min(done, total), total } : null;
 }
 
 function folderRoad(state: ApplicationState): readonly WindowAction[] {

@@ -1,6 +1,7 @@
 import type {
   LocalWindowView,
   WindowAction,
+  WindowScreen,
 } from '../../../shared/contracts/local-window-contract.ts';
 
 const SHOWS_OR_TAKES_A_KEY: readonly WindowAction[] = [
@@ -37,28 +38,29 @@ export function withPageDialogs(
 export function needsCaptureProtection(view: LocalWindowView | null): boolean {
   if (!view) return false;
   return (
-    view.recoveryKey !== undefined ||
+    view.screen === 'recovery-key' ||
     view.actions.some(action => SHOWS_OR_TAKES_A_KEY.includes(action))
   );
 }
 
 /** The key itself is sent only once the window is protected from being captured. */
-export function withKeyWithheld(view: LocalWindowView, token: number): LocalWindowView {
-  if (view.recoveryKey === undefined) return view;
-  const { recoveryKey: _, ...rest } = view;
-  return Object.freeze({ ...rest, keyPending: token });
+export function withKeyWithheld(
+  { recoveryKey: _, ...view }: LocalWindowView<'recovery-key'>,
+  token: number,
+): LocalWindowView<'recovery-key'> {
+  return Object.freeze({ ...view, keyPending: token });
 }
 
 /** What Escape and the close of the over window mean for the card in it. */
 export function overCancelAction(view: LocalWindowView | null): WindowAction | null {
   if (!view) return null;
-  if (view.screen === 'question' && view.question) return 'answerQuestion';
+  if (view.screen === 'question') return 'answerQuestion';
   if (!view.over || view.busy) return null;
   const action = view.holdRefused ? 'closeOver' : CANCELS[view.screen];
   return action && view.actions.includes(action) ? action : null;
 }
 
-const CANCELS: Partial<Record<LocalWindowView['screen'], WindowAction>> = {
+const CANCELS: Partial<Record<WindowScreen, WindowAction>> = {
   account: 'closeOver',
   'remove-workspace': 'cancelRemoval',
   notice: 'dismissNotices',

@@ -42,7 +42,7 @@ export function createKeyGate(platform: NodeJS.Platform): KeyGate {
   return Object.freeze({
     guarded(window: Window, view: LocalWindowView) {
       protect(window, needsCaptureProtection(view));
-      if (view.recoveryKey === undefined) return view;
+      if (view.screen !== 'recovery-key') return view;
       // Programs that record the screen of a Mac see protected windows all the same.
       const warned = platform === 'darwin' ? { ...view, screenShareWarning: true as const } : view;
       if (released !== token) return withKeyWithheld(warned, token);

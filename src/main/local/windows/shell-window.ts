@@ -136,7 +136,7 @@ export function createShellWindow({ desktop, config, onCloseAsked, clock }: Shel
     isSender: (event: ChannelEvent) => view !== null && isFromCard(event),
     releaseKey: gate.release,
     keyDrawn: gate.drawn,
-    isKeyOnScreen: () => view?.recoveryKey !== undefined && gate.isKeyOnScreen(),
+    isKeyOnScreen: () => view?.screen === 'recovery-key' && gate.isKeyOnScreen(),
     letClose(allowed: boolean) {
       mayClose = allowed;
     },

@@ -25,19 +25,14 @@ import {
 import { overCancelAction, overView } from '../cards/view-decorations.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import type { PageGate } from '../shell-profile/page-gate.ts';
-import { type BackupFlowPorts, backupFlows } from './backup-flows.ts';
+import { backupFlows } from './backup-flows.ts';
 import { createMainWindow } from './main-window.ts';
 import { createShellWindow } from './shell-window.ts';
-import { type AskedApplication, REFUSED, windowActions } from './window-actions.ts';
+import { REFUSED, windowActions } from './window-actions.ts';
 import { takePlaceOf } from './window-placement.ts';
 
 export interface WindowsControllerOptions {
-  readonly application: AskedApplication &
-    BackupFlowPorts['application'] &
-    Pick<
-      LocalApplication,
-      'onState' | 'pageGate' | 'lockBecauseThePageSignedOut' | 'windowChanged'
-    >;
+  readonly application: LocalApplication;
   readonly desktop: Pick<Desktop, 'application' | 'windows' | 'sessions' | 'channels' | 'dialogs'>;
   readonly config: Pick<LocalConfiguration, 'layout' | 'development'>;
   readonly gate: Pick<PageGate, 'beginLockPhaseZero' | 'lockUnderWay' | 'pageWindowMayBeMade'>;

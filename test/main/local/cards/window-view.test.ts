@@ -374,7 +374,7 @@ describe('what the controller adds', () => {
 
   it('sends a recovery key only to a protected window', () => {
     const view = viewFor(applicationState({ recoveryKey: 'KEY' }));
-    if (!view) throw new Error('no card');
+    if (view?.screen !== 'recovery-key') throw new Error('no key');
     expect(needsCaptureProtection(view)).toBe(true);
     const held = withKeyWithheld(view, 3);
     expect(JSON.stringify(held)).not.toContain('KEY');

@@ -203,11 +203,12 @@ it('gives the recovery key only to a page that is protected and has painted', as
   const { act, view, host, shell, asked } = await rig(WITH_KEY);
   const page = shell().page;
   const first = await view();
+  if (first?.screen !== 'recovery-key') throw new Error('no key');
   expect(first).not.toHaveProperty('recoveryKey');
   expect(JSON.stringify(host.sentTo(page))).not.toContain(KEY);
   expect(host.order().indexOf('window.set')).toBeLessThan(host.order().indexOf('page.say'));
 
-  const token = first?.keyPending;
+  const token = first.keyPending;
   expect(await view(Number(token) - 1)).not.toHaveProperty('recoveryKey');
   expect(await view(token)).toMatchObject({ recoveryKey: KEY, keyToken: token });
   expect(await act('acknowledgeRecoveryKey')).toEqual({ accepted: false });
