@@ -37,6 +37,13 @@ test.each([
   });
 });
 
+test('a page on trial on this computer needs no encryption, but is judged like any other', () => {
+  const reasons = ['localhost:3000', '127.0.0.1', '[::1]', '127.0.0.2'].map(
+    host => analyzePaymentUrl(`http://${host}/pay`, { mode: 'block', ...LISTS }).reason,
+  );
+  expect(reasons).toEqual([...Array(3).fill('payment-block-mode'), 'payment-not-https']);
+});
+
 test.each([
   ['https://shop.test/pay', true],
   ['https://shop.test/a/Checkout.html', true],
