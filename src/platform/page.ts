@@ -116,6 +116,8 @@ export interface PagePorts {
 /** Addresses that pages can show; any other belongs to another program, and the engine says nothing of it. */
 const SHOWN = /^(?:https?|file|data|blob|about|view-source|devtools):/i;
 const UNKNOWN_SCHEME = -302;
+/** As for every request that its session's rules cancel. */
+const BLOCKED = -20;
 
 /** One page, and what the host tells of it. */
 export function openPage(
@@ -138,6 +140,8 @@ export function openPage(
   };
   /** Where the frame was sent last: a redirect is judged by where it comes from. */
   const sentTo = { main: '', inner: '' };
+  /** Where a redirect would have led the page, had its session's rules let it. */
+  let barred: string | null = null;
   const token = bridgeScript === '' ? null : secretWord();
   host.tell('page.create', {
     page: id,
@@ -227,7 +231,10 @@ export function openPage(
       loads.finished();
       events.tell('did-finish-load');
     },
-    failed(error: LoadError) {
+    failed(reason: LoadError) {
+      // The engine calls it a load that nobody wanted any more.
+      const error = barred === null ? reason : new LoadError(BLOCKED, barred);
+      barred = null;
       loads.failed(error);
       events.tell('did-fail-load', error);
     },
@@ -249,11 +256,10 @@ export function openPage(
       if (redirect) {
         const type = mainFrame ? 'main-frame' : 'sub-frame';
         const verdict = !isShown || sessions.rulesOf(owner).judgeRedirect(from, url, type);
-        if (verdict !== true) {
-          // The engine cannot lead a redirect elsewhere, but the page can begin anew.
-          if (verdict !== false && mainFrame) load(verdict.redirect).catch(() => {});
-          return false;
-        }
+        if (verdict === false && mainFrame) barred = url;
+        // The engine cannot lead a redirect elsewhere, but the page can begin anew.
+        if (typeof verdict === 'object' && mainFrame) load(verdict.redirect).catch(() => {});
+        if (verdict !== true) return false;
         events.tell('will-redirect', event);
       } else {
         if (mainFrame) events.tell('will-navigate', event);

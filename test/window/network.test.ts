@@ -100,6 +100,19 @@ test('a request goes where the filter sends it, however it began', async () => {
   expect(new Set(paths())).toEqual(new Set(['/search?safe', '/start', '/moved']));
 });
 
+test('a page tells where the filter let no redirect lead it', async () => {
+  const session = desktop.sessions.fromPartition('barred');
+  session.setRequestFilter(({ url }) => !url.endsWith('/search'));
+  const page = pageOf(session);
+  const barred = { errno: -20, url: `http://${site}/search` };
+  for (const path of ['/search', '/moved']) {
+    await expect(page.load(`http://${site}${path}`)).rejects.toMatchObject(barred);
+  }
+  expect(paths()).toEqual(['/moved']);
+  await page.load(`http://${site}/start`);
+  expect(paths()).toEqual(['/start']);
+});
+
 test('the filter is asked about WebSockets and what a worker fetches too', async () => {
   const session = desktop.sessions.fromPartition('watched');
   const asked: string[] = [];

@@ -56,7 +56,8 @@ export async function foreignSite() {
   return { url: `http://127.0.0.1:${port}/`, secrets, close: () => close(server) };
 }
 
-function certificateOf(keys: ReturnType<typeof generateCertificateKeyPair>) {
+/** For the private host; whoever trusts it does so by its key. */
+export function certificateOf(keys = generateCertificateKeyPair()) {
   return {
     key: keys.privateKey.export({ type: 'pkcs8', format: 'pem' }),
     cert: issueInstallationCertificate(keys, Date.now()),

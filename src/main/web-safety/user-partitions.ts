@@ -1,0 +1,65 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { guarded, safely } from '../../shared/guarded.ts';
+import type { SettingsStores } from '../local/shell-profile/settings-stores.ts';
+
+/** Which partitions embedded views have used: all that must be cleared when browsing data goes. */
+export interface UserPartitions {
+  recordUserPartition(partition: string): void;
+  /** Those recorded, then those found on the disk besides. */
+  listAllUserPartitions(): readonly string[];
+}
+
+export interface UserPartitionPorts {
+  readonly stores: Pick<SettingsStores, 'open'>;
+  /** Where the web engine keeps its sessions. */
+  readonly sessionData: string;
+  readonly warn?: (line: string) => void;
+}
+
+export function createUserPartitions({
+  stores,
+  sessionData,
+  warn = console.warn,
+}: UserPartitionPorts): UserPartitions {
+  const open = () => stores.open({ name: 'user-partitions' });
+
+  function recorded(): readonly string[] {
+    const list = safely(() => open().get('partitions'), []);
+    return Array.isArray(list) ? list.filter(isRecordable) : [];
+  }
+
+  function onDisk(): readonly string[] {
+    const folders = safely(
+      () => readdirSync(join(sessionData, 'Partitions'), { withFileTypes: true }),
+      [],
+    );
+    return folders
+      .filter(entry => entry.isDirectory())
+      .map(({ name }) => `persist:${safely(() => decodeURIComponent(name), name)}`)
+      .filter(isRecordable);
+  }
+
+  return Object.freeze({
+    recordUserPartition(partition: string) {
+      const known = recorded();
+      if (!isRecordable(partition) || known.includes(partition)) return;
+      if (known.length >= MAX_RECORDED_PARTITIONS) {
+        warn(
+          '[user-partitions] registry full; dropping the oldest entry (disk enumeration still covers it)',
+        );
+      }
+      const next = [...known, partition].slice(-MAX_RECORDED_PARTITIONS);
+      guarded(warn, '[user-partitions] recording a partition', () =>
+        open().set('partitions', next),
+      );
+    },
+    listAllUserPartitions: () => [...new Set([...recorded(), ...onDisk()])],
+  });
+}
+
+const MAX_RECORDED_PARTITIONS = 4096;
+
+function isRecordable(name: unknown): name is string {
+  return typeof name === 'string' && name.startsWith('persist:') && name.length <= 200;
+}

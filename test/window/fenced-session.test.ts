@@ -1,0 +1,179 @@
+import { once } from 'node:events';
+import { createServer as createHttpsServer } from 'node:https';
+import { type AddressInfo, createServer, type Server } from 'node:net';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
+import { createBrowserPeerGuard } from '../../src/main/local/shell-profile/local-browser-peer-guard.ts';
+import { getLocalUnsafeUrlCategory } from '../../src/main/local/shell-profile/local-filter-lists.ts';
+import { createSettingsStores } from '../../src/main/local/shell-profile/settings-stores.ts';
+import { createPartitionFence } from '../../src/main/web-safety/partition-fence.ts';
+import { createSiteFilter } from '../../src/main/web-safety/site-filter.ts';
+import { createUserPartitions } from '../../src/main/web-safety/user-partitions.ts';
+import type { Page } from '../../src/platform/pages.ts';
+import { LOCAL_HOST } from '../../src/shared/contracts/local-constants.ts';
+import { certificateOf } from './private-site.ts';
+import { realDesktop } from './real-desktop.ts';
+
+/** Plays the public internet, where every other name leads. */
+const INTERNET = '127.0.0.2';
+vi.mock('node:dns/promises', () => ({
+  lookup: async (name: string) => {
+    const isHere = ['localhost', 'rebound.example.com'].includes(name);
+    return [{ address: isHere ? '127.0.0.1' : '127.0.0.2', family: 4 }];
+  },
+}));
+
+/** The hostile site: it sends whoever asks for `/to?address` there. */
+const visits: string[] = [];
+const site = createHttpsServer(certificateOf(), ({ url = '', headers }, response) => {
+  visits.push(`${headers.host?.split(':')[0]}${url}`);
+  const [, to] = url.split('/to?');
+  response.writeHead(to ? 302 : 200, { 'content-type': 'text/html', ...(to && { location: to }) });
+  response.end('<title>hostile</title>');
+});
+/** A program of this computer, which must not even be knocked at. */
+let knocks = 0;
+const program = createServer(socket => {
+  knocks += 1;
+  socket.destroy();
+});
+const ports = { site: 0, program: 0 };
+
+async function portOf(server: Server, host: string): Promise<number> {
+  server.listen(0, host);
+  await once(server, 'listening');
+  return (server.address() as AddressInfo).port;
+}
+
+const { desktop } = realDesktop(async ({ application }) => {
+  ports.program = await portOf(program, '::');
+  installLocalHostResolverRule(application.switches, ports.program, application.isReady);
+});
+
+const pages: Record<'open' | 'fenced', Page | null> = { open: null, fenced: null };
+let siteFilter: ReturnType<typeof createSiteFilter>;
+
+beforeAll(async () => {
+  ports.site = await portOf(site, INTERNET);
+  const folder = desktop.application.folder('userData');
+  const stores = createSettingsStores({ folder, packaged: true, log: () => {} });
+  siteFilter = createSiteFilter({ stores, categoryOf: getLocalUnsafeUrlCategory });
+  const guard = createBrowserPeerGuard();
+  const fence = createPartitionFence({
+    sessions: desktop.sessions,
+    partitions: createUserPartitions({ stores, sessionData: folder }),
+    siteFilter,
+    admitsPeer: address => address === INTERNET || guard(address),
+    platform: 'linux',
+  });
+  fence.applyFilterToPartition('persist:fenced');
+  for (const name of ['open', 'fenced'] as const) {
+    const session = desktop.sessions.fromPartition(`persist:${name}`);
+    session.setCertificateJudge(() => 0);
+    const { page } = desktop.windows.create({ width: 500, height: 400, page: { session } });
+    await page.load(`https://hostile.example.com:${ports.site}/`);
+    pages[name] = page;
+  }
+});
+afterAll(() => {
+  for (const server of [site, program]) server.close();
+  site.closeAllConnections();
+});
+
+/** Everything that a page can do to reach an address, short of leaving. */
+const ATTACKS = {
+  fetch: (url: string) => `fetch('${url}', { mode: 'no-cors' })`,
+  'redirected fetch': (url: string) => `fetch('/to?${url}', { mode: 'no-cors' })`,
+  picture: (url: string) => `Object.assign(new Image(), { src: '${url}' }).decode()`,
+  socket: (url: string) => `new Promise((_, fail) => {
+    new WebSocket('${url.replace('http', 'ws')}').onerror = fail;
+  })`,
+  frame: frameOf,
+  'redirected frame': (url: string) => frameOf(`/to?${url}`),
+  worker: (url: string) => `new Promise((_, fail) => {
+    const text = "fetch('${url}', { mode: 'no-cors' }).finally(() => postMessage(0))";
+    new Worker(URL.createObjectURL(new Blob([text]))).onmessage = fail;
+  })`,
+};
+type Attack = keyof typeof ATTACKS;
+
+function frameOf(url: string) {
+  return `new Promise(done => {
+    document.body.append(Object.assign(document.createElement('iframe'), { src: '${url}' }));
+    setTimeout(done, 300);
+  })`;
+}
+
+async function attack(
+  page: Page | null,
+  url: string,
+  attacks: readonly Attack[] = Object.keys(ATTACKS) as Attack[],
+) {
+  const before = { knocks, visits: visits.length };
+  const all = attacks.map(name => ATTACKS[name](url)).join(',');
+  await page?.run(`document.title = ''; Promise.allSettled([${all}])
+    .then(() => { document.title = 'over'; }); 0`);
+  await expect.poll(() => page?.title()).toBe('over');
+  return { knocks: knocks - before.knocks, visits: visits.slice(before.visits) };
+}
+
+test.each([
+  '127.0.0.1',
+  '2130706433',
+  '0177.0.0.1',
+  '0x7f.1',
+  '[::1]',
+  '[::ffff:127.0.0.1]',
+  'localhost',
+  'rebound.example.com',
+])('no page reaches the computer itself as %s', async host => {
+  const url = `https://${host}:${ports.program}/`;
+  expect((await attack(pages.open, url)).knocks).toBeGreaterThanOrEqual(7);
+  for (const override of [null, 'off']) {
+    siteFilter.setMachinePolicyOverride(override);
+    expect((await attack(pages.fenced, url)).knocks).toBe(0);
+  }
+});
+
+/** A redirect of what is no frame is on its way before anybody can be asked. */
+const SCREENED: readonly Attack[] = [
+  'fetch',
+  'picture',
+  'socket',
+  'frame',
+  'redirected frame',
+  'worker',
+];
+
+test('no page of a view asks anything of the workspace', async () => {
+  const url = `https://${LOCAL_HOST}/`;
+  expect((await attack(pages.open, url, SCREENED)).knocks).toBeGreaterThanOrEqual(1);
+  expect((await attack(pages.fenced, url, SCREENED)).knocks).toBe(0);
+});
+
+test.each([
+  ['a shop under a borrowed name', 'paypal.example.com', '/checkout'],
+  ['a shop without a name', INTERNET, '/checkout'],
+  ['a shop with a foreign letter', 'xn--pple-43d.example.com', '/pay'],
+  ['a site of the deny list', 'www.pornhub.com', '/'],
+])('no page asks anything of %s', async (_, host, path) => {
+  siteFilter.setMachinePolicyOverride(null);
+  const url = `https://${host}:${ports.site}${path}`;
+  const heard = async (page: Page | null) =>
+    (await attack(page, url, SCREENED)).visits.filter(visit => !visit.includes('/to?'));
+  expect(new Set(await heard(pages.open))).toEqual(new Set([`${host}${path}`]));
+  expect(await heard(pages.fenced)).toEqual([]);
+});
+
+test('a page that wants to go where it may not is told as blocked', async () => {
+  const { fenced } = pages;
+  const failed = vi.fn();
+  fenced?.on('did-fail-load', failed);
+  const forbidden = `https://paypal.example.com:${ports.site}/checkout`;
+  for (const url of [forbidden, `/to?${forbidden}`, `https://${LOCAL_HOST}/`]) {
+    await fenced?.run(`location.href = '${url}'; 0`);
+    await expect.poll(() => failed.mock.lastCall?.[0]).toMatchObject({ errno: -20 });
+    failed.mockClear();
+  }
+  expect(fenced?.url()).toContain('hostile.example.com');
+});
