@@ -9,14 +9,21 @@ import {
   refuseEveryPermission,
   useNoProxy,
 } from '../session/session-rules.ts';
+import { configureLocalSpellCheck } from '../shell-profile/local-spell-check.ts';
 import type { ShellPorts } from './compose-shell.ts';
 
 /** Readies every session before its first page, and answers that of the workspace's own pages. */
 export async function openSessions({ desktop, config, log }: ShellPorts): Promise<Session> {
-  const { sessions } = desktop;
+  const { application, sessions } = desktop;
+  const configureSpellCheck = (session: Session) =>
+    configureLocalSpellCheck(session, application.platform);
+  sessions.on('created', configureSpellCheck);
   refuseEveryPermission(sessions.default);
   const pageSession = sessions.fromPartition(LOCAL_PAGE_PARTITION);
-  applyLocalPageSessionRules(pageSession, { development: config.development });
+  applyLocalPageSessionRules(pageSession, {
+    development: config.development,
+    configureSpellCheck,
+  });
   await Promise.all([
     connectDirectly(sessions.fromPartition(SHELL_WINDOW_PARTITION), 'shell window', log),
     connectDirectly(pageSession, 'page', log),
