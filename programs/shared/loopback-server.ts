@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type RequestListener, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, Socket } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { clientConnections } from '../../src/shared/client-connections.ts';
 import {
@@ -54,7 +54,10 @@ export async function serveLoopback({
     if (upgrade && admitted(request)) upgrade(request, socket, head);
     else socket.end('HTTP/1.1 403 Forbidden\r\nconnection: close\r\n\r\n');
   });
-  server.on('connection', clients.admit);
+  server.on('connection', (socket: Socket) => {
+    clients.admit(socket);
+    clients.holdBack(socket);
+  });
   const port = await listening(server);
   return Object.freeze({
     port,

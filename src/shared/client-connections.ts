@@ -2,6 +2,12 @@ import type { Socket } from 'node:net';
 
 export interface ClientConnections {
   admit(socket: Socket): void;
+  /**
+   * Shows the HTTP server, which reads the socket already, the first head that arrives, and the rest
+   * only once that has passed the gate. It takes apart in one turn all that comes together, and a
+   * stranger may send thousands of requests ahead.
+   */
+  holdBack(socket: Socket): void;
   /** A request of this client passed the gate: it is never let go to make room for another. */
   prove(port: number | undefined): void;
   cutAll(): void;
@@ -36,6 +42,23 @@ export function clientConnections(maxUnproven: number, onLetGo: () => void): Cli
         onLetGo();
       }
     },
+    holdBack(socket: Socket) {
+      const [show] = socket.listeners('data') as ((bytes: Buffer) => void)[];
+      if (show === undefined) throw new Error('The HTTP server does not read this connection.');
+      const showHead = (bytes: Buffer) => {
+        const end = bytes.indexOf(HEAD_END) + HEAD_END.length;
+        if (end < HEAD_END.length) {
+          show(bytes);
+          return;
+        }
+        socket.off('data', showHead).on('data', show);
+        show(bytes.subarray(0, end));
+        const isStranger = socket.remotePort === undefined || unproven.has(socket.remotePort);
+        if (isStranger || !socket.writable) socket.off('data', show);
+        else if (end < bytes.length) socket.unshift(bytes.subarray(end));
+      };
+      socket.off('data', show).on('data', showHead);
+    },
     prove(port: number | undefined) {
       if (port !== undefined) unproven.delete(port);
     },
@@ -44,6 +67,8 @@ export function clientConnections(maxUnproven: number, onLetGo: () => void): Cli
     },
   });
 }
+
+const HEAD_END = '\r\n\r\n';
 
 /** With a reset: what the system still holds for the other side does not go out either. */
 export function cut(socket: Socket): void {

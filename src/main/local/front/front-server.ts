@@ -57,10 +57,13 @@ export function createFrontServer({
     if (isLoopbackPeer(socket.remoteAddress)) clients.admit(socket);
     else socket.destroy();
   });
+  server.on('secureConnection', clients.holdBack);
   // The runtime's own listener would tell it once more, as a failure of HTTP.
   server.removeAllListeners('tlsClientError');
-  server.on('tlsClientError', (_, socket) => {
-    tell({ kind: 'tls-refused' });
+  server.on('tlsClientError', (error, socket) => {
+    // So the browser engine ends its own first handshake, to ask the page session for its judgement.
+    const isOurs = codeOf(error, '') === 'ERR_SSL_SSLV3_ALERT_CERTIFICATE_UNKNOWN';
+    if (!isOurs) tell({ kind: 'tls-refused' });
     socket.destroy();
   });
   const answers = new WeakMap<object, ServerResponse>();

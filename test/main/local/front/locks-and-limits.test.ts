@@ -1,9 +1,11 @@
 import { once } from 'node:events';
 import { connect as connectPlain } from 'node:net';
-import type { ConnectionOptions } from 'node:tls';
+import { Duplex } from 'node:stream';
+import { type ConnectionOptions, connect as connectTls } from 'node:tls';
 import { expect, test, vi } from 'vitest';
 import { createLocalFront } from '../../../../src/main/local/front/local-front.ts';
 import { LOCAL_DEFAULT_ROUTES } from '../../../../src/main/local/front/prepare-local-shell.ts';
+import { LOCAL_HOST } from '../../../../src/shared/contracts/local-constants.ts';
 import { frontRig, MATERIAL, requestHead, textOf } from './front-rig.ts';
 
 test('is locked until the first unlock, and tells a stranger nothing of it', async () => {
@@ -51,6 +53,27 @@ test.each<[string, ConnectionOptions]>([
   await expect(client).rejects.toThrow();
   await vi.waitFor(() => expect(front.counters()).toEqual({ 'tls-refused': 1 }));
 });
+
+test("does not count the browser engine's first handshake as a stranger's", async () => {
+  const { front } = await frontRig();
+  const hello = await new Promise<Buffer>(resolve => {
+    const wire = new Duplex({ read() {}, write: bytes => resolve(bytes) });
+    connectTls({ socket: wire, servername: LOCAL_HOST });
+  });
+  for (const alert of [CERTIFICATE_UNKNOWN, HANDSHAKE_FAILURE]) {
+    const socket = connectPlain(front.port, '127.0.0.1');
+    socket.write(hello);
+    await once(socket, 'data');
+    socket.write(Buffer.from([...ALERT, alert]));
+    await once(socket.resume(), 'close');
+  }
+  expect(front.counters()).toEqual({ 'tls-refused': 1 });
+});
+
+/** A fatal one in the clear, without the last byte, which says why. */
+const ALERT = [21, 3, 3, 0, 2, 2];
+const CERTIFICATE_UNKNOWN = 46;
+const HANDSHAKE_FAILURE = 40;
 
 test('shows no certificate before it is open, and serves nothing to plain HTTP', async () => {
   const front = createLocalFront({ routes: LOCAL_DEFAULT_ROUTES });
