@@ -113,7 +113,10 @@ export function listOf<T>(
   most: number = Number.POSITIVE_INFINITY,
 ): Guard<readonly T[]> {
   return (value): value is readonly T[] =>
-    Array.isArray(value) && value.length <= most && value.every(guard);
+    Array.isArray(value) &&
+    value.length <= most &&
+    // Unlike `every`, this visits holes too.
+    value.findIndex(item => !guard(item)) < 0;
 }
 
 export function nullable<T>(guard: Guard<T>): Guard<T | null> {

@@ -55,5 +55,6 @@ describe('text forms', () => {
     ['32 bytes with stray low bits', base64urlOf(32), `${'A'.repeat(42)}B`, false],
     ['3 bytes', base64urlOf(3), 'abc_', true],
     ['a list over its length', listOf(whole(0), 2), [1, 2, 3], false],
+    ['a list with a hole', listOf(whole(0)), Object.assign(Array(2), [1]), false],
   ])('%s', (_, guard, value, expected) => expect(guard(value)).toBe(expected));
 });

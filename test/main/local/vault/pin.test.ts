@@ -59,6 +59,10 @@ async function unlockFolder() {
   };
 }
 
+function fail(): never {
+  throw new Error('refused');
+}
+
 async function failTimes(
   times: number,
   { clock, store }: Awaited<ReturnType<typeof unlockFolder>>,
@@ -113,6 +117,15 @@ describe('a PIN', () => {
     expect(await pins.setPin('12345')).toEqual({ ok: false, code: 'LOCAL_PIN_TOO_SHORT' });
     await setting;
     expect(await pins.verify(PIN)).toEqual({ ok: true });
+  });
+
+  it('is set once it is kept, also when its counter cannot be written any more', async () => {
+    const { store, keyStore } = await unlockFolder();
+    await store().setPin('493120');
+    const { seal } = keyStore;
+    vi.spyOn(keyStore, 'seal').mockImplementationOnce(seal).mockImplementationOnce(fail);
+    expect(await store().setPin(PIN)).toEqual({ ok: true });
+    expect(await store().verify(PIN)).toEqual({ ok: true });
   });
 
   it('earns longer waits, in which even the right one is not tested', async () => {

@@ -176,7 +176,8 @@ export function localPinStore({
         // one without a counter, which would begin with a long wait.
         if ((await readPin()) === 'absent') await writeCounter(attemptsAfter(0, now()));
         await writePin(rules.normalized);
-        await writeCounter(attemptsAfter(0, now()));
+        // The new PIN holds now: an earlier one's counter may make it wait, but not undo it.
+        await writeCounter(attemptsAfter(0, now())).catch(() => {});
         return { ok: true };
       });
     },
