@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { type Cost, printCosts } from './workspace/costs.ts';
 import { engineCosts } from './workspace/engine-costs.ts';
 import { makeWorkspace } from './workspace/made-workspace.ts';
+import { programCosts } from './workspace/program-costs.ts';
 
 /** What the program asks of the computer as the workspace grows. */
 const WORKSPACES = {
@@ -17,7 +18,7 @@ for (const [name, size] of Object.entries(WORKSPACES)) {
   const folder = await mkdtemp(join(tmpdir(), 'kelvora-bench-'));
   try {
     const workspace = await makeWorkspace(folder, size);
-    measured[name] = await engineCosts(workspace);
+    measured[name] = [...(await programCosts(workspace)), ...(await engineCosts(workspace))];
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
