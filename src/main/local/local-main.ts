@@ -21,9 +21,10 @@ import {
 import { createQuitRoad, type QuitRoad } from './quit/quit-road.ts';
 import { beginRemovalFinishingMode, readHandover } from './removal/finishing-mode.ts';
 import { REMOVAL_FINISH_SWITCH, REMOVAL_SCREEN_SWITCH } from './removal/local-workspace-removal.ts';
-import { composeShell, type ShellPorts } from './start-up/compose-shell.ts';
+import { composeShell } from './start-up/compose-shell.ts';
 import { askAfterFailedStart } from './start-up/failed-start.ts';
 import { computerPlaces, type RunSettings, settleRun } from './start-up/run-settings.ts';
+import type { ShellPorts } from './start-up/shell-ground.ts';
 
 const startedAtMs = Date.now();
 const programFile = fileURLToPath(import.meta.url);

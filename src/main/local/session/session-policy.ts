@@ -23,7 +23,7 @@ export const CERT_VERIFY_REJECT: CertificateVerdict = -2;
 export const CERT_VERIFY_USE_CHROMIUM: CertificateVerdict = -3;
 
 export const LOCAL_REQUEST_URL_PATTERNS: readonly string[] = Object.freeze([
-  `https://${LOCAL_HOST}/*`,
+  `${LOCAL_ORIGIN}/*`,
   `wss://${LOCAL_HOST}/*`,
 ]);
 

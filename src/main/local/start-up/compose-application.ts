@@ -11,8 +11,8 @@ import { createSyncLineKeeper } from '../log/sync-line-keeper.ts';
 import { LOCAL_BACKEND_CHILD } from '../programs/child-definitions.ts';
 import { childProcessLauncher } from '../programs/child-process-launcher.ts';
 import type { WindowsController } from '../windows/windows-controller.ts';
-import type { ShellGround } from './compose-shell.ts';
 import { removalHooks } from './removal-hooks.ts';
+import type { ShellGround } from './shell-ground.ts';
 
 /** What the application asks of components made after it. */
 interface Later {

@@ -1,6 +1,6 @@
 import type { LocalApplication } from '../application/local-application.ts';
 import { createWindowsController, type WindowsController } from '../windows/windows-controller.ts';
-import type { ShellGround } from './compose-shell.ts';
+import type { ShellGround } from './shell-ground.ts';
 
 /** The windows that show the shell's cards and the open workspace. */
 export function composeWindows(

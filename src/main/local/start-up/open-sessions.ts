@@ -10,7 +10,7 @@ import {
   useNoProxy,
 } from '../session/session-rules.ts';
 import { configureLocalSpellCheck } from '../shell-profile/local-spell-check.ts';
-import type { ShellPorts } from './compose-shell.ts';
+import type { ShellPorts } from './shell-ground.ts';
 
 /** Readies every session before its first page, and answers that of the workspace's own pages. */
 export async function openSessions({ desktop, config, log }: ShellPorts): Promise<Session> {
