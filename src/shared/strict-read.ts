@@ -124,6 +124,7 @@ export function nullable<T>(guard: Guard<T>): Guard<T | null> {
 }
 
 export const isBoolean: Guard<boolean> = value => typeof value === 'boolean';
+export const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);
 export const isAnything: Guard<unknown> = (value): value is unknown => value !== undefined;
 
 /** A pattern for `text`: one line of printable text, without the characters U+0000 to U+001F. */

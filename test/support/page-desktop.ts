@@ -1,3 +1,4 @@
+import { onTestFinished } from 'vitest';
 import {
   createPageDesktop,
   type PageDesktopPorts,
@@ -12,8 +13,12 @@ import type { Desktop } from '../../src/platform/desktop.ts';
  *     const { desktop, host } = await testDesktop();
  *     const { pageDesktop, gate, log } = testPageDesktop(desktop);
  */
-export function testPageDesktop(desktop: Desktop, ports: Partial<PageDesktopPorts> = {}) {
-  const { gate, setEpoch } = openGate();
+export function testPageDesktop(
+  desktop: Desktop,
+  { gate: given, ...ports }: Partial<PageDesktopPorts> = {},
+) {
+  const { gate: open, setEpoch } = openGate();
+  const gate = given ?? open;
   const log: string[] = [];
   const pageSession = desktop.sessions.fromPartition('workspace');
   const pageDesktop = createPageDesktop({
@@ -25,6 +30,7 @@ export function testPageDesktop(desktop: Desktop, ports: Partial<PageDesktopPort
     log: line => log.push(line),
     ...ports,
   });
+  onTestFinished(pageDesktop.stores.written);
   return {
     pageDesktop,
     gate,

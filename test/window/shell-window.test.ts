@@ -4,6 +4,7 @@ import { sentenceFor } from '../../src/main/local/texts/sentence-for.ts';
 import { createWindowsController } from '../../src/main/local/windows/windows-controller.ts';
 import { accessSnapshot, applicationState } from '../support/application-state.ts';
 import { askedApplication } from '../support/asked-application.ts';
+import { testPageDesktop } from '../support/page-desktop.ts';
 import { SHIPPED_LAYOUT } from '../support/shipped.ts';
 import { realDesktop } from './real-desktop.ts';
 
@@ -13,12 +14,14 @@ const locked = accessSnapshot({ state: 'locked' });
 
 function showWindow(state: ApplicationState) {
   const { application, gate, asked, become } = askedApplication(state);
+  const { pageDesktop, pageSession } = testPageDesktop(desktop, { gate });
   const controller = createWindowsController({
     application,
     gate,
     desktop,
+    pageDesktop,
     config: { development: false, layout: SHIPPED_LAYOUT },
-    pageSession: desktop.sessions.fromPartition('workspace'),
+    pageSession,
     log: () => {},
   });
   onTestFinished(controller.dispose);

@@ -7,6 +7,7 @@ import { serialQueue } from '../../../shared/queues.ts';
 import {
   type Guard,
   isBoolean,
+  isFiniteNumber,
   isRecord,
   nullable,
   oneOf,
@@ -139,10 +140,6 @@ function readValues(json: string): Values {
     startedBuild: read('startedBuild', isBuildName),
     openAtLogin: read('openAtLogin', isYes),
   };
-}
-
-function isFiniteNumber(value: unknown): value is number {
-  return Number.isFinite(value);
 }
 
 function numberIn(least: number, most: number): Guard<number> {

@@ -7,6 +7,7 @@ import {
 import { type Log, safely } from '../../../shared/guarded.ts';
 import { systemClock } from '../../../shared/timers.ts';
 import type { LocalApplication } from '../application/local-application.ts';
+import type { SettingsStores } from '../shell-profile/settings-stores.ts';
 import type { WindowsController } from '../windows/windows-controller.ts';
 import {
   clearEndingMark,
@@ -27,8 +28,12 @@ export interface QuitRoad {
   showProfileFolder(): void;
   /** Stops everything in order and ends the process; nobody is asked. */
   end(exitCode: number): Promise<void>;
-  /** Binds what runs: every quit waits for its stop. */
-  bind(application: StoppedApplication, windows: QuittingWindows): void;
+  /** Binds what runs: every quit waits for its stop, and for the settings on their way to disk. */
+  bind(
+    application: StoppedApplication,
+    windows: QuittingWindows,
+    stores: Pick<SettingsStores, 'written'>,
+  ): void;
   /** Hears the application's own last line. */
   readonly log: Log;
 }
@@ -142,7 +147,7 @@ export function createQuitRoad(
       latch.requestQuit();
     },
     end,
-    bind(application, controller) {
+    bind(application, controller, stores) {
       const lifecycle = bindSupervisorToLifecycle({
         supervisor: {
           async stop() {
@@ -155,6 +160,9 @@ export function createQuitRoad(
               const disposed = tail.step("the windows' parts");
               safely(controller.dispose, undefined);
               disposed();
+              const written = tail.step('the settings');
+              await stores.written();
+              written();
               const shown = tail.step('the folder');
               await folderRoad.afterStop();
               shown();

@@ -25,6 +25,19 @@ export interface StoreOptions {
   readonly defaults?: Fields | undefined;
 }
 
+/** Whoever opens the shell's store names these same defaults. */
+export const SHELL_STORE: StoreOptions = Object.freeze({
+  name: 'shell-config',
+  defaults: Object.freeze({
+    launchFullscreen: true,
+    minimizeOnClose: true,
+    adminPinHash: '',
+    autoLockMinutes: 10,
+    allowDevTools: false,
+    autoStartOnBoot: false,
+  }),
+});
+
 /** Values go in and out as copies: changing one that was read or set changes nothing here. */
 export interface SettingsStore {
   get(key: string, fallback?: unknown): unknown;

@@ -4,12 +4,13 @@ import type { ShellGround } from './shell-ground.ts';
 
 /** The windows that show the shell's cards and the open workspace. */
 export function composeWindows(
-  { desktop, config, gate, pageSession, preferences, log }: ShellGround,
+  { desktop, pageDesktop, config, gate, pageSession, preferences, log }: ShellGround,
   { application }: { readonly application: LocalApplication },
 ): WindowsController {
   return createWindowsController({
     application,
     desktop,
+    pageDesktop,
     config,
     gate,
     pageSession,

@@ -1,4 +1,3 @@
-import type { Desktop } from '../../../platform/desktop.ts';
 import type { NavigationEvent } from '../../../platform/pages.ts';
 import type { Session } from '../../../platform/sessions.ts';
 import type { Window } from '../../../platform/windows.ts';
@@ -7,9 +6,10 @@ import { guardedAsync, type Log } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { type Clock, wait, within } from '../../../shared/timers.ts';
 import { LOCAL_APPLICATION_IDENTITY } from '../configuration/identity.ts';
-import { UI } from '../texts/window-texts.ts';
+import type { PageDesktop } from '../shell-profile/doors/page-desktop.ts';
+import type { MainWindowLook } from '../shell-profile/main-window-look.ts';
 import { isLocalPageUrl, watchMainPage } from './local-page-watch.ts';
-import { PRE_PAINT_COLOUR, WINDOW_SIZE } from './shell-window.ts';
+import { PRE_PAINT_COLOUR } from './shell-window.ts';
 import { takePlaceOf } from './window-placement.ts';
 
 const WORKSPACE_PAGE = `${LOCAL_ORIGIN}${LOCAL_APPLICATION_IDENTITY.homePath}`;
@@ -21,7 +21,8 @@ const OPENING_MAX_MS = 120_000;
 const KEEPING_MS = 300;
 
 export interface MainWindowPorts {
-  readonly desktop: Pick<Desktop, 'windows'>;
+  readonly desktop: Pick<PageDesktop, 'windows'>;
+  readonly look: MainWindowLook;
   readonly session: Session;
   readonly language: () => InterfaceLanguage;
   /** Where the person looks now; the workspace opens in its place. */
@@ -59,9 +60,7 @@ export function createMainWindow(ports: MainWindowPorts) {
 
   function open() {
     const opened = desktop.windows.create({
-      ...WINDOW_SIZE,
-      title: UI.productName.en,
-      show: false,
+      ...ports.look.mainWindowLookOptions(),
       backgroundColor: PRE_PAINT_COLOUR,
       page: { session, background: PRE_PAINT_COLOUR },
     });

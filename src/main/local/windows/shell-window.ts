@@ -11,15 +11,9 @@ import {
 import type { Clock } from '../../../shared/timers.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import { applyShellWindowSessionRules } from '../session/session-rules.ts';
-import { UI } from '../texts/window-texts.ts';
+import type { MainWindowLook } from '../shell-profile/main-window-look.ts';
 import { createKeyGate } from './key-gate.ts';
 
-export const WINDOW_SIZE = Object.freeze({
-  width: 1120,
-  height: 760,
-  minWidth: 560,
-  minHeight: 400,
-});
 export const PRE_PAINT_COLOUR = '#F5F2EC';
 /** A page that has not emptied itself by then may be gone; its window goes all the same. */
 const EMPTYING_MAX_MS = 500;
@@ -27,6 +21,7 @@ const EMPTYING_MAX_MS = 500;
 export interface ShellWindowPorts {
   readonly desktop: Pick<Desktop, 'application' | 'windows' | 'sessions'>;
   readonly config: Pick<LocalConfiguration, 'layout' | 'development'>;
+  readonly look: MainWindowLook;
   /** The person wants it closed; it stays until `mayClose`. */
   readonly onCloseAsked: () => void;
   readonly clock: Clock;
@@ -35,7 +30,8 @@ export interface ShellWindowPorts {
 export type ShellWindow = ReturnType<typeof createShellWindow>;
 
 /** The one window that shows the shell's cards; made when the first card needs it. */
-export function createShellWindow({ desktop, config, onCloseAsked, clock }: ShellWindowPorts) {
+export function createShellWindow(ports: ShellWindowPorts) {
+  const { desktop, config, look, onCloseAsked, clock } = ports;
   const { windowsDirectory, windowBridgeScript } = config.layout;
   const file = join(windowsDirectory, 'local-window.html');
   const address = pathToFileURL(file).href;
@@ -56,9 +52,7 @@ export function createShellWindow({ desktop, config, onCloseAsked, clock }: Shel
 
   function open(): Window {
     const opened = desktop.windows.create({
-      ...WINDOW_SIZE,
-      title: UI.productName.en,
-      show: false,
+      ...look.mainWindowLookOptions(),
       backgroundColor: PRE_PAINT_COLOUR,
       page: { session, bridgeScript: windowBridgeScript, background: PRE_PAINT_COLOUR },
     });

@@ -24,6 +24,8 @@ import {
 } from '../cards/local-window-view.ts';
 import { overCancelAction, overView } from '../cards/view-decorations.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
+import type { PageDesktop } from '../shell-profile/doors/page-desktop.ts';
+import { createMainWindowLook } from '../shell-profile/main-window-look.ts';
 import type { PageGate } from '../shell-profile/page-gate.ts';
 import { backupFlows } from './backup-flows.ts';
 import { createMainWindow } from './main-window.ts';
@@ -34,6 +36,8 @@ import { takePlaceOf } from './window-placement.ts';
 export interface WindowsControllerOptions {
   readonly application: LocalApplication;
   readonly desktop: Pick<Desktop, 'application' | 'windows' | 'sessions' | 'channels' | 'dialogs'>;
+  /** In which the workspace's window is made. */
+  readonly pageDesktop: Pick<PageDesktop, 'windows' | 'displays' | 'stores'>;
   readonly config: Pick<LocalConfiguration, 'layout' | 'development'>;
   readonly gate: Pick<PageGate, 'beginLockPhaseZero' | 'lockUnderWay' | 'pageWindowMayBeMade'>;
   /** The session of the workspace's own pages. */
@@ -53,13 +57,22 @@ const SHOWN_WHEN_STARTED_HIDDEN: readonly WindowScreen[] = ['unavailable'];
 
 /** Draws the application's state into the shell's window and the window of the open workspace. */
 export function createWindowsController(options: WindowsControllerOptions) {
-  const { application, desktop, config, gate, pageSession, clock = systemClock, log } = options;
+  const { application, desktop, pageDesktop, config, gate, pageSession, log } = options;
+  const { clock = systemClock } = options;
+  const look = createMainWindowLook(pageDesktop);
   let isQuiet = options.startHidden === true;
   let programs: string | undefined;
 
-  const shell = createShellWindow({ desktop, config, onCloseAsked: cardClosedByPerson, clock });
-  const main = createMainWindow({
+  const shell = createShellWindow({
     desktop,
+    config,
+    look,
+    onCloseAsked: cardClosedByPerson,
+    clock,
+  });
+  const main = createMainWindow({
+    desktop: pageDesktop,
+    look,
     session: pageSession,
     language: options.pageLanguage ?? (() => application.current().language),
     cardWindow: shell.live,

@@ -41,6 +41,7 @@ async function running({ removing = false } = {}) {
       leaveWorkspace: async () => {},
       dispose,
     },
+    { written: async () => {} },
   );
   const isMarked = () => existsSync(join(folder, ENDING_MARK_FILE));
   return { desktop, road, window, signals, shutdown, dispose, exits, isMarked };

@@ -19,6 +19,7 @@ import { accessSnapshot, applicationState, REMOVAL } from '../../../support/appl
 import { askedApplication } from '../../../support/asked-application.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { manualClock, settled } from '../../../support/manual-clock.ts';
+import { testPageDesktop } from '../../../support/page-desktop.ts';
 import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
 
 const access = (state: ApplicationState['access'] & object) => applicationState({ access: state });
@@ -39,15 +40,17 @@ async function rig(first: ApplicationState, more: Partial<WindowsControllerOptio
   const { desktop, host } = await testDesktop();
   const clock = manualClock();
   const { application, gate, asked, become, lock } = askedApplication(first);
+  const { pageDesktop, pageSession } = testPageDesktop(desktop, { gate });
   const controller = createWindowsController({
     application,
     gate,
     desktop,
+    pageDesktop,
     config: {
       development: false,
       layout: SHIPPED_LAYOUT,
     },
-    pageSession: desktop.sessions.fromPartition('kelvora-local'),
+    pageSession,
     clock,
     log: () => {},
     ...more,

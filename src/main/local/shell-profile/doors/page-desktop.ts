@@ -22,7 +22,24 @@ export type PageDesktop = Omit<Desktop, DoorName> & {
 } & {
   /** The small settings of whatever faces a page. */
   readonly stores: SettingsStores;
+  /** A variable of the computer, as it is now. */
+  readonly variable: (name: RunTimeName) => string | undefined;
 };
+
+/** The only variables that what faces a page may read. */
+type RunTimeName =
+  // Where the person's own scanning program is installed.
+  | 'LOCALAPPDATA'
+  | 'PATH'
+  | 'ProgramFiles'
+  | 'ProgramFiles(x86)'
+  | 'USERPROFILE'
+  // Where Windows keeps PowerShell: no search of the path may decide that.
+  | 'SystemRoot'
+  // The switch of a test, which an installed program ignores.
+  | 'DESKTOP_E2E_DISABLE_IDLE_LOCK'
+  | 'DESKTOP_E2E_AUTH_STATE_PATH'
+  | 'DESKTOP_E2E_USER_DATA_DIR';
 
 export interface PageDesktopPorts
   extends Pick<
@@ -55,6 +72,7 @@ export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
     clipboard: gated(createPageClipboard({ clipboard, gate })),
     outside: gated(createPageOutside({ outside, gate })),
     stores: createSettingsStores({ folder: app.folder('userData'), packaged: app.packaged, log }),
+    variable: name => process.env[name],
   });
 }
 
