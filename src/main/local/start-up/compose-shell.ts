@@ -12,6 +12,6 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
   const application = composeApplication(ground, { windows: () => windows });
   ground.gate.installLocalPageGate(application.pageGate());
   const windows = composeWindows(ground, { application });
-  ports.quitRoad.bind(application, windows, pageDesktop.stores);
+  ports.quitRoad.bind(application, windows, ground.pageDesktop.stores);
   return application;
 }
