@@ -42,16 +42,23 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
     return found !== 'none';
   }
 
+  /** Busy meanwhile; true when it was done, else the card says why not. */
+  async function done(step: () => Promise<unknown>): Promise<boolean> {
+    store.set({ busy: true, lastError: null });
+    try {
+      await step();
+      return true;
+    } catch (error) {
+      store.set({ busy: false, lastError: Object.freeze({ code: codeOf(error) }) });
+      return false;
+    }
+  }
+
   async function acknowledgeRecoveryKey(): Promise<void> {
     const { installation, pendingKey } = made;
     if (!installation || !pendingKey || store.current().recoveryKey === null) return;
-    store.set({ busy: true, lastError: null });
-    try {
-      await installation.acknowledgeRecoveryKey(pendingKey.recordId);
-    } catch (error) {
-      store.set({ busy: false, lastError: Object.freeze({ code: codeOf(error) }) });
-      return;
-    }
+    const { recordId } = pendingKey;
+    if (!(await done(() => installation.acknowledgeRecoveryKey(recordId)))) return;
     made.pendingKey = null;
     log('the recovery key was confirmed');
     store.set({ busy: false, recoveryKey: null });
@@ -60,18 +67,15 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
   async function recoverInstallation(typed: string): Promise<void> {
     const { phase, busy } = store.current();
     if (phase !== 'recover-key' || busy) return;
-    store.set({ busy: true, lastError: null });
-    try {
-      await factories.recoverVault({
+    const recovered = await done(() =>
+      factories.recoverVault({
         directory: core.folders.vault,
         keyStore: options.keyStore,
         recoveryKey: typed,
         platform: options.platform,
-      });
-    } catch (error) {
-      store.set({ busy: false, lastError: Object.freeze({ code: codeOf(error) }) });
-      return;
-    }
+      }),
+    );
+    if (!recovered) return;
     log('the installation key was recovered');
     store.set({ busy: false });
     await startAgain();
