@@ -28,7 +28,7 @@ export interface WindowOptions {
   readonly backgroundColor?: string;
   readonly page?: PageOptions;
   /** Asked at each call that would bring it before the person's eyes; true: the call does nothing. */
-  readonly refuses?: (call: ShowingCall) => boolean;
+  readonly refuses?: ((call: ShowingCall) => boolean) | undefined;
 }
 
 export type ShowingCall =

@@ -11,7 +11,7 @@ export interface InternetMarkPorts {
   readonly platform: NodeJS.Platform;
   readonly writeStream: (path: string, text: string) => Promise<void>;
   /** With it a mark counts only once it reads back as written. */
-  readonly readStream?: (path: string) => Promise<string>;
+  readonly readStream?: ((path: string) => Promise<string>) | undefined;
   /** Rejects unless the program ended well. */
   readonly runXattr: (args: readonly string[]) => Promise<void>;
   readonly now: () => number;

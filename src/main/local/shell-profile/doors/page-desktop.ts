@@ -49,7 +49,7 @@ export interface PageDesktopPorts
     OpenExternalPorts {
   readonly desktop: Desktop;
   readonly gate: PageGate;
-  readonly clock?: Clock;
+  readonly clock?: Clock | undefined;
 }
 
 export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {

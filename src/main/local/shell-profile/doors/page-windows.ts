@@ -5,6 +5,11 @@ import { pathKey } from '../../../utils/path-rules.ts';
 import type { PageGate } from '../page-gate.ts';
 import { LocalShellProfileError } from '../shell-profile-error.ts';
 
+type WindowMade<Fact extends string> = (
+  window: Window,
+  made: { readonly [Name in Fact]: boolean },
+) => void;
+
 export interface PageWindowPorts {
   readonly windows: Windows;
   readonly gate: Pick<
@@ -17,11 +22,8 @@ export interface PageWindowPorts {
   readonly pageBridgeScript: string;
   readonly platform: NodeJS.Platform;
   /** Told of every window that can show the workspace; whoever hears it shows the hidden ones later. */
-  readonly onPageWindow?: (
-    window: Window,
-    made: { readonly hiddenForHold: boolean; readonly hiddenForCover: boolean },
-  ) => void;
-  readonly onOtherWindow?: (window: Window, made: { readonly hiddenForCover: boolean }) => void;
+  readonly onPageWindow?: WindowMade<'hiddenForHold' | 'hiddenForCover'> | undefined;
+  readonly onOtherWindow?: WindowMade<'hiddenForCover'> | undefined;
   readonly log: Log;
 }
 

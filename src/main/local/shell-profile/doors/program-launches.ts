@@ -8,7 +8,7 @@ type LaunchGate = Pick<PageGate, 'pageProgramLaunchRefused'>;
 
 export interface LaunchPorts {
   readonly gate: LaunchGate;
-  readonly log?: Log;
+  readonly log?: Log | undefined;
 }
 
 /** Starts the Office program of an address such as `ms-word:ofe|u|https://…`. */

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, it } from 'vitest';
 import {
   createPageChannels,
@@ -168,6 +168,22 @@ it.each([
     expect(log).toEqual(codes.map(code => `local-shell file:stage-for-drag refused: ${code}`));
   },
 );
+
+it('leaves no staged file behind that a lock has overtaken', async () => {
+  let mark = (_written: boolean) => {};
+  const { bridge, answer, folder, setEpoch } = await rig({
+    writeLocalInternetMark: () => new Promise(resolve => (mark = resolve)),
+  });
+  const file = join(folder, 'kelvora-drag-stage', 'letter.docx');
+  mkdirSync(dirname(file));
+  writeFileSync(file, '');
+  answer('file:stage-for-drag', file);
+  const staged = bridge.request('file:stage-for-drag');
+  await settled();
+  setEpoch(null);
+  mark(true);
+  expect([await staged, existsSync(file)]).toEqual([undefined, false]);
+});
 
 it('starts no drag of a file or picture that was not staged', async () => {
   const { bridge, channels, folder, asked, log } = await rig();

@@ -1,7 +1,9 @@
 import { createHash } from 'node:crypto';
 import { expect, it, vi } from 'vitest';
+import type { PageDesktop } from '../../../../../src/main/local/shell-profile/doors/page-desktop.ts';
 import { gatedOfficeLaunchers } from '../../../../../src/main/local/shell-profile/doors/program-launches.ts';
 import type { PageGate } from '../../../../../src/main/local/shell-profile/page-gate.ts';
+import type { Desktop } from '../../../../../src/platform/desktop.ts';
 import { testDesktop } from '../../../../support/desktop.ts';
 import { manualClock, settled } from '../../../../support/manual-clock.ts';
 import { openGate, testPageDesktop } from '../../../../support/page-desktop.ts';
@@ -11,6 +13,14 @@ async function rig() {
   const clock = manualClock();
   return { host, clock, ...testPageDesktop(desktop, { clock }) };
 }
+
+it('lets nobody take the desktop itself for the guarded one', async () => {
+  const { desktop } = await testDesktop();
+  // @ts-expect-error: these windows keep no gate.
+  const windows: PageDesktop['windows'] = desktop.windows;
+  const guarded: Desktop['windows'] = testPageDesktop(desktop).pageDesktop.windows;
+  expect(guarded).not.toBe(windows);
+});
 
 const REFUSED: [string, (gate: PageGate) => void, string][] = [
   ['covered', gate => gate.beginCoverMode(), 'LOCAL_DIALOG_COVERED'],

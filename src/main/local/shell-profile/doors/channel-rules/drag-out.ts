@@ -27,15 +27,19 @@ export function dragOutRules(ports: DragOutPorts): ChannelRules {
 
   return {
     requests: {
-      async 'file:stage-for-drag'(_call, run) {
+      async 'file:stage-for-drag'(call, run) {
         const staged = await run();
         if (typeof staged !== 'string') {
           log('local-files drag-out ended: not staged');
           return staged;
         }
         const isInside = insideDragStage(staged);
-        if (isInside && (await writeLocalInternetMark(staged))) return staged;
-        log('local-shell file:stage-for-drag refused: LOCAL_DRAG_STAGE_MARK_NOT_WRITTEN');
+        const isMarked = isInside && (await writeLocalInternetMark(staged));
+        // What a lock has overtaken must not stay there for anybody to read.
+        if (isMarked && call.isStillAdmitted()) return staged;
+        if (!isMarked) {
+          log('local-shell file:stage-for-drag refused: LOCAL_DRAG_STAGE_MARK_NOT_WRITTEN');
+        }
         if (isInside) await rm(staged, { force: true }).catch(() => {});
         return null;
       },
