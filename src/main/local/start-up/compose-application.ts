@@ -2,17 +2,22 @@ import { pathToFileURL } from 'node:url';
 import { lockSignalsFrom } from '../access/access-ports.ts';
 import { accountStandIn } from '../account/account-stand-in.ts';
 import { networkStateFrom, powerEventsFrom } from '../account/computer-state.ts';
+import type { ApplicationFactories } from '../application/application-factories.ts';
 import type { ApplicationHooks } from '../application/application-options.ts';
 import { createLocalApplication, type LocalApplication } from '../application/local-application.ts';
 import { thisBuild } from '../build/this-build.ts';
 import { LocalApplicationError } from '../configuration/application-error.ts';
 import { createProcessesLog } from '../log/processes-log.ts';
 import { createSyncLineKeeper } from '../log/sync-line-keeper.ts';
+import type { PartFactory } from '../parts/part.ts';
 import { LOCAL_BACKEND_CHILD } from '../programs/child-definitions.ts';
 import { childProcessLauncher } from '../programs/child-process-launcher.ts';
 import type { WindowsController } from '../windows/windows-controller.ts';
 import { removalHooks } from './removal-hooks.ts';
 import type { ShellGround } from './shell-ground.ts';
+
+/** What lives beside the open workspace, in the order in which it is made. None is shipped yet. */
+const PARTS: readonly PartFactory[] = [];
 
 /** What the application asks of components made after it. */
 interface Later {
@@ -51,20 +56,21 @@ export function composeApplication(ground: ShellGround, later: Later): LocalAppl
     power: powerEventsFrom(presence),
     lockSignals: lockSignalsFrom(presence),
     channels: desktop.channels,
-    partFactories: [],
+    partFactories: PARTS,
     hooks: hooksFor(ground, later),
     quit: quitRoad.quit,
     log: quitRoad.log,
     processOutput: processOutput(ground),
-    factories: {
-      createAccountClient({ settings }) {
-        if (!config.development) {
-          throw new LocalApplicationError('LOCAL_APP_ACCOUNT_SERVICE_UNSET');
-        }
-        return accountStandIn(settings);
-      },
-    },
+    factories: { createAccountClient: accountClientFor(ground) },
   });
+}
+
+/** Only a development run plays the account service itself. */
+function accountClientFor({ config }: ShellGround): ApplicationFactories['createAccountClient'] {
+  return ({ settings }) => {
+    if (!config.development) throw new LocalApplicationError('LOCAL_APP_ACCOUNT_SERVICE_UNSET');
+    return accountStandIn(settings);
+  };
 }
 
 function hooksFor(
