@@ -123,7 +123,10 @@ export function createWindowsController(options: WindowsControllerOptions) {
     if (card.screen !== before || !window.isVisible()) shell.bringForward();
   }
 
-  /** A card that lies over the workspace leaves only by its own way out, however it is closed. */
+  /**
+   * A card goes by its own way out. One that has none stays above the open workspace; elsewhere
+   * there is nothing behind it, so the person means the program.
+   */
   function cardClosedByPerson() {
     const view = shell.currentView();
     if (!view || view.screen === 'removing-workspace') return;
