@@ -6,10 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { getLocalUnsafeUrlCategory } from '../../src/main/local/shell-profile/local-filter-lists.ts';
 import { createSettingsStores } from '../../src/main/local/shell-profile/settings-stores.ts';
-import {
-  analyzePaymentUrl,
-  analyzeSuspiciousUrl,
-} from '../../src/main/web-safety/browser-security.ts';
+import { screenFilterRequest } from '../../src/main/web-safety/request-screening.ts';
 import { createSiteFilter } from '../../src/main/web-safety/site-filter.ts';
 import { createDesktop } from '../../src/platform/desktop.ts';
 import { createWindowHost, windowHostCommand } from '../../src/platform/window-host.ts';
@@ -93,7 +90,5 @@ console.log(`judge addresses: ${(DECISIONS / seconds).toFixed(0)} a second`);
 function judgeNewAddress() {
   judged += 1;
   const url = `https://static.example.com/assets/article-${judged}.js?width=1200&q=${judged}`;
-  siteFilter.evaluateUrl(url);
-  analyzeSuspiciousUrl(url);
-  analyzePaymentUrl(url, siteFilter.getActiveFilterPolicySnapshot().paymentPolicy);
+  screenFilterRequest({ url, type: 'other' }, siteFilter);
 }

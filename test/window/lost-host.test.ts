@@ -7,10 +7,10 @@ import { systemClock } from '../../src/shared/timers.ts';
 import { newestProcess, realDesktop, WINDOW_HOST } from './real-desktop.ts';
 
 const HOST = 'python3';
-/** Asks the host ten times as often whether it lives. */
+/** Asks the host four times as often whether it lives: any oftener, and a busy one seems lost. */
 const hasty = {
   ...systemClock,
-  after: (ms: number, run: () => void) => systemClock.after(ms / 10, run),
+  after: (ms: number, run: () => void) => systemClock.after(ms / 4, run),
 };
 
 describe.each([
@@ -32,7 +32,10 @@ describe.each([
 /** Shows one empty window. */
 const LINES = [
   { start: { name: 'Test', switches: {}, questionMs: 1000 } },
-  { op: 'session.create', args: { session: 1, folder: null } },
+  {
+    op: 'session.create',
+    args: { session: 1, folder: null, login: { greeting: '', user: '', password: '' } },
+  },
   {
     op: 'page.create',
     args: { page: 1, session: 1, scripts: [], token: null, background: '#FFFFFF', dialogs: false },

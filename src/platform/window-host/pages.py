@@ -290,6 +290,8 @@ def load(page, load, url, headers):
     request = QtWebEngineCore.QWebEngineHttpRequest(address)
     for name, value in headers.items():
         request.setHeader(name.encode(), value.encode())
+    if address.scheme() != "file":
+        pages[page].session.greet()
     pages[page].asked_load = load
     pages[page].load(request)
 

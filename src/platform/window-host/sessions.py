@@ -44,10 +44,13 @@ class Session:
         self.requests = None
         self.pages = set()
         self.profile.downloadRequested.connect(lambda request: take_download(number, request))
-        self._greet()
+        self.has_greeted = False
 
-    def _greet(self):
+    def greet(self):
         """Shows the proxy the login for the first time; cookies too wait for some first load."""
+        if self.has_greeted:
+            return
+        self.has_greeted = True
         page = QtWebEngineCore.QWebEnginePage(self.profile, self.profile)
         page.proxyAuthenticationRequired.connect(self.log_in)
         page.loadFinished.connect(page.deleteLater)
@@ -117,6 +120,7 @@ def set_spelling(session, languages):
 
 @operation("cookies.set")
 def set_cookie(session, url, cookie):
+    sessions[session].greet()
     return sessions[session].cookies.set(QtCore.QUrl(url), cookie)
 
 
