@@ -19,22 +19,28 @@ const OPEN_TAIL = /^\s*(?:,\s*(?:["']\d{0,10}(?:["'][ \t]*(?::[ \t]*)?)?)?)?$/;
 
 export type Span = readonly [start: number, end: number];
 
-/** Bytes printed as numbers in a row, and where each of them stands in the text. */
-type NumberRun = { readonly values: number[]; readonly spans: Span[] };
+/** Bytes printed as numbers in a row, and where in the text each of them begins and ends. */
+interface NumberRun {
+  readonly values: number[];
+  readonly starts: number[];
+  readonly ends: number[];
+}
 
 /** The stretches of the text that spell one of the secrets as a list of numbers. */
 export function secretRunSpans(text: string, secrets: readonly Uint8Array[]): readonly Span[] {
-  if (secrets.length === 0) return [];
-  return numberRuns(text)
-    .filter(({ values }) => values.length >= MIN_SECRET_BYTES)
-    .flatMap(({ values, spans }) => {
-      const bytes = Buffer.from(values);
-      const found = secrets.flatMap(secret =>
-        placesOf(secret, bytes).map(at => between(spans, at, at + secret.length - 1)),
-      );
-      wipe(bytes);
-      return found;
-    });
+  const found: Span[] = [];
+  if (secrets.length === 0) return found;
+  for (const { values, starts, ends } of numberRuns(text)) {
+    if (values.length < MIN_SECRET_BYTES) continue;
+    const bytes = Buffer.from(values);
+    for (const secret of secrets) {
+      for (const at of placesOf(secret, bytes)) {
+        found.push([starts[at] ?? 0, ends[at + secret.length - 1] ?? 0]);
+      }
+    }
+    wipe(bytes);
+  }
+  return found;
 }
 
 /**
@@ -49,8 +55,7 @@ export function openSecretRunStart(
   if (secrets.length === 0) return -1;
   // The digits of an index that the chunk's end cuts look like a list of their own behind the
   // true one, so the last two are looked at.
-  const starts = numberRuns(text)
-    .slice(-2)
+  const starts = lastRuns(text, 2)
     .flatMap(run => secrets.flatMap(secret => openStarts(text, run, secret, final)))
     .filter(start => start >= 0);
   return starts.length === 0 ? -1 : Math.min(...starts);
@@ -58,7 +63,7 @@ export function openSecretRunStart(
 
 /** Where the text's last list of numbers ends, or -1. */
 export function lastRunEnd(text: string): number {
-  return numberRuns(text).at(-1)?.spans.at(-1)?.[1] ?? -1;
+  return lastRuns(text, 1)[0]?.ends.at(-1) ?? -1;
 }
 
 function openStarts(
@@ -68,7 +73,7 @@ function openStarts(
   final: boolean,
 ): readonly number[] {
   const all = run.values.length;
-  const tail = text.slice(run.spans.at(-1)?.[1]);
+  const tail = text.slice(run.ends.at(-1));
   if (!OPEN_TAIL.test(tail)) return [];
   if (tail !== '') return [prefixStart(run, all, secret, final ? MIN_PREFIX_AT_END : 1)];
   // A number at the very end may lack digits: the next chunk has them, or the program ended there.
@@ -78,7 +83,7 @@ function openStarts(
 
 /** Where the secret's first bytes begin that end the known part of the list, or -1. */
 function prefixStart(
-  { values, spans }: NumberRun,
+  { values, starts }: NumberRun,
   known: number,
   secret: Uint8Array,
   fewest: number,
@@ -86,39 +91,43 @@ function prefixStart(
   for (let count = Math.min(known, secret.length - 1); count >= fewest; count -= 1) {
     const first = known - count;
     if (values.slice(first, known).every((value, at) => value === secret[at])) {
-      return spans[first]?.[0] ?? -1;
+      return starts[first] ?? -1;
     }
   }
   return -1;
 }
 
-function numberRuns(text: string): readonly NumberRun[] {
-  const runs: NumberRun[] = [];
+function lastRuns(text: string, count: number): readonly NumberRun[] {
+  const last: NumberRun[] = [];
+  for (const run of numberRuns(text)) {
+    last.push(run);
+    if (last.length > count) last.shift();
+  }
+  return last;
+}
+
+/** One by one: a long line can hold very many. */
+function* numberRuns(text: string): Generator<NumberRun> {
   let run: NumberRun | null = null;
   let end = 0;
   for (const match of text.matchAll(BYTE_NUMBER)) {
     const value = Number(match[1]);
-    if (value > 255) {
+    if (run !== null && !(value <= 255 && RUN_SEPARATOR.test(text.slice(end, match.index)))) {
+      yield run;
       run = null;
-      continue;
     }
-    if (run === null || !RUN_SEPARATOR.test(text.slice(end, match.index))) {
-      run = { values: [], spans: [] };
-      runs.push(run);
-    }
+    if (value > 255) continue;
+    run ??= { values: [], starts: [], ends: [] };
     end = match.index + match[0].length;
     run.values.push(value);
-    run.spans.push([match.index, end]);
+    run.starts.push(match.index);
+    run.ends.push(end);
   }
-  return runs;
+  if (run !== null) yield run;
 }
 
 function placesOf(secret: Uint8Array, bytes: Buffer): readonly number[] {
   const places: number[] = [];
   for (let at = bytes.indexOf(secret); at >= 0; at = bytes.indexOf(secret, at + 1)) places.push(at);
   return places;
-}
-
-function between(spans: readonly Span[], first: number, last: number): Span {
-  return [spans[first]?.[0] ?? 0, spans[last]?.[1] ?? 0];
 }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { scrubMailSecrets } from '../../../../src/main/local/log/mail-secret-shapes.ts';
-import { processorMs } from '../../../support/processor-time.ts';
+import { effort } from '../../../support/effort.ts';
 
 const LONG = 'Ab0'.repeat(20);
 
@@ -27,8 +27,5 @@ it.each([
 
 it.each(['eyJ', 'code ', 'Bearer ', 'M.A', '1/', 'Ew/', '"', 'eyJaaaaaa.', 'a'])(
   'stays quick on a line of nothing but "%s"',
-  part => {
-    const line = part.repeat(50_000);
-    expect(processorMs(() => scrubMailSecrets(line))).toBeLessThan(500);
-  },
+  part => expect(effort(part.repeat(20_000), scrubMailSecrets)).toBeLessThan(100),
 );

@@ -3,7 +3,7 @@ import { inspect } from 'node:util';
 import { describe, expect, it } from 'vitest';
 import { ScrubbedLineCollector } from '../../../../src/main/local/log/scrubbed-line-collector.ts';
 import { SecretScrubber } from '../../../../src/main/local/log/secret-scrubber.ts';
-import { processorMs } from '../../../support/processor-time.ts';
+import { effort } from '../../../support/effort.ts';
 
 const SECRET = createHash('sha256').update('a secret').digest();
 const HEX = SECRET.toString('hex');
@@ -143,18 +143,12 @@ describe('a program\u2019s lines', () => {
   });
 });
 
-it('stays quick on output made to slow it down', () => {
-  const scrubber = scrubberFor(...Array.from({ length: 20 }, (_, at) => Buffer.alloc(32, at + 1)));
-  const collector = new ScrubbedLineCollector(scrubber);
-  const hard = [
-    '1,'.repeat(40_000),
-    '"1" '.repeat(20_000),
-    ' '.repeat(80_000),
-    '1 '.repeat(40_000),
-  ];
-  const read = () => {
-    for (const line of hard) collector.push(`${line}\n`);
+it.each(['1,', '"1" ', ' ', '1 ', 'x'])('stays quick on a line of nothing but %j', part => {
+  const secrets = Array.from({ length: 20 }, (_, at) => Buffer.alloc(32, at + 1));
+  const collect = (line: string) => {
+    const collector = new ScrubbedLineCollector(scrubberFor(...secrets));
+    collector.push(`${line}\n`);
     collector.flush();
   };
-  expect(processorMs(read)).toBeLessThan(1_000);
+  expect(effort(part.repeat(20_000), collect)).toBeLessThan(100);
 });
