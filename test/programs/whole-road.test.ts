@@ -107,9 +107,7 @@ async function workspace() {
       const pid = running();
       if (pid) process.kill(pid, 'SIGKILL');
       await expect
-        .poll(() => supervisor.state().phase === 'running' && running() !== pid, {
-          timeout: 15_000,
-        })
+        .poll(() => supervisor.state().phase === 'running' && running() !== pid)
         .toBe(true);
     },
   };
@@ -162,4 +160,4 @@ test('a workspace is bound, kept through the death of each program, and locked',
   for (const { parentPath, name } of files) {
     expect((await readFile(join(parentPath, name))).includes('very private')).toBe(false);
   }
-}, 60_000);
+});

@@ -54,4 +54,4 @@ test('every card is whole in every language, also in the smallest window', async
   }
   expect(faults).toEqual({});
   expect(said).toEqual([]);
-}, 60_000);
+});

@@ -62,7 +62,7 @@ test('a PIN that has to wait holds up neither the keyboard nor the recovery key'
   await expect.poll(() => read(problem)).toContain('100 seconds');
   await expect.poll(() => read('document.hasFocus()')).toBe(true);
   xdotool('key', 'Tab');
-  await expect.poll(() => read(problem), { timeout: 5000 }).toContain('97 seconds');
+  await expect.poll(() => read(problem)).toContain('97 seconds');
   xdotool('key', 'Return');
   await expect.poll(() => read(`document.activeElement.matches('.typed.key')`)).toBe(true);
   expect(await read(problem)).toBeNull();

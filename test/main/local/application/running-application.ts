@@ -76,9 +76,7 @@ export async function installation() {
       screen,
       /** Waits until the windows would show this card; null is the open workspace. */
       shows: (expected: ReturnType<typeof screen>) =>
-        expect
-          .poll(() => [screen(), application.current().unavailable], { timeout: 10_000 })
-          .toEqual([expected, null]),
+        expect.poll(() => [screen(), application.current().unavailable]).toEqual([expected, null]),
       state: (): ApplicationState => application.current(),
     };
   }

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { connect as connectPlain } from 'node:net';
 import { Duplex } from 'node:stream';
 import { type ConnectionOptions, connect as connectTls } from 'node:tls';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { createLocalFront } from '../../../../src/main/local/front/local-front.ts';
 import { LOCAL_DEFAULT_ROUTES } from '../../../../src/main/local/front/prepare-local-shell.ts';
 import { LOCAL_HOST } from '../../../../src/shared/contracts/local-constants.ts';
@@ -51,7 +51,7 @@ test.each<[string, ConnectionOptions]>([
   const { connect, front } = await frontRig();
   const client = connect({ ...options, rejectUnauthorized: false });
   await expect(client).rejects.toThrow();
-  await vi.waitFor(() => expect(front.counters()).toEqual({ 'tls-refused': 1 }));
+  await expect.poll(() => front.counters()).toEqual({ 'tls-refused': 1 });
 });
 
 test("does not count the browser engine's first handshake as a stranger's", async () => {

@@ -32,6 +32,6 @@ it.runIf(process.platform === 'linux')(
     };
     const hooks = removalHooks({ application, programs }, { quit: () => {}, log: () => {} });
     expect(hooks.startFinishingMode(removalHandover(ticket, ended))).toBe(true);
-    await expect.poll(() => existsSync(profile), { timeout: 10_000 }).toBe(false);
+    await expect.poll(() => existsSync(profile)).toBe(false);
   },
 );

@@ -155,7 +155,7 @@ describe('a PIN', () => {
     await failTimes(4, on);
     const hashing = vi.fn<Derive>(() => new Promise(() => {}));
     void on.store({ derive: hashing }).verify('wrong!');
-    await vi.waitFor(() => expect(hashing).toHaveBeenCalled());
+    await expect.poll(() => hashing).toHaveBeenCalled();
     expect(await on.store().verify(PIN)).toMatchObject({
       code: 'LOCAL_PIN_WAIT',
       retryAfterSeconds: 30,
