@@ -65,6 +65,8 @@ test('a slow page holds a large answer back, and the next request is not held up
   const large = Buffer.alloc(64 * MEBIBYTE, 'x');
   const { connect, pages } = await frontRig({
     answer: (_, response) => void response.end(large),
+    // The same connection must still be there, however long the slow page takes.
+    upstreamIdleMs: 60_000,
   });
   const [slow, next] = [await connect(), await connect()];
   slow.pause();

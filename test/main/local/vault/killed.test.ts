@@ -12,8 +12,10 @@ import { temporaryFolder } from '../../../support/temporary-folder.ts';
 
 const COMPUTERS = 16;
 const LIVES = 3;
-/** Longer than the program needs for all that it does once. */
-const LONGEST_LIFE_MS = 150;
+/** One more than the program has to tell of what it does once. */
+const MOST_TOLD = 5;
+/** About as long as one thing takes it. */
+const STEP_MS = 20;
 
 it('loses nothing that it told, whenever it is killed', async () => {
   const folder = await temporaryFolder();
@@ -81,11 +83,12 @@ async function runAndKill(
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   let output = '';
+  let left = Math.ceil(Math.random() * MOST_TOLD);
   child.stdout.setEncoding('utf8').on('data', text => {
     output += text;
+    left -= 1;
+    if (left === 0) setTimeout(() => child.kill('SIGKILL'), Math.random() * STEP_MS);
   });
-  await once(child.stdout, 'data');
-  setTimeout(() => child.kill('SIGKILL'), Math.random() * LONGEST_LIFE_MS);
   const [, signal] = await once(child, 'close');
   expect(signal).toBe('SIGKILL');
   const lines = output.trimEnd().split('\n');
