@@ -49,6 +49,7 @@ export interface DesktopPorts {
   readonly clock?: typeof systemClock;
   readonly endProcess?: (code: number) => void;
   readonly keyStore?: KeyStore;
+  readonly network?: Network;
 }
 
 export function createDesktop({
@@ -57,10 +58,10 @@ export function createDesktop({
   clock = systemClock,
   endProcess = process.exit,
   keyStore,
+  network = createNetwork({ host, clock }),
 }: DesktopPorts): Desktop {
   const outside = createOutside(host);
   const { displays, changed: displaysChanged } = createDisplays(host);
-  const network = createNetwork({ host, clock });
   const proxy = createSessionProxy(network);
   const { application, allWindowsClosed } = createApplication({
     host,

@@ -201,6 +201,8 @@ export interface Operations {
 
   /** What the computer's settings name for the address; null: no proxy. */
   'network.proxy'(args: { url: string }): SystemProxy | null;
+  /** As the computer finds them; none for a name that it does not know. */
+  'network.addresses'(args: { name: string }): readonly string[];
 
   /** Answered after `cookies.changed` was told for it; `domain` "" ties it to the address's host. */
   'cookies.set'(args: { session: number; url: string; cookie: CookieFacts }): Done;

@@ -7,6 +7,7 @@ import { shownLogin } from '../../src/platform/network/proxy-login.ts';
 import { createSessionProxy, type SessionRules } from '../../src/platform/network/session-proxy.ts';
 import type { SystemProxy } from '../../src/platform/protocol.ts';
 import { joinSockets } from '../../src/shared/join-sockets.ts';
+import { manualClock } from '../support/manual-clock.ts';
 
 const TLS_HELLO = '\u0016\u0003\u0001hello';
 
@@ -114,6 +115,23 @@ test.each(['a.test', '127.0.0.1', '2130706433', '0x7f.1', '[::ffff:127.0.0.1]', 
     expect(judged).toHaveLength(2);
   },
 );
+
+test('a name that has moved is judged at its new address', async () => {
+  const clock = manualClock();
+  const site = await anySite();
+  let address = '127.0.0.1';
+  const network = createNetwork({
+    host: { call: async () => null as never },
+    clock,
+    resolve: async () => [address],
+  });
+  const open = () =>
+    network.connect({ host: 'a.test', port: site.port }, { admits: peer => peer === '127.0.0.1' });
+  (await open()).socket.destroy();
+  address = '127.0.0.2';
+  await clock.advance(10_000);
+  await expect(open()).rejects.toMatchObject({ code: 'NETWORK_ADDRESS_REFUSED' });
+});
 
 test('a name leads to whichever of its addresses answers', async () => {
   const { open } = await oneSession();

@@ -236,6 +236,7 @@ function imitateWindowHost(fire: TestHost['fire']): Imitation {
     'dialog.message': ({ defaultButton }) => ({ button: defaultButton, checked: false }),
     'session.user-agent': ({ text }) => text ?? 'Engine/1.0',
     'network.proxy': () => null,
+    'network.addresses': () => [],
     'clipboard.read': () => [],
     'outside.open': () => true,
   };

@@ -16,12 +16,7 @@ import { realDesktop } from './real-desktop.ts';
 
 /** Plays the public internet, where every other name leads. */
 const INTERNET = '127.0.0.2';
-vi.mock('node:dns/promises', () => ({
-  lookup: async (name: string) => {
-    const isHere = ['localhost', 'rebound.example.com'].includes(name);
-    return [{ address: isHere ? '127.0.0.1' : '127.0.0.2', family: 4 }];
-  },
-}));
+const HERE = ['localhost', 'rebound.example.com'];
 
 /** The hostile site: it sends whoever asks for `/to?address` there. */
 const visits: string[] = [];
@@ -45,10 +40,14 @@ async function portOf(server: Server, host: string): Promise<number> {
   return (server.address() as AddressInfo).port;
 }
 
-const { desktop } = realDesktop(async ({ application }) => {
-  ports.program = await portOf(program, '::');
-  installLocalHostResolverRule(application.switches, ports.program, application.isReady);
-});
+const { desktop } = realDesktop(
+  async ({ application }) => {
+    ports.program = await portOf(program, '::');
+    installLocalHostResolverRule(application.switches, ports.program, application.isReady);
+  },
+  undefined,
+  async name => [HERE.includes(name) ? '127.0.0.1' : INTERNET],
+);
 
 const pages: Record<'open' | 'fenced', Page | null> = { open: null, fenced: null };
 let siteFilter: ReturnType<typeof createSiteFilter>;

@@ -55,7 +55,7 @@ test('each session has its own judge of the addresses that may answer', async ()
   if (!open || !closed) return;
   const judged: string[] = [];
   closed.setPeerJudge(address => judged.push(address) < 0);
-  await pageOf(open).load(`http://${site}/open`);
+  await pageOf(open).load(`http://${site.replace('127.0.0.1', 'localhost')}/open`);
   expect(paths()).toContain('/open');
 
   const page = pageOf(closed);

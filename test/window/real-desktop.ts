@@ -6,6 +6,7 @@ import { build } from 'esbuild';
 import { afterAll, beforeAll } from 'vitest';
 import { startVirtualDisplay } from '../../scripts/display.mjs';
 import { createDesktop, type Desktop } from '../../src/platform/desktop.ts';
+import { createNetwork, type NetworkPorts } from '../../src/platform/network/network.ts';
 import { createWindowHost, windowHostCommand } from '../../src/platform/window-host.ts';
 import { type Clock, systemClock } from '../../src/shared/timers.ts';
 import { memoryKeyStore } from '../support/memory-key-store.ts';
@@ -23,10 +24,11 @@ export interface RealDesktop {
   xdotool(...words: readonly (string | number)[]): void;
 }
 
-/** True windows on a display of their own, shared by the tests of one file. */
+/** True windows on a display of their own, shared by the tests of one file; `resolve` finds hosts. */
 export function realDesktop(
   prepare: (desktop: Desktop) => unknown = () => {},
   clock: Clock = systemClock,
+  resolve?: NetworkPorts['resolve'],
 ): RealDesktop {
   const folder = mkdtempSync(join(tmpdir(), 'real-desktop-'));
   const bridgeScript = join(folder, 'bridge.js');
@@ -37,6 +39,7 @@ export function realDesktop(
     facts: { name: 'Test', version: '1.2.3', packaged: false, resources: folder },
     endProcess: code => exits.push(code),
     keyStore: memoryKeyStore(),
+    network: createNetwork({ host, resolve }),
   });
   desktop.application.setFolder('userData', folder);
   desktop.application.on('all-windows-closed', () => {}); // Else the program would quit.

@@ -1,4 +1,3 @@
-import { lookup } from 'node:dns/promises';
 import { isIP, type Socket } from 'node:net';
 import { codedError } from '../../shared/coded-error.ts';
 import { type Clock, systemClock } from '../../shared/timers.ts';
@@ -43,7 +42,7 @@ export class NetworkError extends codedError('NetworkError', {
 export interface NetworkPorts {
   readonly host: Pick<Host, 'call'>;
   readonly clock?: Clock;
-  readonly resolve?: (hostname: string) => Promise<readonly string[]>;
+  readonly resolve?: ((hostname: string) => Promise<readonly string[]>) | undefined;
 }
 
 /** A page opens several connections to the same few places within moments. */
@@ -52,9 +51,14 @@ const REMEMBERED_MS = 10_000;
 export function createNetwork({
   host,
   clock = systemClock,
-  resolve = systemAddresses,
+  // The runtime's own look-up does only two at a time, and a page names dozens of hosts at once.
+  resolve = name => host.call('network.addresses', { name }),
 }: NetworkPorts): Network {
-  const addressesOf = remembered(resolve, clock);
+  const addressesOf = remembered(async name => {
+    const addresses = await resolve(name);
+    if (addresses.length === 0) throw new NetworkError('NETWORK_NAME_UNKNOWN');
+    return addresses;
+  }, clock);
   const proxyOfOrigin = remembered(url => host.call('network.proxy', { url }), clock);
   const proxyFor = async (url: string) => proxyOfOrigin(`${new URL(url).origin}/`);
 
@@ -70,17 +74,13 @@ export function createNetwork({
         const socket = await connectThroughProxy(proxy, to, signal).catch(unreachable);
         return { socket, proxied: true };
       }
-      const addresses = isIP(to.host) ? [to.host] : await addressesOf(to.host).catch(unknownName);
+      const addresses = isIP(to.host) ? [to.host] : await addressesOf(to.host);
       const admitted = addresses.filter(admits);
       if (admitted.length === 0) throw new NetworkError('NETWORK_ADDRESS_REFUSED');
       const socket = await connectToFirst(admitted, to.port, { clock, signal }).catch(unreachable);
       return { socket, proxied: false };
     },
   });
-}
-
-async function systemAddresses(hostname: string): Promise<readonly string[]> {
-  return (await lookup(hostname, { all: true })).map(({ address }) => address);
 }
 
 /** Asks once for all who want the same within a short time; a failure is asked anew. */
@@ -98,10 +98,6 @@ function remembered<T>(
     answer.then(() => clock.after(REMEMBERED_MS, forget), forget);
     return answer;
   };
-}
-
-function unknownName(): never {
-  throw new NetworkError('NETWORK_NAME_UNKNOWN');
 }
 
 function unreachable(): never {

@@ -4,6 +4,7 @@ import sys
 
 import dialogs
 import menus
+import network
 import notifications
 import pages
 import pictures

@@ -2,12 +2,11 @@
 
 from cookies import Cookies
 from downloads import take_download
-from qt import QtCore, QtNetwork, QtWebEngineCore
+from qt import QtCore, QtWebEngineCore
 from wire import Numbered, ask, operation
 
 Profile = QtWebEngineCore.QWebEngineProfile
 ResourceType = QtWebEngineCore.QWebEngineUrlRequestInfo.ResourceType
-ProxyType = QtNetwork.QNetworkProxy.ProxyType
 FRAME_TYPES = {
     ResourceType.ResourceTypeMainFrame: "main-frame",
     ResourceType.ResourceTypeSubFrame: "sub-frame",
@@ -140,18 +139,3 @@ def set_user_agent(session, text):
     if text is not None:
         profile.setHttpUserAgent(text)
     return profile.httpUserAgent()
-
-
-@operation("network.proxy")
-def system_proxy(url):
-    query = QtNetwork.QNetworkProxyQuery(QtCore.QUrl(url))
-    proxy = QtNetwork.QNetworkProxyFactory.systemProxyForQuery(query)[0]
-    if proxy.type() in (ProxyType.NoProxy, ProxyType.DefaultProxy):
-        return None
-    return {
-        "kind": "socks" if proxy.type() == ProxyType.Socks5Proxy else "http",
-        "host": proxy.hostName(),
-        "port": proxy.port(),
-        "user": proxy.user(),
-        "password": proxy.password(),
-    }
