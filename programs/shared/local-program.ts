@@ -1,7 +1,7 @@
 import { codeOf, errorName } from '../../src/shared/coded-error.ts';
 import { MESSAGE } from '../../src/shared/contracts/child-protocol.ts';
 import { once } from '../../src/shared/queues.ts';
-import { isRecord } from '../../src/shared/strict-read.ts';
+import { isCode, isRecord } from '../../src/shared/strict-read.ts';
 import { type ParentPort, parentPort } from './parent-port.ts';
 import { ProgramError } from './program-error.ts';
 import { type ProgramStart, readStartMessage, type StartForm } from './start-message.ts';
@@ -45,7 +45,7 @@ export function runLocalProgram<Secret extends string, Setting extends string, P
   const fail = (error: unknown) => {
     const code = codeOf(error, '');
     console.error(`${program.name}: the start failed: ${code || errorName(error)}`);
-    if (/^LOCAL_[A-Z0-9_]{1,58}$/.test(code)) port.post({ type: MESSAGE.fatal, code });
+    if (isCode(code) && code.startsWith('LOCAL_')) port.post({ type: MESSAGE.fatal, code });
     else exit(1);
   };
   const stop = once(async () => {

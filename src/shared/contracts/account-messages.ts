@@ -1,4 +1,5 @@
 import type { InterfaceLanguage } from '../interface-language.ts';
+import { text } from '../strict-read.ts';
 
 /** What the main side asks the backend program about the workspace's one person, on its port. */
 export const ACCOUNT_MESSAGE = Object.freeze({
@@ -55,6 +56,9 @@ export interface AccountAsk {
 }
 
 export type Session = Readonly<{ token: string; expiresAt: string }>;
+
+/** Three texts joined by dots; what they say is the backend's matter. */
+export const isSessionToken = text(4096, { pattern: /^[\w-]+\.[\w-]+\.[\w-]+$/ });
 
 export type CompletedSignIn = Readonly<{
   outcome: 'created' | 'signed-in';

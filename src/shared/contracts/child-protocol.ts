@@ -1,4 +1,4 @@
-import { isBoolean, isRecord, text, WITHOUT_CONTROLS, whole } from '../strict-read.ts';
+import { isBoolean, isCode, isRecord, text, WITHOUT_CONTROLS, whole } from '../strict-read.ts';
 
 /** What the main side and a local program say to each other on the program's message port. */
 export const MESSAGE = Object.freeze({
@@ -64,7 +64,6 @@ function base64({ buffer, byteOffset, byteLength }: Uint8Array): string {
 
 const isPort = whole(1, 65_535);
 const isEndpoint = text(260, { pattern: WITHOUT_CONTROLS });
-const isFatalCode = text(64, { pattern: /^[A-Z0-9_]+$/ });
 const isPingId = whole(Number.MIN_SAFE_INTEGER);
 
 /**
@@ -87,7 +86,7 @@ export function parseChildMessage(raw: unknown): ChildMessage | null {
     case MESSAGE.health:
       return isPingId(id) && isBoolean(ok) ? { type, id, ok } : null;
     case MESSAGE.fatal:
-      return isFatalCode(code) ? { type, code } : null;
+      return isCode(code) ? { type, code } : null;
     case MESSAGE.stopping:
       return { type };
     default:

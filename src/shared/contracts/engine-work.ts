@@ -1,4 +1,12 @@
-import { type Fields, isRecord, listOf, oneOf, readMembers, text, whole } from '../strict-read.ts';
+import {
+  type Fields,
+  isCode,
+  isRecord,
+  listOf,
+  oneOf,
+  readMembers,
+  whole,
+} from '../strict-read.ts';
 
 /** What the main side and the engine's worker say to each other on the worker's port. */
 export const ENGINE_WORK_MESSAGE = Object.freeze({
@@ -57,14 +65,12 @@ export const ENGINE_WORK_STEPS = Object.freeze([
 ] as const);
 export type EngineStep = (typeof ENGINE_WORK_STEPS)[number];
 
-export const ENGINE_WORK_CODE = /^[A-Z][A-Z0-9_]{0,63}$/;
 export const MAX_SPACE_VOLUMES = 16;
 
 export const isCount = whole(0);
 const isWorkId = whole(1);
 const isPhase = oneOf(ENGINE_WORK_PHASES);
 const isStep = oneOf(ENGINE_WORK_STEPS);
-const isEngineCode = text(64, { pattern: ENGINE_WORK_CODE });
 
 export type VolumeSpace = Readonly<{ neededBytes: number; availableBytes: number }>;
 /** The volumes that an operation would write to. */
@@ -118,7 +124,7 @@ export function parseWorkerMessage(raw: unknown): WorkerMessage | null {
       return Object.freeze({
         type,
         id,
-        ...(isEngineCode(raw.code) ? { code: raw.code } : {}),
+        ...(isCode(raw.code) ? { code: raw.code } : {}),
         ...(space ? { space } : {}),
       });
     }

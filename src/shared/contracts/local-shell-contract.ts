@@ -1,9 +1,9 @@
-import { BUILD_VALUES } from '../build-values.ts';
 import type { Outcome } from '../coded-error.ts';
 import { type Guard, whole } from '../strict-read.ts';
+import { LOCAL_ORIGIN } from './local-constants.ts';
 
 /** The only origin whose top frame may use these channels. */
-export const LOCAL_SHELL_PAGE_ORIGIN = `https://${BUILD_VALUES.localHost}`;
+export const LOCAL_SHELL_PAGE_ORIGIN = LOCAL_ORIGIN;
 
 /** The workspace page asks and awaits one answer; `backupProgress` alone goes to the page. */
 export const LOCAL_SHELL_CHANNELS = Object.freeze({

@@ -1,5 +1,6 @@
 import { codeOf as anyCodeOf } from '../../../shared/coded-error.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
+import { isCode } from '../../../shared/strict-read.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { LocalWorkspaceAccess } from '../access/workspace-access.ts';
 import type { LocalVimraAccountClient } from '../account/account-client.ts';
@@ -133,10 +134,8 @@ export async function closePageWindows({ options, log }: ApplicationCore): Promi
   }
 }
 
-const CODE = /^[A-Z][A-Z0-9_]{2,63}$/;
-
 /** The code by which the state and the log name a failure. */
 export function codeOf(error: unknown): string {
   const code = anyCodeOf(error, '');
-  return CODE.test(code) ? code : 'LOCAL_APP_START_FAILED';
+  return isCode(code) ? code : 'LOCAL_APP_START_FAILED';
 }

@@ -1,4 +1,5 @@
 import { codedError, codeOf } from '../../../shared/coded-error.ts';
+import { isCode } from '../../../shared/strict-read.ts';
 import { isLocalShellError, type LocalShellCode } from '../vault/shell-error.ts';
 
 /** The errors' own texts; the windows say each code in the person's language. */
@@ -115,5 +116,5 @@ export function causeOf(error: unknown, { codes, fallback }: CodeTable): Cause {
 
 export function engineCodeOf(error: unknown): string | null {
   const code = codeOf(error, null);
-  return code !== null && /^[A-Z0-9_]{1,64}$/.test(code) ? code : null;
+  return isCode(code) ? code : null;
 }

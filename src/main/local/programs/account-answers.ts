@@ -6,6 +6,7 @@ import {
   type BackendRefusalCode,
   type ChannelCode,
   type CompletedSignIn,
+  isSessionToken,
   LOCAL_SIGN_IN_AUDIENCE,
 } from '../../../shared/contracts/account-messages.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
@@ -47,7 +48,7 @@ const isOrigin: Guard<string> = (value): value is string =>
   text(512)(value) && URL.canParse(value) && new URL(value).origin === value;
 
 const isSession = record({
-  token: text(4096, { pattern: /^[\w-]+\.[\w-]+\.[\w-]+$/ }),
+  token: isSessionToken,
   expiresAt: (value): value is string => text(64)(value) && !Number.isNaN(Date.parse(value)),
 });
 

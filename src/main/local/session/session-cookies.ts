@@ -1,6 +1,9 @@
 import type { CookieCause, Cookies, Session } from '../../../platform/sessions.ts';
 import { codedError } from '../../../shared/coded-error.ts';
-import type { Session as LocalSession } from '../../../shared/contracts/account-messages.ts';
+import {
+  isSessionToken,
+  type Session as LocalSession,
+} from '../../../shared/contracts/account-messages.ts';
 import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { isRecord, parseJson, text } from '../../../shared/strict-read.ts';
@@ -45,7 +48,7 @@ export async function placeLocalSession(
   nowMs: number = Date.now(),
 ): Promise<void> {
   const end = Date.parse(expiresAt);
-  if (!isLocalSessionToken(token) || !(end > nowMs)) {
+  if (!isSessionToken(token) || !(end > nowMs)) {
     throw new LocalCookieError('LOCAL_COOKIE_REFUSED');
   }
   try {
@@ -81,7 +84,7 @@ export function placedSessionOf(token: string): PlacedSession {
 
 /** Only compared, never trusted: the token's signature is the backend's matter. */
 export function sessionIdOfToken(token: unknown): string | null {
-  if (!isLocalSessionToken(token)) return null;
+  if (!isSessionToken(token)) return null;
   const claims = parseJson(Buffer.from(token.split('.')[1] ?? '', 'base64url'));
   if (!isRecord(claims) || !Object.hasOwn(claims, 'sessionId')) return null;
   return isSessionId(claims.sessionId) ? claims.sessionId : null;
@@ -135,7 +138,6 @@ export function watchLocalSessionCookie(source: Cookies, onLost: () => void): Se
   });
 }
 
-const isLocalSessionToken = text(4096, { pattern: /^[\w-]+\.[\w-]+\.[\w-]+$/ });
 const isSessionId = text(256);
 
 function isPrivateHost(domain: string | undefined): boolean {
