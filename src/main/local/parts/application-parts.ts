@@ -1,6 +1,6 @@
 import type { Log } from '../../../shared/guarded.ts';
 import { eventLine, type LoggedEvent } from '../log/event-line.ts';
-import { scrubMailSecrets } from '../log/mail-secret-shapes.ts';
+import { scrubMailSecrets } from '../log/scrubber/mail-secret-shapes.ts';
 import type { MailAfterSignInHint, Part, PartFactory, PartSetup } from './part.ts';
 
 /** The subsystems that the shipped parts bring into the application. */

@@ -1,7 +1,7 @@
 import type { Peers, StopReason } from '../../../../shared/contracts/child-protocol.ts';
 import { guardedAsync, safely } from '../../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../../shared/timers.ts';
-import { SecretScrubber } from '../../log/secret-scrubber.ts';
+import { SecretScrubber } from '../../log/scrubber/secret-scrubber.ts';
 import { isLocalShellError, LocalShellError } from '../../vault/shell-error.ts';
 import type { ChildDefinition } from '../child-definition.ts';
 import type { ProcessLauncher } from '../process-launcher.ts';

@@ -7,7 +7,7 @@ import {
 import { SECRET_BYTES } from '../../../../shared/contracts/local-constants.ts';
 import { safely } from '../../../../shared/guarded.ts';
 import { wipe } from '../../../../shared/secret-bytes.ts';
-import type { SecretScrubber } from '../../log/secret-scrubber.ts';
+import type { SecretScrubber } from '../../log/scrubber/secret-scrubber.ts';
 import type { ChildDefinition } from '../child-definition.ts';
 import { isForbiddenChildVariable } from '../child-environment.ts';
 import type { LaunchRecord, ProcessHandle, ProcessLauncher } from '../process-launcher.ts';

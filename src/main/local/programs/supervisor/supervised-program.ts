@@ -1,6 +1,6 @@
 import type { Peer, Peers, StopReason } from '../../../../shared/contracts/child-protocol.ts';
 import { type Clock, within } from '../../../../shared/timers.ts';
-import { ScrubbedLineCollector } from '../../log/scrubbed-line-collector.ts';
+import { ScrubbedLineCollector } from '../../log/scrubber/scrubbed-line-collector.ts';
 import type { ChildDefinition } from '../child-definition.ts';
 import type { ProcessHandle } from '../process-launcher.ts';
 import { launchProgram, type ProgramLaunchOptions } from './program-launch.ts';

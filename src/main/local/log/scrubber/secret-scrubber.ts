@@ -1,4 +1,4 @@
-import { sameSecret } from '../../../shared/secret-bytes.ts';
+import { sameSecret } from '../../../../shared/secret-bytes.ts';
 import {
   lastRunEnd,
   MIN_SECRET_BYTES,

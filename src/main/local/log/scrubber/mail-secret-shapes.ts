@@ -1,5 +1,5 @@
+import { isLogCode } from '../sync-lines.ts';
 import { REDACTED } from './secret-scrubber.ts';
-import { isLogCode } from './sync-lines.ts';
 
 const NAMED_VALUE =
   /(access_token|refresh_token|id_token|code_verifier|client_secret|client_assertion|\b(?:code|token|assertion))(["']?\s*[=:]\s*["']?)([^"'&\s,;}]{8,})/gi;

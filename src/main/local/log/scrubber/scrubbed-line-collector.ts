@@ -1,5 +1,5 @@
 import { StringDecoder } from 'node:string_decoder';
-import { safely } from '../../../shared/guarded.ts';
+import { safely } from '../../../../shared/guarded.ts';
 import type { SecretScrubber } from './secret-scrubber.ts';
 
 export interface LineCollectorOptions {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { scrubMailSecrets } from '../../../../src/main/local/log/mail-secret-shapes.ts';
-import { effort } from '../../../support/effort.ts';
+import { scrubMailSecrets } from '../../../../../src/main/local/log/scrubber/mail-secret-shapes.ts';
+import { effort } from '../../../../support/effort.ts';
 
 const LONG = 'Ab0'.repeat(20);
 

@@ -1,4 +1,4 @@
-import { wipe } from '../../../shared/secret-bytes.ts';
+import { wipe } from '../../../../shared/secret-bytes.ts';
 
 /** At least so many numbers must stand in a row before they are searched for a secret. */
 export const MIN_SECRET_BYTES = 8;

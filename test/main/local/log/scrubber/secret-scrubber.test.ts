@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto';
 import { inspect } from 'node:util';
 import { describe, expect, it } from 'vitest';
-import { ScrubbedLineCollector } from '../../../../src/main/local/log/scrubbed-line-collector.ts';
-import { SecretScrubber } from '../../../../src/main/local/log/secret-scrubber.ts';
-import { effort } from '../../../support/effort.ts';
+import { ScrubbedLineCollector } from '../../../../../src/main/local/log/scrubber/scrubbed-line-collector.ts';
+import { SecretScrubber } from '../../../../../src/main/local/log/scrubber/secret-scrubber.ts';
+import { effort } from '../../../../support/effort.ts';
 
 const SECRET = createHash('sha256').update('a secret').digest();
 const HEX = SECRET.toString('hex');
