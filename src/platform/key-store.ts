@@ -1,5 +1,13 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  linkSync,
+  mkdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname } from 'node:path';
 import { Entry } from '@napi-rs/keyring';
 import { wipe } from '../shared/secret-bytes.ts';
@@ -34,15 +42,6 @@ export function systemKeyStore(programName: string): KeyStore {
     kind: KINDS[process.platform] ?? 'system',
     readKey,
     keepKey: key => entry().setSecret(key),
-    status() {
-      try {
-        // A store that answers but can keep nothing shows only when it is given a key.
-        wipe(readOrMakeKey(this));
-        return 'available';
-      } catch {
-        return 'unavailable';
-      }
-    },
   });
 }
 
@@ -56,9 +55,15 @@ export function developmentKeyStore(file: string): KeyStore {
     readKey: () => (existsSync(file) ? readFileSync(file) : null),
     keepKey(key) {
       mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
-      writeFileSync(file, key, { mode: 0o600, flag: 'wx' });
+      const beside = `${file}.${process.pid}`;
+      try {
+        writeFileSync(beside, key, { mode: 0o600, flush: true });
+        linkSync(beside, file);
+      } finally {
+        rmSync(beside, { force: true });
+      }
     },
-    status: () => (existsSync(file) && (statSync(file).mode & 0o077) !== 0 ? 'weak' : 'available'),
+    isExposed: () => (statSync(file).mode & 0o077) !== 0,
   });
 }
 
@@ -72,8 +77,10 @@ interface KeyPlace {
   readonly kind: string;
   /** Null: none was made yet. */
   readKey(): Buffer | null;
+  /** Whole or not at all. */
   keepKey(key: Buffer): void;
-  status(): KeyStoreStatus;
+  /** Others can read it. */
+  isExposed?(): boolean;
 }
 
 const CIPHER = 'aes-256-gcm';
@@ -84,7 +91,15 @@ const TAG_BYTES = 16;
 function keyStoreOver(place: KeyPlace): KeyStore {
   return Object.freeze({
     kind: place.kind,
-    status: () => place.status(),
+    status() {
+      try {
+        // A store that answers but can keep nothing shows only when it is given a key.
+        wipe(readOrMakeKey(place));
+        return place.isExposed?.() ? 'weak' : 'available';
+      } catch {
+        return 'unavailable';
+      }
+    },
     seal(text: string) {
       const key = readOrMakeKey(place);
       try {

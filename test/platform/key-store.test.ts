@@ -1,7 +1,7 @@
 import { once } from 'node:events';
-import { chmodSync, statSync } from 'node:fs';
-import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { chmodSync, readdirSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { expect, test, vi } from 'vitest';
 import {
   developmentKeyStore,
   type KeyStore,
@@ -11,6 +11,17 @@ import { lacks, signIn } from '../support/key-ring.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 
 const SECRET = 'installation key: מפתח';
+
+/** A full disk takes a file's name and nothing of what it should hold. */
+const disk = vi.hoisted(() => ({ isFull: false }));
+vi.mock('node:fs', async load => {
+  const fs = await load<typeof import('node:fs')>();
+  const write: typeof fs.writeFileSync = (file, data, options) => {
+    fs.writeFileSync(file, disk.isFull ? '' : data, options);
+    if (disk.isFull) throw Object.assign(new Error('full'), { code: 'ENOSPC' });
+  };
+  return { ...fs, writeFileSync: write };
+});
 
 function expectSeals(store: KeyStore, again: KeyStore) {
   expect(store.status()).toBe('available');
@@ -45,4 +56,18 @@ test('a development key is a file for its owner alone, and weak once others can 
   expect(statSync(file).mode & 0o777).toBe(0o600);
   chmodSync(file, 0o644);
   expect(developmentKeyStore(file).status()).toBe('weak');
+});
+
+test('a full disk leaves no half key behind, and half a key is none', async () => {
+  const file = join(await temporaryFolder(), 'profile', 'development.key');
+  const store = developmentKeyStore(file);
+  disk.isFull = true;
+  expect(store.status()).toBe('unavailable');
+  expect(() => store.seal(SECRET)).toThrow('full');
+  expect(readdirSync(dirname(file))).toEqual([]);
+  disk.isFull = false;
+  expectSeals(store, developmentKeyStore(file));
+
+  writeFileSync(file, 'half');
+  expect(store.status()).toBe('unavailable');
 });
