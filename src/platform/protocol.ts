@@ -4,13 +4,13 @@
  * sessions, trays and notifications are named, so it never waits to make one. A host holds no rule
  * of the application: it does what it is told, tells what happens and asks what it may do.
  *
- * The first line to the host is `{"start": StartOptions}`; the host answers with the event `ready`.
+ * The first line to the host is `start`; the host answers with the event `ready`.
  * The end of the host's input means that the main side is gone: the host ends at once.
  */
 
 /** A call without `id` wants no answer; its failure is told as the event `fault`. */
 export type ToHost =
-  | { readonly start: StartOptions }
+  | { readonly start: StartOptions & { readonly safeAnswers: SafeAnswers } }
   | { readonly id?: number; readonly op: keyof Operations; readonly args: object }
   | { readonly answer: number; readonly value: unknown };
 
@@ -18,7 +18,7 @@ export type FromHost =
   | { readonly re: number; readonly value: unknown }
   | { readonly re: number; readonly error: HostErrorCode; readonly text: string }
   | { readonly event: keyof HostEvents; readonly args: object }
-  /** The host stands still until the answer comes or `questionMs` have passed: then SAFE_ANSWERS holds. */
+  /** The host stands still until the answer comes or `questionMs` have passed: then the safe answer holds. */
   | { readonly ask: number; readonly question: keyof Questions; readonly args: object };
 
 /** `gone`: nothing has this number; `unsupported`: this computer cannot; `failed`: it was tried. */
@@ -489,13 +489,14 @@ export type RequestVerdict =
   | { readonly cancel: false; readonly redirect: string }
   | { readonly cancel: false; readonly headers: Readonly<Record<string, string>> };
 
-/** What a host takes when no answer comes in time. */
-export const SAFE_ANSWERS: { readonly [Q in keyof Questions]: ReturnType<Questions[Q]> } =
-  Object.freeze({
-    'session.request': Object.freeze({ cancel: true }),
-    'session.certificate': false,
-    'session.download': null,
-    'page.navigate': false,
-    'page.leave': false,
-    'page.read': null,
-  });
+/** What holds for a question that nobody answers, or not in time. */
+export const SAFE_ANSWERS: SafeAnswers = Object.freeze({
+  'session.request': Object.freeze({ cancel: true }),
+  'session.certificate': false,
+  'session.download': null,
+  'page.navigate': false,
+  'page.leave': false,
+  'page.read': null,
+});
+
+export type SafeAnswers = { readonly [Q in keyof Questions]: ReturnType<Questions[Q]> };

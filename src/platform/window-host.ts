@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Clock, every, systemClock } from '../shared/timers.ts';
 import { type Host, HostError, type HostLoss } from './host.ts';
-import type { StartOptions } from './protocol.ts';
+import { SAFE_ANSWERS, type StartOptions, type ToHost } from './protocol.ts';
 import { createWire, eachLine } from './wire.ts';
 
 export interface WindowHostOptions {
@@ -91,7 +91,8 @@ export function createWindowHost({ command, clock = systemClock }: WindowHostOpt
         resolve();
       });
       const write = (line: string) => child?.stdin?.write(`${line}\n`);
-      write(JSON.stringify({ start: options }));
+      const first: ToHost = { start: { ...options, safeAnswers: SAFE_ANSWERS } };
+      write(JSON.stringify(first));
       wire.open(write);
     });
   }

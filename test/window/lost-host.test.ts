@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { createInterface } from 'node:readline';
 import { describe, expect, onTestFinished, test } from 'vitest';
 import { startVirtualDisplay } from '../../scripts/display.mjs';
+import { SAFE_ANSWERS } from '../../src/platform/protocol.ts';
 import { systemClock } from '../../src/shared/timers.ts';
 import { newestProcess, realDesktop, WINDOW_HOST } from './real-desktop.ts';
 
@@ -31,7 +32,7 @@ describe.each([
 
 /** Shows one empty window. */
 const LINES = [
-  { start: { name: 'Test', switches: {}, questionMs: 1000 } },
+  { start: { name: 'Test', switches: {}, questionMs: 1000, safeAnswers: SAFE_ANSWERS } },
   {
     op: 'session.create',
     args: { session: 1, folder: null, login: { greeting: '', user: '', password: '' } },

@@ -11,16 +11,6 @@ import traceback
 
 from qt import QtCore, Signal
 
-# What holds when the main side gives no answer in time.
-SAFE_ANSWERS = {
-    "session.request": {"cancel": True},
-    "session.certificate": False,
-    "session.download": None,
-    "page.navigate": False,
-    "page.leave": False,
-    "page.read": None,
-}
-
 # What the engine has at most to write its sessions to the disk.
 ENDING_SECONDS = 3
 
@@ -97,6 +87,7 @@ def open_wire():
         return None
     start = json.loads(line)["start"]
     _wire.question_ms = start["questionMs"]
+    _wire.safe_answers = start["safeAnswers"]
     return start
 
 
@@ -119,7 +110,7 @@ def ask(question, **args):
                 return message["value"]
             _wire.waiting.append(message)
     except queue.Empty:
-        return SAFE_ANSWERS[question]
+        return _wire.safe_answers[question]
 
 
 class _Wire(QtCore.QObject):
@@ -137,6 +128,7 @@ class _Wire(QtCore.QObject):
         self.waiting = collections.deque()
         self.questions = 0
         self.question_ms = 0
+        self.safe_answers = {}
         self.arrived.connect(self.work, QtCore.Qt.ConnectionType.QueuedConnection)
 
     def read(self):
