@@ -2,11 +2,12 @@ import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { run } from './run.mjs';
 
-/** What the windows are made of: the browser engine, idle time, letters of all three languages. */
+/** What the windows are made of: the browser engine, idle time, words and letters of all languages. */
 export const WINDOWS = [
   'python3-pyqt6.qtwebengine',
   'python3-pyqt6.qtwebchannel',
   'libxss1',
+  'qt6-translations-l10n',
   'fonts-noto-core',
 ];
 /** A screen in memory, with a window manager. */

@@ -77,6 +77,8 @@ export interface Application extends Heard<ApplicationEvents> {
   relaunch(options?: { readonly args?: readonly string[] }): void;
   /** The number on the application's icon; 0 takes it away. */
   setBadge(count: number): void;
+  /** Such as `he`: in which the computer's file dialogs speak, where they are the program's own. */
+  setLanguage(language: string): void;
 }
 
 /** What only the build or the package knows. */
@@ -132,6 +134,7 @@ export function createApplication({
   let attempt = 0;
   let closing = 0;
   let exitCode = 0;
+  let language = '';
 
   function folder(which: FolderName): string {
     switch (which) {
@@ -260,6 +263,10 @@ export function createApplication({
         process.once('exit', () => startAfterEnd(next));
       },
       setBadge: (count: number) => host.tell('app.badge', { count }),
+      setLanguage(next: string) {
+        if (next !== language) host.tell('app.language', { language: next });
+        language = next;
+      },
     }),
     allWindowsClosed() {
       if (closing > 0) return;

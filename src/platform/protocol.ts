@@ -181,6 +181,8 @@ export interface Operations {
   ping(args: Record<string, never>): Done;
   /** The number on the application's icon; 0 takes it away. */
   'app.badge'(args: { count: number }): Done;
+  /** Such as `he`: what the host says by itself, as in file dialogs, is said in this language. */
+  'app.language'(args: { language: string }): Done;
 
   /**
    * `folder`: where it keeps its data; null: in memory only. Its cookies are set before it has any

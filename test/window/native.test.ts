@@ -39,6 +39,17 @@ test('a file is saved where the person says, or nowhere', async () => {
   expect(await pressing('Escape', showSaveDialog(options))).toMatchObject({ canceled: true });
 });
 
+test("a file dialog speaks the program's language, also after another was chosen", async () => {
+  for (const [language, saveAs] of Object.entries({ he: 'שמירה', ar: 'احفظ', en: 'Save' })) {
+    desktop.application.setLanguage(language);
+    const close = new AbortController();
+    const closed = desktop.dialogs.showSaveDialog({ signal: close.signal });
+    await expect.poll(() => xdotool('search', '--name', saveAs)).toBeUndefined();
+    close.abort();
+    await closed;
+  }
+});
+
 test("the application menu's shortcuts work while a page has the focus", async () => {
   const window = desktop.windows.create({ width: 400, height: 300 });
   await window.page.load('data:text/html,<input autofocus>');

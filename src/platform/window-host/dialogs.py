@@ -71,8 +71,8 @@ def show_message(
     box = MessageBox(ICONS[icon], title, message, parent=parent_of(window))
     box.setTextFormat(Qt.TextFormat.PlainText)
     box.setInformativeText(detail)
-    if rightToLeft:
-        box.setLayoutDirection(Qt.LayoutDirection.RightToLeft)
+    direction = Qt.LayoutDirection
+    box.setLayoutDirection(direction.RightToLeft if rightToLeft else direction.LeftToRight)
     made = [box.addButton(label, Message.ButtonRole.ActionRole) for label in buttons]
     if 0 <= defaultButton < len(made):
         box.setDefaultButton(made[defaultButton])

@@ -3,6 +3,7 @@
 import sys
 
 import dialogs
+import language
 import menus
 import network
 import notifications

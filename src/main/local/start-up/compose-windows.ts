@@ -1,3 +1,4 @@
+import type { ApplicationState } from '../application/application-state.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { createWindowsController, type WindowsController } from '../windows/windows-controller.ts';
 import type { ShellGround } from './shell-ground.ts';
@@ -7,6 +8,9 @@ export function composeWindows(
   { desktop, pageDesktop, config, gate, pageSession, preferences, log }: ShellGround,
   { application }: { readonly application: LocalApplication },
 ): WindowsController {
+  const speak = ({ language }: ApplicationState) => desktop.application.setLanguage(language);
+  speak(application.current());
+  application.onState(speak);
   return createWindowsController({
     application,
     desktop,
