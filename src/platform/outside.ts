@@ -7,7 +7,8 @@ export interface Outside {
   openAddress(url: string): Promise<void>;
   /** Opens it in its program: "" at the hand-over, else why not. */
   openFile(path: string): Promise<string>;
-  showInFolder(path: string): void;
+  /** Rejects when no program shows it. */
+  showInFolder(path: string): Promise<void>;
 }
 
 export function createOutside(host: Host): Outside {
@@ -24,6 +25,10 @@ export function createOutside(host: Host): Outside {
         () => '',
         () => 'No program of this computer opens the file.',
       ),
-    showInFolder: (path: string) => host.tell('outside.show-in-folder', { path }),
+    async showInFolder(path: string) {
+      if (!(await host.call('outside.show-in-folder', { path }))) {
+        throw new Error('No program of this computer shows the folder.');
+      }
+    },
   });
 }

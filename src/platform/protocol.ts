@@ -334,7 +334,8 @@ export interface Operations {
 
   /** Hands an address to the program that the system has for it; false: it could not be handed over. */
   'outside.open'(args: { url: string }): boolean;
-  'outside.show-in-folder'(args: { path: string }): Done;
+  /** False: no program showed it. */
+  'outside.show-in-folder'(args: { path: string }): boolean;
 }
 
 /** A text under its media type, such as `text/plain` or `text/html`. */

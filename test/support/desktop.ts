@@ -239,6 +239,7 @@ function imitateWindowHost(fire: TestHost['fire']): Imitation {
     'network.addresses': () => [],
     'clipboard.read': () => [],
     'outside.open': () => true,
+    'outside.show-in-folder': () => true,
   };
 }
 

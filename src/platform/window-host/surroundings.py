@@ -85,6 +85,7 @@ def show_in_folder(path):
         place = "/org/freedesktop/FileManager1"
         uris = bus.typed([address.toString()], "QStringList")
         bus.call(bus.session(), manager, place, manager, "ShowItems", uris, "")
+        return True
     except Refusal:
         folder = address.adjusted(QtCore.QUrl.UrlFormattingOption.RemoveFilename)
-        QtGui.QDesktopServices.openUrl(folder)
+        return QtGui.QDesktopServices.openUrl(folder)

@@ -14,7 +14,7 @@ export interface ProfileFolderRoad {
 /** Shows the profile folder only once everything in it is at rest. */
 export function profileFolderRoad(ports: {
   readonly folder: string;
-  readonly showItemInFolder: (folder: string) => void;
+  readonly showItemInFolder: (folder: string) => Promise<void>;
   readonly log: Log;
   readonly wait?: ((ms: number) => Promise<void>) | undefined;
 }): ProfileFolderRoad {
@@ -32,7 +32,7 @@ export function profileFolderRoad(ports: {
       if (!asked) return;
       asked = false;
       try {
-        ports.showItemInFolder(folder);
+        await ports.showItemInFolder(folder);
       } catch {
         log('the profile folder could not be shown: LOCAL_PROFILE_FOLDER_NOT_SHOWN');
         return;

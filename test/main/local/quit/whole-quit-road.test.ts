@@ -10,13 +10,14 @@ import { testDesktop } from '../../../support/desktop.ts';
 
 /** The program runs with one window, which closes only once the quit road has released it. */
 async function running({ removing = false } = {}) {
-  const { desktop, exits, folder } = await testDesktop();
+  const { desktop, host, exits, folder } = await testDesktop();
   const signals = new Map<string, () => void>();
+  const log: string[] = [];
   const road = createQuitRoad(desktop, {
     folder,
     ending: endingPorts(folder),
     process: { on: (name, listener) => signals.set(name, listener) },
-    log: () => {},
+    log: line => log.push(line),
   });
   let released = false;
   const window = desktop.windows.create({ width: 400, height: 300 });
@@ -44,7 +45,7 @@ async function running({ removing = false } = {}) {
     { written: async () => {} },
   );
   const isMarked = () => existsSync(join(folder, ENDING_MARK_FILE));
-  return { desktop, road, window, signals, shutdown, dispose, exits, isMarked };
+  return { desktop, host, log, road, window, signals, shutdown, dispose, exits, isMarked };
 }
 
 it.each(['the person', 'SIGTERM', 'SIGINT'])('ends in order when %s asks', async who => {
@@ -78,4 +79,12 @@ it('leaves no mark in a profile that is being removed', async () => {
   road.quit();
   await expect.poll(() => exits).toEqual([0]);
   expect(isMarked()).toBe(false);
+});
+
+it('never says that the profile folder is shown when no program showed it', async () => {
+  const { road, host, exits, log } = await running();
+  host.reply('outside.show-in-folder', () => false);
+  road.showProfileFolder();
+  await expect.poll(() => exits).toEqual([0]);
+  expect(log).toContain('the profile folder could not be shown: LOCAL_PROFILE_FOLDER_NOT_SHOWN');
 });

@@ -45,8 +45,8 @@ export function createPageOutside({
     },
     openFile: async (path: string) =>
       refuses('openPath') ? LOCAL_PROGRAM_LAUNCH_REFUSED : outside.openFile(path),
-    showInFolder(path: string) {
-      if (!refuses('showItemInFolder')) outside.showInFolder(path);
+    async showInFolder(path: string) {
+      if (!refuses('showItemInFolder')) await outside.showInFolder(path);
     },
   });
 }
