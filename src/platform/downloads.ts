@@ -13,8 +13,8 @@ export interface Download extends Heard<DownloadEvents> {
   readonly url: string;
   readonly suggestedName: string;
   readonly mediaType: string;
-  /** Null: unknown. */
-  readonly totalBytes: number | null;
+  /** Null: unknown, as it is until the first progress. */
+  totalBytes(): number | null;
   /** Before the `download` listeners return: how the Save dialog opens. */
   setSaveDialog(options: SaveDialog): void;
   /** Before the `download` listeners return: saves there without a dialog. */
@@ -64,25 +64,20 @@ export function watchDownloads({ host, sessions, pages, chooseFile }: DownloadPo
     running.set(args.download, download);
     return download.place();
   });
-  host.on('download.progress', ({ download, received }) =>
-    running.get(download)?.events.tell('progress', received),
+  host.on('download.progress', ({ download, received, total }) =>
+    running.get(download)?.progressed(received, total),
   );
   host.on('download.ended', ({ download, how }) => {
     running.get(download)?.ended(how);
     running.delete(download);
   });
 
-  function begin({
-    download,
-    url,
-    name,
-    type,
-    total,
-  }: Parameters<Questions['session.download']>[0]) {
+  function begin({ download, url, name, type }: Parameters<Questions['session.download']>[0]) {
     const events = emitter<DownloadEvents>();
     const closeDialog = new AbortController();
     let dialog: SaveDialog = { title: '', defaultPath: name };
     let path = '';
+    let totalBytes: number | null = null;
     let isCancelled = false;
     let ended: (how: DownloadEnd) => void = how => events.tell('done', how);
 
@@ -91,7 +86,7 @@ export function watchDownloads({ host, sessions, pages, chooseFile }: DownloadPo
       url,
       suggestedName: name,
       mediaType: type,
-      totalBytes: total < 0 ? null : total,
+      totalBytes: () => totalBytes,
       setSaveDialog(options: SaveDialog) {
         dialog = options;
       },
@@ -136,7 +131,15 @@ export function watchDownloads({ host, sessions, pages, chooseFile }: DownloadPo
       return 'completed';
     }
 
-    return { item, events, place, ended: (how: DownloadEnd) => ended(how) };
+    return {
+      item,
+      place,
+      progressed(received: number, total: number) {
+        totalBytes = total < 0 ? null : total;
+        events.tell('progress', received);
+      },
+      ended: (how: DownloadEnd) => ended(how),
+    };
   }
 }
 

@@ -440,7 +440,8 @@ export interface HostEvents {
       | 'on-mains';
   };
 
-  'download.progress': { download: number; received: number };
+  /** `total`: -1 while it is unknown. */
+  'download.progress': { download: number; received: number; total: number };
   'download.ended': { download: number; how: 'completed' | 'cancelled' | 'interrupted' };
 }
 
@@ -470,8 +471,6 @@ export interface Questions {
     url: string;
     name: string;
     type: string;
-    /** -1: unknown. */
-    total: number;
   }): string | null;
   /** May the frame go there? Asked for what pages start and for every redirect, also of `page.load`. */
   'page.navigate'(args: {

@@ -17,7 +17,7 @@ async function downloading(prepare: (item: Download) => void = () => {}) {
   const start = () =>
     made.host.question('session.download', {
       ...{ session: 0, download: 7, page: null, url: 'https://a.test/f', name: 'f.txt' },
-      ...{ type: 'text/plain', total: -1 },
+      type: 'text/plain',
     });
   const end = (how: 'completed' | 'cancelled') =>
     made.host.fire('download.ended', { download: 7, how });

@@ -1,5 +1,6 @@
 """Downloads: the main side says where each one goes, or that it goes nowhere."""
 
+import itertools
 import os
 
 from qt import QtWebEngineCore
@@ -13,10 +14,12 @@ ENDS = {
 }
 
 downloads = Numbered()
+# The engine numbers them anew in every session.
+numbers = itertools.count(1)
 
 
 def take_download(session, request):
-    number = request.id()
+    number = next(numbers)
     page = request.page()
     path = ask(
         "session.download",
@@ -26,7 +29,6 @@ def take_download(session, request):
         url=request.url().toString(),
         name=request.suggestedFileName(),
         type=request.mimeType(),
-        total=request.totalBytes(),
     )
     if path is None:
         request.cancel()
@@ -35,13 +37,15 @@ def take_download(session, request):
     downloads[number] = request
     request.setDownloadDirectory(os.path.dirname(path))
     request.setDownloadFileName(os.path.basename(path))
-    request.receivedBytesChanged.connect(lambda: _tell_progress(number, request))
+    for news in (request.receivedBytesChanged, request.totalBytesChanged):
+        news.connect(lambda: _tell_progress(number, request))
     request.stateChanged.connect(lambda state: _tell_end(number, state))
     request.accept()
 
 
 def _tell_progress(number, request):
-    tell("download.progress", download=number, received=request.receivedBytes())
+    received, total = request.receivedBytes(), request.totalBytes()
+    tell("download.progress", download=number, received=received, total=total)
 
 
 def _tell_end(number, state):
