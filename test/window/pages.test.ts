@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
+import type { Window } from '../../src/platform/windows.ts';
 import { newestProcess, realDesktop } from './real-desktop.ts';
 
 const { desktop, bridgeScript, xdotool } = realDesktop();
@@ -12,13 +13,21 @@ const STAYING = `<script>
   onclick = () => { document.title = 'touched'; };
   onbeforeunload = event => { event.preventDefault(); return 'stay'; };
 </script>`;
+/** Each sends a file to whoever has begun to download it. */
+const files: (() => void)[] = [];
 const server = createServer((request, response) => {
   if (request.url === '/moved') {
     response.writeHead(302, { location: '/forbidden' }).end();
     return;
   }
-  const isFile = request.url === '/file';
-  response.setHeader('content-type', isFile ? 'application/zip' : 'text/html; charset=utf-8');
+  if (request.url?.startsWith('/file')) {
+    const [, text = ''] = request.url.split('?');
+    response.writeHead(200, { 'content-type': 'application/zip', 'content-length': text.length });
+    response.flushHeaders();
+    files.push(() => response.end(text));
+    return;
+  }
+  response.setHeader('content-type', 'text/html; charset=utf-8');
   response.end(`<title>${request.url}</title>${request.url === '/staying' ? STAYING : ''}`);
 });
 let site = '';
@@ -35,6 +44,12 @@ const shown = (url: string, options = {}) => {
   const window = desktop.windows.create({ width: 600, height: 400, page: options });
   return window.page.load(url).then(() => window);
 };
+/** Clicks into the window; answers the title that the page has then. */
+function touch(window: Window, page = window.page) {
+  const { x, y } = window.bounds();
+  xdotool('mousemove', x + 50, y + 50, 'click', 1);
+  return page.title();
+}
 const pathOf = (page: Page) => new URL(page.url()).pathname;
 
 test('a bridge asks, is told and reads before the first script, and values keep their kinds', async () => {
@@ -152,18 +167,27 @@ test('the clipboard is open to a page that may use it, and to no frame from else
   await expect.poll(copied).toBe('copied');
 });
 
-test('a download goes where the main side says', async () => {
-  const { page } = await shown(`${site}/start`);
-  const path = join(desktop.application.folder('userData'), 'הורדה.txt');
-  const done = new Promise(resolve =>
-    page.session.on('download', (_, item) => {
-      item.setSavePath(path);
-      item.on('done', resolve);
-    }),
-  );
-  await page.run(`location.href = '/file'; 0`);
-  expect(await done).toBe('completed');
-  expect(readFileSync(path, 'utf8')).toContain('/file');
+test('downloads of two sessions at once each go where the main side says', async () => {
+  const begin = async (text: string) => {
+    const session = desktop.sessions.fromPartition(text);
+    const path = join(desktop.application.folder('userData'), `הורדה ${text}`);
+    const done = new Promise(resolve =>
+      session.on('download', (_, item) => {
+        item.setSavePath(path);
+        item.on('done', how => resolve([how, item.totalBytes(), readFileSync(path, 'utf8')]));
+      }),
+    );
+    const { page } = await shown(`${site}/start`, { session });
+    await page.run(`location.href = '/file?${text}'; 0`);
+    return done;
+  };
+  const done = Promise.all(['one', 'another'].map(begin));
+  await expect.poll(() => files).toHaveLength(2);
+  for (const send of files) send();
+  expect(await done).toEqual([
+    ['completed', 3, 'one'],
+    ['completed', 7, 'another'],
+  ]);
 });
 
 test('a view lies over the page, moves between windows alive and outlives them', async () => {
@@ -182,15 +206,24 @@ test('a view lies over the page, moves between windows alive and outlives them',
   view.destroy();
 });
 
+test('a hidden view stays hidden when a window takes it', async () => {
+  const window = await shown(`${site}/staying`);
+  const view = desktop.views.create({});
+  await view.page.load(`${site}/staying`);
+  view.setBounds({ x: 0, y: 0, width: 600, height: 400 });
+  view.setVisible(false);
+  window.addView(view);
+  await expect.poll(() => touch(window)).toBe('touched');
+  expect(view.page.title()).toBe('/staying');
+  view.setVisible(true);
+  await expect.poll(() => touch(window, view.page)).toBe('touched');
+  window.destroy();
+});
+
 test('a page that asks to stay holds its window until it is overruled', async () => {
   const window = await shown(`${site}/staying`);
-  const { x, y } = window.bounds();
   // The engine lets nobody stay on a page that nobody has touched.
-  const touched = () => {
-    xdotool('mousemove', x + 50, y + 50, 'click', 1);
-    return window.page.title();
-  };
-  await expect.poll(touched).toBe('touched');
+  await expect.poll(() => touch(window)).toBe('touched');
 
   const refused = new Promise<void>(resolve => window.page.on('unload-refused', () => resolve()));
   window.close();

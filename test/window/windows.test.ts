@@ -47,3 +47,27 @@ test('a window tells what the person and the program do with it', async () => {
   xdotool('key', 'alt+F4');
   await closed;
 });
+
+test('a minimized window comes back when it is shown', async () => {
+  const window = await shown({});
+  await expect.poll(() => window.isFocused()).toBe(true);
+  const told = (name: 'blur' | 'focus') => new Promise<void>(resolve => window.on(name, resolve));
+  const isAway = told('blur');
+  window.minimize();
+  await isAway;
+  const isBack = told('focus');
+  window.show();
+  await isBack;
+  window.destroy();
+});
+
+test.each(['maximized', 'in full screen'])('a hidden window is %s once it is shown', async how => {
+  const window = desktop.windows.create({ width: 400, height: 300, show: false });
+  if (how === 'maximized') window.maximize();
+  else window.setFullScreen(true);
+  await window.page.load(TOUCHED);
+  expect(window.isVisible()).toBe(false);
+  window.show();
+  await expect.poll(() => window.page.run('innerWidth')).toBe(1400);
+  window.destroy();
+});

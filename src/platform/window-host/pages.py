@@ -218,6 +218,12 @@ class View(QtWebEngineWidgets.QWebEngineView):
     def __init__(self, page):
         super().__init__()
         self.setPage(page)
+        self.is_wanted = True
+
+    def show_if_wanted(self):
+        """In its window; the page goes on at full speed either way."""
+        self.setVisible(self.is_wanted)
+        self.page().setVisible(True)
 
     def contextMenuEvent(self, event):
         request = self.lastContextMenuRequest()

@@ -27,9 +27,9 @@ class Window(QtWidgets.QWidget):
         self.number = number
         self.page = page
         self.resizable = True
-        # Qt forgets that a minimized or full-screen window was maximized before.
-        self.was_maximized = False
-        self.filled_from_maximized = False
+        # How it filled the screen before it was minimized or went to full screen: Qt forgets it.
+        self.before_minimized = State.WindowNoState
+        self.before_full_screen = State.WindowNoState
         self.told = None
         # Many changes come together: a maximized window moves, grows and changes its state.
         self.news = QtCore.QTimer(singleShot=True, interval=0)
@@ -55,6 +55,10 @@ class Window(QtWidgets.QWidget):
 
     def event(self, event):
         self.news.start()
+        handle = self.windowHandle()
+        if event.type() == QtCore.QEvent.Type.WinIdChange and handle is not None:
+            # The first page on the screen gives the window a new handle, which fills nothing yet.
+            handle.setWindowStates(self.windowState())
         return super().event(event)
 
     def changeEvent(self, event):
@@ -62,7 +66,7 @@ class Window(QtWidgets.QWidget):
             return
         before = event.oldState()
         if self.isMinimized() and not before & State.WindowMinimized:
-            self.was_maximized = bool(before & State.WindowMaximized)
+            self.before_minimized = before
 
     def resizeEvent(self, _event):
         self.page.view.resize(self.size())
@@ -79,18 +83,31 @@ class Window(QtWidgets.QWidget):
                 return page
         return self.page
 
+    def come_up(self):
+        if self.isMinimized():
+            self.restore()
+        self.show()
+
+    def minimize(self):
+        self.setWindowState(self.windowState() | State.WindowMinimized)
+
+    def maximize(self):
+        self.setWindowState(State.WindowMaximized)
+
     def restore(self):
-        self.show_again(maximized=self.isMinimized() and self.was_maximized)
+        self.become(self.before_minimized if self.isMinimized() else State.WindowNoState)
 
     def enter_full_screen(self):
-        self.filled_from_maximized = self.isMaximized()
-        self.showFullScreen()
+        if not self.isFullScreen():
+            self.before_full_screen = self.windowState() & ~State.WindowMinimized
+            self.setWindowState(State.WindowFullScreen)
 
     def leave_full_screen(self):
-        self.show_again(maximized=self.filled_from_maximized)
+        if self.isFullScreen():
+            self.become(self.before_full_screen)
 
-    def show_again(self, maximized):
-        (self.showMaximized if maximized else self.showNormal)()
+    def become(self, state):
+        self.setWindowState(state)
         self.activateWindow()
 
     def place(self, x, y, width, height):
@@ -211,12 +228,12 @@ def act(window, action):
         entry.page.view.setFocus()
     else:
         {
-            "show": entry.show,
+            "show": entry.come_up,
             "show-inactive": entry.show,
             "hide": entry.hide,
             "raise": entry.raise_,
-            "minimize": entry.showMinimized,
-            "maximize": entry.showMaximized,
+            "minimize": entry.minimize,
+            "maximize": entry.maximize,
             "restore": entry.restore,
             "enter-full-screen": entry.enter_full_screen,
             "leave-full-screen": entry.leave_full_screen,
@@ -281,7 +298,7 @@ def add_view(window, page):
     view = pages[page].view
     if view.parent() is not windows[window]:
         view.setParent(windows[window])
-        view.show()
+        view.show_if_wanted()
     view.raise_()
 
 
@@ -297,6 +314,7 @@ def place_view(page, bounds):
 
 @operation("view.show")
 def show_view(page, visible):
-    pages[page].view.setVisible(visible)
-    # An unseen page would be slowed down.
-    pages[page].setVisible(True)
+    view = pages[page].view
+    view.is_wanted = visible
+    if view.parent() is not None:
+        view.show_if_wanted()
