@@ -38,7 +38,8 @@ export function createPartitionFence({
       if (fenced.has(session)) return;
       fenced.add(session);
       session.setPeerJudge(admitsPeer);
-      session.setUserAgent(userAgentOf(partition, session.userAgent(), platform));
+      const agent = userAgentOf(partition, session.userAgent(), platform);
+      if (agent !== session.userAgent()) session.setUserAgent(agent);
       session.setRequestFilter(request => {
         const address = parseUrl(request.url);
         if (address !== null && !WEB.test(address.protocol)) return true;
