@@ -105,6 +105,17 @@ test.each<[CertificateVerdict, boolean]>([
   expect(host.question('session.certificate', args)).toBe(trusted);
 });
 
+test('each session takes the proxy of the computer or passes it by', async () => {
+  const { desktop, host, session } = await oneSession();
+  const proxy = { kind: 'http', host: 'proxy.test', port: 3128, user: '', password: '' } as const;
+  host.reply('network.proxy', () => proxy);
+  await session.setProxy('direct');
+  const ways = [session, desktop.sessions.default].map(each =>
+    each.resolveProxy('https://a.test/'),
+  );
+  expect(await Promise.all(ways)).toEqual(['DIRECT', 'PROXY proxy.test:3128']);
+});
+
 test('cookie changes tell their cause, own ones before the setting has ended', async () => {
   const { host, session, number } = await oneSession();
   const told: string[] = [];

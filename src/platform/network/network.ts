@@ -55,7 +55,7 @@ export function createNetwork({
   resolve = name => host.call('network.addresses', { name }),
 }: NetworkPorts): Network {
   const addressesOf = remembered(async name => {
-    const addresses = await resolve(name);
+    const addresses = await resolve(name).catch(() => []);
     if (addresses.length === 0) throw new NetworkError('NETWORK_NAME_UNKNOWN');
     return addresses;
   }, clock);
@@ -69,7 +69,9 @@ export function createNetwork({
       to: Destination,
       { usesProxy = true, admits = () => true, signal }: ConnectionRules = {},
     ) {
-      const proxy = usesProxy ? await proxyFor(`https://${authorityOf(to)}`) : null;
+      const proxy = usesProxy
+        ? await proxyFor(`https://${authorityOf(to)}`).catch(unreachable)
+        : null;
       if (proxy !== null) {
         const socket = await connectThroughProxy(proxy, to, signal).catch(unreachable);
         return { socket, proxied: true };
