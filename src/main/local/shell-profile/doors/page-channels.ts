@@ -46,7 +46,12 @@ export function createPageChannels(ports: PageChannelPorts): Channels {
       tellRefused(channel, gate.pageCallRefusal(channel));
       return null;
     }
-    return { event, values, isStillAdmitted: () => gate.admitPageCall(channel) === epoch };
+    return {
+      event,
+      values,
+      isStillAdmitted: () => gate.admitPageCall(channel) === epoch,
+      isOvertaken: () => gate.pageGateEpoch() !== epoch,
+    };
   }
 
   function tellRefused(channel: string, code: string | null) {
@@ -61,14 +66,13 @@ export function createPageChannels(ports: PageChannelPorts): Channels {
     ...channels,
     handle: (channel, answer) =>
       channels.handle(channel, async (event, ...values) => {
-        const epoch = gate.pageGateEpoch();
         const call = admit(channel, event, values);
         if (call === null) return undefined;
         if (isHeld(channel)) return heldAnswer(channel);
         const run = async () => answer(event, ...values);
         const answering = requests.get(channel)?.(call, run) ?? run();
         await Promise.allSettled([answering]);
-        if (gate.pageGateEpoch() === epoch) return answering;
+        if (!call.isOvertaken()) return answering;
         tellRefused(channel, 'LOCAL_GATE_CHANGED');
         return undefined;
       }),

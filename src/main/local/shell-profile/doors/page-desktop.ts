@@ -1,4 +1,5 @@
 import type { Desktop } from '../../../../platform/desktop.ts';
+import { type Log, safely } from '../../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../../shared/timers.ts';
 import { createInternetMark, nodeInternetMarkDeps } from '../internet-mark.ts';
 import type { PageGate } from '../page-gate.ts';
@@ -11,7 +12,10 @@ import { createPageWindows, type PageWindowPorts } from './page-windows.ts';
 import { createPageOutside } from './program-launches.ts';
 
 const KEEPS_GATE: unique symbol = Symbol('keeps the page gate');
-/** A door that only this file opens: the desktop's own does not pass for it. */
+/**
+ * A door that only this file opens: the desktop's own does not pass for it. Take it whole, as in
+ * `Pick<PageDesktop, 'channels'>`: a few of its members alone no longer tell where they come from.
+ */
 export type Gated<Door> = Door & { readonly [KEEPS_GATE]: true };
 
 type DoorName = 'windows' | 'channels' | 'dialogs' | 'clipboard' | 'outside';
@@ -53,15 +57,18 @@ export interface PageDesktopPorts
 }
 
 export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
-  const { desktop, gate, log, clock = systemClock } = ports;
+  const { desktop, gate, clock = systemClock } = ports;
+  // A line that cannot be written must change no answer.
+  const log: Log = line => safely(() => ports.log(line), undefined);
   const { application: app, channels, clipboard, dialogs, outside, programs, windows } = desktop;
   const { platform } = app;
   return Object.freeze<PageDesktop>({
     ...desktop,
-    windows: gated(createPageWindows({ ...ports, windows, platform })),
+    windows: gated(createPageWindows({ ...ports, log, windows, platform })),
     channels: gated(
       createPageChannels({
         ...ports,
+        log,
         channels,
         platform,
         temporaryFolder: () => app.folder('temp'),

@@ -7,7 +7,7 @@ import { LocalShellProfileError } from '../shell-profile-error.ts';
 
 type WindowMade<Fact extends string> = (
   window: Window,
-  made: { readonly [Name in Fact]: boolean },
+  made: Readonly<Record<Fact, boolean>>,
 ) => void;
 
 export interface PageWindowPorts {

@@ -2,12 +2,10 @@ import type { Outside } from '../../../../platform/outside.ts';
 import type { Log } from '../../../../shared/guarded.ts';
 import type { PageGate } from '../page-gate.ts';
 
-export const LOCAL_PROGRAM_LAUNCH_REFUSED = 'LOCAL_PROGRAM_LAUNCH_REFUSED';
-
-type LaunchGate = Pick<PageGate, 'pageProgramLaunchRefused'>;
+const LOCAL_PROGRAM_LAUNCH_REFUSED = 'LOCAL_PROGRAM_LAUNCH_REFUSED';
 
 export interface LaunchPorts {
-  readonly gate: LaunchGate;
+  readonly gate: Pick<PageGate, 'pageProgramLaunchRefused'>;
   readonly log?: Log | undefined;
 }
 

@@ -124,6 +124,16 @@ it('opens no address that was agreed to in an earlier unlock', async () => {
   expect([answers.length, await answered, asked]).toEqual([2, undefined, []]);
 });
 
+it('outlives a listener that fails once the person has agreed', async () => {
+  const { bridge, channels, log } = await rig();
+  channels.on('window:open-external', () => {
+    throw new TypeError('tel:123');
+  });
+  bridge.send('window:open-external', 'tel:123');
+  await settled();
+  expect(log).toEqual(['local-shell window:open-external failed: TypeError']);
+});
+
 it('keeps the search out of the page that has its own, as long as its view stands', async () => {
   const { bridge, answer } = await rig();
   answer('managed-browser:create', { success: true });
@@ -169,20 +179,24 @@ it.each([
   },
 );
 
-it('leaves no staged file behind that a lock has overtaken', async () => {
+it.each<[string, (rig: Rig) => void, boolean]>([
+  ['a lock', ({ setEpoch }) => setEpoch(null), false],
+  ['a cover', ({ gate }) => gate.beginCoverMode(), true],
+])('deals with a staged file that %s has overtaken', async (_what, begin, stays) => {
   let mark = (_written: boolean) => {};
-  const { bridge, answer, folder, setEpoch } = await rig({
+  const made = await rig({
     writeLocalInternetMark: () => new Promise(resolve => (mark = resolve)),
   });
+  const { bridge, answer, folder } = made;
   const file = join(folder, 'kelvora-drag-stage', 'letter.docx');
   mkdirSync(dirname(file));
   writeFileSync(file, '');
   answer('file:stage-for-drag', file);
   const staged = bridge.request('file:stage-for-drag');
   await settled();
-  setEpoch(null);
+  begin(made);
   mark(true);
-  expect([await staged, existsSync(file)]).toEqual([undefined, false]);
+  expect([await staged, existsSync(file)]).toEqual([stays ? file : undefined, stays]);
 });
 
 it('starts no drag of a file or picture that was not staged', async () => {

@@ -70,6 +70,21 @@ it('counts an open file dialog until it settles, and tells its course', async ()
   ]);
 });
 
+it('answers as ever when no line can be written', async () => {
+  const { desktop, host } = await testDesktop();
+  const { pageDesktop, gate } = testPageDesktop(desktop, {
+    log() {
+      throw new Error('The disk is full.');
+    },
+  });
+  host.reply('dialog.save', () => '/tmp/a');
+  expect(await pageDesktop.dialogs.showSaveDialog({})).toMatchObject({ filePath: '/tmp/a' });
+  expect(gate.openPageDialogs()).toBe(0);
+  pageDesktop.channels.handle('file:save', () => ({ saved: true }));
+  const { page } = pageDesktop.windows.create({ width: 10, height: 10 });
+  expect(await host.from(page).request('file:save')).toEqual({ saved: true });
+});
+
 it.each(['the gate', 'its asker'])('closes an open question when %s says so', async who => {
   const { pageDesktop, gate, host } = await rig();
   let answer = (_answer: { button: number; checked: boolean }) => {};

@@ -6,6 +6,8 @@ export interface PageCall {
   readonly values: readonly unknown[];
   /** False once the gate refuses the channel, and for ever after a lock. */
   readonly isStillAdmitted: () => boolean;
+  /** A lock came since, even if the workspace is open again: nobody gets the answer. */
+  readonly isOvertaken: () => boolean;
 }
 
 /** What stands around one channel's own handler, which `run` asks with the page's values. */

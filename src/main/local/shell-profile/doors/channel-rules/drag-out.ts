@@ -20,8 +20,10 @@ export function dragOutRules(ports: DragOutPorts): ChannelRules {
 
   function insideDragStage(path: unknown): path is string {
     const { isAbsolute, join, relative } = pathRules(platform);
-    if (typeof path !== 'string' || path.includes('\0') || !isAbsolute(path)) return false;
-    const below = relative(join(temporaryFolder(), LOCAL_DRAG_STAGE_FOLDER), path);
+    const stage = join(temporaryFolder(), LOCAL_DRAG_STAGE_FOLDER);
+    if (typeof path !== 'string' || path.includes('\0')) return false;
+    if (!isAbsolute(stage) || !isAbsolute(path)) return false;
+    const below = relative(stage, path);
     return below !== '' && below.split(/[\\/]/)[0] !== '..' && !isAbsolute(below);
   }
 
@@ -36,7 +38,7 @@ export function dragOutRules(ports: DragOutPorts): ChannelRules {
         const isInside = insideDragStage(staged);
         const isMarked = isInside && (await writeLocalInternetMark(staged));
         // What a lock has overtaken must not stay there for anybody to read.
-        if (isMarked && call.isStillAdmitted()) return staged;
+        if (isMarked && !call.isOvertaken()) return staged;
         if (!isMarked) {
           log('local-shell file:stage-for-drag refused: LOCAL_DRAG_STAGE_MARK_NOT_WRITTEN');
         }

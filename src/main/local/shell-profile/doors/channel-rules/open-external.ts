@@ -1,5 +1,5 @@
 import type { ChannelEvent } from '../../../../../platform/channels.ts';
-import type { Log } from '../../../../../shared/guarded.ts';
+import { guardedAsync, type Log } from '../../../../../shared/guarded.ts';
 import { localOpenExternalDecision } from '../../open-external-decision.ts';
 import type { ChannelRules, PageCall } from './channel-rule.ts';
 
@@ -48,8 +48,8 @@ export function openExternalRules(ports: OpenExternalPorts): ChannelRules {
         const decision = decide(call);
         if (decision === 'refuse') return;
         if (decision !== 'mail-or-phone') return run();
-        void allows(call).then(allowed => {
-          if (allowed && call.isStillAdmitted()) run();
+        void guardedAsync(log, `local-shell ${CHANNEL}`, async () => {
+          if ((await allows(call)) && call.isStillAdmitted()) run();
         });
       },
     },

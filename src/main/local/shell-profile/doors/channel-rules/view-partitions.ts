@@ -9,9 +9,9 @@ const WHATSAPP_PARTITION = 'persist:whatsapp-web';
 
 /** Remembers which embedded view shows which partition, and keeps the search out of one of them. */
 export function viewPartitionRules(): ChannelRules {
-  const partitions = new Map<string, string>();
+  const partitions = new Map<unknown, string>();
 
-  function remember({ id, partition = DEFAULT_PARTITION }: Fields) {
+  function remember({ id, partition }: Fields) {
     const name = typeof partition === 'string' ? partition.trim() : DEFAULT_PARTITION;
     if (typeof id !== 'string' || !/^persist:[A-Za-z0-9_.:-]{1,100}$/.test(name)) return;
     partitions.delete(id);
@@ -20,9 +20,7 @@ export function viewPartitionRules(): ChannelRules {
   }
 
   const find: RequestRule = async ({ values: [id] }, run) =>
-    typeof id === 'string' && partitions.get(id) === WHATSAPP_PARTITION
-      ? { success: false, error: 'Invalid view' }
-      : run();
+    partitions.get(id) === WHATSAPP_PARTITION ? { success: false, error: 'Invalid view' } : run();
 
   return {
     requests: {
@@ -34,7 +32,7 @@ export function viewPartitionRules(): ChannelRules {
       },
       async 'managed-browser:destroy'({ values: [id] }, run) {
         const answer = await run();
-        if (isRecord(answer) && answer.success === true) partitions.delete(String(id));
+        if (isRecord(answer) && answer.success === true) partitions.delete(id);
         return answer;
       },
       'managed-browser:find-in-page': find,
