@@ -40,7 +40,9 @@ export interface PersonKeeper {
 
 type Change = (person: Person | null) => Person | null;
 
-export async function personKeeper(engine: Engine): Promise<PersonKeeper> {
+export async function personKeeper(
+  engine: Pick<Engine, 'readPerson' | 'writePerson'>,
+): Promise<PersonKeeper> {
   const kept = await engine.readPerson();
   let person: Person | null = kept && readRecord(kept, PERSON);
   if (kept && !person) throw new ProgramError('LOCAL_ACCOUNT_STATE_INVALID');
