@@ -46,7 +46,10 @@ export function createSessionProxy(network: Network): SessionProxy {
   });
   // A long upload is never cut.
   server.requestTimeout = 0;
-  server.on('connection', clients.admit);
+  server.on('connection', client => {
+    clients.admit(client);
+    clients.holdBack(client);
+  });
   server.on('connect', (request: IncomingMessage, client: Socket, head: Buffer) => {
     // The HTTP server lets go of the socket here: a reset must not end the program.
     client.on('error', () => client.destroy());
