@@ -1,11 +1,11 @@
 import { readFileSync } from 'node:fs';
 import { cp, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { build as bundle } from 'esbuild';
+import { build as bundle, stop } from 'esbuild';
 import { ROOT } from './run.mjs';
 
 /** The built program, laid out as in an installed application. */
-export const BUILD = join(ROOT, 'build/program');
+export const BUILD = process.env.KELVORA_BUILD_FOLDER ?? join(ROOT, 'build/program');
 export const MAIN = join(BUILD, 'local-main.js');
 
 const FOR_NODE = {
@@ -68,6 +68,8 @@ export async function build({ folder = BUILD, release = false } = {}) {
       [places].flat().map(to => cp(join(ROOT, from), join(folder, to), { recursive: true })),
     ),
   ]);
+  // The bundler's own program would stay for as long as this one.
+  await stop();
 }
 
 function entries(outputs) {

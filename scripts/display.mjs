@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { ROOT } from './run.mjs';
+import { bound, ROOT } from './run.mjs';
 
 const MOST_LEAVING_MS = 3000;
 
@@ -41,12 +41,9 @@ export async function startVirtualDisplay(size = '1400x900') {
   });
 }
 
-/**
- * Ends with this process even when that is killed, so no display stays behind. An interrupt from the
- * terminal passes it by: the programs on the display are still to end in order.
- */
+/** An interrupt from the terminal passes it by: the programs on the display are still to end in order. */
 function spawnBound(command, args, display) {
-  return spawn('setpriv', ['--pdeathsig', 'TERM', command, ...args], {
+  return spawn(...bound(command, ...args), {
     stdio: ['ignore', 'pipe', 'ignore'],
     detached: true,
     env: display ? { ...process.env, DISPLAY: display } : process.env,

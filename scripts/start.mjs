@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { VIRTUAL_DISPLAY, WINDOWS } from './debian-packages.mjs';
 import { prepare } from './prepare.mjs';
-import { ROOT } from './run.mjs';
+import { bound, ROOT } from './run.mjs';
 
 const hasScreen = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 prepare(hasScreen ? WINDOWS : [...WINDOWS, ...VIRTUAL_DISPLAY]);
@@ -14,7 +14,7 @@ const { developmentArguments } = await import('./development.mjs');
 
 const screen = hasScreen ? null : await virtualScreen();
 const given = [...(await developmentArguments()), ...process.argv.slice(2)];
-const program = spawn(process.execPath, ['--enable-source-maps', MAIN, ...given], {
+const program = spawn(...bound(process.execPath, '--enable-source-maps', MAIN, ...given), {
   stdio: 'inherit',
   env: screen === null ? process.env : { ...process.env, DISPLAY: screen.name },
 });

@@ -1,8 +1,8 @@
-import { resolve } from 'node:path';
+import { inject } from 'vitest';
 import { packagedConfig } from '../../src/main/local/configuration/packaged-config.ts';
 
-/** Inside the project, so that the programs find their packages. */
-export const SHIPPED = resolve(import.meta.dirname, '../../build/test');
+/** The program as it is shipped, built for this run of the tests. */
+export const SHIPPED = inject('shipped');
 
 /** Where everything lies that is shipped beside the application. */
 export const SHIPPED_LAYOUT = packagedConfig({

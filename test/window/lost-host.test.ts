@@ -5,9 +5,9 @@ import { describe, expect, onTestFinished, test } from 'vitest';
 import { startVirtualDisplay } from '../../scripts/display.mjs';
 import { SAFE_ANSWERS } from '../../src/platform/protocol.ts';
 import { systemClock } from '../../src/shared/timers.ts';
-import { newestProcess, realDesktop, WINDOW_HOST } from './real-desktop.ts';
+import { processesBelow } from '../support/processes.ts';
+import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
 
-const HOST = 'python3';
 /** Asks the host four times as often whether it lives: any oftener, and a busy one seems lost. */
 const hasty = {
   ...systemClock,
@@ -24,7 +24,7 @@ describe.each([
     const window = desktop.windows.create({ width: 300, height: 200 });
     await window.page.load('about:blank');
     const lost = new Promise(resolve => desktop.application.on('host-lost', resolve));
-    process.kill(newestProcess(HOST), signal);
+    for (const { pid } of processesBelow(process.pid, 'window-host')) process.kill(pid, signal);
     expect(await lost).toBe(reason);
     await expect.poll(() => exits).toHaveLength(1);
   });

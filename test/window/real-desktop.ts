@@ -73,15 +73,3 @@ export function realDesktop(
     xdotool: (...words) => void execFileSync('xdotool', words.map(String)),
   };
 }
-
-/** The process of this name that began last under this one; those of pages are called QtWebEngine. */
-export function newestProcess(name: string): number {
-  const processes = execFileSync('ps', ['-eo', 'pid=,ppid=,comm='], { encoding: 'utf8' })
-    .split('\n')
-    .map(line => line.trim().split(/ +/))
-    .map(([pid, parent, command]) => ({ pid: Number(pid), parent: Number(parent), command }));
-  const isBelow = (pid: number): boolean =>
-    pid === process.pid || processes.some(entry => entry.pid === pid && isBelow(entry.parent));
-  const own = processes.filter(({ pid, command }) => command?.startsWith(name) && isBelow(pid));
-  return Math.max(...own.map(({ pid }) => pid));
-}

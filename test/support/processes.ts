@@ -1,0 +1,20 @@
+import { execFileSync } from 'node:child_process';
+
+export interface RunningProcess {
+  readonly pid: number;
+  readonly parent: number;
+  /** The program with its arguments. */
+  readonly command: string;
+}
+
+/** What a process has started, and what that started, whose command has these words. */
+export function processesBelow(pid: number | undefined, words: string): readonly RunningProcess[] {
+  const list = execFileSync('ps', ['-eo', 'pid=,ppid=,args='], { encoding: 'utf8' });
+  const all = list.split('\n').flatMap(line => {
+    const [, own, parent, command = ''] = /^ *(\d+) +(\d+) (.*)$/.exec(line) ?? [];
+    return own === undefined ? [] : [{ pid: Number(own), parent: Number(parent), command }];
+  });
+  const below = (above: number | undefined): readonly RunningProcess[] =>
+    all.filter(({ parent }) => parent === above).flatMap(one => [one, ...below(one.pid)]);
+  return below(pid).filter(({ command }) => command.includes(words));
+}
