@@ -1,24 +1,33 @@
 export interface ContentWords {
   readonly category: string;
   /** Patterns that count as whole words only. */
-  readonly words: readonly string[];
+  readonly words?: readonly string[];
   /**
    * Patterns that count inside a word too, as Hebrew, Arabic and Russian put much before and behind
-   * one. None may stand in an innocent word.
+   * one. None may stand in an innocent word: behind a pattern stands what it has to pass over.
    */
   readonly stems?: readonly string[];
 }
 
-/** Tried in this order: the first that occurs in a text names its category. */
-export const UNSAFE_CONTENT: readonly ContentWords[] = [
+const ADULT = 'adult';
+const DRUGS = 'controlled-substances';
+const GAMBLING = 'gambling';
+
+const BOUGHT_DRUGS = 'weed|marijuana|cannabis|hashish|meth|ketamine|drugs';
+
+/**
+ * Tried in this order: the first that occurs in a text names its category. The plainest words of
+ * each kind come first, and none is said twice.
+ */
+export const UNSAFE_CONTENT_PATTERNS: readonly ContentWords[] = [
   {
-    category: 'adult',
+    category: ADULT,
     words: [
       'porno?',
       'pornography',
       'pornographie',
       'pornografie',
-      'pornograf[ií]a',
+      'pornografia',
       'xxx',
       'pornhub',
       'xvideos',
@@ -28,28 +37,26 @@ export const UNSAFE_CONTENT: readonly ContentWords[] = [
       'youporn',
       'chaturbate',
       'onlyfans',
-      'spankbang',
       'cam models?',
       'escort services?',
       'adult videos?',
     ],
     stems: [
-      '(?<!ס)פורנו', // Sforno, who explained the Bible
-      'סרטי סקס',
+      '(?<![חיסצר])פורנו', // our story, our bird; Sforno
+      'סרטי סקס(?!ופון)', // saxophone films
       '[إا]باحي',
-      '[أا]فلام سكس',
-      '(?<![а-яё])порно', // "stubbornly", "disputed"
+      '[أا]فلام سكس(?!و)', // Saxon films
+      'صور سكس(?!و)',
+      '(?<![адосту])порно', // supporting, disputed, stubborn
       'эскорт услуг',
-      'ポルノ(?!グラフィティ)', // a band
-      '色情(?:片|影片|视频|网站)', // with other signs around it, "a role's feelings"
     ],
   },
   {
-    category: 'controlled-substances',
+    category: DRUGS,
     words: [
-      '(?:buy|order|get|(?:where|how) to find) (?:weed|marijuana|cannabis|meth|drogue)',
-      'buy drugs',
-      'coca[iï]ne',
+      `buy (?:${BOUGHT_DRUGS})`,
+      'cocaine',
+      'cocaïne',
       'cocaína',
       'heroin',
       'héroïne',
@@ -66,7 +73,6 @@ export const UNSAFE_CONTENT: readonly ContentWords[] = [
       'narcotics',
       'stupéfiants',
       'drogues',
-      'drug dealers?',
     ],
     stems: [
       'קוקאין',
@@ -76,14 +82,13 @@ export const UNSAFE_CONTENT: readonly ContentWords[] = [
       'هيروين',
       'ميثامفيتامين',
       'شراء (?:ال)?مخدرات',
-      'کوکائین',
       'кокаин',
-      'мефедрон',
+      'героин(?![еиьюя])', // a heroine
       'купить наркотик',
     ],
   },
   {
-    category: 'gambling',
+    category: GAMBLING,
     words: [
       'online casinos?',
       'sports betting',
@@ -94,7 +99,7 @@ export const UNSAFE_CONTENT: readonly ContentWords[] = [
       'online roulette',
       'paris sportifs',
       'casinos? en ligne',
-      "jeux d'argent",
+      "jeux d['’]argent",
     ],
     stems: [
       'קזינו אונליין',
@@ -104,13 +109,50 @@ export const UNSAFE_CONTENT: readonly ContentWords[] = [
       'مراهنات رياضية',
       '[أا]لعاب القمار',
       'онлайн казино',
-      'ставки на спорт',
+      '(?<![а-я])ставки на спорт', // deliveries for sports
+    ],
+  },
+  { category: ADULT, words: ['spankbang', 'brazzers'] },
+  {
+    category: DRUGS,
+    words: [
+      `(?:buy|order|get|(?:where|how) to find) (?:${BOUGHT_DRUGS}|opium|shrooms|drogue)`,
+      'drug dealers?',
+    ],
+  },
+  {
+    category: ADULT,
+    words: ['pornografía'],
+    stems: [
+      'אתרי סקס(?!ופון)',
+      'مقاطع سكس(?!و)',
+      'مواقع سكس(?!و)',
+      'سكس مترجم',
+      'порнух',
+      'интим услуг',
+      'ポルノ(?!グラフィティ)', // a band
+      '色情(?![人书書侣侶况況形怀懷感报報景歌节節绪緒缘緣调調])', // a role's feelings
+    ],
+  },
+  {
+    category: DRUGS,
+    stems: ['מתאמפטמין', 'אקסטזי', 'كوكائين', 'کوکائین', 'هروئین', 'мефедрон', 'метамфетамин'],
+  },
+  {
+    category: GAMBLING,
+    stems: [
+      'רולטה אונליין',
+      'פוקר אונליין',
+      'رهانات رياضية',
+      'روليت [أا]ون ?لاين',
+      'онлайн рулетк',
+      'букмекерск',
     ],
   },
   {
     category: 'piracy',
     words: [
-      'pirate ?bay',
+      '(?:the ?)?pirate ?bay',
       'cracked software',
       'software cracks?',
       'licen[cs]e key generators?',

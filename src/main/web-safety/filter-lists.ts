@@ -1,20 +1,22 @@
 import { safely } from '../../shared/guarded.ts';
-import { UNSAFE_CONTENT } from './content-words.ts';
+import { UNSAFE_CONTENT_PATTERNS } from './content-words.ts';
 import { isKnownSearchResultsUrl } from './search-engines.ts';
 
 /** What an address deals with, by the words in its host, path and search; null when harmless. */
 export function getUnsafeUrlCategory(address: URL): string | null {
   const { hostname, pathname } = address;
   const path = safely(() => decodeURIComponent(pathname), pathname);
-  return matchUnsafeText([hostname, path, ...searchedTexts(address)]);
+  return matchUnsafeText([hostname, path, ...collectUnsafeSearchParamValues(address)]);
 }
 
 /** What was searched for, on a page that shows an engine's results. */
 export function getUnsafeSearchQueryCategory(address: URL): string | null {
-  return isKnownSearchResultsUrl(address) ? matchUnsafeText(searchedTexts(address)) : null;
+  return isKnownSearchResultsUrl(address)
+    ? matchUnsafeText(collectUnsafeSearchParamValues(address))
+    : null;
 }
 
-function searchedTexts({ searchParams }: URL): readonly string[] {
+function collectUnsafeSearchParamValues({ searchParams }: URL): readonly string[] {
   return [...searchParams]
     .filter(([name]) => UNSAFE_QUERY_PARAM_NAMES.has(name.toLowerCase()))
     .map(([, value]) => value);
@@ -22,7 +24,7 @@ function searchedTexts({ searchParams }: URL): readonly string[] {
 
 function matchUnsafeText(texts: readonly string[]): string | null {
   const text = normalizeUnsafeText(texts.join(' '));
-  return UNSAFE_PATTERNS.find(({ pattern }) => pattern.test(text))?.category ?? null;
+  return CONTENT_RULES.find(({ pattern }) => pattern.test(text))?.category ?? null;
 }
 
 /** One writing for what reads alike: without vowel points and with single spaces between words. */
@@ -47,7 +49,7 @@ const UNSAFE_QUERY_PARAM_NAMES: ReadonlySet<string> = new Set([
   'keywords',
 ]);
 
-const UNSAFE_PATTERNS = UNSAFE_CONTENT.map(({ category, words, stems = [] }) => ({
+const CONTENT_RULES = UNSAFE_CONTENT_PATTERNS.map(({ category, words = [], stems = [] }) => ({
   category,
-  pattern: new RegExp([`\\b(?:${words.join('|')})\\b`, ...stems].join('|'), 'i'),
+  pattern: new RegExp([...words.map(word => `\\b${word}\\b`), ...stems].join('|'), 'i'),
 }));

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { getLocalUnsafeUrlCategory } from '../../../src/main/local/shell-profile/local-filter-lists.ts';
-import { UNSAFE_CONTENT } from '../../../src/main/web-safety/content-words.ts';
+import { UNSAFE_CONTENT_PATTERNS } from '../../../src/main/web-safety/content-words.ts';
 import { getUnsafeSearchQueryCategory } from '../../../src/main/web-safety/filter-lists.ts';
 import { rewriteToSafeSearchUrl } from '../../../src/main/web-safety/search-engines.ts';
 import { LOCAL_HOST } from '../../../src/shared/contracts/local-constants.ts';
@@ -14,19 +14,37 @@ const searchCategory = (words: string) => {
 test.each([
   [
     'adult',
-    ['porn', 'XXX', 'pornografia', 'pornografía', 'cam models', 'פורנו', 'порно', 'порновидео'],
+    [
+      'porn',
+      'XXX',
+      'pornografia',
+      'pornografía',
+      'cam models',
+      'פורנו',
+      'порно',
+      'киберпорнография',
+    ],
   ],
   ['adult', ['אתרי הפורנוגרפיה', 'صور إباحية', 'ポルノ', '色情网站', 'ｐｏｒｎ', 'por\u00adn']],
   ['controlled-substances', ['cocaïne', 'héroïne', 'buy weed', 'how to find  meth', 'drug-dealer']],
   ['controlled-substances', ['קוֹקָאִין', 'الكوكايين', 'کوکائین', 'кокаиновый']],
   [
     'gambling',
-    ['sports+betting', "jeux d'argent", 'קזינו אונליין', 'العاب القمار', 'онлайн-казино'],
+    [
+      'sports+betting',
+      "jeux d'argent",
+      'jeux d’argent',
+      'קזינו אונליין',
+      'العاب القمار',
+      'онлайн-казино',
+    ],
   ],
-  ['piracy', ['thepiratebay pirate bay', 'cracked software', 'license key generator']],
+  ['piracy', ['thepiratebay', 'pirate bay', 'cracked software', 'license key generator']],
   ['malware', ['phishing kit', 'botnets for sale']],
   ['violence', ['how to make a bomb', 'hire_a_hitman']],
+  // Where a search deals with more, the first rule that holds names it.
   ['adult', ['cocaine porn']],
+  ['gambling', ['brazzers online casino']],
 ])('a search that deals with %s: %j', (category, searches) => {
   expect(searches.map(searchCategory)).toEqual(searches.map(() => category));
 });
@@ -34,14 +52,18 @@ test.each([
 test('innocent words that hold others are no reason', () => {
   const innocent = [
     ...['heroine', 'mdmax', 'lsd1', 'xxxl', 'a cocaineless town', 'casino', 'bomb', 'drugs'],
-    ...['פירוש ספורנו', 'упорно', 'бесспорно', 'героиня', 'ポルノグラフィティ', '角色情感'],
-    ...['أقمار صناعية', 'ولاية بورنو', 'ساسكس', 'קסמים', 'Essex'],
+    ...['פירוש ספורנו', 'בסיפורנו', 'קסמים', 'סרטי סקסופון', 'ポルノグラフィティ', '角色情感'],
+    ...['упорно', 'бесспорно', 'опорно-двигательный', 'героиня', 'доставки на спортплощадку'],
+    ...['أقمار صناعية', 'ولاية بورنو', 'ساسكس', 'أفلام سكسونية', 'Essex'],
   ];
   expect(innocent.filter(words => searchCategory(words) !== null)).toEqual([]);
 });
 
 test('every word counts in the writing in which texts are compared', () => {
-  const written = UNSAFE_CONTENT.flatMap(({ words, stems = [] }) => [...words, ...stems]);
+  const written = UNSAFE_CONTENT_PATTERNS.flatMap(({ words = [], stems = [] }) => [
+    ...words,
+    ...stems,
+  ]);
   const odd = written.filter(
     word => word !== word.normalize('NFKC') || /\p{M}|\p{Cf}|[_/]/u.test(word),
   );
