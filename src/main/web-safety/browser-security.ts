@@ -46,7 +46,7 @@ export function analyzePaymentUrl(url: string, policy: PaymentSecurityPolicy): P
   const verdict = (isPaymentFlow: boolean, action: Action, reason: string) =>
     Object.freeze({ isPaymentFlow, action, reason, host, mode });
 
-  if (address === null || !isPaymentFlow(address)) return verdict(false, 'allow', 'not-payment');
+  if (address === null || !isPaymentFlowUrl(address)) return verdict(false, 'allow', 'not-payment');
   if (address.protocol !== 'https:' && !isLocalHttpUrl(address)) {
     return verdict(true, 'block', 'payment-not-https');
   }
@@ -77,17 +77,17 @@ export function analyzeSuspiciousUrl(url: string): SuspiciousUrlVerdict {
   if (address.username !== '' || address.password !== '') {
     return verdict('block', 'credentials-in-url');
   }
-  const pays = isPaymentFlow(address);
+  const pays = isPaymentFlowUrl(address);
   if (pays && isIpLiteralHostname(host) && !isLocalHttpUrl(address)) {
     return verdict('block', 'payment-ip-host');
   }
-  const labels = host.split('.').filter(Boolean);
-  const brand = borrowedBrand(host, labels);
+  const brand = borrowedBrand(host);
   if (brand !== undefined) {
     return pays
       ? verdict('block', 'payment-brand-impersonation', brand)
       : verdict('monitor', 'brand-impersonation', brand);
   }
+  const labels = host.split('.').filter(Boolean);
   if (labels.some(label => label.startsWith('xn--'))) {
     return pays ? verdict('block', 'payment-idn-host') : verdict('monitor', 'idn-host');
   }
@@ -114,16 +114,14 @@ function normalizeDomainList(value: unknown): readonly string[] {
   return [...new Set(value.map(domainPattern).filter(pattern => pattern !== null))].sort();
 }
 
-/** A host that lends itself a brand's name: the word stands in it, and it is none of the owner's. */
-function borrowedBrand(host: string, labels: readonly string[]): string | undefined {
-  // Joined by something, so that two labels do not spell a word together.
-  const name = labels.join('-');
+/** The brand whose word stands in a host that is none of its owner's. */
+function borrowedBrand(host: string): string | undefined {
   return BRAND_SUFFIXES.find(
-    ({ word, hosts }) => name.includes(word) && !matchesDomainList(host, hosts),
+    ({ word, hosts }) => host.includes(word) && !matchesDomainList(host, hosts),
   )?.word;
 }
 
-function isPaymentFlow({ hostname, pathname, search }: URL): boolean {
+function isPaymentFlowUrl({ hostname, pathname, search }: URL): boolean {
   return (
     matchesDomainList(hostname, DEFAULT_PAYMENT_PROVIDER_DOMAINS) ||
     PAYMENT_PATH_RE.test(pathname + search)

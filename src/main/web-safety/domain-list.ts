@@ -5,7 +5,7 @@
 export function domainPattern(value: unknown): string | null {
   if (typeof value !== 'string') return null;
   const pattern = value.trim().toLowerCase();
-  return pattern.length <= MAX_PATTERN_LENGTH && DOMAIN_PATTERN.test(pattern) ? pattern : null;
+  return pattern.length <= MAX_ENTRY_LEN && DOMAIN_RE.test(pattern) ? pattern : null;
 }
 
 /** Whether a host, as the URL parser writes it, lies on a list of domain patterns. */
@@ -21,8 +21,8 @@ export function matchesDomainList(hostname: string, list: readonly string[]): bo
   return false;
 }
 
-const MAX_PATTERN_LENGTH = 253;
-const DOMAIN_PATTERN = /^\*?\.?[a-z0-9](?:[a-z0-9_-]{0,62}\.)*[a-z0-9_-]{1,63}$/;
+const MAX_ENTRY_LEN = 253;
+const DOMAIN_RE = /^\*?\.?[a-z0-9](?:[a-z0-9_-]{0,62}\.)*[a-z0-9_-]{1,63}$/;
 
 interface PreparedList {
   readonly whole: ReadonlySet<string>;

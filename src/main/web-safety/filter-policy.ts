@@ -8,7 +8,8 @@ import {
 } from './browser-security.ts';
 import { domainPattern } from './domain-list.ts';
 
-export type Strictness = 'strict' | 'moderate' | 'permissive';
+const VALID_POLICIES = ['strict', 'moderate', 'permissive'] as const;
+type Strictness = (typeof VALID_POLICIES)[number];
 
 /** What stands above the stored policy on this computer; null leaves that alone. */
 export type MachinePolicyOverride = Strictness | 'off' | null;
@@ -47,7 +48,7 @@ export const FAIL_CLOSED_POLICY_SNAPSHOT: FilterPolicySnapshot = deepFreeze({
 });
 
 /** The policy that a settings record holds, else its last one that was sound, else the strictest. */
-export function readStoredPolicy(stored: Fields): FilterPolicySnapshot {
+export function readActivePolicySnapshot(stored: Fields): FilterPolicySnapshot {
   return (
     normalizePolicySnapshot(stored, DEFAULT_POLICY_SNAPSHOT) ??
     normalizePolicySnapshot(stored.lastKnownGood, DEFAULT_POLICY_SNAPSHOT) ??
@@ -55,8 +56,8 @@ export function readStoredPolicy(stored: Fields): FilterPolicySnapshot {
   );
 }
 
-const isStrictness = oneOf(['strict', 'moderate', 'permissive']);
-export const isMachinePolicyOverride = oneOf(['off', 'strict', 'moderate', 'permissive', null]);
+const isStrictness = oneOf(VALID_POLICIES);
+export const isMachinePolicyOverride = oneOf([...VALID_POLICIES, 'off', null]);
 
 export function applyRuntimePolicyOverride(
   snapshot: FilterPolicySnapshot,
@@ -68,7 +69,7 @@ export function applyRuntimePolicyOverride(
 }
 
 /** Null unless the strictness and both lists are sound: no policy is taken in part. */
-export function normalizePolicySnapshot(
+function normalizePolicySnapshot(
   raw: unknown,
   fallback: FilterPolicySnapshot,
 ): FilterPolicySnapshot | null {

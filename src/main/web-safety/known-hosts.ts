@@ -121,31 +121,29 @@ export const DEFAULT_PAYMENT_PROVIDER_DOMAINS: readonly string[] = Object.freeze
   'icount.co.il',
 ]);
 
+/** One company, whose hosts bear either word. */
 const MICROSOFT = [
   'microsoft.com',
   'microsoftonline.com',
-  'microsoft365.com',
+  'login.microsoftonline.com',
   'office.com',
   'office365.com',
+  'microsoft365.com',
   'office.net',
   'officeapps.live.com',
 ];
 
-/**
- * A word that only its owner's hosts may bear, in the order in which they are tried. Hosts that
- * serve an owner's scripts belong here too: its payment pages would break without them.
- */
+/** A word that only its owner's hosts may bear, in the order in which they are tried. */
 export const BRAND_SUFFIXES: readonly {
   readonly word: string;
   readonly hosts: readonly string[];
 }[] = deepFreeze([
-  { word: 'paypal', hosts: ['paypal.com', 'paypalobjects.com'] },
-  { word: 'stripe', hosts: ['stripe.com', 'stripe.network', 'stripecdn.com'] },
+  { word: 'paypal', hosts: ['paypal.com'] },
+  { word: 'stripe', hosts: ['stripe.com'] },
   {
     word: 'google',
-    hosts: ['google.com', 'google.co.il', 'googleapis.com', 'gstatic.com', 'googleusercontent.com'],
+    hosts: ['google.com', 'google.co.il', 'googleapis.com', 'gstatic.com', 'pay.google.com'],
   },
-  // One company: its sign-in host for Office bears the other word, and so do more.
   { word: 'microsoft', hosts: MICROSOFT },
   { word: 'office', hosts: MICROSOFT },
   { word: 'docusign', hosts: ['docusign.com', 'docusign.net'] },

@@ -1,7 +1,8 @@
-import { guarded } from '../../shared/guarded.ts';
+import { guarded, type Log } from '../../shared/guarded.ts';
 import { listenerList } from '../../shared/listeners.ts';
 import type { SettingsStores, StoreOptions } from '../local/shell-profile/settings-stores.ts';
 import { isLocalHttpUrl, parseUrl } from './addresses.ts';
+import { PAYMENT_POLICY_DEFAULTS } from './browser-security.ts';
 import { matchesDomainList } from './domain-list.ts';
 import { getUnsafeSearchQueryCategory } from './filter-lists.ts';
 import {
@@ -11,7 +12,7 @@ import {
   type FilterPolicySnapshot,
   isMachinePolicyOverride,
   type MachinePolicyOverride,
-  readStoredPolicy,
+  readActivePolicySnapshot,
 } from './filter-policy.ts';
 import { DEFAULT_BLACKLIST, DEFAULT_WHITELIST } from './known-hosts.ts';
 
@@ -48,7 +49,7 @@ export interface SiteFilterPorts {
   readonly stores: Pick<SettingsStores, 'open'>;
   /** What an address deals with, when that alone is a reason to block it; else null. */
   readonly categoryOf: (address: URL) => string | null;
-  readonly warn?: (line: string) => void;
+  readonly warn?: Log | undefined;
 }
 
 /** Decides for every address that is browsed to inside the workspace whether it may load. */
@@ -70,7 +71,7 @@ export function createSiteFilter({
       const stored = stores.open(FILTER_STORE).store;
       const kept = stored[OVERRIDE_KEY];
       return {
-        policy: readStoredPolicy(stored),
+        policy: readActivePolicySnapshot(stored),
         override: isMachinePolicyOverride(kept) ? kept : null,
       };
     });
@@ -144,7 +145,7 @@ const FILTER_STORE: StoreOptions = {
     policy: 'moderate',
     customWhitelist: [],
     customBlacklist: [],
-    paymentPolicy: { mode: 'monitor', allowedDomains: [], monitorDomains: [] },
+    paymentPolicy: PAYMENT_POLICY_DEFAULTS,
     enabled: true,
   },
 };

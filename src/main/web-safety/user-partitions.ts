@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { guarded, safely } from '../../shared/guarded.ts';
+import { guarded, type Log, safely } from '../../shared/guarded.ts';
 import type { SettingsStores } from '../local/shell-profile/settings-stores.ts';
 
 /** Which partitions embedded views have used: all that must be cleared when browsing data goes. */
@@ -14,7 +14,7 @@ export interface UserPartitionPorts {
   readonly stores: Pick<SettingsStores, 'open'>;
   /** Where the web engine keeps its sessions. */
   readonly sessionData: string;
-  readonly warn?: (line: string) => void;
+  readonly warn?: Log | undefined;
 }
 
 export function createUserPartitions({
