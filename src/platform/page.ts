@@ -138,8 +138,6 @@ export function openPage(
     zoom: 1,
     muted: false,
   };
-  /** Where the frame was sent last: a redirect is judged by where it comes from. */
-  const sentTo = { main: '', inner: '' };
   /** Where a redirect would have led the page, had its session's rules let it. */
   let barred: string | null = null;
   const token = bridgeScript === '' ? null : secretWord();
@@ -169,7 +167,6 @@ export function openPage(
   ) {
     if (state.destroyed) throw new DesktopError('DESKTOP_GONE');
     if (!SHOWN.test(url)) throw new LoadError(UNKNOWN_SCHEME, url);
-    sentTo.main = url;
     await loads.ask(url, load => order('page.load', { load, url, headers }));
   }
 
@@ -247,15 +244,16 @@ export function openPage(
       state.title = title;
       events.tell('title-changed', title);
     },
-    mayGo({ url, mainFrame, redirect }: Parameters<Questions['page.navigate']>[0]): boolean {
-      const frame = mainFrame ? 'main' : 'inner';
-      const from = sentTo[frame];
-      sentTo[frame] = url;
+    mayGo({
+      url,
+      mainFrame,
+      redirectedFrom,
+    }: Parameters<Questions['page.navigate']>[0]): boolean {
       const isShown = SHOWN.test(url);
       const event = cancellable({ url, isMainFrame: mainFrame });
-      if (redirect) {
+      if (redirectedFrom !== null) {
         const type = mainFrame ? 'main-frame' : 'sub-frame';
-        const verdict = !isShown || sessions.rulesOf(owner).judgeRedirect(from, url, type);
+        const verdict = !isShown || sessions.rulesOf(owner).judgeRedirect(redirectedFrom, url, type);
         if (verdict === false && mainFrame) barred = url;
         // The engine cannot lead a redirect elsewhere, but the page can begin anew.
         if (typeof verdict === 'object' && mainFrame) load(verdict.redirect).catch(() => {});

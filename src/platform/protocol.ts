@@ -477,7 +477,8 @@ export interface Questions {
     page: number;
     url: string;
     mainFrame: boolean;
-    redirect: boolean;
+    /** The address that redirects there; null: none does. */
+    redirectedFrom: string | null;
   }): boolean;
   /** The page's before-unload asks to stay; true: it leaves anyway. */
   'page.leave'(args: { page: number }): boolean;

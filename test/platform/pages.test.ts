@@ -39,16 +39,19 @@ test('a load that another one replaces ends as cancelled, whatever the page did 
 
 test('a listener keeps a page where it is, and later listeners know', async () => {
   const { host, page } = await onePage();
-  const go = (mainFrame: boolean, redirect = false) =>
-    host.question('page.navigate', { page: page.id, url: 'https://b.test/', mainFrame, redirect });
+  const go = (mainFrame: boolean, redirectedFrom: string | null = null) =>
+    host.question('page.navigate', {
+      ...{ page: page.id, url: 'https://b.test/' },
+      ...{ mainFrame, redirectedFrom },
+    });
   expect(go(true)).toBe(true);
   const seen: boolean[] = [];
   page.on('will-navigate', event => event.preventDefault());
   page.on('will-frame-navigate', event => seen.push(event.defaultPrevented));
-  expect([go(true), go(false), go(true, true)]).toEqual([false, true, true]);
+  expect([go(true), go(false), go(true, 'https://a.test/')]).toEqual([false, true, true]);
   expect(seen).toEqual([true, false]);
   page.on('will-redirect', event => event.preventDefault());
-  expect(go(true, true)).toBe(false);
+  expect(go(true, 'https://a.test/')).toBe(false);
 });
 
 test('an address of another program is opened there only when the session permits it', async () => {
@@ -58,7 +61,7 @@ test('an address of another program is opened there only when the session permit
       page: page.id,
       url: 'mailto:a@b.test',
       mainFrame: true,
-      redirect: false,
+      redirectedFrom: null,
     });
   expect(go()).toBe(false);
   await settled();

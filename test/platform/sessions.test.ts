@@ -54,12 +54,13 @@ test('no redirect takes a secret header to another host', async () => {
   const { desktop, host, session } = await oneSession();
   const { page } = desktop.windows.create({ width: 1, height: 1, page: { session } });
   session.setHeaderRule(['https://work.test/*'], () => ({ 'x-secret': 's' }));
-  const redirect = (url: string) =>
-    host.question('page.navigate', { page: page.id, url, mainFrame: true, redirect: true });
-  void page.load('https://work.test/');
-  expect([redirect('https://work.test/b'), redirect('https://other.test/')]).toEqual([true, false]);
-  void page.load('https://other.test/');
-  expect(redirect('https://third.test/')).toBe(true);
+  const redirect = (redirectedFrom: string, url: string) =>
+    host.question('page.navigate', { page: page.id, url, mainFrame: true, redirectedFrom });
+  // What the main side has asked for since does not matter.
+  void page.load('https://third.test/');
+  expect(redirect('https://work.test/', 'https://work.test/b')).toBe(true);
+  expect(redirect('https://work.test/', 'https://other.test/')).toBe(false);
+  expect(redirect('https://other.test/', 'https://third.test/')).toBe(true);
 });
 
 test('no redirect leads a frame to where its session may not go', async () => {
@@ -68,7 +69,10 @@ test('no redirect leads a frame to where its session may not go', async () => {
   session.setRequestFilter(({ url }) => !url.startsWith('https://router.test/'));
   for (const mainFrame of [true, false]) {
     const redirect = (url: string) =>
-      host.question('page.navigate', { page: page.id, url, mainFrame, redirect: true });
+      host.question('page.navigate', {
+        ...{ page: page.id, url, mainFrame },
+        redirectedFrom: 'https://start.test/',
+      });
     expect(redirect('https://other.test/')).toBe(true);
     expect(redirect('https://router.test/restart')).toBe(false);
   }

@@ -57,6 +57,15 @@ test('no other page and no other host gets the secret', async () => {
   expect(new Set(foreign.secrets)).toEqual(new Set(['']));
 });
 
+test('the way back to a page that has moved away takes no secret along', async () => {
+  await page.load(`${LOCAL_ORIGIN}/moved`);
+  await page.load(foreign.url);
+  const refused = new Promise(resolve => page.on('did-fail-load', resolve));
+  page.back();
+  await refused;
+  expect(new Set(foreign.secrets)).toEqual(new Set(['']));
+});
+
 test('another certificate under the private name is refused', async () => {
   site.takeOver();
   await expect(page.load(`${LOCAL_ORIGIN}/desk`)).rejects.toMatchObject({ errno: -202 });

@@ -21,11 +21,13 @@ export async function privateSite(foreignUrl: string) {
     secrets[url] = String(headers[LOCAL_SECRET_HEADER] ?? '');
   };
   const server = createServer(certificateOf(keys), (request, response) => {
+    const wasMoved = request.url === '/moved' && '/moved' in secrets;
     note(request);
-    if (request.url?.startsWith('/away')) {
+    if (wasMoved || request.url?.startsWith('/away')) {
       response.writeHead(302, { location: foreignUrl, 'access-control-allow-origin': '*' }).end();
       return;
     }
+    response.setHeader('cache-control', 'no-store');
     response.writeHead(200, { 'content-type': 'text/html', 'access-control-allow-origin': '*' });
     response.end(`<title>${request.url}</title>`);
   });

@@ -65,6 +65,8 @@ class Page(WebPage):
         self.own_load = None
         # Where the main side last sent it by its history or a reload.
         self.own_move = None
+        # Where the main frame went last, and any frame inside it: a redirect comes from there.
+        self.sent_to = {True: "", False: ""}
         # The address that the main frame is loading.
         self.loading = None
         self.committed = False
@@ -102,10 +104,15 @@ class Page(WebPage):
         if main and not redirect:
             self.own_move = None
         if not own and not ask(
-            "page.navigate", page=self.number, url=url.toString(), mainFrame=main, redirect=redirect
+            "page.navigate",
+            page=self.number,
+            url=url.toString(),
+            mainFrame=main,
+            redirectedFrom=self.sent_to[main] if redirect else None,
         ):
             request.reject()
             return
+        self.sent_to[main] = url.toString()
         self.clipboard.follow(url, main)
         if main and redirect:
             self.own_load = url if self.own_load else None
