@@ -48,12 +48,12 @@ test('the file waits apart until the person has chosen its place', async () => {
   const staged = start() ?? '';
   writeFileSync(staged, 'content');
   end('completed');
-  await vi.waitFor(() => expect(host.asked('dialog.save')).toHaveLength(1));
+  await expect.poll(() => host.asked('dialog.save')).toHaveLength(1);
   expect(host.asked('dialog.save')[0]).toMatchObject({ title: 'Save', path: '/home/f.txt' });
   await new Promise(setImmediate);
   expect([ends, existsSync(chosen), item()?.savePath()]).toEqual([[], false, '']);
   choose(chosen);
-  await vi.waitFor(() => expect(ends).toEqual(['completed']));
+  await expect.poll(() => ends).toEqual(['completed']);
   expect([readFileSync(chosen, 'utf8'), item()?.savePath()]).toEqual(['content', chosen]);
   expect(existsSync(dirname(staged))).toBe(false);
 });
@@ -62,9 +62,9 @@ test('a cancelled dialog cancels the download and leaves nothing behind', async 
   const { host, start, end, ends } = await downloading();
   host.reply('dialog.save', () => null);
   const staged = start() ?? '';
-  await vi.waitFor(() => expect(host.asked('download.cancel')).toEqual([{ download: 7 }]));
+  await expect.poll(() => host.asked('download.cancel')).toEqual([{ download: 7 }]);
   end('cancelled');
-  await vi.waitFor(() => expect(ends).toEqual(['cancelled']));
+  await expect.poll(() => ends).toEqual(['cancelled']);
   expect(existsSync(dirname(staged))).toBe(false);
 });
 
@@ -78,5 +78,5 @@ test('a download that ends too early closes its dialog', async () => {
   });
   start();
   end('cancelled');
-  await vi.waitFor(() => expect(ends).toEqual(['cancelled']));
+  await expect.poll(() => ends).toEqual(['cancelled']);
 });

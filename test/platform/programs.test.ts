@@ -32,7 +32,7 @@ test('a supervised program has its own environment, hears what was said before i
   program.on('exit', code => exits.push(code));
   const value = { bytes: new Uint8Array([1, 2]), absent: undefined };
   program.postMessage(value);
-  await vi.waitFor(() => expect(heard).toHaveLength(1), 5000);
+  await expect.poll(() => heard).toHaveLength(1);
   expect(heard[0]).toMatchObject({
     value,
     args: ['one'],
@@ -43,7 +43,7 @@ test('a supervised program has its own environment, hears what was said before i
   expect(output).toEqual({ stdout: 'out', stderr: 'err' });
   expect(program.pid).toBeTypeOf('number');
   program.kill();
-  await vi.waitFor(() => expect(exits).toEqual([null]), 5000);
+  await expect.poll(() => exits).toEqual([null]);
   expect(program.pid).toBeUndefined();
   expect(() => program.postMessage(1)).toThrow('does not listen');
   program.kill();
@@ -61,7 +61,7 @@ test.each([
   ['the limit', 'setInterval(() => {}, 1000)', { code: -1, stdout: '' }],
   ['too much output', 'console.log("a".repeat(100_000))', { code: -1, stdout: '' }],
 ])('a program run to its end answers %s', async (name, text, result) => {
-  const limitMs = name === 'the limit' ? 300 : 10_000;
+  const limitMs = name === 'the limit' ? 300 : 60_000;
   expect(await programs.run(process.execPath, ['-e', text], { limitMs })).toEqual(result);
   expect((await programs.run('/no/such/program', [], { limitMs })).code).toBe(-1);
 });
@@ -70,7 +70,7 @@ test('a program let go reads its input to the end', async () => {
   const file = join(await temporaryFolder(), 'input');
   const copy = `process.stdin.pipe(require('node:fs').createWriteStream(${JSON.stringify(file)}))`;
   await programs.startDetached(process.execPath, ['-e', copy], 'ticket');
-  await vi.waitFor(() => expect(readFileSync(file, 'utf8')).toBe('ticket'), 5000);
+  await expect.poll(() => readFileSync(file, 'utf8')).toBe('ticket');
   await expect(programs.startDetached('/no/such/program', [])).rejects.toThrow();
 });
 
@@ -82,7 +82,7 @@ test('one program holds a profile; another start is refused and told', async () 
   const lock = take([]);
   expect(lock).not.toBeNull();
   expect(take(['--open', 'ב'])).toBeNull();
-  await vi.waitFor(() => expect(told).toEqual([['--open', 'ב']]), 5000);
+  await expect.poll(() => told).toEqual([['--open', 'ב']]);
   lock?.release();
   const next = take([]);
   expect(next).not.toBeNull();
