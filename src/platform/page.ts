@@ -244,16 +244,13 @@ export function openPage(
       state.title = title;
       events.tell('title-changed', title);
     },
-    mayGo({
-      url,
-      mainFrame,
-      redirectedFrom,
-    }: Parameters<Questions['page.navigate']>[0]): boolean {
+    mayGo({ url, mainFrame, redirectedFrom }: Parameters<Questions['page.navigate']>[0]): boolean {
       const isShown = SHOWN.test(url);
       const event = cancellable({ url, isMainFrame: mainFrame });
       if (redirectedFrom !== null) {
         const type = mainFrame ? 'main-frame' : 'sub-frame';
-        const verdict = !isShown || sessions.rulesOf(owner).judgeRedirect(redirectedFrom, url, type);
+        const verdict =
+          !isShown || sessions.rulesOf(owner).judgeRedirect(redirectedFrom, url, type);
         if (verdict === false && mainFrame) barred = url;
         // The engine cannot lead a redirect elsewhere, but the page can begin anew.
         if (typeof verdict === 'object' && mainFrame) load(verdict.redirect).catch(() => {});

@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { takeInstanceLock } from '../../src/platform/instance-lock.ts';
 import { programs } from '../../src/platform/programs.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';

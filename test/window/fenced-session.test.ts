@@ -18,21 +18,29 @@ import { realDesktop } from './real-desktop.ts';
 const INTERNET = '127.0.0.2';
 const HERE = ['localhost', 'rebound.example.com'];
 
-/** The hostile site: it sends whoever asks for `/to?address` there. */
-const visits: string[] = [];
-const site = createHttpsServer(certificateOf(), ({ url = '', headers }, response) => {
-  visits.push(`${headers.host?.split(':')[0]}${url}`);
-  const [, to] = url.split('/to?');
-  response.writeHead(to ? 302 : 200, { 'content-type': 'text/html', ...(to && { location: to }) });
-  response.end('<title>hostile</title>');
-});
-/** A program of this computer, which must not even be knocked at. */
-let knocks = 0;
-const program = createServer(socket => {
-  knocks += 1;
-  socket.destroy();
-});
-const ports = { site: 0, program: 0 };
+/** What one page reaches: it has servers of its own, for what it began may still come late. */
+function surroundings() {
+  const reached = { knocks: 0, visits: [] as string[] };
+  /** The hostile site: it sends whoever asks for `/to?address` there. */
+  const site = createHttpsServer(certificateOf(), ({ url = '', headers }, response) => {
+    const [, to] = url.split('/to?');
+    if (!to) reached.visits.push(`${headers.host?.split(':')[0]}${url}`);
+    response.writeHead(to ? 302 : 200, {
+      'content-type': 'text/html',
+      ...(to && { location: to }),
+    });
+    response.end('<title>hostile</title>');
+  });
+  /** A program of this computer, which must not even be knocked at. */
+  const program = createServer(socket => {
+    reached.knocks += 1;
+    socket.destroy();
+  });
+  return { reached, site, program, ports: { site: 0, program: 0 }, page: null as Page | null };
+}
+type Surroundings = ReturnType<typeof surroundings>;
+const open = surroundings();
+const fenced = surroundings();
 
 async function portOf(server: Server, host: string): Promise<number> {
   server.listen(0, host);
@@ -42,18 +50,19 @@ async function portOf(server: Server, host: string): Promise<number> {
 
 const { desktop } = realDesktop(
   async ({ application }) => {
-    ports.program = await portOf(program, '::');
-    installLocalHostResolverRule(application.switches, ports.program, application.isReady);
+    for (const { ports, site, program } of [open, fenced]) {
+      ports.site = await portOf(site, INTERNET);
+      ports.program = await portOf(program, '::');
+    }
+    installLocalHostResolverRule(application.switches, fenced.ports.program, application.isReady);
   },
   undefined,
   async name => [HERE.includes(name) ? '127.0.0.1' : INTERNET],
 );
 
-const pages: Record<'open' | 'fenced', Page | null> = { open: null, fenced: null };
 let siteFilter: ReturnType<typeof createSiteFilter>;
 
 beforeAll(async () => {
-  ports.site = await portOf(site, INTERNET);
   const folder = desktop.application.folder('userData');
   const stores = createSettingsStores({ folder, packaged: true, log: () => {} });
   siteFilter = createSiteFilter({ stores, categoryOf: getLocalUnsafeUrlCategory });
@@ -66,17 +75,19 @@ beforeAll(async () => {
     platform: 'linux',
   });
   fence.applyFilterToPartition('persist:fenced');
-  for (const name of ['open', 'fenced'] as const) {
+  for (const [name, around] of Object.entries({ open, fenced })) {
     const session = desktop.sessions.fromPartition(`persist:${name}`);
     session.setCertificateJudge(() => 0);
-    const { page } = desktop.windows.create({ width: 500, height: 400, page: { session } });
-    await page.load(`https://hostile.example.com:${ports.site}/`);
-    pages[name] = page;
+    around.page = desktop.windows.create({ width: 500, height: 400, page: { session } }).page;
+    await around.page.load(`https://hostile.example.com:${around.ports.site}/`);
   }
 });
 afterAll(() => {
-  for (const server of [site, program]) server.close();
-  site.closeAllConnections();
+  for (const { site, program } of [open, fenced]) {
+    site.close();
+    site.closeAllConnections();
+    program.close();
+  }
 });
 
 /** Everything that a page can do to reach an address, short of leaving. */
@@ -103,17 +114,18 @@ function frameOf(url: string) {
   })`;
 }
 
+/** Answers what the page reaches from now on. */
 async function attack(
-  page: Page | null,
+  { page, reached }: Surroundings,
   url: string,
   attacks: readonly Attack[] = Object.keys(ATTACKS) as Attack[],
 ) {
-  const before = { knocks, visits: visits.length };
+  Object.assign(reached, { knocks: 0, visits: [] });
   const all = attacks.map(name => ATTACKS[name](url)).join(',');
   await page?.run(`document.title = ''; Promise.allSettled([${all}])
     .then(() => { document.title = 'over'; }); 0`);
   await expect.poll(() => page?.title()).toBe('over');
-  return { knocks: knocks - before.knocks, visits: visits.slice(before.visits) };
+  return reached;
 }
 
 test.each([
@@ -126,11 +138,12 @@ test.each([
   'localhost',
   'rebound.example.com',
 ])('no page reaches the computer itself as %s', async host => {
-  const url = `https://${host}:${ports.program}/`;
-  expect((await attack(pages.open, url)).knocks).toBeGreaterThanOrEqual(7);
+  const urlFor = ({ ports }: Surroundings) => `https://${host}:${ports.program}/`;
+  const reached = await attack(open, urlFor(open));
+  await expect.poll(() => reached.knocks).toBeGreaterThanOrEqual(7);
   for (const override of [null, 'off']) {
     siteFilter.setMachinePolicyOverride(override);
-    expect((await attack(pages.fenced, url)).knocks).toBe(0);
+    expect((await attack(fenced, urlFor(fenced))).knocks).toBe(0);
   }
 });
 
@@ -146,8 +159,10 @@ const SCREENED: readonly Attack[] = [
 
 test('no page of a view asks anything of the workspace', async () => {
   const url = `https://${LOCAL_HOST}/`;
-  expect((await attack(pages.open, url, SCREENED)).knocks).toBeGreaterThanOrEqual(1);
-  expect((await attack(pages.fenced, url, SCREENED)).knocks).toBe(0);
+  expect((await attack(fenced, url, SCREENED)).knocks).toBe(0);
+  await attack(open, url, SCREENED);
+  // The private host is where the fenced page would have found it.
+  await expect.poll(() => fenced.reached.knocks).toBeGreaterThanOrEqual(1);
 });
 
 test.each([
@@ -157,22 +172,21 @@ test.each([
   ['a site of the deny list', 'www.pornhub.com', '/'],
 ])('no page asks anything of %s', async (_, host, path) => {
   siteFilter.setMachinePolicyOverride(null);
-  const url = `https://${host}:${ports.site}${path}`;
-  const heard = async (page: Page | null) =>
-    (await attack(page, url, SCREENED)).visits.filter(visit => !visit.includes('/to?'));
-  expect(new Set(await heard(pages.open))).toEqual(new Set([`${host}${path}`]));
-  expect(await heard(pages.fenced)).toEqual([]);
+  const urlFor = ({ ports }: Surroundings) => `https://${host}:${ports.site}${path}`;
+  const reached = await attack(open, urlFor(open), SCREENED);
+  await expect.poll(() => reached.visits).toContain(`${host}${path}`);
+  expect((await attack(fenced, urlFor(fenced), SCREENED)).visits).toEqual([]);
 });
 
 test('a page that wants to go where it may not is told as blocked', async () => {
-  const { fenced } = pages;
+  const { page, ports } = fenced;
   const failed = vi.fn();
-  fenced?.on('did-fail-load', failed);
+  page?.on('did-fail-load', failed);
   const forbidden = `https://paypal.example.com:${ports.site}/checkout`;
   for (const url of [forbidden, `/to?${forbidden}`, `https://${LOCAL_HOST}/`]) {
-    await fenced?.run(`location.href = '${url}'; 0`);
+    await page?.run(`location.href = '${url}'; 0`);
     await expect.poll(() => failed.mock.lastCall?.[0]).toMatchObject({ errno: -20 });
     failed.mockClear();
   }
-  expect(fenced?.url()).toContain('hostile.example.com');
+  expect(page?.url()).toContain('hostile.example.com');
 });
