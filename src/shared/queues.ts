@@ -58,3 +58,20 @@ export function once(run: () => void): () => void {
     run();
   };
 }
+
+/** Works on the items, no more than so many at once. A failure lets what has begun end first. */
+export async function eachOf<T>(
+  items: Iterable<T> | AsyncIterable<T>,
+  most: number,
+  work: (item: T) => Promise<unknown>,
+): Promise<void> {
+  const shared = (async function* () {
+    yield* items;
+  })();
+  const worker = async () => {
+    for await (const item of shared) await work(item);
+  };
+  const ends = await Promise.allSettled(Array.from({ length: most }, worker));
+  const failed = ends.find(end => end.status === 'rejected');
+  if (failed) throw failed.reason;
+}

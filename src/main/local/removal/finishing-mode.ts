@@ -42,8 +42,7 @@ export async function beginRemovalFinishingMode(ports: {
   } catch {
     // Refused, as it stands; the mark in the profile tells the next start.
   }
-  const made = folder;
-  if (made !== null) safely(() => removeTreeNoFollow(made, temporaryRoot), undefined);
+  if (folder !== null) await removeTreeNoFollow(folder, temporaryRoot).catch(() => {});
   ports.exit(code);
   return code;
 }

@@ -1,5 +1,6 @@
-import { readdirSync } from 'node:fs';
+import { lstat, readdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { unlessMissing } from '../../../shared/atomic-file.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { isRealFolder, refuse, removableFolders } from './folder-guard.ts';
 import type { ComputerPlaces } from './local-removal-places.ts';
@@ -10,7 +11,7 @@ import {
   REMOVAL_TICKET_FILE,
   readRemovalHandover,
 } from './removal-ticket.ts';
-import { removeTreeNoFollow, statOrNull } from './remove-tree.ts';
+import { removeTreeNoFollow } from './remove-tree.ts';
 
 export const REMOVAL_FINISH_SWITCH = '--kelvora-local-finish-removal';
 export const REMOVAL_SCREEN_SWITCH = '--kelvora-local-remove-workspace';
@@ -53,8 +54,8 @@ export async function removeWorkspaceStageOne(input: StageOneInput): Promise<voi
   const data = join(profile, 'local');
   // A crash from here on must not look like a workspace that lost its key.
   markRemovalUnderWay(profile, now());
-  removeTreeNoFollow(join(data, 'vault'), profile);
-  removeTreeNoFollow(data, profile);
+  await removeTreeNoFollow(join(data, 'vault'), profile);
+  await removeTreeNoFollow(data, profile);
   const { runSecurity } = ports;
   if (places.platform === 'darwin' && runSecurity) {
     await settle(() => runSecurity(['delete-generic-password', '-s', `${appName} Safe Storage`]));
@@ -83,8 +84,8 @@ export async function finishWorkspaceRemoval(input: {
     await sleep(POLL_MS);
   }
   try {
-    removeProfileMarkLast(folders.profile);
-    if (folders.logs !== null) removeTreeNoFollow(folders.logs, dirname(folders.logs));
+    await removeProfileMarkLast(folders.profile);
+    if (folders.logs !== null) await removeTreeNoFollow(folders.logs, dirname(folders.logs));
   } catch {
     return REMOVAL_EXIT.refused;
   }
@@ -92,28 +93,28 @@ export async function finishWorkspaceRemoval(input: {
 }
 
 /** The mark goes last: while anything is left, a start still knows what happened here. */
-export function removeProfileMarkLast(profile: string): void {
-  for (const name of readdirSync(profile)) {
-    if (name !== REMOVAL_TICKET_FILE) removeTreeNoFollow(join(profile, name), profile);
+export async function removeProfileMarkLast(profile: string): Promise<void> {
+  for (const name of await readdir(profile)) {
+    if (name !== REMOVAL_TICKET_FILE) await removeTreeNoFollow(join(profile, name), profile);
   }
-  removeTreeNoFollow(profile, dirname(profile));
+  await removeTreeNoFollow(profile, dirname(profile));
 }
 
 /** Deletes an installation that never opened a workspace; settings and logs stay. */
-export function removeInstallationScope(
+export async function removeInstallationScope(
   profile: string,
   places: ComputerPlaces,
   now: () => number = Date.now,
-): void {
+): Promise<void> {
   const folders = removableFolders(profile, places);
   const data = join(folders.profile, 'local');
-  if (statOrNull(data) === null) return;
+  if (!(await unlessMissing(lstat(data), null))) return;
   if (!isRealFolder(data)) refuse();
   markRemovalUnderWay(folders.profile, now());
   for (const name of INSTALLATION_SCOPE_FOLDERS) {
     const target = join(data, name);
     if (dirname(target) !== data || basename(target) !== name) refuse();
-    removeTreeNoFollow(target, data);
+    await removeTreeNoFollow(target, data);
   }
   dropRemovalTicket(folders.profile);
 }

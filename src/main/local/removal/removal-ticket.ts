@@ -1,10 +1,17 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { closeSync, fsyncSync, openSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  closeSync,
+  fsyncSync,
+  lstatSync,
+  openSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { safely } from '../../../shared/guarded.ts';
 import { sameSecret } from '../../../shared/secret-bytes.ts';
 import { hexOf, oneOf, readRecord, whole } from '../../../shared/strict-read.ts';
-import { removeTreeNoFollow, statOrNull } from './remove-tree.ts';
 
 export const REMOVAL_TICKET_FILE = 'remove-ticket.json';
 export const REMOVAL_TICKET_MS = 120_000;
@@ -16,7 +23,7 @@ export function writeRemovalTicket(profile: string, pid: number, now: number): s
   const ticket = randomBytes(32).toString('hex');
   const path = join(profile, REMOVAL_TICKET_FILE);
   // A link of that name would lead the writing out of the profile; a mark is replaced in place.
-  if (statOrNull(path)?.isFile() === false) dropRemovalTicket(profile);
+  if (standsAt(path)?.isFile() === false) dropRemovalTicket(profile);
   writeFlushed(path, 'w', {
     format: REMOVAL_TICKET_FORMAT,
     sha256: digestOf(ticket),
@@ -44,11 +51,11 @@ export function readRemovalHandover(text: string): Handover | null {
 
 /** A removal began here and did not finish. */
 export function removalTicketLeft(profile: string): boolean {
-  return safely(() => statOrNull(join(profile, REMOVAL_TICKET_FILE)) !== null, false);
+  return safely(() => standsAt(join(profile, REMOVAL_TICKET_FILE)) !== undefined, false);
 }
 
 export function dropRemovalTicket(profile: string): void {
-  removeTreeNoFollow(join(profile, REMOVAL_TICKET_FILE), profile);
+  rmSync(join(profile, REMOVAL_TICKET_FILE), { recursive: true, force: true });
 }
 
 /** Tells the next start that what it finds is half a workspace; a mark that stands is kept. */
@@ -67,7 +74,7 @@ export function markRemovalUnderWay(profile: string, now: number): void {
 export function consumeRemovalTicket(profile: string, handover: Handover, now: number): boolean {
   const path = join(profile, REMOVAL_TICKET_FILE);
   const read: unknown = safely(
-    () => (statOrNull(path)?.isFile() ? JSON.parse(readFileSync(path, 'utf8')) : null),
+    () => (standsAt(path)?.isFile() ? JSON.parse(readFileSync(path, 'utf8')) : null),
     null,
   );
   safely(() => dropRemovalTicket(profile), undefined);
@@ -84,6 +91,11 @@ export function consumeRemovalTicket(profile: string, handover: Handover, now: n
     now <= ticket.expiresAt &&
     sameSecret(ticket.sha256, digestOf(handover.ticket))
   );
+}
+
+/** What bears the name itself, be it a link. */
+function standsAt(path: string) {
+  return lstatSync(path, { throwIfNoEntry: false });
 }
 
 function digestOf(ticket: string): string {

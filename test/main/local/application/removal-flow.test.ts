@@ -31,7 +31,7 @@ function make({ confirmed = true, state = 'locked' as LocalAccessState, ticket =
       seen.push('delete');
     }),
     writeTicket: vi.fn(() => 'ticket'),
-    installationScope: vi.fn(step('delete installation')),
+    installationScope: vi.fn(async () => void seen.push('delete installation')),
     ticketLeft: () => ticket,
     dropTicket: vi.fn(step('drop ticket')),
   };

@@ -156,15 +156,17 @@ describe('removing the workspace', () => {
         return profile;
       },
     ],
-  ])('refuses %s', (_, arrange) => {
+  ])('refuses %s', async (_, arrange) => {
     const folder = arrange();
-    expect(() => removeInstallationScope(folder, places())).toThrow('LOCAL_REMOVAL_REFUSED');
+    await expect(removeInstallationScope(folder, places())).rejects.toThrow(
+      'LOCAL_REMOVAL_REFUSED',
+    );
     expect(keyIsThere()).toBe(true);
   });
 
-  it('deletes an installation that never opened and keeps the settings', () => {
-    removeInstallationScope(profile, places());
-    removeInstallationScope(profile, places());
+  it('deletes an installation that never opened and keeps the settings', async () => {
+    await removeInstallationScope(profile, places());
+    await removeInstallationScope(profile, places());
     expect(readdirSync(join(profile, 'local'))).toEqual([]);
     expect(readdirSync(profile).sort()).toEqual(['local', 'local-shell.json', 'logs']);
   });
@@ -175,10 +177,10 @@ describe('removing the workspace', () => {
     expect(readFileSync(join(profile, REMOVAL_TICKET_FILE), 'utf8')).toContain(String(PID));
   });
 
-  it('deletes only what lies strictly inside', () => {
-    expect(() => removeTreeNoFollow(profile, profile)).toThrow('LOCAL_REMOVAL_REFUSED');
-    expect(() => removeTreeNoFollow(outside, profile)).toThrow('LOCAL_REMOVAL_REFUSED');
-    expect(() => removeTreeNoFollow(join(profile, 'missing'), profile)).not.toThrow();
+  it('deletes only what lies strictly inside', async () => {
+    await expect(removeTreeNoFollow(profile, profile)).rejects.toThrow('LOCAL_REMOVAL_REFUSED');
+    await expect(removeTreeNoFollow(outside, profile)).rejects.toThrow('LOCAL_REMOVAL_REFUSED');
+    await removeTreeNoFollow(join(profile, 'missing'), profile);
   });
 });
 

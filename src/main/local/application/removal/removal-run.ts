@@ -46,7 +46,7 @@ export function removalRun(ports: RemovalPorts, hooks: RemovalHooks) {
     await removeThisComputer();
     try {
       await stopEverything();
-      work.installationScope(profile, hooks.places);
+      await work.installationScope(profile, hooks.places);
       log('the installation, never opened, was removed');
     } catch (error) {
       log(`the installation could not be removed: ${codeOf(error)}`);
