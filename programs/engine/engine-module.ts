@@ -8,7 +8,7 @@ import { isEnough, measureSpace, restoreNeeds } from './workspace/disk-space.ts'
 export { inspectLocalWorkspace, localDatabaseExists } from './workspace/workspace-folders.ts';
 
 export function inspectWorkspaceArchive(archivePath: string): Promise<ArchiveHead> {
-  return withArchive(archivePath, async (_, { format, recoveryRecord, archiveBytes }) =>
+  return withArchive(archivePath, async ({ format, recoveryRecord, archiveBytes }) =>
     Object.freeze({ format, archiveBytes, ...(recoveryRecord ? { recoveryRecord } : {}) }),
   );
 }
@@ -17,7 +17,7 @@ export function readWorkspaceArchiveSummary(
   archivePath: string,
   backupKey: Uint8Array,
 ): Promise<ArchiveSummary> {
-  return withArchive(archivePath, (file, head) => readSummary(file, head, backupKey));
+  return withArchive(archivePath, archive => readSummary(archive, backupKey));
 }
 
 export function workspaceRestoreSpace(

@@ -9,6 +9,7 @@ import { type EncryptedDatabase, openDatabase } from './database/encrypted-datab
 import { migrate, missingMigrations, readMigrationChain } from './database/migrations.ts';
 import { type WorkspaceCalls, workspaceCalls } from './database/workspace-calls.ts';
 import { EngineError } from './engine-error.ts';
+import { deleteDiscarded } from './workspace/discarded.ts';
 import { databaseFolder, databasePath, requireNoSwitch } from './workspace/workspace-folders.ts';
 import { lockWorkspace } from './workspace/workspace-lock.ts';
 
@@ -22,7 +23,7 @@ export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', nev
   async open({ hop, secrets, settings: { root, templateDir } }) {
     const template = await readMigrationChain(templateDir);
     await makeFolderDurably(root);
-    const unlock = lockWorkspace(root);
+    const unlock = await lockWorkspace(root);
     let database: EncryptedDatabase | null = null;
     const release = () => {
       database?.close();
@@ -39,6 +40,8 @@ export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', nev
       }
       migrate(database, missing);
       const server = await serveLoopback({ hop, answer: answerFrom(workspaceCalls(database)) });
+      // Nobody waits for it, and what it leaves is deleted by the next start.
+      deleteDiscarded(root).catch(() => {});
       return {
         port: server.port,
         async close() {

@@ -1,17 +1,17 @@
 import { type FileHandle, open } from 'node:fs/promises';
-import { BLOCK_BYTES, blockReader, blockWriter } from '../../shared/files/blocks.ts';
+import { blockReader, blockWriter, sourceOf } from '../../shared/files/blocks.ts';
 import { frameCipher, TAG_BYTES } from '../../shared/files/frame-cipher.ts';
 import { archiveInvalid } from '../engine-error.ts';
-import { type ReadHead, readHead, requireKey } from './archive-head.ts';
+import { type OpenArchive, openArchive, requireKey } from './archive-head.ts';
 
 /** What a frame of a backup's content holds: its first byte. */
 export const FRAME = Object.freeze({ summary: 1, entry: 2, data: 3, end: 4 });
 export type FrameKind = (typeof FRAME)[keyof typeof FRAME];
 
-/** How much of a file travels in one frame; never more than a few frames are in memory. */
-export const DATA_BYTES = BLOCK_BYTES;
+/** How much of a file travels in one frame. The memory for larger ones takes longer than the sealing. */
+export const DATA_BYTES = 64 * 1024;
 const LENGTH_BYTES = 4;
-const MAX_SEALED_BYTES = DATA_BYTES + 1 + TAG_BYTES;
+const MAX_SEALED_BYTES = 1024 * 1024 + 1 + TAG_BYTES;
 const PURPOSE = 'kelvora-local/backup';
 
 export interface FrameWriter {
@@ -26,12 +26,11 @@ export function frameWriter(file: FileHandle, key: Uint8Array, salt: Uint8Array)
   let index = 0;
   const blocks = blockWriter(file);
   const add = async (kind: FrameKind, body: Uint8Array) => {
-    const sealed = cipher.seal(index, kind === FRAME.end, Buffer.concat([Buffer.of(kind), body]));
+    const sealed = cipher.seal(index, kind === FRAME.end, Buffer.of(kind), body);
     index += 1;
     const length = Buffer.alloc(LENGTH_BYTES);
-    length.writeUInt32BE(sealed.length);
-    await blocks.add(length);
-    await blocks.add(sealed);
+    length.writeUInt32BE(1 + body.length + TAG_BYTES);
+    await blocks.add(length, ...sealed);
   };
   return Object.freeze({
     write: add,
@@ -51,27 +50,23 @@ export type Frame = Readonly<{
 }>;
 
 /** Gives a backup's frames in order; any that is missing, moved or changed makes it invalid. */
-export async function* readFrames(
-  file: FileHandle,
-  head: ReadHead,
-  key: Uint8Array,
-): AsyncGenerator<Frame> {
-  requireKey(head, key);
-  const cipher = frameCipher(key, head.salt, PURPOSE);
+export async function* readFrames(archive: OpenArchive, key: Uint8Array): AsyncGenerator<Frame> {
+  requireKey(archive, key);
+  const cipher = frameCipher(key, archive.salt, PURPOSE);
   try {
-    const blocks = blockReader(file, head.headBytes, head.archiveBytes);
+    const blocks = blockReader(archive.file, archive.headBytes);
     const take = async (length: number) => {
       const bytes = await blocks.take(length);
       if (bytes.length !== length) throw archiveInvalid();
       return bytes;
     };
-    let at = head.headBytes;
+    let at = archive.headBytes;
     for (let index = 0; ; index += 1) {
       const length = (await take(LENGTH_BYTES)).readUInt32BE();
       if (length <= TAG_BYTES || length > MAX_SEALED_BYTES) throw archiveInvalid();
       const sealed = await take(length);
       at += LENGTH_BYTES + length;
-      const last = at === head.archiveBytes;
+      const last = at === archive.archiveBytes;
       const plain = openFrame(() => cipher.open(index, last, sealed));
       const kind = plain.readUInt8();
       if ((kind === FRAME.end) !== last) throw archiveInvalid();
@@ -86,11 +81,11 @@ export async function* readFrames(
 /** Opens a backup for as long as the work takes. */
 export async function withArchive<T>(
   path: string,
-  work: (file: FileHandle, head: ReadHead) => Promise<T>,
+  work: (archive: OpenArchive) => Promise<T>,
 ): Promise<T> {
   const file = await open(path, 'r');
   try {
-    return await work(file, await readHead(file));
+    return await work(await openArchive(await sourceOf(file)));
   } finally {
     await file.close();
   }

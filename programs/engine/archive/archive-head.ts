@@ -1,7 +1,7 @@
 import { createHash, hkdfSync, randomBytes } from 'node:crypto';
-import type { FileHandle } from 'node:fs/promises';
 import type { ArchiveHead } from '../../../src/shared/contracts/engine-module.ts';
 import { sameSecret } from '../../../src/shared/secret-bytes.ts';
+import type { Source } from '../../shared/files/blocks.ts';
 import { SALT_BYTES } from '../../shared/files/frame-cipher.ts';
 import { archiveInvalid, EngineError } from '../engine-error.ts';
 
@@ -21,8 +21,9 @@ export const WHOLE_FORMAT = 3;
 /** A backup of the database alone, made before the database is updated by itself. */
 export const DATABASE_FORMAT = 2;
 
-export type ReadHead = ArchiveHead &
-  Readonly<{ salt: Uint8Array; keyCheck: Uint8Array; headBytes: number }>;
+/** A backup whose head was read. */
+export type OpenArchive = ArchiveHead &
+  Readonly<{ file: Source; salt: Uint8Array; keyCheck: Uint8Array; headBytes: number }>;
 
 export function newHead(
   format: number,
@@ -37,18 +38,22 @@ export function newHead(
   return { head: Buffer.concat([content, digestOf(content)]), salt };
 }
 
-export async function readHead(file: FileHandle): Promise<ReadHead> {
-  const { size } = await file.stat();
+export async function openArchive(file: Source): Promise<OpenArchive> {
   const most = FIXED_BYTES + MAX_RECORD_BYTES + SALT_BYTES + CHECK_BYTES + DIGEST_BYTES;
-  const { buffer, bytesRead } = await file.read(Buffer.alloc(most), 0, most, 0);
-  return Object.freeze({ ...parseHead(buffer.subarray(0, bytesRead)), archiveBytes: size });
+  const beginning = Buffer.alloc(Math.min(most, file.size));
+  const found = await file.read(beginning, 0);
+  return Object.freeze({
+    ...parseHead(beginning.subarray(0, found)),
+    file,
+    archiveBytes: file.size,
+  });
 }
 
-export function requireKey({ keyCheck, salt }: ReadHead, key: Uint8Array): void {
+export function requireKey({ keyCheck, salt }: OpenArchive, key: Uint8Array): void {
   if (!sameSecret(keyCheck, keyCheckOf(key, salt))) throw new EngineError('LOCAL_ENGINE_WRONG_KEY');
 }
 
-function parseHead(bytes: Buffer): Omit<ReadHead, 'archiveBytes'> {
+function parseHead(bytes: Buffer): Omit<OpenArchive, 'file' | 'archiveBytes'> {
   if (bytes.length < FIXED_BYTES || !bytes.subarray(0, MARK.length).equals(MARK))
     throw archiveInvalid();
   const format = bytes.readUInt16BE(MARK.length);

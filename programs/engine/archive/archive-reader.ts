@@ -1,9 +1,9 @@
-import type { FileHandle } from 'node:fs/promises';
 import {
   type ArchiveAmounts,
   type ArchiveSummary,
   readArchiveSummary,
 } from '../../../src/shared/contracts/engine-results.ts';
+import { isCount } from '../../../src/shared/contracts/engine-work.ts';
 import { safely } from '../../../src/shared/guarded.ts';
 import {
   type Guarded,
@@ -11,12 +11,14 @@ import {
   isRecord,
   listOf,
   oneOf,
+  readMembers,
   record,
   text,
 } from '../../../src/shared/strict-read.ts';
 import { archiveInvalid, EngineError } from '../engine-error.ts';
+import type { WorkContext } from '../work/work-context.ts';
 import { FRAME, readFrames } from './archive-frames.ts';
-import type { ReadHead } from './archive-head.ts';
+import type { OpenArchive } from './archive-head.ts';
 import { AREAS, type Area, ENGINE_RELEASE } from './archive-writer.ts';
 
 /** A name that stays in its folder on every system. */
@@ -28,43 +30,47 @@ const isEntry = record({
 });
 export type ArchiveEntry = Guarded<typeof isEntry>;
 
-export interface ReadReports {
-  readonly signal: AbortSignal;
+export interface ReadReports extends Pick<WorkContext, 'goOn'> {
   /** Bytes of the backup read so far, of all. */
-  onBytes?(done: number, total: number): void;
-  onEntry?(entry: ArchiveEntry): Promise<void>;
+  onBytes?: ((done: number, total: number) => void) | undefined;
+  onEntry?(entry: ArchiveEntry): void;
   /** A piece of the file that the last entry named. */
-  onData?(chunk: Uint8Array): Promise<void>;
+  onData?(chunk: Uint8Array): void;
 }
 
+export type FullSummary = ArchiveSummary &
+  Readonly<{
+    /** How many of the workspace's files lie beside the backup and not in it. */
+    linkedFiles?: number;
+  }>;
+
 export type ReadArchive = Readonly<{
-  summary: ArchiveSummary;
+  summary: FullSummary;
   databaseFiles: number;
   objects: number;
 }>;
 
 /** Reads a backup from beginning to end and holds what it finds against the backup's own summary. */
 export async function readArchive(
-  file: FileHandle,
-  head: ReadHead,
+  archive: OpenArchive,
   key: Uint8Array,
-  { signal, onBytes, onEntry, onData }: ReadReports,
+  { goOn, onBytes, onEntry, onData }: ReadReports,
 ): Promise<ReadArchive> {
-  const summary = await readSummary(file, head, key);
+  const summary = await readSummary(archive, key);
   const { expected } = summary;
   const count = countUpTo(expected);
-  for await (const { kind, body, at } of readFrames(file, head, key)) {
-    signal.throwIfAborted();
+  for await (const { kind, body, at } of readFrames(archive, key)) {
+    await goOn();
     if (kind === FRAME.entry) {
       const entry = jsonOf(body);
       if (!isEntry(entry)) throw archiveInvalid();
       count.entry(entry);
-      await onEntry?.(entry);
+      onEntry?.(entry);
     } else if (kind === FRAME.data) {
       count.data(body.length);
-      await onData?.(body);
+      onData?.(body);
     } else if (kind !== FRAME.summary && kind !== FRAME.end) throw archiveInvalid();
-    onBytes?.(at, head.archiveBytes);
+    onBytes?.(at, archive.archiveBytes);
   }
   const { databaseFiles, objects } = count.found;
   if (expected.databaseFiles !== databaseFiles || expected.objects !== objects) {
@@ -106,21 +112,18 @@ function countUpTo(expected: ArchiveAmounts) {
 }
 
 /** Reads no more than the beginning, which tells what the rest will need. */
-export async function readSummary(
-  file: FileHandle,
-  head: ReadHead,
-  key: Uint8Array,
-): Promise<ArchiveSummary> {
-  for await (const { kind, body } of readFrames(file, head, key)) return summaryOf(kind, body);
+export async function readSummary(archive: OpenArchive, key: Uint8Array): Promise<FullSummary> {
+  for await (const { kind, body } of readFrames(archive, key)) return summaryOf(kind, body);
   throw archiveInvalid();
 }
 
-function summaryOf(kind: number, body: Buffer): ArchiveSummary {
+function summaryOf(kind: number, body: Buffer): FullSummary {
   const value = jsonOf(body);
   const summary = readArchiveSummary(value);
-  if (kind !== FRAME.summary || !summary || !isRecord(value)) throw archiveInvalid();
+  const more = readMembers(value, {}, { linkedFiles: isCount });
+  if (kind !== FRAME.summary || !summary || !more || !isRecord(value)) throw archiveInvalid();
   const { engine } = value;
-  if (engine === ENGINE_RELEASE) return summary;
+  if (engine === ENGINE_RELEASE) return { ...summary, ...more };
   throw new EngineError(
     Number(engine) > ENGINE_RELEASE
       ? 'LOCAL_ENGINE_MADE_BY_NEWER_VERSION'

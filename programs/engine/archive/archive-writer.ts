@@ -1,12 +1,15 @@
 import { open } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type {
   ArchiveAmounts,
   ArchiveSummary,
 } from '../../../src/shared/contracts/engine-results.ts';
+import type { Source } from '../../shared/files/blocks.ts';
 import { digestCheck } from '../../shared/files/sealed-file.ts';
 import { hasCode } from '../engine-error.ts';
+import type { WorkContext } from '../work/work-context.ts';
 import { entriesBelow } from '../workspace/folder-tree.ts';
+import { withQuickFile } from '../workspace/quick-file.ts';
 import { DATA_BYTES, FRAME, frameWriter } from './archive-frames.ts';
 import { newHead } from './archive-head.ts';
 
@@ -22,22 +25,28 @@ export interface ArchiveContent {
   readonly recoveryRecord?: Uint8Array | undefined;
   readonly schema: NonNullable<ArchiveSummary['schema']>;
   readonly expected: ArchiveAmounts;
+  /** How many of the workspace's files lie beside the backup and not in it. */
+  readonly linkedFiles?: number | undefined;
   /** Without a folder of files the database is backed up alone. */
   readonly folders: Readonly<{ database: string; files: string | undefined }>;
 }
 
-export interface WriteReports {
-  readonly signal: AbortSignal;
+export interface WriteReports extends Pick<WorkContext, 'goOn'> {
   /** Bytes of one half written so far. */
   onBytes(area: Area, done: number): void;
+}
+
+/** Where the files lie that a backup names beside itself. */
+export function linkedFilesOf(archivePath: string): string {
+  return join(dirname(archivePath), 'files');
 }
 
 /** Writes the whole backup to a new file; answers how many of the workspace's files are damaged. */
 export async function writeArchive(
   path: string,
   key: Uint8Array,
-  { format, recoveryRecord, schema, expected, folders }: ArchiveContent,
-  { signal, onBytes }: WriteReports,
+  { format, recoveryRecord, folders, ...summary }: ArchiveContent,
+  { goOn, onBytes }: WriteReports,
 ): Promise<{ readonly damaged: number }> {
   const file = await open(path, 'wx', 0o600);
   try {
@@ -45,7 +54,7 @@ export async function writeArchive(
     await file.appendFile(head);
     const frames = frameWriter(file, key, salt);
     try {
-      await frames.write(FRAME.summary, json({ engine: ENGINE_RELEASE, schema, expected }));
+      await frames.write(FRAME.summary, json({ engine: ENGINE_RELEASE, ...summary }));
       const buffer = Buffer.alloc(DATA_BYTES);
       let damaged = 0;
       for (const area of AREAS) {
@@ -53,7 +62,6 @@ export async function writeArchive(
         if (folder === undefined) continue;
         let done = 0;
         const write = async (chunk: Uint8Array) => {
-          signal.throwIfAborted();
           await frames.write(FRAME.data, chunk);
           done += chunk.length;
           onBytes(area, done);
@@ -62,8 +70,10 @@ export async function writeArchive(
           await frames.write(FRAME.entry, json({ area, ...entry }));
           if (entry.folder) continue;
           const path = join(folder, ...entry.path);
-          if (area === 'files') damaged += (await copySealedFile(path, buffer, write)) ? 0 : 1;
-          else await copyFile(path, buffer, write);
+          const intact = await withQuickFile(path, goOn, file =>
+            area === 'files' ? copySealed(file, buffer, write) : copy(file, buffer, write),
+          );
+          if (!intact) damaged += 1;
         }
       }
       await frames.end(json({ damaged }));
@@ -80,31 +90,26 @@ export async function writeArchive(
 type Write = (chunk: Uint8Array) => Promise<void>;
 
 /** A damaged file goes into the backup as it is, since most of it may still be readable. */
-async function copySealedFile(path: string, buffer: Buffer, write: Write): Promise<boolean> {
-  const check = digestCheck();
+async function copySealed(file: Source, buffer: Buffer, write: Write): Promise<boolean> {
+  const check = digestCheck(file.size);
   try {
-    await copyFile(path, buffer, async chunk => {
+    await copy(file, buffer, async chunk => {
       check.update(chunk);
       await write(chunk);
     });
   } catch (error) {
     // One bad place on the disk must not stand in the way of every backup.
     if (!hasCode(error, 'EIO')) throw error;
-    return false;
   }
   return check.holds();
 }
 
-async function copyFile(path: string, buffer: Buffer, write: Write): Promise<void> {
-  const file = await open(path, 'r');
-  try {
-    for (;;) {
-      const { bytesRead } = await file.read(buffer);
-      if (bytesRead === 0) return;
-      await write(buffer.subarray(0, bytesRead));
-    }
-  } finally {
-    await file.close();
+async function copy(file: Source, buffer: Buffer, write: Write): Promise<boolean> {
+  for (let at = 0; ; ) {
+    const read = await file.read(buffer, at);
+    if (read === 0) return true;
+    await write(buffer.subarray(0, read));
+    at += read;
   }
 }
 

@@ -15,7 +15,7 @@ import { requireSound, withDatabase } from '../database/encrypted-database.ts';
 import { appliedMigrations } from '../database/migrations.ts';
 import { EngineError } from '../engine-error.ts';
 import { isEnough, measureSpace, type SpaceNeed, withinSpace } from '../workspace/disk-space.ts';
-import { measureTree } from '../workspace/folder-tree.ts';
+import { measureTree, type TreeReports } from '../workspace/folder-tree.ts';
 import { whileBackingUp } from '../workspace/unfinished-backup.ts';
 import {
   databaseFolder,
@@ -27,17 +27,19 @@ import type { WorkContext } from './work-context.ts';
 
 export interface BackUpSettings {
   readonly root: string;
-  /** Without it the database alone is backed up. */
+  /** Without it the files are left out. */
   readonly fileStoreRoot?: string;
+  /** How many files the backup is to find beside itself. */
+  readonly linkedFiles?: number;
   readonly archivePath: string;
-  readonly recoveryRecord?: Uint8Array;
+  readonly recoveryRecord?: Uint8Array | undefined;
 }
 
 /** Writes the locked workspace into one new file, which gets its name once it was read back whole. */
 export async function backUp(
-  { root, fileStoreRoot, archivePath, recoveryRecord }: BackUpSettings,
+  { root, fileStoreRoot, linkedFiles, archivePath, recoveryRecord }: BackUpSettings,
   keys: EngineKeys,
-  { signal, step }: Pick<WorkContext, 'signal' | 'step'>,
+  { goOn, step }: Pick<WorkContext, 'goOn' | 'step'>,
 ) {
   requireNoSwitch(root);
   if (!localDatabaseExists(root)) throw new EngineError('LOCAL_ENGINE_DATABASE_MISSING');
@@ -47,24 +49,29 @@ export async function backUp(
     requireSound(database);
     return appliedMigrations(database).length;
   });
-  const expected = await measureWorkspace(root, fileStoreRoot);
+  const amounts = await measureWorkspace(root, fileStoreRoot, {
+    goOn,
+    onProgress: (done, all) => step('measuring', done, all),
+  });
+  const expected = { ...amounts, store: amounts.store || linkedFiles !== undefined };
   const content = {
-    format: fileStoreRoot === undefined ? DATABASE_FORMAT : WHOLE_FORMAT,
+    format: expected.store ? WHOLE_FORMAT : DATABASE_FORMAT,
     recoveryRecord,
     schema: { migrationCount },
     expected,
+    linkedFiles,
     folders: { database: databaseFolder(root), files: fileStoreRoot },
   };
   const total = { database: expected.databaseBytes, files: expected.objectBytes };
   const write = async (unfinished: string) => {
     const { damaged } = await writeArchive(unfinished, keys.backup, content, {
-      signal,
+      goOn,
       onBytes: (area, done) => step(area, done, total[area]),
     });
     step('finishing');
-    await withArchive(unfinished, (file, head) =>
-      readArchive(file, head, keys.backup, {
-        signal,
+    await withArchive(unfinished, archive =>
+      readArchive(archive, keys.backup, {
+        goOn,
         onBytes: (done, all) => step('verifying', done, all),
       }),
     );
@@ -79,18 +86,22 @@ export async function backUp(
   return { databaseFiles, databaseBytes, objects, objectBytes, ...written };
 }
 
-export async function estimateBackup({
-  root,
-  fileStoreRoot,
-  archivePath,
-}: WorkspaceRoots & { readonly archivePath: string }) {
-  const space = measureSpace([spaceFor(archivePath, await measureWorkspace(root, fileStoreRoot))]);
+export async function estimateBackup(
+  { root, fileStoreRoot, archivePath }: WorkspaceRoots & { readonly archivePath: string },
+  { goOn }: Pick<WorkContext, 'goOn'>,
+) {
+  const amounts = await measureWorkspace(root, fileStoreRoot, { goOn });
+  const space = measureSpace([spaceFor(archivePath, amounts)]);
   return { ...space, enough: isEnough(space) };
 }
 
-async function measureWorkspace(root: string, fileStoreRoot?: string): Promise<ArchiveAmounts> {
-  const database = await measureTree(databaseFolder(root));
-  const store = fileStoreRoot === undefined ? null : await measureTree(fileStoreRoot);
+async function measureWorkspace(
+  root: string,
+  fileStoreRoot: string | undefined,
+  measuring: TreeReports,
+): Promise<ArchiveAmounts> {
+  const database = await measureTree(databaseFolder(root), measuring);
+  const store = fileStoreRoot === undefined ? null : await measureTree(fileStoreRoot, measuring);
   return {
     directories: database.folders + (store?.folders ?? 0),
     databaseFiles: database.files,

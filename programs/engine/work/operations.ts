@@ -13,11 +13,13 @@ import {
 } from '../../../src/shared/strict-read.ts';
 import { withArchive } from '../archive/archive-frames.ts';
 import { readArchive } from '../archive/archive-reader.ts';
+import { linkedFilesOf } from '../archive/archive-writer.ts';
 import { readMigrationChain } from '../database/migrations.ts';
-import { EngineError } from '../engine-error.ts';
-import { completeSwitch } from '../workspace/restore-switch.ts';
-import { clearUnfinishedBackup } from '../workspace/unfinished-backup.ts';
-import { whileLocked } from '../workspace/workspace-lock.ts';
+import { archiveInvalid, EngineError } from '../engine-error.ts';
+import { measureTree } from '../workspace/folder-tree.ts';
+import { completeSwitch, isSwitched } from '../workspace/restore-switch.ts';
+import { clearUnfinishedBackup, hasUnfinishedBackup } from '../workspace/unfinished-backup.ts';
+import { START_WAIT_MS, whileLocked } from '../workspace/workspace-lock.ts';
 import { backUp, estimateBackup } from './back-up.ts';
 import { restore } from './restore.ts';
 import { upgradeDatabase, upgradeWorkspace } from './upgrade.ts';
@@ -49,7 +51,11 @@ export const OPERATIONS: Readonly<Record<EngineOperation, Operation>> = Object.f
     const form = { ...ROOTS, backupFolder: isPath, chain: isChain };
     const given = required(settings, form, { ...RECOVERY, keepBackups: whole(0) });
     const keys = required(secrets, KEYS);
-    return whileLocked(given.root, () => upgradeWorkspace(given, keys, work));
+    return whileLocked(given.root, () => upgradeWorkspace(given, keys, work), {
+      waitMs: START_WAIT_MS,
+      // It is most likely an earlier run's worker that holds the workspace, in the same update.
+      onWait: () => work.phase('migrating'),
+    });
   },
   async 'upgrade-database'(settings, secrets, work) {
     const form = { root: isPath, backupPath: isPath, chain: isChain };
@@ -61,10 +67,15 @@ export const OPERATIONS: Readonly<Record<EngineOperation, Operation>> = Object.f
   },
   async 'complete-switch'(settings, _, work) {
     const given = required(settings, ROOTS);
-    return whileLocked(given.root, async () => {
+    // Without a lock: a start that has to wait for one does so in its update, which tells of it.
+    if ((await isSwitched(given)) && !(await hasUnfinishedBackup(given.root))) {
+      return { state: 'none', previousStoreKept: false };
+    }
+    const complete = async () => {
       await clearUnfinishedBackup(given.root);
       return completeSwitch(given, work.step);
-    });
+    };
+    return whileLocked(given.root, complete, { waitMs: START_WAIT_MS, goOn: work.goOn });
   },
   async 'back-up'(settings, secrets, work) {
     const given = required(settings, { ...ROOTS, archivePath: isPath }, RECOVERY);
@@ -76,15 +87,20 @@ export const OPERATIONS: Readonly<Record<EngineOperation, Operation>> = Object.f
     const keys = required(secrets, KEYS, { fileStorage: isKey });
     return whileLocked(given.root, () => restore(given, keys, work));
   },
-  async 'check-archive'(settings, secrets, { signal, bytes }) {
+  async 'check-archive'(settings, secrets, { goOn, bytes }) {
     const { archivePath } = required(settings, { archivePath: isPath });
     const { backup } = required(secrets, { backup: isKey });
-    return withArchive(archivePath, (file, head) =>
-      readArchive(file, head, backup, { signal, onBytes: bytes }),
-    );
+    return withArchive(archivePath, async archive => {
+      const read = await readArchive(archive, backup, { goOn, onBytes: bytes });
+      const { linkedFiles } = read.summary;
+      if (linkedFiles === undefined) return read;
+      const { files } = await measureTree(linkedFilesOf(archivePath), { goOn });
+      if (files !== linkedFiles) throw archiveInvalid();
+      return { ...read, objects: files };
+    });
   },
-  async 'estimate-backup'(settings) {
-    return estimateBackup(required(settings, { ...ROOTS, archivePath: isPath }));
+  async 'estimate-backup'(settings, _, work) {
+    return estimateBackup(required(settings, { ...ROOTS, archivePath: isPath }), work);
   },
 });
 

@@ -1,11 +1,12 @@
-import { open } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { EngineKeys, WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
+import type { Source } from '../../shared/files/blocks.ts';
 import { openSealed, SealedFileError } from '../../shared/files/sealed-file.ts';
-import { extractor } from '../archive/archive-extractor.ts';
+import { extractArchive } from '../archive/archive-extractor.ts';
 import { withArchive } from '../archive/archive-frames.ts';
 import { WHOLE_FORMAT } from '../archive/archive-head.ts';
-import { readArchive, readSummary } from '../archive/archive-reader.ts';
+import { readSummary } from '../archive/archive-reader.ts';
+import { linkedFilesOf } from '../archive/archive-writer.ts';
 import { requireSound, withDatabase } from '../database/encrypted-database.ts';
 import {
   type ChainReference,
@@ -14,9 +15,12 @@ import {
   missingMigrations,
   sameMigrationChain,
 } from '../database/migrations.ts';
-import { EngineError, hasCode } from '../engine-error.ts';
+import { archiveInvalid, EngineError, hasCode } from '../engine-error.ts';
 import { restoreNeeds, withinSpace } from '../workspace/disk-space.ts';
-import { entriesBelow } from '../workspace/folder-tree.ts';
+import { flushTrees } from '../workspace/flush-trees.ts';
+import { entriesBelow, measureTree } from '../workspace/folder-tree.ts';
+import { linkTree } from '../workspace/linked-tree.ts';
+import { withQuickFile } from '../workspace/quick-file.ts';
 import {
   clearLeftovers,
   commitRestore,
@@ -37,25 +41,29 @@ export type RestoreKeys = EngineKeys & Readonly<{ fileStorage?: Uint8Array }>;
 export async function restore(
   { archivePath, chain, ...roots }: RestoreSettings,
   keys: RestoreKeys,
-  { signal, step }: WorkContext,
+  work: WorkContext,
 ) {
   requireNoSwitch(roots.root);
   await clearLeftovers(roots);
   const folders = restoredFolders(roots);
   try {
     const migrations = chain && (await sameMigrationChain(chain));
-    const { databaseFiles, objects } = await unpack(archivePath, roots, keys.backup, {
-      signal,
-      step,
-    });
-    prepareDatabase(join(folders.database, DATABASE_FILE), keys.database, migrations, step);
-    const proof = keys.fileStorage
-      ? await proveFiles(folders.files, keys.fileStorage, objects, { signal, step })
-      : null;
-    signal.throwIfAborted();
+    const { databaseFiles, objects, objectBytes } = await unpack(
+      archivePath,
+      roots,
+      keys.backup,
+      work,
+    );
+    prepareDatabase(join(folders.database, DATABASE_FILE), keys.database, migrations, work.step);
+    // The files are opened while the disk takes them.
+    const [proof] = await Promise.all([
+      keys.fileStorage ? proveFiles(folders.files, keys.fileStorage, objectBytes, work) : null,
+      flushTrees(Object.values(folders), work.goOn),
+    ]);
+    await work.goOn();
     await commitRestore(roots);
-    step('committed');
-    const { previousStoreKept } = await switchToRestored(roots, step);
+    work.step('committed');
+    const { previousStoreKept } = await switchToRestored(roots, work.step);
     return { databaseFiles, objects, proof, previousStoreKept };
   } catch (error) {
     // A restore that was decided is no failure and needs its folders: it can still be finished.
@@ -65,26 +73,31 @@ export async function restore(
   }
 }
 
-type Reports = Pick<WorkContext, 'signal' | 'step'>;
+type Reports = Pick<WorkContext, 'goOn' | 'step'>;
 
-function unpack(archivePath: string, roots: WorkspaceRoots, key: Uint8Array, reports: Reports) {
-  const { signal, step } = reports;
-  return withArchive(archivePath, async (file, head) => {
-    if (head.format !== WHOLE_FORMAT) throw new EngineError('LOCAL_ENGINE_ARCHIVE_DATABASE_ONLY');
-    const { expected } = await readSummary(file, head, key);
+function unpack(
+  archivePath: string,
+  roots: WorkspaceRoots,
+  key: Uint8Array,
+  { goOn, step }: Reports,
+) {
+  const reports = {
+    goOn,
+    onProgress: (done: number, total: number) => step('reading', done, total),
+  };
+  return withArchive(archivePath, async archive => {
+    if (archive.format !== WHOLE_FORMAT)
+      throw new EngineError('LOCAL_ENGINE_ARCHIVE_DATABASE_ONLY');
+    const { expected, linkedFiles } = await readSummary(archive, key);
     return withinSpace(restoreNeeds(roots, expected), async () => {
-      const { finish, close, ...take } = await extractor(restoredFolders(roots));
-      try {
-        const read = await readArchive(file, head, key, {
-          ...take,
-          signal,
-          onBytes: (done, total) => step('reading', done, total),
-        });
-        await finish();
-        return read;
-      } finally {
-        await close();
-      }
+      const folders = restoredFolders(roots);
+      const { databaseFiles, objects } = await extractArchive(archive, key, folders, reports);
+      const { objectBytes } = expected;
+      if (linkedFiles === undefined) return { databaseFiles, objects, objectBytes };
+      const linked = await linkTree(linkedFilesOf(archivePath), folders.files, reports);
+      if (linked !== linkedFiles) throw archiveInvalid();
+      const { bytes } = await measureTree(folders.files, { goOn });
+      return { databaseFiles, objects: linked, objectBytes: bytes };
     });
   });
 }
@@ -119,22 +132,26 @@ function prepareDatabase(
 async function proveFiles(
   folder: string,
   key: Uint8Array,
-  objects: number,
-  { signal, step }: Reports,
+  totalBytes: number,
+  { goOn, step }: Reports,
 ) {
-  const proof = { objects, proven: 0, damaged: 0 };
+  let [proven, damaged, bytes] = [0, 0, 0];
+  const beforeRead = async (at: number) => {
+    step('checking-files', bytes + at, totalBytes);
+    await goOn();
+  };
   for await (const { path, folder: isFolder } of entriesBelow(folder)) {
-    signal.throwIfAborted();
     if (isFolder) continue;
-    if (await opens(join(folder, ...path), key)) proof.proven += 1;
-    else proof.damaged += 1;
-    step('checking-files', proof.proven + proof.damaged, objects);
+    await withQuickFile(join(folder, ...path), beforeRead, async file => {
+      if (await opens(file, key)) proven += 1;
+      else damaged += 1;
+      bytes += file.size;
+    });
   }
-  return proof;
+  return { objects: proven + damaged, proven, damaged };
 }
 
-async function opens(path: string, key: Uint8Array): Promise<boolean> {
-  const file = await open(path, 'r');
+async function opens(file: Source, key: Uint8Array): Promise<boolean> {
   try {
     const sealed = await openSealed(file, key);
     try {
@@ -147,7 +164,5 @@ async function opens(path: string, key: Uint8Array): Promise<boolean> {
     if (!(error instanceof SealedFileError)) throw error;
     if (error.reason === 'damaged') return false;
     throw new EngineError('LOCAL_ENGINE_FILE_STORE_KEY_REJECTED');
-  } finally {
-    await file.close();
   }
 }

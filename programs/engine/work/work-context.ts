@@ -2,8 +2,11 @@ import type { EnginePhase, EngineStep } from '../../../src/shared/contracts/engi
 
 /** How an operation tells how far it is and learns that it should stop. */
 export interface WorkContext {
-  /** Aborts with the error that the operation is to fail with. */
-  readonly signal: AbortSignal;
+  /**
+   * Throws once the operation is to stop. Awaited between two blocks or files, it also lets in the
+   * message that says so: most of the work is done without waiting for anything else.
+   */
+  goOn(): Promise<void>;
   phase(name: EnginePhase, done?: number, total?: number): void;
   step(name: EngineStep, done?: number, total?: number): void;
   bytes(done: number, total: number): void;

@@ -15,6 +15,7 @@ import type { WorkContext } from './work-context.ts';
 
 /** More often than this nobody can see a bar move. */
 const PROGRESS_EVERY_MS = 100;
+const LISTEN_EVERY_MS = 50;
 
 /** Answers each piece of work on the port with one "done" or one "failed". */
 export function serveEngineWork(port: ParentPort, exit: () => void): void {
@@ -57,7 +58,7 @@ async function run(message: Fields, context: WorkContext): Promise<object> {
     throw new EngineError('LOCAL_ENGINE_REQUEST_INVALID');
   }
   try {
-    context.signal.throwIfAborted();
+    await context.goOn();
     return await OPERATIONS[operation](settings, secrets, context);
   } finally {
     wipe(...Object.values(secrets).filter(isBytes));
@@ -66,6 +67,7 @@ async function run(message: Fields, context: WorkContext): Promise<object> {
 
 function contextOf(signal: AbortSignal, post: (progress: Fields) => void): WorkContext {
   let last = { name: '', at: 0 };
+  let listened = performance.now();
   const tell = (via: string, name: string | undefined, done?: number, total?: number) => {
     const now = performance.now();
     const key = `${via} ${name}`;
@@ -75,7 +77,13 @@ function contextOf(signal: AbortSignal, post: (progress: Fields) => void): WorkC
     post(given({ via, name, done, total }));
   };
   return Object.freeze({
-    signal,
+    async goOn() {
+      if (performance.now() - listened > LISTEN_EVERY_MS) {
+        await new Promise(setImmediate);
+        listened = performance.now();
+      }
+      signal.throwIfAborted();
+    },
     phase: (name: EnginePhase, done?: number, total?: number) => tell('phase', name, done, total),
     step: (name: EngineStep, done?: number, total?: number) => tell('step', name, done, total),
     bytes: (done: number, total: number) => tell('bytes', undefined, done, total),

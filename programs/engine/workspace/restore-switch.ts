@@ -9,6 +9,7 @@ import {
 } from '../../../src/shared/atomic-file.ts';
 import type { WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
 import type { EngineStep } from '../../../src/shared/contracts/engine-work.ts';
+import { discard } from './discarded.ts';
 import {
   databaseFolder,
   RESTORE_MARK,
@@ -24,6 +25,7 @@ export type SwitchOutcome = Readonly<{
 
 /** One folder of the workspace and the names it has on its way in and out. */
 interface Place {
+  readonly root: string;
   readonly live: string;
   readonly restored: string;
   readonly previous: string;
@@ -34,11 +36,9 @@ interface Place {
  * was. Then a record decides for the restore, and from there every run of `completeSwitch` carries
  * on where the last one ended: each of its steps may be repeated.
  */
-export function restoredFolders({ root, fileStoreRoot }: WorkspaceRoots) {
-  return {
-    database: placeOf(databaseFolder(root)).restored,
-    files: placeOf(fileStoreRoot).restored,
-  };
+export function restoredFolders(roots: WorkspaceRoots) {
+  const [files, database] = placesOf(roots);
+  return { database: database.restored, files: files.restored };
 }
 
 /** Decides for the restore; everything restored must be on the disk. */
@@ -51,6 +51,13 @@ export async function commitRestore(roots: WorkspaceRoots): Promise<void> {
     await flushFolder(dirname(live));
   }
   await writeFileAtomic(switchRecordPath(roots.root), id);
+}
+
+/** Whether there is nothing for `completeSwitch` to do or to clear away. */
+export async function isSwitched(roots: WorkspaceRoots): Promise<boolean> {
+  const places = placesOf(roots).flatMap(({ restored, previous }) => [restored, previous]);
+  const left = [switchRecordPath(roots.root), switchedPath(roots.root), ...places].map(exists);
+  return !(await Promise.all(left)).includes(true);
 }
 
 /**
@@ -116,22 +123,22 @@ export async function clearLeftovers(roots: WorkspaceRoots): Promise<boolean> {
 }
 
 function placesOf({ root, fileStoreRoot }: WorkspaceRoots): readonly [Place, Place] {
-  return [placeOf(fileStoreRoot), placeOf(databaseFolder(root))];
+  return [placeOf(root, fileStoreRoot), placeOf(root, databaseFolder(root))];
 }
 
 /** Beside each other, so that a rename moves them whole. */
-function placeOf(live: string): Place {
-  return { live, restored: `${live}.restored`, previous: `${live}.previous` };
+function placeOf(root: string, live: string): Place {
+  return { root, live, restored: `${live}.restored`, previous: `${live}.previous` };
 }
 
 async function bears(folder: string, id: string): Promise<boolean> {
   return (await readOptional(join(folder, RESTORE_MARK)))?.toString() === id;
 }
 
-async function setAside({ live, previous }: Place, id: string): Promise<void> {
+async function setAside({ root, live, previous }: Place, id: string): Promise<void> {
   if (await bears(live, id)) return;
   // With a previous folder there, the live one is only what a start made anew in its place.
-  if (await exists(previous)) await remove(live);
+  if (await exists(previous)) await discard(root, live);
   else await renameWhenFree(live, previous);
   await flushFolder(dirname(live));
 }
@@ -141,21 +148,21 @@ async function putInPlace({ live, restored }: Place, id: string): Promise<void> 
   await flushFolder(dirname(live));
 }
 
-async function bringBack({ live, previous }: Place): Promise<void> {
+async function bringBack({ root, live, previous }: Place): Promise<void> {
   if (!(await exists(previous))) return;
-  await remove(live);
+  await discard(root, live);
   await renameWhenFree(previous, live);
   await flushFolder(dirname(live));
 }
 
 async function clear(places: readonly Place[]): Promise<boolean> {
-  const leftovers = places.flatMap(({ restored, previous }) => [restored, previous]);
-  const removals = await Promise.allSettled(leftovers.map(remove));
+  const removals = await Promise.allSettled(
+    places.flatMap(({ root, restored, previous }) => [
+      discard(root, restored),
+      discard(root, previous),
+    ]),
+  );
   return removals.every(({ status }) => status === 'fulfilled');
-}
-
-function remove(path: string): Promise<void> {
-  return rm(path, { recursive: true, force: true, maxRetries: 3 });
 }
 
 async function removeDurably(file: string): Promise<void> {

@@ -26,6 +26,10 @@ export async function whileBackingUp<T>(
   }
 }
 
+export async function hasUnfinishedBackup(root: string): Promise<boolean> {
+  return (await readOptional(notePath(root))) !== null;
+}
+
 export async function clearUnfinishedBackup(root: string): Promise<void> {
   const unfinished = (await readOptional(notePath(root)))?.toString();
   // The drive may be gone, which is no reason to hold up a start.

@@ -3,26 +3,49 @@ import type { FileHandle } from 'node:fs/promises';
 /** Small pieces are read and written together: each call to the disk costs more than its bytes. */
 export const BLOCK_BYTES = 1024 * 1024;
 
+/** Bytes that can be read at any place. */
+export interface Source {
+  readonly size: number;
+  /** What its one reader may read into, instead of taking new memory for each file. */
+  readonly memory?: Buffer;
+  /** Fills the buffer from that place on; answers how much it found. */
+  read(into: Buffer, at: number): number | Promise<number>;
+}
+
+export async function sourceOf(file: FileHandle): Promise<Source> {
+  const { size } = await file.stat();
+  return Object.freeze({
+    size,
+    read: async (into: Buffer, at: number) => (await file.read(into, 0, into.length, at)).bytesRead,
+  });
+}
+
 export interface BlockWriter {
-  /** The bytes must stay as they are until they are written. */
-  add(bytes: Uint8Array): Promise<void>;
+  /** Copies the bytes; the caller may use its memory again. */
+  add(...pieces: readonly Uint8Array[]): Promise<void>;
   flush(): Promise<void>;
 }
 
 export function blockWriter(file: FileHandle): BlockWriter {
-  let held: Uint8Array[] = [];
+  // New memory for each block would cost more than all the sealing.
+  const block = Buffer.allocUnsafe(BLOCK_BYTES);
   let length = 0;
   const flush = async () => {
-    const block = Buffer.concat(held);
-    held = [];
+    const held = block.subarray(0, length);
     length = 0;
-    await file.appendFile(block);
+    await file.appendFile(held);
   };
   return Object.freeze({
-    async add(bytes: Uint8Array) {
-      held.push(bytes);
-      length += bytes.length;
-      if (length >= BLOCK_BYTES) await flush();
+    async add(...pieces: readonly Uint8Array[]) {
+      for (const piece of pieces) {
+        for (let at = 0; at < piece.length; ) {
+          const part = piece.subarray(at, at + BLOCK_BYTES - length);
+          block.set(part, length);
+          length += part.length;
+          at += part.length;
+          if (length === BLOCK_BYTES) await flush();
+        }
+      }
     },
     flush,
   });
@@ -30,25 +53,33 @@ export function blockWriter(file: FileHandle): BlockWriter {
 
 /** Reads on from the start; a small file takes a small block. */
 export interface BlockReader {
-  /** The next bytes, fewer than asked only where the file ends. */
+  /**
+   * The next bytes, fewer than asked only where the file ends. They stand in the reader's own
+   * memory, which the next call uses again.
+   */
   take(length: number): Promise<Buffer>;
 }
 
-export function blockReader(file: FileHandle, start: number, end: number): BlockReader {
+export function blockReader(source: Source, start = 0, end = source.size): BlockReader {
   let position = start;
-  let held = Buffer.alloc(0);
+  let block = source.memory ?? Buffer.alloc(0);
+  /** Where in the block stands what was read and not taken yet. */
+  let [from, to] = [0, 0];
   return Object.freeze({
     async take(length: number) {
-      while (held.length < length && position < end) {
-        const wanted = Math.max(BLOCK_BYTES, length - held.length);
-        const block = Buffer.allocUnsafe(Math.min(wanted, end - position));
-        const { bytesRead } = await file.read(block, 0, block.length, position);
-        if (bytesRead === 0) break;
-        position += bytesRead;
-        held = Buffer.concat([held, block.subarray(0, bytesRead)]);
+      while (to - from < length && position < end) {
+        const held = block.subarray(from, to);
+        const room = Math.min(length + BLOCK_BYTES, held.length + end - position);
+        if (block.length < room) block = Buffer.allocUnsafe(room);
+        block.set(held);
+        [from, to] = [0, held.length];
+        const read = await source.read(block.subarray(to, room), position);
+        if (read === 0) break;
+        position += read;
+        to += read;
       }
-      const taken = held.subarray(0, length);
-      held = held.subarray(length);
+      const taken = block.subarray(from, Math.min(from + length, to));
+      from += taken.length;
       return taken;
     },
   });

@@ -8,6 +8,7 @@ import {
   unlessMissing,
 } from '../../../src/shared/atomic-file.ts';
 import { isUuid } from '../../../src/shared/strict-read.ts';
+import { sourceOf } from './blocks.ts';
 import { openSealed, sealTo } from './sealed-file.ts';
 
 /** The workspace's files, each sealed under the file-storage key and named by its id alone. */
@@ -26,7 +27,10 @@ export interface StoredFile {
   close(): Promise<void>;
 }
 
-/** What a write leaves when the program is killed; neither read nor backed up. */
+/**
+ * What a write leaves when the program is killed; neither read nor backed up. It stands above the
+ * files' own folders, where a start finds it without looking through all of them.
+ */
 export const UNFINISHED = '.unfinished';
 
 export function fileStore(root: string, key: Uint8Array): FileStore {
@@ -37,7 +41,7 @@ export function fileStore(root: string, key: Uint8Array): FileStore {
   return Object.freeze({
     async write(id: string, content: AsyncIterable<Uint8Array>) {
       const path = pathOf(id);
-      const unfinished = `${path}.${randomBytes(8).toString('hex')}${UNFINISHED}`;
+      const unfinished = join(root, `${randomBytes(8).toString('hex')}${UNFINISHED}`);
       await makeFolderDurably(dirname(path));
       try {
         const file = await open(unfinished, 'wx', 0o600);
@@ -60,7 +64,7 @@ export function fileStore(root: string, key: Uint8Array): FileStore {
       const file = await unlessMissing(open(pathOf(id), 'r'), null);
       if (!file) return null;
       try {
-        const sealed = await openSealed(file, key);
+        const sealed = await openSealed(await sourceOf(file), key);
         return Object.freeze({
           length: sealed.length,
           read: sealed.read,
@@ -85,7 +89,7 @@ export function fileStore(root: string, key: Uint8Array): FileStore {
 
 /** Clears away what killed writes left; only before anything is written. */
 export async function removeUnfinished(root: string): Promise<void> {
-  for (const name of await readdir(root, { recursive: true })) {
+  for (const name of await readdir(root)) {
     if (name.endsWith(UNFINISHED)) await rm(join(root, name), { force: true });
   }
 }

@@ -8,7 +8,8 @@ const CIPHER = 'aes-256-gcm';
 
 /** Seals a long stream frame by frame, so that no more than one frame is ever held in memory. */
 export interface FrameCipher {
-  seal(index: number, last: boolean, plain: Uint8Array): Buffer;
+  /** The sealed frame in pieces: joining them would cost more than the sealing. */
+  seal(index: number, last: boolean, ...plain: readonly Uint8Array[]): readonly Buffer[];
   /** Throws when the frame was changed, moved, cut off behind, or sealed under another key. */
   open(index: number, last: boolean, sealed: Uint8Array): Buffer;
   /** Ends the use of the key. */
@@ -19,16 +20,20 @@ export interface FrameCipher {
 export function frameCipher(key: Uint8Array, salt: Uint8Array, purpose: string): FrameCipher {
   const streamKey = new Uint8Array(hkdfSync('sha256', key, salt, purpose, 32));
   return Object.freeze({
-    seal(index: number, last: boolean, plain: Uint8Array) {
+    seal(index: number, last: boolean, ...plain: readonly Uint8Array[]) {
       const cipher = createCipheriv(CIPHER, streamKey, nonceOf(index, last));
-      return Buffer.concat([cipher.update(plain), cipher.final(), cipher.getAuthTag()]);
+      const sealed = plain.map(piece => cipher.update(piece));
+      return [...sealed, cipher.final(), cipher.getAuthTag()];
     },
     open(index: number, last: boolean, sealed: Uint8Array) {
       const decipher = createDecipheriv(CIPHER, streamKey, nonceOf(index, last), {
         authTagLength: TAG_BYTES,
       });
       decipher.setAuthTag(sealed.subarray(-TAG_BYTES));
-      return Buffer.concat([decipher.update(sealed.subarray(0, -TAG_BYTES)), decipher.final()]);
+      const plain = decipher.update(sealed.subarray(0, -TAG_BYTES));
+      // It only checks: this cipher holds nothing back.
+      decipher.final();
+      return plain;
     },
     close: () => wipe(streamKey),
   });

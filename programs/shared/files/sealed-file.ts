@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { FileHandle } from 'node:fs/promises';
-import { BLOCK_BYTES, blockReader, blockWriter } from './blocks.ts';
+import { BLOCK_BYTES, blockReader, blockWriter, type Source } from './blocks.ts';
 import { type FrameCipher, frameCipher, SALT_BYTES, TAG_BYTES } from './frame-cipher.ts';
 
 /**
@@ -34,28 +34,33 @@ export async function sealTo(
   const cipher = frameCipher(key, salt, PURPOSE);
   const digest = createHash('sha256');
   const blocks = blockWriter(file);
-  const write = (bytes: Uint8Array) => {
-    digest.update(bytes);
-    return blocks.add(bytes);
+  const write = async (...pieces: readonly Uint8Array[]) => {
+    for (const piece of pieces) digest.update(piece);
+    await blocks.add(...pieces);
   };
   try {
-    await write(Buffer.concat([MARK, salt]));
+    await write(MARK, salt);
+    const frame = Buffer.allocUnsafe(FRAME_BYTES);
     let index = 0;
-    let length = 0;
-    let held = Buffer.alloc(0);
+    let filled = 0;
     for await (const chunk of content) {
-      length += chunk.length;
-      held = Buffer.concat([held, chunk]);
-      // A full frame is held back until more comes, since only then it is known not to be the last.
-      for (; held.length > FRAME_BYTES; held = held.subarray(FRAME_BYTES)) {
-        await write(cipher.seal(index, false, held.subarray(0, FRAME_BYTES)));
-        index += 1;
+      for (let at = 0; at < chunk.length; ) {
+        // A full frame is held back until more comes, since only then it is known not to be the last.
+        if (filled === FRAME_BYTES) {
+          await write(...cipher.seal(index, false, frame));
+          index += 1;
+          filled = 0;
+        }
+        const part = chunk.subarray(at, at + FRAME_BYTES - filled);
+        frame.set(part, filled);
+        filled += part.length;
+        at += part.length;
       }
     }
-    await write(cipher.seal(index, true, held));
+    await write(...cipher.seal(index, true, frame.subarray(0, filled)));
     await blocks.add(digest.digest());
     await blocks.flush();
-    return length;
+    return index * FRAME_BYTES + filled;
   } finally {
     cipher.close();
   }
@@ -69,9 +74,8 @@ export interface SealedFile {
   close(): void;
 }
 
-export async function openSealed(file: FileHandle, key: Uint8Array): Promise<SealedFile> {
-  const { size } = await file.stat();
-  const sealedBytes = size - HEAD_BYTES - DIGEST_BYTES;
+export async function openSealed(file: Source, key: Uint8Array): Promise<SealedFile> {
+  const sealedBytes = file.size - HEAD_BYTES - DIGEST_BYTES;
   const frames = Math.ceil(sealedBytes / SEALED_FRAME_BYTES);
   const length = sealedBytes - frames * TAG_BYTES;
   const head = await blockReader(file, 0, HEAD_BYTES).take(HEAD_BYTES);
@@ -105,10 +109,9 @@ export async function openSealed(file: FileHandle, key: Uint8Array): Promise<Sea
 }
 
 /** Whether the bytes on the disk are still those that were written; needs no key. */
-export async function isIntact(file: FileHandle): Promise<boolean> {
-  const { size } = await file.stat();
-  const check = digestCheck();
-  const blocks = blockReader(file, 0, size);
+async function isIntact(file: Source): Promise<boolean> {
+  const check = digestCheck(file.size);
+  const blocks = blockReader(file);
   for (;;) {
     const block = await blocks.take(BLOCK_BYTES);
     if (block.length === 0) return check.holds();
@@ -116,23 +119,24 @@ export async function isIntact(file: FileHandle): Promise<boolean> {
   }
 }
 
-/** The same for bytes that pass by on their way elsewhere. */
-export function digestCheck() {
+/** The same for the bytes of a file of that size that pass by on their way elsewhere. */
+export function digestCheck(size: number) {
   const digest = createHash('sha256');
-  let held = Buffer.alloc(0);
+  const written: Uint8Array[] = [];
+  let left = size - DIGEST_BYTES;
   return {
     update(chunk: Uint8Array) {
-      const bytes = Buffer.concat([held, chunk]);
-      const settled = Math.max(0, bytes.length - DIGEST_BYTES);
-      digest.update(bytes.subarray(0, settled));
-      held = bytes.subarray(settled);
+      const covered = Math.min(chunk.length, Math.max(0, left));
+      digest.update(chunk.subarray(0, covered));
+      left -= covered;
+      if (covered < chunk.length) written.push(Uint8Array.from(chunk.subarray(covered)));
     },
-    holds: () => digest.digest().equals(held),
+    holds: () => digest.digest().equals(Buffer.concat(written)),
   };
 }
 
 async function openFrame(
-  file: FileHandle,
+  file: Source,
   cipher: FrameCipher,
   index: number,
   last: boolean,

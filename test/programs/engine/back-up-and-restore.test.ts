@@ -173,7 +173,7 @@ describe('a restore', () => {
     const told = { ...expected, directories: 9, objects: 6, objectBytes: 200_000 };
     const folders = { database: join(roots.root, 'database'), files: roots.fileStoreRoot };
     const content = { format: 3, schema: { migrationCount: 1 }, expected: told, folders };
-    const work = { signal: new AbortController().signal, onBytes: () => {} };
+    const work = { goOn: async () => {}, onBytes: () => {} };
     await writeArchive(archivePath, keysOf(KEY).backup, content, work);
     await expect(engine.restoreLocalWorkspace({ ...options, archivePath })).rejects.toMatchObject({
       code: 'LOCAL_ENGINE_ARCHIVE_INVALID',
@@ -192,7 +192,7 @@ describe('a restore', () => {
     expect(await refusal({ fileStorageKey: randomBytes(32) as never })).toBe(
       'LOCAL_ENGINE_FILE_STORE_KEY_REJECTED',
     );
-    const unlock = lockWorkspace(roots.root);
+    const unlock = await lockWorkspace(roots.root);
     expect(await refusal({})).toBe('LOCAL_ENGINE_LOCKED');
     unlock();
     expect(await contentsOf(roots, KEY)).toEqual(current);

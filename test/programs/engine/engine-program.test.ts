@@ -1,7 +1,8 @@
 import { randomBytes, randomUUID } from 'node:crypto';
-import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it, onTestFinished } from 'vitest';
+import { discard } from '../../../programs/engine/workspace/discarded.ts';
 import { engineOf } from '../../../programs/shared/engine-calls.ts';
 import { childProcessLauncher } from '../../../src/main/local/programs/child-process-launcher.ts';
 import {
@@ -78,6 +79,16 @@ describe('the engine program', () => {
     const files = await readdir(join(root, 'database'));
     expect(files).toEqual(['workspace.db']);
     expect((await readFile(join(root, 'database', 'workspace.db'))).includes('secret')).toBe(false);
+  });
+
+  it('deletes what a restore replaced once nobody waits for it', async () => {
+    const root = await temporaryFolder();
+    await mkdir(join(root, 'previous'));
+    await writeFile(join(root, 'previous', 'file'), 'x');
+    await discard(root, join(root, 'previous'));
+    expect(await readdir(root)).toEqual(['discarded']);
+    await start(root);
+    await expect.poll(() => readdir(root)).toEqual(['database', 'lock']);
   });
 
   it('says why it cannot open the workspace', async () => {

@@ -1,18 +1,50 @@
-import { rmSync } from 'node:fs';
-import { readdir, writeFile } from 'node:fs/promises';
+import { lstatSync, rmSync } from 'node:fs';
+import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { flushTrees } from '../../../programs/engine/workspace/flush-trees.ts';
 import { measureTree } from '../../../programs/engine/workspace/folder-tree.ts';
+import { linkTree } from '../../../programs/engine/workspace/linked-tree.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
 
+const goOn = async () => {};
+
+async function tree() {
+  const folder = join(await temporaryFolder(), 'tree');
+  await mkdir(join(folder, 'ab'), { recursive: true });
+  const files = [join(folder, '0'), join(folder, 'ab', '1'), join(folder, 'ab', '2')];
+  for (const file of files) await writeFile(file, 'abc');
+  return { folder, files };
+}
+
 it('measures a workspace from which files go meanwhile', async () => {
-  const folder = await temporaryFolder();
-  const files = Array.from({ length: 200 }, (_, at) => join(folder, String(at)));
-  await Promise.all(files.map(file => writeFile(file, 'abc')));
-  const measured = measureTree(folder);
-  await readdir(folder);
-  for (const file of files) rmSync(file);
-  const { files: left, bytes } = await measured;
-  expect(left).toBeLessThan(200);
-  expect(bytes).toBe(left * 3);
+  const { folder, files } = await tree();
+  const leaves = async () => rmSync(files[1] ?? '', { force: true });
+  const size = await measureTree(folder, { goOn: leaves });
+  expect(size).toEqual({ folders: 1, files: 2, bytes: 6 });
+});
+
+it('names the same files in another folder', async () => {
+  const { folder, files } = await tree();
+  const second = `${folder}-2`;
+  expect(await linkTree(folder, second, { goOn })).toBe(3);
+  const { ino } = lstatSync(join(second, 'ab', '1'));
+  expect(ino).toBe(lstatSync(files[1] ?? '').ino);
+});
+
+const OTHER_DISK = '/dev/shm';
+it.runIf(process.platform === 'linux')('copies them to a disk that cannot link them', async () => {
+  const { folder } = await tree();
+  const second = await mkdtemp(join(OTHER_DISK, 'kelvora-'));
+  onTestFinished(() => rm(second, { recursive: true }));
+  expect(await linkTree(folder, second, { goOn })).toBe(3);
+  expect((await readdir(second, { recursive: true })).sort()).toEqual(['0', 'ab', 'ab/1', 'ab/2']);
+});
+
+it('flushes file by file where a whole disk cannot be flushed', async () => {
+  const { folder } = await tree();
+  vi.stubEnv('PATH', '/nowhere');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  await flushTrees([folder], goOn);
+  await expect(flushTrees([`${folder}-2`], goOn)).rejects.toThrow('ENOENT');
 });

@@ -1,6 +1,7 @@
 import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
+import { deleteDiscarded } from '../../../programs/engine/workspace/discarded.ts';
 import {
   commitRestore,
   completeSwitch,
@@ -29,6 +30,7 @@ async function decided() {
     roots,
     restored,
     async words() {
+      await deleteDiscarded(roots.root);
       expect((await readdir(folder)).sort()).toEqual(['engine', 'files']);
       expect(await readdir(roots.root)).toEqual(['database']);
       const read = (path: string) => readFile(join(path, 'word'), 'utf8');

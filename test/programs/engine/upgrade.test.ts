@@ -1,11 +1,12 @@
 import { randomBytes } from 'node:crypto';
-import { cp, mkdir, readdir, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
+import { lockWorkspace } from '../../../programs/engine/workspace/workspace-lock.ts';
 import { SHIPPED_LAYOUT } from '../../support/shipped.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
 import { keySource, runningEngine } from './running-engine.ts';
-import { contentsOf, fill, workspaceIn } from './workspace-fixture.ts';
+import { contentsOf, fill, keysOf, workspaceIn } from './workspace-fixture.ts';
 
 const KEY = randomBytes(32);
 
@@ -27,6 +28,10 @@ async function outdated(nextMigration: string) {
   const options = { ...roots, backupFolder: join(folder, 'backups'), keys: keySource(KEY) };
   return { engine, kill, roots, options, chain, add, folder };
 }
+
+/** What a person chooses to go back to before an update. */
+const archiveOf = (backupFolder: string, backup: string) =>
+  join(backupFolder, backup, 'workspace.kelvora-backup');
 
 describe('an update of the workspace', () => {
   it('backs up, migrates, and keeps the latest backups only', async () => {
@@ -52,10 +57,40 @@ describe('an update of the workspace', () => {
 
     const [latest = ''] = await readdir(options.backupFolder);
     const older = await engine.loadRepositoryMigrationChain(SHIPPED_LAYOUT.migrationsRoot);
-    const restore = { ...options, archivePath: join(options.backupFolder, latest), chain: older };
+    const archivePath = archiveOf(options.backupFolder, latest);
+    const restore = { ...options, archivePath, chain: older };
     await expect(engine.restoreLocalWorkspace(restore)).rejects.toMatchObject({
       code: 'LOCAL_ENGINE_SCHEMA_NEWER',
     });
+  });
+
+  it('keeps a backup without a second copy of the files, which brings all of it back', async () => {
+    const { engine, roots, options, chain } = await outdated('DELETE FROM notes;');
+    const before = await contentsOf(roots, KEY);
+    await engine.upgradeLocalWorkspace({ ...options, chain });
+    const [backup = ''] = await readdir(options.backupFolder);
+    const archivePath = archiveOf(options.backupFolder, backup);
+    const { size } = await stat(archivePath);
+    expect(size).toBeLessThan(100_000);
+
+    await rm(roots.fileStoreRoot, { recursive: true });
+    await mkdir(roots.fileStoreRoot);
+    expect(await contentsOf(roots, KEY)).toEqual({ notes: [], files: [] });
+    const fileStorageKey = keysOf(KEY).fileStorage;
+    expect(
+      await engine.restoreLocalWorkspace({ ...options, archivePath, fileStorageKey }),
+    ).toMatchObject({ objects: 3, proof: { proven: 3 } });
+    expect(await contentsOf(roots, KEY)).toEqual(before);
+
+    await rm(join(options.backupFolder, backup, 'files'), { recursive: true });
+    await expect(engine.restoreLocalWorkspace({ ...options, archivePath })).rejects.toMatchObject({
+      code: 'LOCAL_ENGINE_ARCHIVE_INVALID',
+    });
+    const check = { archivePath, backupKey: keysOf(KEY).backup };
+    await expect(engine.checkLocalWorkspaceArchive(check)).rejects.toMatchObject({
+      code: 'LOCAL_ENGINE_ARCHIVE_INVALID',
+    });
+    expect(await contentsOf(roots, KEY)).toEqual(before);
   });
 
   it('loses nothing wherever it is killed, and succeeds the next time', async () => {
@@ -63,13 +98,43 @@ describe('an update of the workspace', () => {
       'CREATE TABLE copied AS SELECT text FROM notes; ALTER TABLE notes ADD COLUMN next TEXT;';
     const { engine, kill, roots, options, chain } = await outdated(sql);
     const before = await contentsOf(roots, KEY);
-    for (const killedAt of ['preparing', 'backing-up', 'migrating', 'verifying']) {
-      const onProgress = ({ phase }: { readonly phase: string }) => phase === killedAt && kill();
-      await engine.upgradeLocalWorkspace({ ...options, chain, onProgress }).catch(() => {});
+    const moments = ['preparing', 'backing-up', 'files', 'measuring', 'database', 'finishing'];
+    for (const killedAt of [...moments, 'migrating', 'verifying']) {
+      const killAt = (moment: string) => void (moment === killedAt && kill());
+      await engine
+        .upgradeLocalWorkspace({
+          ...options,
+          chain,
+          onProgress: ({ phase }) => killAt(phase),
+          onWorkspaceProgress: ({ step }) => killAt(step),
+        })
+        .catch(() => {});
       expect(await contentsOf(roots, KEY)).toEqual(before);
     }
     await engine.upgradeLocalWorkspace({ ...options, chain });
     expect((await engine.upgradeLocalWorkspace({ ...options, chain })).upgraded).toBe(false);
+    const backups = await readdir(options.backupFolder);
+    expect(backups.length).toBeGreaterThan(0);
+    for (const backup of backups) {
+      const archivePath = archiveOf(options.backupFolder, backup);
+      await engine.restoreLocalWorkspace({ ...options, archivePath });
+      expect(await contentsOf(roots, KEY)).toEqual(before);
+    }
+  });
+
+  it('waits for the worker of a run that crashed in the same update', async () => {
+    const { engine, roots, options, chain } = await outdated('CREATE TABLE next (a);');
+    const letGo = await lockWorkspace(roots.root);
+    const phases: string[] = [];
+    const update = engine.upgradeLocalWorkspace({
+      ...options,
+      chain,
+      onProgress({ phase }) {
+        if (phases.push(phase) === 1) letGo();
+      },
+    });
+    expect(await update).toMatchObject({ upgraded: true });
+    expect(phases.slice(0, 2)).toEqual(['migrating', 'preparing']);
   });
 
   it('leaves the database as it was when a migration fails, however often', async () => {

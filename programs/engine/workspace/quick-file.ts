@@ -1,0 +1,28 @@
+import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
+import { BLOCK_BYTES, type Source } from '../../shared/files/blocks.ts';
+
+const memory = Buffer.alloc(2 * BLOCK_BYTES);
+
+/**
+ * Opens a file whose reads hold up everything else: in the worker nothing else waits, and an
+ * asynchronous read takes several times as long as a small file does.
+ */
+export async function withQuickFile<T>(
+  path: string,
+  beforeRead: (at: number) => Promise<void>,
+  work: (file: Source) => Promise<T>,
+): Promise<T> {
+  const file = openSync(path, 'r');
+  try {
+    return await work({
+      memory,
+      size: fstatSync(file).size,
+      async read(into, at) {
+        await beforeRead(at);
+        return readSync(file, into, 0, into.length, at);
+      },
+    });
+  } finally {
+    closeSync(file);
+  }
+}
