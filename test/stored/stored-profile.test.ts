@@ -96,9 +96,15 @@ it('opens the workspace', async () => {
   await expectWorkspace({ root: engineRoot, fileStoreRoot: fileStorageRoot }, keyFor);
 });
 
-it('opens a backup, with the recovery key that it carries', async () => {
+it.each([
+  ['a backup', 'workspace.kelvora-backup'],
+  [
+    "an update's own backup",
+    'local/upgrade-backups/before-update-2026-12-31T120000000/workspace.kelvora-backup',
+  ],
+])('opens %s, with the recovery key that it carries', async (_, backup) => {
   const { vault, folder, keyFor } = await installation();
-  const archivePath = join(folder, 'workspace.kelvora-backup');
+  const archivePath = join(folder, backup);
   const { recoveryRecord } = await inspectWorkspaceArchive(archivePath);
   const carried = openWithRecoveryKey(decodeRecoveryRecord(recoveryRecord), RECOVERY_KEY);
   expect(carried).toEqual(vault.installationKey);
@@ -110,9 +116,8 @@ it('opens a backup, with the recovery key that it carries', async () => {
     backup: keyFor('backup'),
     fileStorage: keyFor('fileStorage'),
   };
-  const { signal } = new AbortController();
   const ignore = () => {};
-  const work = { signal, step: ignore, phase: ignore, bytes: ignore };
+  const work = { goOn: async () => {}, step: ignore, phase: ignore, bytes: ignore };
   await restore({ ...roots, archivePath }, keys, work);
   await expectWorkspace(roots, keyFor);
 });
