@@ -138,8 +138,9 @@ export const BRAND_SUFFIXES: readonly {
   readonly word: string;
   readonly hosts: readonly string[];
 }[] = deepFreeze([
-  { word: 'paypal', hosts: ['paypal.com'] },
-  { word: 'stripe', hosts: ['stripe.com'] },
+  // With the hosts of their own scripts, without which no true payment page works.
+  { word: 'paypal', hosts: ['paypal.com', 'paypalobjects.com'] },
+  { word: 'stripe', hosts: ['stripe.com', 'stripe.network', 'stripecdn.com'] },
   {
     word: 'google',
     hosts: ['google.com', 'google.co.il', 'googleapis.com', 'gstatic.com', 'pay.google.com'],

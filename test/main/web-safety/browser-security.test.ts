@@ -101,7 +101,8 @@ test.each([
 
 test('no company is taken for one that borrows its name', () => {
   const own = [
-    ...['www.paypal.com', 'js.stripe.com', 'pay.google.com', 'fonts.googleapis.com'],
+    ...['www.paypal.com', 'www.paypalobjects.com', 'js.stripe.com', 'm.stripe.network'],
+    ...['pay.google.com', 'fonts.googleapis.com'],
     ...['login.microsoftonline.com', 'office.microsoft.com', 'outlook.office365.com'],
     ...['res.cdn.office.net', 'word-edit.officeapps.live.com', 'www.microsoft365.com'],
     ...['eu.docusign.net', 'account.adobe.com', 'app.icount.co.il'],
