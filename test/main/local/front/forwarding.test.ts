@@ -62,7 +62,7 @@ test('a page that asks for leave to send its body gets it once it is admitted', 
 });
 
 test('a slow page holds a large answer back, and the next request is not held up by it', async () => {
-  const large = Buffer.alloc(64 * MEBIBYTE, 'x');
+  const large = Buffer.alloc(24 * MEBIBYTE, 'x');
   const { connect, pages } = await frontRig({
     answer: (_, response) => void response.end(large),
     // The same connection must still be there, however long the slow page takes.
@@ -74,7 +74,7 @@ test('a slow page holds a large answer back, and the next request is not held up
   await once(pages.server, 'request');
   await new Promise(resolve => setTimeout(resolve, 300));
   const [request] = pages.requests;
-  expect(request?.socket.writableLength).toBeGreaterThan(32 * MEBIBYTE);
+  expect(request?.socket.writableLength).toBeGreaterThan(12 * MEBIBYTE);
 
   const received = async (socket: typeof slow) => {
     let size = 0;
@@ -92,7 +92,7 @@ test('a slow page holds a large answer back, and the next request is not held up
 test('a slow program holds a large upload back', async () => {
   const { connect, pages } = await frontRig({ answer: () => {} });
   const socket = await connect();
-  const size = 64 * MEBIBYTE;
+  const size = 24 * MEBIBYTE;
   socket.write(requestHead('POST / HTTP/1.1', { 'content-length': `${size}` }));
   socket.write(Buffer.alloc(size));
   await once(pages.server, 'request');

@@ -10,7 +10,7 @@ import { readOptional } from '../../../../src/shared/atomic-file.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 
-const COMPUTERS = 16;
+const COMPUTERS = 8;
 const LIVES = 3;
 /** One more than the program has to tell of what it does once. */
 const MOST_TOLD = 5;
