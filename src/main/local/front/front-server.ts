@@ -61,9 +61,9 @@ export function createFrontServer({
   // The runtime's own listener would tell it once more, as a failure of HTTP.
   server.removeAllListeners('tlsClientError');
   server.on('tlsClientError', (error, socket) => {
-    // So the browser engine ends its own first handshake, to ask the page session for its judgement.
-    const isOurs = codeOf(error, '') === 'ERR_SSL_SSLV3_ALERT_CERTIFICATE_UNKNOWN';
-    if (!isOurs) tell({ kind: 'tls-refused' });
+    // The browser engine ends its own first handshake, before the page session judges the certificate.
+    const isBrowserEngine = codeOf(error, '') === 'ERR_SSL_SSLV3_ALERT_CERTIFICATE_UNKNOWN';
+    if (!isBrowserEngine) tell({ kind: 'tls-refused' });
     socket.destroy();
   });
   const answers = new WeakMap<object, ServerResponse>();
