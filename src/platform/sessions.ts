@@ -31,6 +31,7 @@ export interface Session extends Heard<SessionEvents> {
 
   /** Each of these hooks stands alone: a later one replaces it, null takes it away. */
   setCertificateJudge(judge: CertificateJudge | null): void;
+  setPeerJudge(judge: PeerJudge | null): void;
   setRequestFilter(filter: RequestFilter | null): void;
   /** `urls`: such as `https://host/*`. A rule that throws cancels the request. */
   setHeaderRule(urls: readonly string[], rule: HeaderRule | null): void;
@@ -38,8 +39,6 @@ export interface Session extends Heard<SessionEvents> {
   setPermissionHandler(handler: PermissionHandler | null): void;
   /** Stands around every handler, also one set later; answers the removal. */
   wrapPermissionHandler(wrap: PermissionWrap): () => void;
-
-  setPeerJudge(judge: PeerJudge | null): void;
 
   /** Rejects when the mode could not be set. */
   setProxy(mode: 'direct' | 'system'): Promise<void>;
@@ -138,7 +137,7 @@ export function createSessions(ports: SessionPorts): SessionKeeper {
     const control = openSession(ports, {
       number,
       partition,
-      folder: name === null ? null : join(folder(), 'Partitions', encodeURIComponent(name)),
+      folder: name === null ? null : join(folder(), 'Partitions', folderName(name)),
       engineAgent: () => engineAgent,
     });
     if (number === 0) {
@@ -177,6 +176,11 @@ export function createSessions(ports: SessionPorts): SessionKeeper {
       byNumber[session]?.events.tell('download', event, item, page);
     },
   });
+}
+
+/** With a dot at its end, a name could be another's on some systems, or lead out of the folder. */
+function folderName(partition: string): string {
+  return encodeURIComponent(partition).replace(/\.$/, '%2E');
 }
 
 interface Control {

@@ -26,6 +26,8 @@ async function oneSession(rules: SessionRules = {}, systemProxy: SystemProxy | n
   return {
     site,
     greeting,
+    port,
+    header,
     open: (name: string, first: string, shown = header) =>
       said(port, `CONNECT ${name}:${site.port} HTTP/1.1\r\n${shown}\r\n`, first),
     get: (url: string, shown = header) =>
@@ -42,8 +44,7 @@ async function anySite() {
       .on('data', bytes => {
         const text = bytes.toString('latin1');
         heard.push(text);
-        const status = text.startsWith('GET /login') ? '407 Login' : '200 OK';
-        const head = `HTTP/1.1 ${status}\r\nContent-Length: 5\r\nProxy-Authenticate: Basic\r\n\r\n`;
+        const head = 'HTTP/1.1 200 OK\r\nContent-Length: 5\r\nProxy-Authenticate: Basic\r\n\r\n';
         socket.end(text.startsWith('GET') ? `${head}plain` : 'heard');
       }),
   );
@@ -98,10 +99,57 @@ test('what a session may reach answers it, and never sees its login', async () =
   expect(site.heard.join()).not.toMatch(/proxy/i);
 });
 
-test('a site that asks for the login of the proxy gets no answer to its question', async () => {
-  const { site, get } = await oneSession();
-  expect(await get(`http://a.test:${site.port}/login`)).toBe('');
+test.each([
+  '407 Login',
+  '101 Switching Protocols',
+  '101 Switching Protocols\r\nUpgrade: any\r\nConnection: Upgrade',
+  '099 Low',
+  '200 \u0001',
+])('a page gets no answer that begins with %j', async status => {
+  const { get } = await oneSession();
+  const server = createServer(socket =>
+    socket
+      .on('error', () => {})
+      .once('data', () =>
+        socket.write(`HTTP/1.1 ${status}\r\nContent-Length: 0\r\n\r\n`, 'latin1'),
+      ),
+  );
+  expect(await get(`http://a.test:${await portOf(server)}/`)).toBe('');
 });
+
+test('many pages may connect before any of them has shown its login', async () => {
+  const { port, header, greeting } = await oneSession();
+  const pages = Array.from({ length: 200 }, () => connect(port, '127.0.0.1'));
+  // The last one is answered only when all are there.
+  for (const page of pages.reverse()) {
+    page.write(`GET ${greeting} HTTP/1.1\r\nHost: a\r\n${header}\r\n`);
+    expect(String(await once(page, 'data'))).toMatch(/^HTTP\/1.1 204/);
+    page.destroy();
+  }
+});
+
+test.each([
+  ['GET', null],
+  ['CONNECT', null],
+  ['CONNECT', 'http'],
+  ['CONNECT', 'socks'],
+] as const)(
+  'a site that never answers is left as soon as the page has gone: %s, proxy %s',
+  async (method, kind) => {
+    const site = createServer({ allowHalfOpen: true });
+    const place = { host: '127.0.0.1', port: await portOf(site) };
+    const proxy = kind && { kind, ...place, user: '', password: '' };
+    const { port, header } = await oneSession({}, proxy);
+    const page = connect(port, '127.0.0.1');
+    const url = method === 'GET' ? `http://a.test:${place.port}/` : `a.test:${place.port}`;
+    page.write(`${method} ${url} HTTP/1.1\r\nHost: a\r\n${header}\r\n`);
+    const [reached] = await once(site, 'connection');
+    const left = once(reached.resume(), 'end');
+    page.end();
+    await Promise.all([left, once(page.resume(), 'close')]);
+    reached.destroy();
+  },
+);
 
 test.each(['a.test', '127.0.0.1', '2130706433', '0x7f.1', '[::ffff:127.0.0.1]', '[::1]'])(
   'an address that is refused hears nothing, written as %s',
@@ -188,6 +236,16 @@ test('a SOCKS proxy of the computer finds the name itself', async () => {
   const { site, open } = await oneSession({}, { ...place, user: '', password: '' });
   expect(await open('a.test', TLS_HELLO)).toMatch(/heard$/);
   expect([asked, site.heard]).toEqual([['a.test'], [TLS_HELLO]]);
+});
+
+test('no proxy is asked for what lies on this computer', async () => {
+  const { asked, proxy } = await systemProxy();
+  const { site, open, get } = await oneSession({}, proxy);
+  for (const name of ['localhost', 'a.localhost', '127.0.0.1']) {
+    expect(await open(name, TLS_HELLO)).toMatch(/heard$/);
+    expect(await get(`http://${name}:${site.port}/`)).toMatch(/plain$/);
+  }
+  expect(asked).toEqual([]);
 });
 
 test('a session that connects directly passes the proxy of the computer by', async () => {

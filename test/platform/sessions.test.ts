@@ -23,10 +23,12 @@ test('a partition names one session, on disk only when it is to be kept', async 
   expect(desktop.sessions.fromPartition('work')).toBe(session);
   expect(desktop.sessions.default).not.toBe(session);
   expect(desktop.sessions.fromPartition('persist:a/b')).toBe(kept);
+  desktop.sessions.fromPartition('persist:..');
   expect(host.asked('session.create').map(({ folder: at }) => at)).toEqual([
     null,
     `${folder}/Partitions/a%2Fb`,
     null,
+    `${folder}/Partitions/.%2E`,
   ]);
 });
 

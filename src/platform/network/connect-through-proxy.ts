@@ -1,7 +1,9 @@
+import { once } from 'node:events';
 import { request as ask } from 'node:http';
 import type { Socket } from 'node:net';
 import { SocksClient } from 'socks';
 import type { SystemProxy } from '../protocol.ts';
+import { connectToFirst, type Patience } from './connect-to-first.ts';
 import { authorityOf, type Destination } from './destination.ts';
 import { shownLogin } from './proxy-login.ts';
 
@@ -9,53 +11,48 @@ import { shownLogin } from './proxy-login.ts';
 export async function connectThroughProxy(
   proxy: SystemProxy,
   to: Destination,
-  signal: AbortSignal | undefined,
+  patience: Patience,
 ): Promise<Socket> {
-  const socket = await (proxy.kind === 'http'
-    ? throughHttp(proxy, to, signal)
-    : throughSocks(proxy, to));
-  // It stays for the socket's whole life: a failure is always followed by the close.
-  socket.on('error', () => {});
-  if (!signal?.aborted) return socket;
-  socket.destroy();
-  throw new Error('Nobody waits for the connection any more.');
+  const { signal } = patience;
+  const socket = await connectToFirst([proxy.host], proxy.port, patience);
+  const giveUp = () => socket.destroy();
+  signal?.addEventListener('abort', giveUp);
+  try {
+    await (proxy.kind === 'http' ? askHttp : askSocks)(socket, proxy, to);
+    return socket;
+  } catch (error) {
+    giveUp();
+    throw error;
+  } finally {
+    signal?.removeEventListener('abort', giveUp);
+  }
 }
 
-function throughHttp(
-  proxy: SystemProxy,
-  to: Destination,
-  signal: AbortSignal | undefined,
-): Promise<Socket> {
-  return new Promise((resolve, reject) => {
-    const { host, port } = proxy;
-    const path = authorityOf(to);
-    const login = proxy.user === '' ? {} : { 'proxy-authorization': shownLogin(proxy) };
-    const headers = { host: path, ...login };
-    const request = ask({ host, port, method: 'CONNECT', path, headers, agent: false, signal });
-    request.on('connect', ({ statusCode = 0 }, socket, head) => {
-      if (statusCode < 200 || statusCode > 299) {
-        socket.destroy();
-        reject(new Error(`The proxy answered ${statusCode}.`));
-        return;
-      }
-      if (head.length > 0) socket.unshift(head);
-      resolve(socket);
-    });
-    request.on('error', reject);
-    request.end();
+async function askHttp(socket: Socket, proxy: SystemProxy, to: Destination): Promise<void> {
+  const path = authorityOf(to);
+  const login = proxy.user === '' ? {} : { 'proxy-authorization': shownLogin(proxy) };
+  const request = ask({
+    createConnection: () => socket,
+    method: 'CONNECT',
+    path,
+    headers: { host: path, ...login },
   });
+  request.end();
+  const [{ statusCode }, , head] = await once(request, 'connect');
+  if (statusCode < 200 || statusCode > 299) throw new Error(`The proxy answered ${statusCode}.`);
+  if (head.length > 0) socket.unshift(head);
 }
 
 /** The client itself gives up after half a minute. */
-async function throughSocks(
+async function askSocks(
+  socket: Socket,
   { host, port, user, password }: SystemProxy,
-  { host: name, port: at }: Destination,
-): Promise<Socket> {
-  const { socket } = await SocksClient.createConnection({
+  destination: Destination,
+): Promise<void> {
+  await SocksClient.createConnection({
+    existing_socket: socket,
     proxy: { host, port, type: 5, ...(user !== '' && { userId: user, password }) },
     command: 'connect',
-    destination: { host: name, port: at },
-    set_tcp_nodelay: true,
+    destination,
   });
-  return socket;
 }

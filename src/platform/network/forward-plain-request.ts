@@ -1,6 +1,7 @@
 import { request as ask, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import { pipeline } from 'node:stream';
+import { safely } from '../../shared/guarded.ts';
 import { connectionListed, HOP_BY_HOP, withoutHeaders } from '../../shared/raw-headers.ts';
 
 /** Asks the site at the other end of the socket, and passes its answer on as it comes. */
@@ -19,19 +20,28 @@ export function forwardPlainRequest(
     setHost: false,
   });
   passed.on('response', answer => {
-    const { statusCode = 502, statusMessage, rawHeaders: headers } = answer;
-    // The engine would take it for the proxy's own question and answer with the session's login.
-    if (statusCode === 407) {
-      site.destroy();
-      response.destroy();
-      return;
-    }
-    response.sendDate = false;
-    response.writeHead(statusCode, statusMessage, endToEnd(headers));
-    pipeline(answer, response, () => {});
+    if (passHead(answer, response)) pipeline(answer, response, () => {});
+    else response.destroy();
   });
-  passed.on('error', () => response.destroy());
+  // What switches to another protocol unasked comes as no answer and no error, but as the end alone.
+  passed.on('error', () => {}).on('close', () => response.headersSent || response.destroy());
+  response.on('close', () => site.destroy());
   pipeline(request, passed, () => {});
+}
+
+/** False for an answer that no page may get. */
+function passHead(
+  { statusCode = 0, statusMessage, rawHeaders }: IncomingMessage,
+  response: ServerResponse,
+): boolean {
+  // The engine would take 407 for the proxy's own question and answer with the session's login.
+  if (statusCode < 200 || statusCode === 407) return false;
+  response.sendDate = false;
+  // The runtime reads more from a site than it is willing to write.
+  return safely(
+    () => response.writeHead(statusCode, statusMessage, endToEnd(rawHeaders)).headersSent,
+    false,
+  );
 }
 
 /** The session's login to the proxy, above all, is for the proxy alone. */

@@ -47,6 +47,8 @@ export interface NetworkPorts {
 
 /** A page opens several connections to the same few places within moments. */
 const REMEMBERED_MS = 10_000;
+/** A proxy would look for it where it runs itself. */
+const THIS_COMPUTER = /^(?:(?:.+\.)?localhost\.?|127\.[\d.]+|\[::1\])$/;
 
 export function createNetwork({
   host,
@@ -60,7 +62,10 @@ export function createNetwork({
     return addresses;
   }, clock);
   const proxyOfOrigin = remembered(url => host.call('network.proxy', { url }), clock);
-  const proxyFor = async (url: string) => proxyOfOrigin(`${new URL(url).origin}/`);
+  const proxyFor = async (url: string) => {
+    const { origin, hostname } = new URL(url);
+    return THIS_COMPUTER.test(hostname) ? null : proxyOfOrigin(`${origin}/`);
+  };
 
   return Object.freeze({
     proxyFor,
@@ -69,17 +74,18 @@ export function createNetwork({
       to: Destination,
       { usesProxy = true, admits = () => true, signal }: ConnectionRules = {},
     ) {
+      const patience = { clock, signal };
       const proxy = usesProxy
         ? await proxyFor(`https://${authorityOf(to)}`).catch(unreachable)
         : null;
       if (proxy !== null) {
-        const socket = await connectThroughProxy(proxy, to, signal).catch(unreachable);
+        const socket = await connectThroughProxy(proxy, to, patience).catch(unreachable);
         return { socket, proxied: true };
       }
       const addresses = isIP(to.host) ? [to.host] : await addressesOf(to.host);
       const admitted = addresses.filter(admits);
       if (admitted.length === 0) throw new NetworkError('NETWORK_ADDRESS_REFUSED');
-      const socket = await connectToFirst(admitted, to.port, { clock, signal }).catch(unreachable);
+      const socket = await connectToFirst(admitted, to.port, patience).catch(unreachable);
       return { socket, proxied: false };
     },
   });

@@ -32,7 +32,8 @@ export interface SessionLogin extends ProxyLogin {
 }
 
 const GREETING = 'http://greeting.invalid/';
-const MOST_STRANGERS = 64;
+/** More than the engine ever opens at once; beyond it, strangers make room for each other. */
+const MOST_STRANGERS = 512;
 /** What every encrypted connection begins with. */
 const TLS_HANDSHAKE = 22;
 
@@ -50,11 +51,15 @@ export function createSessionProxy(network: Network): SessionProxy {
     clients.admit(client);
     clients.holdBack(client);
   });
+  // A connection that the system could not hand over must not end the program.
+  server.on('error', () => {});
   server.on('connect', (request: IncomingMessage, client: Socket, head: Buffer) => {
     // The HTTP server lets go of the socket here: a reset must not end the program.
     client.on('error', () => client.destroy());
+    // The engine ends its side only when it wants no more of the other either.
+    client.allowHalfOpen = false;
     const rules = rulesOf(request);
-    if (rules === null) client.end(LOGIN_WANTED);
+    if (rules === null) endWith(client, LOGIN_WANTED);
     else void openTunnel(request, client, head, rules);
   });
 
@@ -80,7 +85,7 @@ export function createSessionProxy(network: Network): SessionProxy {
       if (head.length > 0) client.unshift(head);
       (proxied ? joinEncrypted : joinSockets)(client, socket);
     } catch {
-      client.end(REFUSED);
+      endWith(client, REFUSED);
     }
   }
 
@@ -94,16 +99,20 @@ export function createSessionProxy(network: Network): SessionProxy {
       response.writeHead(204).end();
       return;
     }
-    const site = await connectPlainly(url, rules, untilClosed(response)).catch(() => null);
-    // Any answer would pass for the site's own.
-    if (site === null) response.destroy();
-    else forwardPlainRequest(request, response, site);
+    try {
+      const site = await connectPlainly(url, rules, untilClosed(response));
+      forwardPlainRequest(request, response, site);
+    } catch {
+      // Any answer would pass for the site's own.
+      response.destroy();
+    }
   }
 
-  /** Null where the computer's own proxy would read and could change all that is said. */
   async function connectPlainly(url: string, rules: SessionRules, signal: AbortSignal) {
     const to = placeOf(url);
-    if (rules.usesProxy !== false && (await network.proxyFor(url)) !== null) return null;
+    if (rules.usesProxy !== false && (await network.proxyFor(url)) !== null) {
+      throw new Error("The computer's own proxy would read and could change all that is said.");
+    }
     return (await network.connect(to, { ...rules, usesProxy: false, signal })).socket;
   }
 
@@ -125,15 +134,10 @@ export function createSessionProxy(network: Network): SessionProxy {
 
 /** Through the computer's own proxy, which hears nothing that it could read. */
 function joinEncrypted(client: Socket, proxy: Socket): void {
-  client.once('close', () => proxy.destroy());
   client.once('data', first => {
-    if (first[0] !== TLS_HANDSHAKE) {
-      client.destroy();
-      return;
-    }
-    proxy.write(first);
-    joinSockets(client, proxy);
+    if (first[0] !== TLS_HANDSHAKE) for (const socket of [proxy, client]) socket.destroy();
   });
+  joinSockets(client, proxy);
 }
 
 /** Throws for what is no plain address. */
@@ -147,6 +151,12 @@ function untilClosed(client: EventEmitter): AbortSignal {
   const over = new AbortController();
   client.once('close', () => over.abort());
   return over.signal;
+}
+
+/** Waits for nothing more that the client may say. */
+function endWith(client: Socket, answer: string): void {
+  client.write(answer);
+  client.destroySoon();
 }
 
 const CHALLENGE = 'Basic realm="session"';
