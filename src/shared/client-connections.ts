@@ -14,8 +14,8 @@ export interface ClientConnections {
 }
 
 /**
- * The open connections to the front. Of those that have not yet shown the secret only so many are
- * kept, the newest, so that a flood of strangers displaces nobody but strangers.
+ * The open connections to a server of ours. Of those that have not yet shown its secret only so many
+ * are kept, the newest, so that a flood of strangers displaces nobody but strangers.
  */
 export function clientConnections(maxUnproven: number, onLetGo: () => void): ClientConnections {
   const sockets = new Set<Socket>();

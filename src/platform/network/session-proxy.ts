@@ -1,10 +1,9 @@
 import { randomBytes } from 'node:crypto';
-import { type EventEmitter, once } from 'node:events';
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo, Socket } from 'node:net';
-import { clientConnections } from '../../shared/client-connections.ts';
-import { LOOPBACK_ADDRESS } from '../../shared/contracts/local-constants.ts';
+import type { EventEmitter } from 'node:events';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Socket } from 'node:net';
 import { joinSockets } from '../../shared/join-sockets.ts';
+import { loopbackHttp } from '../../shared/loopback-http.ts';
 import type { Destination } from './destination.ts';
 import { forwardPlainRequest } from './forward-plain-request.ts';
 import type { ConnectionRules, Network } from './network.ts';
@@ -32,27 +31,16 @@ export interface SessionLogin extends ProxyLogin {
 }
 
 const GREETING = 'http://greeting.invalid/';
-/** More than the engine ever opens at once; beyond it, strangers make room for each other. */
-const MOST_STRANGERS = 512;
 /** What every encrypted connection begins with. */
 const TLS_HANDSHAKE = 22;
 
 export function createSessionProxy(network: Network): SessionProxy {
   const sessions = new Map<string, () => SessionRules>();
-  const clients = clientConnections(MOST_STRANGERS, () => {});
-  const server = createServer((request, response) => {
+  const { server, open, prove } = loopbackHttp((request, response) => {
     const rules = rulesOf(request);
     if (rules !== null) void answerPlain(request, response, rules);
     else response.writeHead(407, { 'Proxy-Authenticate': CHALLENGE, Connection: 'close' }).end();
   });
-  // A long upload is never cut.
-  server.requestTimeout = 0;
-  server.on('connection', client => {
-    clients.admit(client);
-    clients.holdBack(client);
-  });
-  // A connection that the system could not hand over must not end the program.
-  server.on('error', () => {});
   server.on('connect', (request: IncomingMessage, client: Socket, head: Buffer) => {
     // The HTTP server lets go of the socket here: a reset must not end the program.
     client.on('error', () => client.destroy());
@@ -63,10 +51,10 @@ export function createSessionProxy(network: Network): SessionProxy {
     else void openTunnel(request, client, head, rules);
   });
 
-  function rulesOf({ headers, socket }: IncomingMessage): SessionRules | null {
-    const rules = sessions.get(headers['proxy-authorization'] ?? '');
+  function rulesOf(request: IncomingMessage): SessionRules | null {
+    const rules = sessions.get(request.headers['proxy-authorization'] ?? '');
     if (rules === undefined) return null;
-    clients.prove(socket.remotePort);
+    prove(request);
     return rules();
   }
 
@@ -118,10 +106,9 @@ export function createSessionProxy(network: Network): SessionProxy {
 
   return Object.freeze({
     async open() {
-      server.listen({ host: LOOPBACK_ADDRESS, port: 0 });
-      await once(server, 'listening');
+      const port = await open();
       server.unref();
-      return (server.address() as AddressInfo).port;
+      return port;
     },
     admit(rules: () => SessionRules) {
       const user = `session-${sessions.size}`;
@@ -135,7 +122,9 @@ export function createSessionProxy(network: Network): SessionProxy {
 /** Through the computer's own proxy, which hears nothing that it could read. */
 function joinEncrypted(client: Socket, proxy: Socket): void {
   client.once('data', first => {
-    if (first[0] !== TLS_HANDSHAKE) for (const socket of [proxy, client]) socket.destroy();
+    if (first[0] === TLS_HANDSHAKE) return;
+    proxy.destroy();
+    client.destroy();
   });
   joinSockets(client, proxy);
 }
