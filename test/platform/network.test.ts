@@ -11,13 +11,18 @@ import { manualClock } from '../support/manual-clock.ts';
 
 const TLS_HELLO = '\u0016\u0003\u0001hello';
 
+/** Addresses where nobody answers, before the one that does. */
+const DEAD: Readonly<Record<string, readonly string[]>> = {
+  'dead.test': ['::1', '192.0.2.1'],
+  'endless.test': Array.from({ length: 100 }, () => '::1'),
+};
+
 /** A proxy with one session, on a computer whose settings may name a proxy of their own. */
 async function oneSession(rules: SessionRules = {}, systemProxy: SystemProxy | null = null) {
   const site = await anySite();
   const network = createNetwork({
     host: { call: async () => systemProxy as never },
-    resolve: async name =>
-      name === 'dead.test' ? ['::1', '192.0.2.1', '127.0.0.1'] : ['127.0.0.1'],
+    resolve: async name => [...(DEAD[name] ?? []), '127.0.0.1'],
   });
   const proxy = createSessionProxy(network);
   const { greeting, ...login } = proxy.admit(() => rules);
@@ -181,9 +186,10 @@ test('a name that has moved is judged at its new address', async () => {
   await expect(open()).rejects.toMatchObject({ code: 'NETWORK_ADDRESS_REFUSED' });
 });
 
-test('a name leads to whichever of its addresses answers', async () => {
+test('a name leads to whichever of its first addresses answers', async () => {
   const { open } = await oneSession();
   expect(await open('dead.test', 'any words')).toMatch(/heard$/);
+  expect(await open('endless.test', 'any words')).toMatch(/^HTTP\/1.1 403/);
 });
 
 /** The computer's own proxy, which notes where it is asked to go. */

@@ -8,6 +8,8 @@ export interface Patience {
 
 /** How long an address may be silent before the next one is tried beside it. */
 const SILENT_MS = 250;
+/** A hostile name may have thousands, each of which would be waited for. */
+const MOST_TRIED = 8;
 
 /**
  * Connects to whichever address answers first, each tried once the one before has failed or been
@@ -19,7 +21,7 @@ export function connectToFirst(
   { clock, signal }: Patience,
 ): Promise<Socket> {
   return new Promise((resolve, reject) => {
-    const left = [...addresses];
+    const left = addresses.slice(0, MOST_TRIED);
     const trying = new Set<Socket>();
     let cancelNext = () => {};
 

@@ -74,7 +74,7 @@ class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
         verdict = ask(
             "session.request",
             session=self.session.number,
-            url=url.toString(),
+            url=bytes(url.toEncoded()).decode(),  # As it is sent, not as a person reads it.
             method=bytes(request.requestMethod()).decode(),
             type=FRAME_TYPES.get(request.resourceType(), "other"),
             initiator=self.initiator_of(request),
