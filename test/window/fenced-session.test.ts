@@ -104,6 +104,13 @@ const ATTACKS = {
     const text = "fetch('${url}', { mode: 'no-cors' }).finally(() => postMessage(0))";
     new Worker(URL.createObjectURL(new Blob([text]))).onmessage = fail;
   })`,
+  call: (url: string) => `new Promise(done => {
+    const urls = 'turn:' + new URL('${url}').host + '?transport=tcp';
+    const call = new RTCPeerConnection({ iceServers: [{ urls, username: 'a', credential: 'b' }] });
+    call.createDataChannel('');
+    call.onicecandidateerror = done;
+    call.setLocalDescription();
+  })`,
 };
 type Attack = keyof typeof ATTACKS;
 
@@ -140,7 +147,7 @@ test.each([
 ])('no page reaches the computer itself as %s', async host => {
   const urlFor = ({ ports }: Surroundings) => `https://${host}:${ports.program}/`;
   const reached = await attack(open, urlFor(open));
-  await expect.poll(() => reached.knocks).toBeGreaterThanOrEqual(7);
+  await expect.poll(() => reached.knocks).toBeGreaterThanOrEqual(8);
   for (const override of [null, 'off']) {
     siteFilter.setMachinePolicyOverride(override);
     expect((await attack(fenced, urlFor(fenced))).knocks).toBe(0);

@@ -7,8 +7,6 @@ import { connectThroughProxy } from './connect-through-proxy.ts';
 import { connectToFirst } from './connect-to-first.ts';
 import { authorityOf, type Destination } from './destination.ts';
 
-export type { Destination } from './destination.ts';
-
 /** The one way out of the program: for what pages ask for, and for the main side's own requests. */
 export interface Network {
   /** What the computer's settings name for an address; null: no proxy. */
