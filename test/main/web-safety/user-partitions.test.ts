@@ -41,6 +41,7 @@ test('a full list lets its oldest name go, and says so', async () => {
   recordUserPartition('persist:new');
   expect(listAllUserPartitions()).toEqual([...names.slice(1), 'persist:new']);
   expect(warn).toHaveBeenCalledOnce();
+  await stores.written();
 });
 
 test('a partition may be used although it cannot be recorded', async () => {
