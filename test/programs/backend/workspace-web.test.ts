@@ -152,9 +152,9 @@ describe('files', () => {
     await expect
       .poll(async () => (await readdir(backend.root, { recursive: true })).length)
       .toBe(2);
-    await writeFile(join(backend.root, id.slice(0, 2), `${id}.0.unfinished`), 'killed');
+    await writeFile(join(backend.root, 'killed.unfinished'), 'half');
     await backend.restart();
-    expect(await readdir(join(backend.root, id.slice(0, 2)))).toEqual([id]);
+    expect(await readdir(backend.root)).toEqual([id.slice(0, 2)]);
     expect(await (await ask('GET', `files/${id}`)).text()).toBe('old');
   });
 });
