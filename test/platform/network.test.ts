@@ -14,6 +14,7 @@ const TLS_HELLO = '\u0016\u0003\u0001hello';
 /** Addresses where nobody answers, before the one that does. */
 const DEAD: Readonly<Record<string, readonly string[]>> = {
   'dead.test': ['::1', '192.0.2.1'],
+  'both.test': ['127.0.0.2'],
   'endless.test': Array.from({ length: 100 }, () => '::1'),
 };
 
@@ -56,8 +57,8 @@ async function anySite() {
   return { port: await portOf(server), heard };
 }
 
-async function portOf(server: Server): Promise<number> {
-  server.listen(0, '127.0.0.1');
+async function portOf(server: Server, port = 0, host = '127.0.0.1'): Promise<number> {
+  server.listen(port, host);
   await once(server, 'listening');
   onTestFinished(() => void server.close());
   return (server.address() as AddressInfo).port;
@@ -184,6 +185,18 @@ test('a name that has moved is judged at its new address', async () => {
   address = '127.0.0.2';
   await clock.advance(10_000);
   await expect(open()).rejects.toMatchObject({ code: 'NETWORK_ADDRESS_REFUSED' });
+});
+
+test('of a name with several addresses only those are reached that are admitted', async () => {
+  const { site, open } = await oneSession({ admits: address => address === '127.0.0.1' });
+  let knocks = 0;
+  const neighbour = createServer(socket => {
+    knocks += 1;
+    socket.destroy();
+  });
+  await portOf(neighbour, site.port, '127.0.0.2');
+  expect(await open('both.test', 'any words')).toMatch(/heard$/);
+  expect(knocks).toBe(0);
 });
 
 test('a name leads to whichever of its first addresses answers', async () => {
