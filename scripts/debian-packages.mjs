@@ -10,8 +10,8 @@ export const WINDOWS = [
   'qt6-translations-l10n',
   'fonts-noto-core',
 ];
-/** A screen in memory, with a window manager. */
-export const VIRTUAL_DISPLAY = ['xvfb', 'openbox'];
+/** A screen in memory, with a window manager and what lets one window be seen through another. */
+export const VIRTUAL_DISPLAY = ['xvfb', 'openbox', 'xcompmgr'];
 /** The database is compiled when it is installed. */
 export const COMPILER = ['g++', 'make', 'python3'];
 /** A keyboard and a tray for the virtual display, a true key store, and what tests compare with. */

@@ -28,6 +28,7 @@ export async function startVirtualDisplay(size = '1400x900') {
     /** Keeps a file showing what is on the screen, renewed each second. */
     keepPicture(file) {
       const script = join(ROOT, 'scripts/screen-picture.py');
+      clients.push(spawnBound('xcompmgr', [], name));
       clients.push(spawnBound('/usr/bin/python3', [script, file], name));
     },
     /** The server ends by itself once the last window has left it in order. */
