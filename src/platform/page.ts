@@ -57,6 +57,9 @@ export interface Page extends Heard<PageEvents> {
   /** Runs a script among the page's own; its value comes back as JSON carries it. */
   run(script: string): Promise<unknown>;
 
+  /** False: the page or a listener of `unload-refused` wants it to stay. It stays either way. */
+  askToClose(): Promise<boolean>;
+
   /** A PDF file on A4. */
   printToPdf(options?: {
     readonly landscape?: boolean;
@@ -82,6 +85,7 @@ export interface PageEvents {
   'did-start-navigation': readonly [url: string];
   'did-navigate': readonly [url: string];
   'did-navigate-in-page': readonly [url: string];
+  /** With the frames that it began with; a window that waits to be seen can be shown now. */
   'did-finish-load': readonly [];
   /** The main frame's: -3 when it was cancelled or replaced by another load. */
   'did-fail-load': readonly [error: LoadError];
@@ -207,6 +211,10 @@ export function openPage(
       state.muted = muted;
     },
     run: async (script: string) => ask('page.run', { script }),
+    async askToClose() {
+      // A page that has nothing to say any more cannot hold its window.
+      return state.crashed || ask('page.ask-to-close', {}).catch(() => true);
+    },
     printToPdf: async ({ landscape = false, backgrounds = false } = {}) =>
       Buffer.from(await ask('page.pdf', { landscape, backgrounds }), 'base64'),
     capture: async () => Buffer.from(await ask('page.picture', {}), 'base64'),

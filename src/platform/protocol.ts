@@ -57,9 +57,16 @@ export interface WindowState {
   readonly focused: boolean;
 }
 
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
 export interface WindowFeatures {
   readonly title?: string;
-  readonly minimum?: { readonly width: number; readonly height: number };
+  readonly minimum?: Size;
+  /** 0: no limit. */
+  readonly maximum?: Size;
   /** A child stays above its parent. */
   readonly parent?: number | null;
   /** False: the window takes no input. */
@@ -80,12 +87,16 @@ export interface WindowMaking extends WindowFeatures {
   readonly y?: number;
   readonly frame: boolean;
   readonly resizable: boolean;
+  /** What cannot be done with it, though `window.place` still moves it and `window.destroy` ends it. */
+  readonly lacks: readonly WindowAbility[];
   readonly skipTaskbar: boolean;
   /** `#RRGGBB`, or `#AARRGGBB` for a window that shows what lies behind it. */
   readonly background: string;
   /** Path of a PNG file. */
   readonly icon?: string;
 }
+
+export type WindowAbility = 'minimize' | 'maximize' | 'enter-full-screen' | 'move' | 'close';
 
 export type WindowAction =
   | 'show'
@@ -238,6 +249,11 @@ export interface Operations {
   'page.pdf'(args: { page: number; landscape: boolean; backgrounds: boolean }): string;
   /** What the page shows now: PNG in base64. */
   'page.picture'(args: { page: number }): string;
+  /**
+   * Runs the page's before-unload: true when the page lets go. It stays either way.
+   * A page that asks to stay is the question `page.leave` first.
+   */
+  'page.ask-to-close'(args: { page: number }): boolean;
   /** Asks nobody. */
   'page.destroy'(args: { page: number }): Done;
 
@@ -250,11 +266,6 @@ export interface Operations {
   'window.drag'(args: { window: number }): Done;
   /** Draws the person's eye to the window's icon, or stops. */
   'window.flash'(args: { window: number; on: boolean }): Done;
-  /**
-   * Runs the page's before-unload: true when the page lets go. The window stays either way.
-   * A page that asks to stay is the question `page.leave` first.
-   */
-  'window.ask-page'(args: { window: number }): boolean;
   /** Takes the window away with its page and asks nobody; views of it are first taken out. */
   'window.destroy'(args: { window: number }): Done;
 

@@ -14,13 +14,21 @@ export interface WindowOptions {
   readonly y?: number;
   readonly minWidth?: number;
   readonly minHeight?: number;
+  readonly maxWidth?: number;
+  readonly maxHeight?: number;
   readonly title?: string;
   /** Path of a PNG file. */
   readonly icon?: string;
-  /** True when absent. */
+  /** This and the next seven are true when absent. */
   readonly show?: boolean;
   readonly frame?: boolean;
   readonly resizable?: boolean;
+  readonly minimizable?: boolean;
+  readonly maximizable?: boolean;
+  readonly fullscreenable?: boolean;
+  /** False: the program alone moves it, or closes it. */
+  readonly movable?: boolean;
+  readonly closable?: boolean;
   readonly skipTaskbar?: boolean;
   readonly alwaysOnTop?: boolean;
   readonly parent?: Window;
@@ -133,6 +141,14 @@ export interface WindowControl {
   ended(): void;
 }
 
+const ABILITIES = [
+  ['movable', 'move'],
+  ['minimizable', 'minimize'],
+  ['maximizable', 'maximize'],
+  ['fullscreenable', 'enter-full-screen'],
+  ['closable', 'close'],
+] as const;
+
 /** They go with the window above which they stand. */
 const children = new WeakMap<Window, Set<Window>>();
 /** What takes a view out of the list of the window that shows it. */
@@ -225,11 +241,7 @@ export function openWindow(
   }
 
   const askToClose = singleFlight(async () => {
-    // A page that has nothing to say any more cannot hold its window.
-    const asksPage = !isDestroyed && !page.isCrashed();
-    const lets = asksPage
-      ? await Promise.race([host.call('window.ask-page', { window: id }).catch(() => true), end])
-      : true;
+    const lets = isDestroyed || (await Promise.race([page.askToClose(), end]));
     if (isDestroyed) return true;
     if (lets === false) return false;
     const event = cancellable();
@@ -335,9 +347,13 @@ export function openWindow(
       height,
       ...(options.x === undefined || options.y === undefined ? {} : { x: options.x, y: options.y }),
       minimum: { width: options.minWidth ?? 0, height: options.minHeight ?? 0 },
+      maximum: { width: options.maxWidth ?? 0, height: options.maxHeight ?? 0 },
       title: options.title ?? '',
       frame: options.frame ?? true,
       resizable: options.resizable ?? true,
+      lacks: ABILITIES.filter(([option]) => options[option] === false).map(
+        ([, ability]) => ability,
+      ),
       skipTaskbar: options.skipTaskbar ?? false,
       alwaysOnTop: options.alwaysOnTop ?? false,
       parent: options.parent?.id ?? null,

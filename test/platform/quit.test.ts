@@ -22,7 +22,7 @@ async function settle() {
 
 test('a quit asks in order: the program, each page, its window, the program again', async () => {
   const { application, host, told, exits } = await running();
-  host.reply('window.ask-page', () => {
+  host.reply('page.ask-to-close', () => {
     told.push('page');
     return true;
   });
@@ -38,7 +38,7 @@ test.each(['before-quit', 'page', 'close'] as const)(
   async refusing => {
     const { application, window, host, told, exits } = await running();
     if (refusing === 'before-quit') application.on('before-quit', event => event.preventDefault());
-    if (refusing === 'page') host.reply('window.ask-page', () => false);
+    if (refusing === 'page') host.reply('page.ask-to-close', () => false);
     if (refusing === 'close') window.on('close', event => event.preventDefault());
     application.quit();
     await settle();
@@ -74,7 +74,7 @@ test('a held will-quit lets the stop end, and the quit asked again goes through'
 
 test('when a page holds the quit, destroying the windows and asking again ends the program once', async () => {
   const { application, window, host, told, exits } = await running();
-  host.reply('window.ask-page', () => new Promise(() => {}));
+  host.reply('page.ask-to-close', () => new Promise(() => {}));
   application.quit();
   await settle();
   expect(told).toEqual(['before-quit']);

@@ -86,7 +86,7 @@ test('a view moves to another window alive and outlives it', async () => {
 
 test('a crashed page cannot hold its window', async () => {
   const { window, host } = await shownWindow();
-  host.reply('window.ask-page', () => false);
+  host.reply('page.ask-to-close', () => false);
   host.fire('page.gone', { page: window.page.id, reason: 'crashed', code: 9 });
   window.close();
   await settled();

@@ -226,7 +226,7 @@ function imitateWindowHost(fire: TestHost['fire']): Imitation {
     'window.do': ({ window, action }) => change(window, AFTER[action]),
     'window.place': ({ window, bounds }) => change(window, { bounds }),
     'window.set': ({ window }) => change(window, {}),
-    'window.ask-page': () => true,
+    'page.ask-to-close': () => true,
     'page.load'({ page, load, url }) {
       fire('page.started', { page, url, load });
       fire('page.went', { page, url, inPlace: false, canGoBack: false, canGoForward: false });

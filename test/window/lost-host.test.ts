@@ -48,7 +48,7 @@ const LINES = [
     op: 'window.create',
     args: {
       ...{ window: 1, page: 1, width: 300, height: 200, background: '#FFFFFF' },
-      ...{ frame: true, resizable: true, skipTaskbar: false },
+      ...{ frame: true, resizable: true, lacks: [], skipTaskbar: false },
     },
   },
   { id: 1, op: 'window.do', args: { window: 1, action: 'show' } },
@@ -67,7 +67,9 @@ test('windows go with the program that showed them, however that ended', async (
     host.stdout.pipe(process.stdout);`;
   const owner = spawn(process.execPath, ['-e', program], { stdio: ['ignore', 'pipe', 'pipe'] });
   for await (const line of createInterface({ input: owner.stdout })) {
-    if ('re' in JSON.parse(line)) break;
+    const message = JSON.parse(line);
+    expect(message.event).not.toBe('fault');
+    if ('re' in message) break;
   }
   owner.kill('SIGKILL');
   // Both write there, so it ends with the last of them.

@@ -207,7 +207,7 @@ test('a view lies over the page, moves between windows alive and outlives them',
   view.destroy();
 });
 
-test('a hidden view stays hidden when a window takes it', async () => {
+test('a view is seen only when it is wanted, and asked whether it may close', async () => {
   const window = await shown(`${site}/staying`);
   const view = desktop.views.create({});
   await view.page.load(`${site}/staying`);
@@ -218,6 +218,11 @@ test('a hidden view stays hidden when a window takes it', async () => {
   expect(view.page.title()).toBe('/staying');
   view.setVisible(true);
   await expect.poll(() => touch(window, view.page)).toBe('touched');
+
+  expect(await view.page.askToClose()).toBe(false);
+  view.page.on('unload-refused', event => event.preventDefault());
+  expect(await view.page.askToClose()).toBe(true);
+  expect(view.page.isDestroyed()).toBe(false);
   window.destroy();
 });
 

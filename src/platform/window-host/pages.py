@@ -21,6 +21,8 @@ Setting = QtWebEngineCore.QWebEngineSettings.WebAttribute
 STAY_QUESTION = (
     "Are you sure you want to leave this page? Changes that you made may not be saved."
 )
+# A page that says nothing for so long cannot hold its window.
+LEAVING_SECONDS = 10
 CANCELLED = -3
 INVALID_ADDRESS = -300
 
@@ -354,6 +356,16 @@ def focus(page):
 @operation("page.permit")
 def permit(page, request, granted):
     pages[page].permissions.pop(request)(granted)
+
+
+@operation("page.ask-to-close")
+def ask_to_close(page):
+    entry = pages[page]
+    entry.end_leaving(False)
+    entry.leaving = later = Later()
+    QtCore.QTimer.singleShot(LEAVING_SECONDS * 1000, lambda: later.answer(True))
+    entry.triggerAction(Action.RequestClose)
+    return later
 
 
 @operation("page.destroy")

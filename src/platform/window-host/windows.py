@@ -2,15 +2,26 @@
 
 import sys
 
-from pages import Action, destroy_page, pages
+from pages import destroy_page, pages
 from qt import QtCore, QtGui, QtWidgets
-from wire import Later, Numbered, Refusal, operation, tell
+from wire import Numbered, Refusal, operation, tell
 
 Qt = QtCore.Qt
 Hint = Qt.WindowType
 State = Qt.WindowState
-# A page that says nothing for so long cannot hold its window.
-LEAVING_SECONDS = 10
+# What Qt takes for no limit.
+LARGEST = 0xFFFFFF
+# The states that a window may lack, and the buttons of its frame.
+STATES = {
+    "minimize": State.WindowMinimized,
+    "maximize": State.WindowMaximized,
+    "enter-full-screen": State.WindowFullScreen,
+}
+BUTTONS = {
+    "minimize": Hint.WindowMinimizeButtonHint,
+    "maximize": Hint.WindowMaximizeButtonHint,
+    "close": Hint.WindowCloseButtonHint,
+}
 
 windows = Numbered()
 # The application's menu, and those of its actions that have shortcuts.
@@ -22,11 +33,13 @@ def bounds_of(rectangle):
 
 
 class Window(QtWidgets.QWidget):
-    def __init__(self, number, page):
+    def __init__(self, number, page, lacks):
         super().__init__()
         self.number = number
         self.page = page
+        self.lacks = lacks
         self.resizable = True
+        self.placed = None
         # How it filled the screen before it was minimized or went to full screen: Qt forgets it.
         self.before_minimized = State.WindowNoState
         self.before_full_screen = State.WindowNoState
@@ -67,13 +80,26 @@ class Window(QtWidgets.QWidget):
         before = event.oldState()
         if self.isMinimized() and not before & State.WindowMinimized:
             self.before_minimized = before
+        if any(self.windowState() & STATES[name] for name in self.lacks if name in STATES):
+            QtCore.QTimer.singleShot(0, lambda: self._take_back(before))
+
+    def _take_back(self, before):
+        """The window manager asked nobody; but a child goes along when its parent is minimized."""
+        parent = self.parentWidget()
+        if parent is None or not parent.isMinimized():
+            self.become(before)
+
+    def moveEvent(self, event):
+        if "move" in self.lacks and event.oldPos() == self.placed.topLeft():
+            QtCore.QTimer.singleShot(0, lambda: self.setGeometry(self.placed))
 
     def resizeEvent(self, _event):
         self.page.view.resize(self.size())
 
     def closeEvent(self, event):
         event.ignore()
-        tell("window.closing", window=self.number)
+        if "close" not in self.lacks:
+            tell("window.closing", window=self.number)
 
     def focused_page(self):
         """The page that the person works in: a view or the window's own."""
@@ -113,7 +139,8 @@ class Window(QtWidgets.QWidget):
     def place(self, x, y, width, height):
         if not self.resizable:
             self.setFixedSize(width, height)
-        self.setGeometry(x, y, width, height)
+        self.placed = QtCore.QRect(x, y, width, height)
+        self.setGeometry(self.placed)
 
 
 def share_actions(menu, actions):
@@ -125,7 +152,13 @@ def share_actions(menu, actions):
 
 
 def set_minimum(window, size):
-    window.setMinimumSize(size["width"], size["height"])
+    if window.resizable:
+        window.setMinimumSize(size["width"], size["height"])
+
+
+def set_maximum(window, size):
+    if window.resizable:
+        window.setMaximumSize(size["width"] or LARGEST, size["height"] or LARGEST)
 
 
 def stand_above(window, parent):
@@ -167,6 +200,7 @@ def hide_from_capture(window, hidden):
 FEATURES = {
     "title": Window.setWindowTitle,
     "minimum": set_minimum,
+    "maximum": set_maximum,
     "parent": stand_above,
     "enabled": Window.setEnabled,
     "alwaysOnTop": stay_on_top,
@@ -192,6 +226,7 @@ def create(
     height,
     frame,
     resizable,
+    lacks,
     skipTaskbar,
     background,
     x=None,
@@ -199,9 +234,15 @@ def create(
     icon=None,
     **features,
 ):
-    made = windows[window] = Window(window, pages[page])
+    made = windows[window] = Window(window, pages[page], lacks)
     made.setWindowFlag(Hint.FramelessWindowHint, not frame)
     made.setWindowFlag(Hint.Tool, skipTaskbar)
+    if frame and lacks:
+        # The frame has only what is named here, once anything is.
+        for part in (Hint.CustomizeWindowHint, Hint.WindowTitleHint, Hint.WindowSystemMenuHint):
+            made.setWindowFlag(part)
+        for name, button in BUTTONS.items():
+            made.setWindowFlag(button, name not in lacks)
     colour = QtGui.QColor(background)
     made.setAttribute(Qt.WidgetAttribute.WA_TranslucentBackground, colour.alpha() < 255)
     palette = made.palette()
@@ -221,6 +262,8 @@ def create(
 @operation("window.do")
 def act(window, action):
     entry = windows[window]
+    if action in entry.lacks:
+        return entry.state()
     entry.setAttribute(Qt.WidgetAttribute.WA_ShowWithoutActivating, action == "show-inactive")
     if action == "focus":
         entry.raise_()
@@ -255,23 +298,14 @@ def set_window(window, **features):
 
 @operation("window.drag")
 def drag(window):
-    windows[window].windowHandle().startSystemMove()
+    if "move" not in windows[window].lacks:
+        windows[window].windowHandle().startSystemMove()
 
 
 @operation("window.flash")
 def flash(window, on):
     shortest = 1
     QtWidgets.QApplication.alert(windows[window], 0 if on else shortest)
-
-
-@operation("window.ask-page")
-def ask_page(window):
-    page = windows[window].page
-    page.end_leaving(False)
-    page.leaving = later = Later()
-    QtCore.QTimer.singleShot(LEAVING_SECONDS * 1000, lambda: later.answer(True))
-    page.triggerAction(Action.RequestClose)
-    return later
 
 
 @operation("window.destroy")
