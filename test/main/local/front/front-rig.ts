@@ -70,7 +70,12 @@ export async function frontRig(
   options: Partial<LocalFrontOptions> & { readonly answer?: RequestListener } = {},
 ): Promise<FrontRig> {
   const { answer, ...frontOptions } = options;
-  const front = createLocalFront({ routes: LOCAL_DEFAULT_ROUTES, ...frontOptions });
+  const front = createLocalFront({
+    routes: LOCAL_DEFAULT_ROUTES,
+    // Both sides live in this process: while one is busy, the other's time runs out.
+    handshakeTimeoutMs: 60_000,
+    ...frontOptions,
+  });
   onTestFinished(() => front.close());
   const port = await front.listen();
   const [pages, backend] = await Promise.all([
