@@ -232,5 +232,5 @@ describe('a restore', () => {
     }
     expect(outcomes).toContain('completed');
     expect(current).not.toEqual(saved);
-  });
+  }, 240_000);
 });

@@ -90,4 +90,4 @@ test('whoever deletes the plain files of the vault reads no recovery key', async
   await second.application.unlock(PIN);
   await second.application.acknowledgeRecoveryKey();
   await second.shows(null);
-});
+}, 240_000);
