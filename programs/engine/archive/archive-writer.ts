@@ -41,7 +41,10 @@ export function linkedFilesOf(archivePath: string): string {
   return join(dirname(archivePath), 'files');
 }
 
-/** Writes the whole backup to a new file; answers how many of the workspace's files are damaged. */
+/**
+ * Writes the whole backup to a new file, which is not flushed to the disk yet; answers how many of the
+ * workspace's files are damaged.
+ */
 export async function writeArchive(
   path: string,
   key: Uint8Array,
@@ -77,7 +80,6 @@ export async function writeArchive(
         }
       }
       await frames.end(json({ damaged }));
-      await file.sync();
       return { damaged };
     } finally {
       frames.close();

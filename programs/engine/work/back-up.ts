@@ -1,4 +1,3 @@
-import { stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import {
   AtomicTargetExistsError,
@@ -8,13 +7,14 @@ import {
 import type { EngineKeys, WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
 import type { ArchiveAmounts } from '../../../src/shared/contracts/engine-results.ts';
 import { withArchive } from '../archive/archive-frames.ts';
-import { DATABASE_FORMAT, WHOLE_FORMAT } from '../archive/archive-head.ts';
+import { DATABASE_FORMAT, type OpenArchive, WHOLE_FORMAT } from '../archive/archive-head.ts';
 import { readArchive } from '../archive/archive-reader.ts';
 import { writeArchive } from '../archive/archive-writer.ts';
 import { requireSound, withDatabase } from '../database/encrypted-database.ts';
 import { appliedMigrations } from '../database/migrations.ts';
 import { EngineError } from '../engine-error.ts';
 import { isEnough, measureSpace, type SpaceNeed, withinSpace } from '../workspace/disk-space.ts';
+import { flushFile } from '../workspace/flush-trees.ts';
 import { measureTree, type TreeReports } from '../workspace/folder-tree.ts';
 import { whileBackingUp } from '../workspace/unfinished-backup.ts';
 import {
@@ -69,15 +69,18 @@ export async function backUp(
       onBytes: (area, done) => step(area, done, total[area]),
     });
     step('finishing');
-    await withArchive(unfinished, archive =>
-      readArchive(archive, keys.backup, {
-        goOn,
-        onBytes: (done, all) => step('verifying', done, all),
-      }),
-    );
-    const { size } = await stat(unfinished);
+    const check = async (archive: OpenArchive) => {
+      const onBytes = (done: number, all: number) => step('verifying', done, all);
+      await readArchive(archive, keys.backup, { goOn, onBytes });
+      return archive.archiveBytes;
+    };
+    // It is read back while the disk takes it.
+    const [archiveBytes] = await Promise.all([
+      withArchive(unfinished, check),
+      flushFile(unfinished),
+    ]);
     await giveName(unfinished, archivePath);
-    return { damagedObjects: damaged, archiveBytes: size };
+    return { damagedObjects: damaged, archiveBytes };
   };
   const written = await withinSpace([spaceFor(archivePath, expected)], () =>
     whileBackingUp(root, archivePath, write),

@@ -43,7 +43,7 @@ function flushVolume(folder: string): Promise<boolean> {
   );
 }
 
-async function flushFile(path: string): Promise<void> {
+export async function flushFile(path: string): Promise<void> {
   const file = await open(path, 'r+');
   try {
     await file.sync();

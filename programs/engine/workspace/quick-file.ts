@@ -1,7 +1,5 @@
 import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
-import { BLOCK_BYTES, type Source } from '../../shared/files/blocks.ts';
-
-const memory = Buffer.alloc(2 * BLOCK_BYTES);
+import type { Source } from '../../shared/files/blocks.ts';
 
 /**
  * Opens a file whose reads hold up everything else: in the worker nothing else waits, and an
@@ -15,7 +13,6 @@ export async function withQuickFile<T>(
   const file = openSync(path, 'r');
   try {
     return await work({
-      memory,
       size: fstatSync(file).size,
       async read(into, at) {
         await beforeRead(at);

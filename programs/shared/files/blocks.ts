@@ -6,8 +6,6 @@ export const BLOCK_BYTES = 1024 * 1024;
 /** Bytes that can be read at any place. */
 export interface Source {
   readonly size: number;
-  /** What its one reader may read into, instead of taking new memory for each file. */
-  readonly memory?: Buffer;
   /** Fills the buffer from that place on; answers how much it found. */
   read(into: Buffer, at: number): number | Promise<number>;
 }
@@ -27,13 +25,18 @@ export interface BlockWriter {
 }
 
 export function blockWriter(file: FileHandle): BlockWriter {
-  // New memory for each block would cost more than all the sealing.
-  const block = Buffer.allocUnsafe(BLOCK_BYTES);
+  // New memory for each block would cost more than all the sealing. There are two, so that one is
+  // filled while the other is written.
+  let [block, other] = [Buffer.allocUnsafe(BLOCK_BYTES), Buffer.allocUnsafe(BLOCK_BYTES)];
   let length = 0;
-  const flush = async () => {
-    const held = block.subarray(0, length);
+  let written = Promise.resolve();
+  const write = async () => {
+    await written;
+    written = writeAll(file, block.subarray(0, length));
+    // Whoever waits for it next hears of a failure.
+    written.catch(() => {});
+    [block, other] = [other, block];
     length = 0;
-    await file.appendFile(held);
   };
   return Object.freeze({
     async add(...pieces: readonly Uint8Array[]) {
@@ -43,12 +46,19 @@ export function blockWriter(file: FileHandle): BlockWriter {
           block.set(part, length);
           length += part.length;
           at += part.length;
-          if (length === BLOCK_BYTES) await flush();
+          if (length === BLOCK_BYTES) await write();
         }
       }
     },
-    flush,
+    async flush() {
+      await write();
+      await written;
+    },
   });
+}
+
+async function writeAll(file: FileHandle, bytes: Buffer): Promise<void> {
+  for (let at = 0; at < bytes.length; ) at += (await file.write(bytes, at)).bytesWritten;
 }
 
 /** Reads on from the start; a small file takes a small block. */
@@ -62,7 +72,7 @@ export interface BlockReader {
 
 export function blockReader(source: Source, start = 0, end = source.size): BlockReader {
   let position = start;
-  let block = source.memory ?? Buffer.alloc(0);
+  let block = Buffer.alloc(0);
   /** Where in the block stands what was read and not taken yet. */
   let [from, to] = [0, 0];
   return Object.freeze({

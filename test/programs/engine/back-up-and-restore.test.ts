@@ -11,11 +11,12 @@ import { contentsOf, fill, keysOf, type Workspace, workspaceIn } from './workspa
 
 const KEY = randomBytes(32);
 const RECORD = randomBytes(113);
-/** Adds so long a file that a backup of it is still under way when it is told to stop. */
+
+/** Adds so long a file that even on a busy computer its backup is told to stop before it ends. */
 async function addLongFile({ fileStoreRoot }: Workspace): Promise<string> {
   const path = join(fileStoreRoot, 'long');
   await writeFile(path, '');
-  await truncate(path, 512 * 1024 * 1024);
+  await truncate(path, 4 * 1024 ** 3);
   return path;
 }
 
