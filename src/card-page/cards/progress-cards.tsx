@@ -34,10 +34,12 @@ export function UpdatingCard({ view: { step, progress } }: CardProps<'updating'>
       </Card>
     );
   }
-  const counted = progress && {
-    n: String(Math.min(progress.done + 1, progress.total)),
-    m: String(progress.total),
-  };
+  // The backup before it is measured in bytes.
+  const counted = step === 'migrating' &&
+    progress && {
+      n: String(Math.min(progress.done + 1, progress.total)),
+      m: String(progress.total),
+    };
   return (
     <Card title={t('updatingTitle')}>
       <p>{t('updatingBody')}</p>
