@@ -85,8 +85,8 @@ it('opens the PIN with its counter, and the standing of the account', async () =
   let now = WRITTEN_AT;
   const pins = localPinStore({ directory, keyStore, installationId, keyId, now: () => now });
   expect(await pins.accountStanding()).toBe(WRITTEN_AT);
-  // Four wrong ones came before.
-  expect(await pins.verify('wrong')).toMatchObject({ retryAfterSeconds: 30 });
+  // Four wrong ones came before. What was never a PIN counts too, without the slow hash.
+  expect(await pins.verify(undefined)).toMatchObject({ retryAfterSeconds: 30 });
   now += 30_000;
   expect(await pins.verify(PIN)).toEqual({ ok: true });
 });

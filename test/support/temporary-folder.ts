@@ -6,6 +6,7 @@ import { onTestFinished } from 'vitest';
 /** A folder for one test, gone when it ends. */
 export async function temporaryFolder(): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), 'kelvora-test-'));
-  onTestFinished(() => rm(folder, { recursive: true, force: true }));
+  // What the test began may still be writing there.
+  onTestFinished(() => rm(folder, { recursive: true, force: true, maxRetries: 10 }));
   return folder;
 }

@@ -14,7 +14,12 @@ it.skipIf(lacks.length > 0)("opens with the system's own key store, and only wit
   const again = await open({ keyStore: systemKeyStore('Vault test') });
   expect(again.installationKey).toEqual(installationKey);
 
-  const pins = localPinStore({ directory: await temporaryFolder(), keyStore, installationId });
+  const pins = localPinStore({
+    directory: await temporaryFolder(),
+    keyStore,
+    installationId,
+    derive: async (secret, salt) => Buffer.concat([secret, salt], 32),
+  });
   expect(await pins.setPin('493120')).toEqual({ ok: true });
   expect(await pins.verify('493120')).toEqual({ ok: true });
 
