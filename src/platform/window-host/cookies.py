@@ -7,8 +7,9 @@ Cookie = QtNetwork.QNetworkCookie
 SameSite = Cookie.SameSite
 SAME_SITE = {"none": SameSite(1), "lax": SameSite(2), "strict": SameSite(3)}
 
-# How long the engine takes at most from removing an overwritten cookie to adding the new one.
-OVERWRITE_MS = 20
+# The engine removes an overwritten cookie and then adds the new one, which takes it a moment: a long
+# one on a busy computer, and a session that seems lost closes the workspace.
+OVERWRITE_MS = 1000
 CHANGE_SECONDS = 5
 
 
@@ -69,10 +70,15 @@ class Cookies:
         else:
             self.known[key] = facts
         self.changes.append({"cookie": facts, "removed": removed})
-        if removed:
+        if removed and not self._removes(facts["name"]):
             self.overwrite.start()
         else:
             self._tell_changes()
+
+    def _removes(self, name):
+        """The main side itself takes it away, so nothing will follow."""
+        orders = [later for *what, later in self.awaited if what == [name, True]]
+        return any(not later.has_ended() for later in [*orders, self.cleared] if later is not None)
 
     def _tell_changes(self):
         self.overwrite.stop()
