@@ -1,10 +1,10 @@
 import { open } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import type {
   ArchiveAmounts,
   ArchiveSummary,
 } from '../../../src/shared/contracts/engine-results.ts';
-import type { Source } from '../../shared/files/blocks.ts';
+import { piecesOf, type Source } from '../../shared/files/blocks.ts';
 import { digestCheck } from '../../shared/files/sealed-file.ts';
 import { hasCode } from '../engine-error.ts';
 import type { WorkContext } from '../work/work-context.ts';
@@ -36,11 +36,6 @@ export interface WriteReports extends Pick<WorkContext, 'goOn'> {
   onBytes(area: Area, done: number): void;
 }
 
-/** Where the files lie that a backup names beside itself. */
-export function linkedFilesOf(archivePath: string): string {
-  return join(dirname(archivePath), 'files');
-}
-
 /**
  * Writes the whole backup to a new file, which is not flushed to the disk yet; answers how many of the
  * workspace's files are damaged.
@@ -58,24 +53,22 @@ export async function writeArchive(
     const frames = frameWriter(file, key, salt);
     try {
       await frames.write(FRAME.summary, json({ engine: ENGINE_RELEASE, ...summary }));
-      const buffer = Buffer.alloc(DATA_BYTES);
       let damaged = 0;
       for (const area of AREAS) {
         const folder = folders[area];
         if (folder === undefined) continue;
         let done = 0;
-        const write = async (chunk: Uint8Array) => {
-          await frames.write(FRAME.data, chunk);
-          done += chunk.length;
+        const add = async (piece: Uint8Array) => {
+          await frames.write(FRAME.data, piece);
+          done += piece.length;
           onBytes(area, done);
         };
+        const copy = area === 'files' ? copySealed : copyAll;
         for await (const entry of entriesBelow(folder)) {
           await frames.write(FRAME.entry, json({ area, ...entry }));
           if (entry.folder) continue;
           const path = join(folder, ...entry.path);
-          const intact = await withQuickFile(path, goOn, file =>
-            area === 'files' ? copySealed(file, buffer, write) : copy(file, buffer, write),
-          );
+          const intact = await withQuickFile(path, goOn, file => copy(file, add));
           if (!intact) damaged += 1;
         }
       }
@@ -89,30 +82,26 @@ export async function writeArchive(
   }
 }
 
-type Write = (chunk: Uint8Array) => Promise<void>;
+type Add = (piece: Uint8Array) => Promise<void>;
+
+async function copyAll(file: Source, add: Add): Promise<boolean> {
+  for await (const piece of piecesOf(file, DATA_BYTES)) await add(piece);
+  return true;
+}
 
 /** A damaged file goes into the backup as it is, since most of it may still be readable. */
-async function copySealed(file: Source, buffer: Buffer, write: Write): Promise<boolean> {
+async function copySealed(file: Source, add: Add): Promise<boolean> {
   const check = digestCheck(file.size);
   try {
-    await copy(file, buffer, async chunk => {
-      check.update(chunk);
-      await write(chunk);
-    });
+    for await (const piece of piecesOf(file, DATA_BYTES)) {
+      check.update(piece);
+      await add(piece);
+    }
   } catch (error) {
     // One bad place on the disk must not stand in the way of every backup.
     if (!hasCode(error, 'EIO')) throw error;
   }
   return check.holds();
-}
-
-async function copy(file: Source, buffer: Buffer, write: Write): Promise<boolean> {
-  for (let at = 0; ; ) {
-    const read = await file.read(buffer, at);
-    if (read === 0) return true;
-    await write(buffer.subarray(0, read));
-    at += read;
-  }
 }
 
 function json(value: unknown): Buffer {

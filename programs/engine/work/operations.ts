@@ -13,10 +13,9 @@ import {
 } from '../../../src/shared/strict-read.ts';
 import { withArchive } from '../archive/archive-frames.ts';
 import { readArchive } from '../archive/archive-reader.ts';
-import { linkedFilesOf } from '../archive/archive-writer.ts';
+import { measureLinkedFiles } from '../archive/linked-files.ts';
 import { readMigrationChain } from '../database/migrations.ts';
-import { archiveInvalid, EngineError } from '../engine-error.ts';
-import { measureTree } from '../workspace/folder-tree.ts';
+import { EngineError } from '../engine-error.ts';
 import { completeSwitch, isSwitched } from '../workspace/restore-switch.ts';
 import { clearUnfinishedBackup, hasUnfinishedBackup } from '../workspace/unfinished-backup.ts';
 import { START_WAIT_MS, whileLocked } from '../workspace/workspace-lock.ts';
@@ -92,11 +91,8 @@ export const OPERATIONS: Readonly<Record<EngineOperation, Operation>> = Object.f
     const { backup } = required(secrets, { backup: isKey });
     return withArchive(archivePath, async archive => {
       const read = await readArchive(archive, backup, { goOn, onBytes: bytes });
-      const { linkedFiles } = read.summary;
-      if (linkedFiles === undefined) return read;
-      const { files } = await measureTree(linkedFilesOf(archivePath), { goOn });
-      if (files !== linkedFiles) throw archiveInvalid();
-      return { ...read, objects: files };
+      const linked = await measureLinkedFiles(archivePath, read.summary, { goOn });
+      return linked ? { ...read, objects: linked.files } : read;
     });
   },
   async 'estimate-backup'(settings, _, work) {

@@ -1,3 +1,5 @@
+import { constants } from 'node:fs';
+import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { EngineKeys, WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
 import type { Source } from '../../shared/files/blocks.ts';
@@ -6,7 +8,7 @@ import { extractArchive } from '../archive/archive-extractor.ts';
 import { withArchive } from '../archive/archive-frames.ts';
 import { WHOLE_FORMAT } from '../archive/archive-head.ts';
 import { readSummary } from '../archive/archive-reader.ts';
-import { linkedFilesOf } from '../archive/archive-writer.ts';
+import { linkedFilesOf, measureLinkedFiles } from '../archive/linked-files.ts';
 import { requireSound, withDatabase } from '../database/encrypted-database.ts';
 import {
   type ChainReference,
@@ -15,11 +17,10 @@ import {
   missingMigrations,
   sameMigrationChain,
 } from '../database/migrations.ts';
-import { archiveInvalid, EngineError, hasCode } from '../engine-error.ts';
+import { EngineError, hasCode } from '../engine-error.ts';
 import { restoreNeeds, withinSpace } from '../workspace/disk-space.ts';
 import { flushTrees } from '../workspace/flush-trees.ts';
-import { entriesBelow, measureTree } from '../workspace/folder-tree.ts';
-import { linkTree } from '../workspace/linked-tree.ts';
+import { entriesBelow } from '../workspace/folder-tree.ts';
 import { withQuickFile } from '../workspace/quick-file.ts';
 import {
   clearLeftovers,
@@ -81,25 +82,31 @@ function unpack(
   key: Uint8Array,
   { goOn, step }: Reports,
 ) {
-  const reports = {
-    goOn,
-    onProgress: (done: number, total: number) => step('reading', done, total),
-  };
   return withArchive(archivePath, async archive => {
-    if (archive.format !== WHOLE_FORMAT)
-      throw new EngineError('LOCAL_ENGINE_ARCHIVE_DATABASE_ONLY');
-    const { expected, linkedFiles } = await readSummary(archive, key);
-    return withinSpace(restoreNeeds(roots, expected), async () => {
+    const whole = archive.format === WHOLE_FORMAT;
+    if (!whole) throw new EngineError('LOCAL_ENGINE_ARCHIVE_DATABASE_ONLY');
+    const summary = await readSummary(archive, key);
+    const linked = await measureLinkedFiles(archivePath, summary, { goOn });
+    const objectBytes = linked?.bytes ?? summary.expected.objectBytes;
+    return withinSpace(restoreNeeds(roots, { ...summary.expected, objectBytes }), async () => {
       const folders = restoredFolders(roots);
-      const { databaseFiles, objects } = await extractArchive(archive, key, folders, reports);
-      const { objectBytes } = expected;
-      if (linkedFiles === undefined) return { databaseFiles, objects, objectBytes };
-      const linked = await linkTree(linkedFilesOf(archivePath), folders.files, reports);
-      if (linked !== linkedFiles) throw archiveInvalid();
-      const { bytes } = await measureTree(folders.files, { goOn });
-      return { databaseFiles, objects: linked, objectBytes: bytes };
+      const { databaseFiles, objects } = await extractArchive(archive, key, folders, {
+        goOn,
+        onProgress: (done, total) => step('reading', done, total),
+      });
+      // Copied, since the backup may lie where other programs change its files.
+      if (linked) await copyTree(linkedFilesOf(archivePath), folders.files, goOn);
+      return { databaseFiles, objects: linked?.files ?? objects, objectBytes };
     });
   });
+}
+
+function copyTree(from: string, to: string, goOn: Reports['goOn']): Promise<void> {
+  const filter = async () => {
+    await goOn();
+    return true;
+  };
+  return cp(from, to, { recursive: true, mode: constants.COPYFILE_FICLONE, filter });
 }
 
 /** Refuses a database that this version could not use, and brings an older one up to it. */

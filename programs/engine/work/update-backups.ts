@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { flushFolder, renameWhenFree, unlessMissing } from '../../../src/shared/atomic-file.ts';
 import type { EngineKeys, WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
 import { UNFINISHED } from '../../shared/files/file-store.ts';
-import { linkedFilesOf } from '../archive/archive-writer.ts';
+import { linkedFilesOf } from '../archive/linked-files.ts';
 import { discard } from '../workspace/discarded.ts';
 import { linkTree } from '../workspace/linked-tree.ts';
 import { backUp } from './back-up.ts';

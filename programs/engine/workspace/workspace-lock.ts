@@ -26,7 +26,8 @@ export async function lockWorkspace(
 ): Promise<() => void> {
   const lock = new Database(join(root, 'lock'), { timeout: 0 });
   try {
-    for (const last = performance.now() + waitMs; !takeLock(lock); ) {
+    const last = performance.now() + waitMs;
+    while (!takeLock(lock)) {
       if (performance.now() > last) throw new EngineError('LOCAL_ENGINE_LOCKED');
       onWait?.();
       await wait(systemClock, RETRY_MS);

@@ -94,3 +94,11 @@ export function blockReader(source: Source, start = 0, end = source.size): Block
     },
   });
 }
+
+/** All of a source; each piece stands in memory that the next one uses again. */
+export async function* piecesOf(source: Source, length: number): AsyncGenerator<Buffer> {
+  const blocks = blockReader(source);
+  for (let piece = await blocks.take(length); piece.length > 0; piece = await blocks.take(length)) {
+    yield piece;
+  }
+}

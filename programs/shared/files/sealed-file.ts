@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { FileHandle } from 'node:fs/promises';
-import { BLOCK_BYTES, blockReader, blockWriter, type Source } from './blocks.ts';
+import { BLOCK_BYTES, blockReader, blockWriter, piecesOf, type Source } from './blocks.ts';
 import { type FrameCipher, frameCipher, SALT_BYTES, TAG_BYTES } from './frame-cipher.ts';
 
 /**
@@ -111,12 +111,8 @@ export async function openSealed(file: Source, key: Uint8Array): Promise<SealedF
 /** Whether the bytes on the disk are still those that were written; needs no key. */
 async function isIntact(file: Source): Promise<boolean> {
   const check = digestCheck(file.size);
-  const blocks = blockReader(file);
-  for (;;) {
-    const block = await blocks.take(BLOCK_BYTES);
-    if (block.length === 0) return check.holds();
-    check.update(block);
-  }
+  for await (const piece of piecesOf(file, BLOCK_BYTES)) check.update(piece);
+  return check.holds();
 }
 
 /** The same for the bytes of a file of that size that pass by on their way elsewhere. */

@@ -19,9 +19,11 @@ export async function engineCosts(workspace: MadeWorkspace): Promise<readonly Co
   });
   const costs: Cost[] = [];
   const measure = async (name: string, work: () => Promise<unknown>) => {
-    const diskMs = await copyMs(dirname(root));
+    // Before and after, since the disk does other things too.
+    const before = await copyMs(dirname(root));
     await settle(folder);
-    costs.push({ name, ms: await timeOf(work), diskMs });
+    const ms = await timeOf(work);
+    costs.push({ name, ms, diskMs: (before + (await copyMs(dirname(root)))) / 2 });
   };
   try {
     const archivePath = join(folder, 'bench.kelvora-backup');

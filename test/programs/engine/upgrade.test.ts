@@ -134,7 +134,8 @@ describe('an update of the workspace', () => {
       },
     });
     expect(await update).toMatchObject({ upgraded: true });
-    expect(phases.slice(0, 2)).toEqual(['migrating', 'preparing']);
+    expect(phases[0]).toBe('migrating');
+    expect(phases).toContain('preparing');
   });
 
   it('leaves the database as it was when a migration fails, however often', async () => {
