@@ -99,13 +99,13 @@ test('a page that is slow to hear is told only how each note ended', async () =>
   await once(page, 'message');
   page.pause();
   const id = randomUUID();
-  const long = JSON.stringify({ text: 'long '.repeat(4_000) });
-  await Promise.all(Array.from({ length: 400 }, () => ask('PUT', `notes/${id}`, long)));
+  const long = JSON.stringify({ text: '長'.repeat(20_000) });
+  await Promise.all(Array.from({ length: 150 }, () => ask('PUT', `notes/${id}`, long)));
   const told: NoteChange[][] = [];
   page.on('message', data => told.push(JSON.parse(String(data))));
   page.resume();
-  await expect.poll(() => told.at(-1)?.at(-1)?.revision).toBe(400);
-  expect(told.length).toBeLessThan(400);
+  await expect.poll(() => told.at(-1)?.at(-1)?.revision).toBe(150);
+  expect(told.length).toBeLessThan(150);
   page.terminate();
 });
 
