@@ -13,6 +13,7 @@ const FOR_NODE = {
   'programs/engine/engine-module.ts': 'local/backend/engine-for-shell',
   'programs/engine/engine-main.ts': 'local/backend/src/local/engine/engine-host-main',
   'programs/engine/engine-worker-main.ts': 'local/backend/src/local/engine/engine-worker-main',
+  'programs/engine/engine-damage-main.ts': 'local/backend/src/local/engine/engine-damage-main',
   'programs/backend/backend-main.ts': 'local/backend/src/local/bootstrap/local-backend-main',
   'programs/pages/pages-main.ts': 'local/local-page-server',
 };

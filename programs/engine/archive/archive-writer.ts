@@ -4,8 +4,7 @@ import type {
   ArchiveAmounts,
   ArchiveSummary,
 } from '../../../src/shared/contracts/engine-results.ts';
-import { piecesOf, type Source } from '../../shared/files/blocks.ts';
-import { digestCheck } from '../../shared/files/sealed-file.ts';
+import { piecesOf } from '../../shared/files/blocks.ts';
 import { hasCode } from '../engine-error.ts';
 import type { WorkContext } from '../work/work-context.ts';
 import { entriesBelow } from '../workspace/folder-tree.ts';
@@ -32,20 +31,19 @@ export interface ArchiveContent {
 }
 
 export interface WriteReports extends Pick<WorkContext, 'goOn'> {
+  /** One of the workspace's own files, before it is read. */
+  onFile(path: string): void;
   /** Bytes of one half written so far. */
   onBytes(area: Area, done: number): void;
 }
 
-/**
- * Writes the whole backup to a new file, which is not flushed to the disk yet; answers how many of the
- * workspace's files are damaged.
- */
+/** Writes the whole backup to a new file, which is not flushed to the disk yet. */
 export async function writeArchive(
   path: string,
   key: Uint8Array,
   { format, recoveryRecord, folders, ...summary }: ArchiveContent,
-  { goOn, onBytes }: WriteReports,
-): Promise<{ readonly damaged: number }> {
+  { goOn, onFile, onBytes }: WriteReports,
+): Promise<void> {
   const file = await open(path, 'wx', 0o600);
   try {
     const { head, salt } = newHead(format, key, recoveryRecord);
@@ -53,7 +51,6 @@ export async function writeArchive(
     const frames = frameWriter(file, key, salt);
     try {
       await frames.write(FRAME.summary, json({ engine: ENGINE_RELEASE, ...summary }));
-      let damaged = 0;
       for (const area of AREAS) {
         const folder = folders[area];
         if (folder === undefined) continue;
@@ -63,17 +60,21 @@ export async function writeArchive(
           done += piece.length;
           onBytes(area, done);
         };
-        const copy = area === 'files' ? copySealed : copyAll;
         for await (const entry of entriesBelow(folder)) {
           await frames.write(FRAME.entry, json({ area, ...entry }));
           if (entry.folder) continue;
           const path = join(folder, ...entry.path);
-          const intact = await withQuickFile(path, goOn, file => copy(file, add));
-          if (!intact) damaged += 1;
+          const copy = withQuickFile(path, goOn, async file => {
+            for await (const piece of piecesOf(file, DATA_BYTES)) await add(piece);
+          });
+          if (area === 'database') await copy;
+          else {
+            onFile(path);
+            await copy.catch(ignoreBadPlace);
+          }
         }
       }
-      await frames.end(json({ damaged }));
-      return { damaged };
+      await frames.end(Buffer.alloc(0));
     } finally {
       frames.close();
     }
@@ -82,26 +83,9 @@ export async function writeArchive(
   }
 }
 
-type Add = (piece: Uint8Array) => Promise<void>;
-
-async function copyAll(file: Source, add: Add): Promise<boolean> {
-  for await (const piece of piecesOf(file, DATA_BYTES)) await add(piece);
-  return true;
-}
-
-/** A damaged file goes into the backup as it is, since most of it may still be readable. */
-async function copySealed(file: Source, add: Add): Promise<boolean> {
-  const check = digestCheck(file.size);
-  try {
-    for await (const piece of piecesOf(file, DATA_BYTES)) {
-      check.update(piece);
-      await add(piece);
-    }
-  } catch (error) {
-    // One bad place on the disk must not stand in the way of every backup.
-    if (!hasCode(error, 'EIO')) throw error;
-  }
-  return check.holds();
+/** It must not stand in the way of every backup: most of the file may still be readable. */
+function ignoreBadPlace(error: unknown): void {
+  if (!hasCode(error, 'EIO')) throw error;
 }
 
 function json(value: unknown): Buffer {

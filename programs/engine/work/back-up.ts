@@ -10,6 +10,7 @@ import { withArchive } from '../archive/archive-frames.ts';
 import { DATABASE_FORMAT, type OpenArchive, WHOLE_FORMAT } from '../archive/archive-head.ts';
 import { readArchive } from '../archive/archive-reader.ts';
 import { writeArchive } from '../archive/archive-writer.ts';
+import { damageCount } from '../archive/damage-count.ts';
 import { requireSound, withDatabase } from '../database/encrypted-database.ts';
 import { appliedMigrations } from '../database/migrations.ts';
 import { EngineError } from '../engine-error.ts';
@@ -64,23 +65,30 @@ export async function backUp(
   };
   const total = { database: expected.databaseBytes, files: expected.objectBytes };
   const write = async (unfinished: string) => {
-    const { damaged } = await writeArchive(unfinished, keys.backup, content, {
-      goOn,
-      onBytes: (area, done) => step(area, done, total[area]),
-    });
-    step('finishing');
-    const check = async (archive: OpenArchive) => {
-      const onBytes = (done: number, all: number) => step('verifying', done, all);
-      await readArchive(archive, keys.backup, { goOn, onBytes });
-      return archive.archiveBytes;
-    };
-    // It is read back while the disk takes it.
-    const [archiveBytes] = await Promise.all([
-      withArchive(unfinished, check),
-      flushFile(unfinished),
-    ]);
-    await giveName(unfinished, archivePath);
-    return { damagedObjects: damaged, archiveBytes };
+    const damage = damageCount();
+    try {
+      await writeArchive(unfinished, keys.backup, content, {
+        goOn,
+        onFile: damage.look,
+        onBytes: (area, done) => step(area, done, total[area]),
+      });
+      step('finishing');
+      // It is read back while the disk takes it.
+      const [archiveBytes, damagedObjects] = await Promise.all([
+        withArchive(unfinished, check),
+        damage.end(),
+        flushFile(unfinished),
+      ]);
+      await giveName(unfinished, archivePath);
+      return { damagedObjects, archiveBytes };
+    } finally {
+      damage.close();
+    }
+  };
+  const check = async (archive: OpenArchive) => {
+    const onBytes = (done: number, all: number) => step('verifying', done, all);
+    await readArchive(archive, keys.backup, { goOn, onBytes });
+    return archive.archiveBytes;
   };
   const written = await withinSpace([spaceFor(archivePath, expected)], () =>
     whileBackingUp(root, archivePath, write),

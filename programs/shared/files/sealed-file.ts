@@ -109,26 +109,17 @@ export async function openSealed(file: Source, key: Uint8Array): Promise<SealedF
 }
 
 /** Whether the bytes on the disk are still those that were written; needs no key. */
-async function isIntact(file: Source): Promise<boolean> {
-  const check = digestCheck(file.size);
-  for await (const piece of piecesOf(file, BLOCK_BYTES)) check.update(piece);
-  return check.holds();
-}
-
-/** The same for the bytes of a file of that size that pass by on their way elsewhere. */
-export function digestCheck(size: number) {
+export async function isIntact(file: Source): Promise<boolean> {
   const digest = createHash('sha256');
   const written: Uint8Array[] = [];
-  let left = size - DIGEST_BYTES;
-  return {
-    update(chunk: Uint8Array) {
-      const covered = Math.min(chunk.length, Math.max(0, left));
-      digest.update(chunk.subarray(0, covered));
-      left -= covered;
-      if (covered < chunk.length) written.push(Uint8Array.from(chunk.subarray(covered)));
-    },
-    holds: () => digest.digest().equals(Buffer.concat(written)),
-  };
+  let left = file.size - DIGEST_BYTES;
+  for await (const piece of piecesOf(file, BLOCK_BYTES)) {
+    const covered = Math.min(piece.length, Math.max(0, left));
+    digest.update(piece.subarray(0, covered));
+    left -= covered;
+    written.push(Uint8Array.from(piece.subarray(covered)));
+  }
+  return digest.digest().equals(Buffer.concat(written));
 }
 
 async function openFrame(

@@ -1,0 +1,39 @@
+import { Worker } from 'node:worker_threads';
+
+/** Counts the workspace's damaged files while a backup is written. */
+export interface DamageCount {
+  look(path: string): void;
+  /** Answers once every file was looked at. */
+  end(): Promise<number>;
+  close(): void;
+}
+
+/**
+ * Looks in a thread of its own, since a digest of every byte takes as long as all else that a backup
+ * does to it. Both read a file at the same time, so that the disk reads it once.
+ */
+export function damageCount(): DamageCount {
+  let running: ReturnType<typeof startThread> | null = null;
+  return Object.freeze({
+    look(path: string) {
+      running ??= startThread();
+      running.thread.postMessage(path);
+    },
+    async end() {
+      running?.thread.postMessage(null);
+      return running?.count ?? 0;
+    },
+    close: () => void running?.thread.terminate(),
+  });
+}
+
+function startThread() {
+  const thread = new Worker(new URL('./engine-damage-main.js', import.meta.url));
+  const count = new Promise<number>((resolve, reject) => {
+    thread.on('message', resolve).on('error', reject);
+    thread.on('exit', () => reject(new Error('The files were not all looked at.')));
+  });
+  // It may fail before anybody waits for it.
+  count.catch(() => {});
+  return { thread, count };
+}
