@@ -9,6 +9,8 @@ export interface Screen {
 
 export interface Visible {
   readonly columns: number;
+  /** The place of the first card on the screen. */
+  readonly first: number;
   readonly from: number;
   readonly to: number;
 }
@@ -25,7 +27,27 @@ const ROWS_AROUND = 2;
  */
 export function visibleCards({ above, height, width }: Screen): Visible {
   const columns = Math.max(1, Math.floor((width + GAP) / (LEAST_WIDTH + GAP)));
-  const first = Math.max(0, Math.floor(above / ROW) - ROWS_AROUND);
+  const first = Math.max(0, Math.floor((above + GAP) / ROW));
   const last = Math.max(0, Math.ceil((above + height) / ROW) + ROWS_AROUND);
-  return { columns, from: first * columns, to: last * columns };
+  return {
+    columns,
+    first: first * columns,
+    from: Math.max(0, first - ROWS_AROUND) * columns,
+    to: last * columns,
+  };
+}
+
+/**
+ * The places of the cards to draw. The card that the person writes in stays wherever the page is
+ * scrolled, else it would lose the focus; so do those beside it, where Tab leads from there.
+ */
+export function drawnPlaces({ from, to }: Visible, open: number, count: number): readonly number[] {
+  const places = new Set(open < 0 ? [] : [open - 1, open, open + 1]);
+  for (let place = from; place < to; place += 1) places.add(place);
+  return [...places].filter(place => place >= 0 && place < count).sort((a, b) => a - b);
+}
+
+/** How far down a card goes when the columns change, in root letter heights. */
+export function wayDown(place: number, before: Visible, now: Visible): number {
+  return (Math.floor(place / now.columns) - Math.floor(place / before.columns)) * ROW;
 }

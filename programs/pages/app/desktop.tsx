@@ -3,7 +3,7 @@ import { useEffect, useLayoutEffect, useReducer, useRef, useState } from 'preact
 import { isInterfaceLanguage, numberLocale } from '../../../src/shared/interface-language.ts';
 import { systemClock } from '../../../src/shared/timers.ts';
 import { MAX_NOTE_LENGTH, type Note } from '../../shared/notes.ts';
-import { type Visible, visibleCards } from './board.ts';
+import { drawnPlaces, type Visible, visibleCards, wayDown } from './board.ts';
 import { notesDesk } from './notes-desk.ts';
 import { PAGE_TEXTS } from './page-texts.ts';
 import { workspace } from './workspace.ts';
@@ -16,17 +16,30 @@ const { session, keepNote, readNotes, followNotes } = workspace(systemClock, () 
 );
 const desk = notesDesk({ keep: keepNote, read: readNotes, clock: systemClock });
 
+const IN_HAND = 'note-in-hand';
+
 function Desktop() {
   const [, redraw] = useReducer<number, void>(count => count + 1, 0);
-  const [fresh, setFresh] = useState('');
+  const [inHand, setInHand] = useState(sessionStorage.getItem(IN_HAND) ?? '');
   // Not later than this: the first notes may be told before the page is painted.
   useLayoutEffect(() => desk.onChange(redraw), []);
   const { notes, state, deleted } = desk.view();
-  const addNote = () => {
-    setFresh(desk.add());
-    // It lies first, and only what is on the screen is drawn and can take the focus.
-    scrollTo({ top: 0 });
+  const undo = () => {
+    if (!deleted) return;
+    desk.restore();
+    setInHand(deleted.id);
   };
+  // The page is loaded anew when a part of the workspace had to start again.
+  useEffect(() => sessionStorage.setItem(IN_HAND, inHand), [inHand]);
+  useEffect(() => {
+    if (!deleted) return;
+    const listen = (event: KeyboardEvent) => {
+      // In a note the same keys take back what was typed there.
+      if (isUndo(event) && !(event.target instanceof HTMLTextAreaElement)) undo();
+    };
+    addEventListener('keydown', listen);
+    return () => removeEventListener('keydown', listen);
+  }, [deleted]);
   return (
     <>
       <header>
@@ -38,16 +51,16 @@ function Desktop() {
         <output class={`state ${state}`} aria-live={state === 'notKept' ? 'polite' : 'off'}>
           {texts[state]}
         </output>
-        <button type="button" class="primary" onClick={addNote}>
+        <button type="button" class="primary" onClick={() => setInHand(desk.add())}>
           {texts.newNote}
         </button>
       </header>
       {notes.length === 0 && state !== 'connecting' && <p class="nothing">{texts.nothing}</p>}
-      <Board notes={notes} fresh={fresh} onFocused={() => setFresh('')} />
+      <Board notes={notes} inHand={inHand} onInHand={setInHand} />
       {deleted && (
         <div class="undo" role="status">
           {texts.deleted}
-          <button type="button" onClick={desk.restore}>
+          <button type="button" onClick={undo}>
             {texts.undo}
           </button>
         </div>
@@ -56,21 +69,30 @@ function Desktop() {
   );
 }
 
-interface BoardProps {
-  readonly notes: readonly Note[];
-  /** The note that is to take the focus. */
-  readonly fresh: string;
-  readonly onFocused: () => void;
+/** The key's place too, for keyboards that write no Latin letters. */
+function isUndo({ key, code, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
+  return (ctrlKey || metaKey) && !shiftKey && (key === 'z' || code === 'KeyZ');
 }
 
-/** All notes have their place here; only those on the screen are drawn. */
-function Board({ notes, fresh, onFocused }: BoardProps) {
+interface BoardProps {
+  readonly notes: readonly Note[];
+  /** The note that has the focus, or is to take it; empty: none. */
+  readonly inHand: string;
+  readonly onInHand: (id: string) => void;
+}
+
+/** All notes have their place here; only those on the screen are drawn, and the one in hand. */
+function Board({ notes, inHand, onInHand }: BoardProps) {
   const board = useRef<HTMLElement>(null);
-  const [{ columns, from, to }, setVisible] = useState<Visible>({ columns: 1, from: 0, to: 0 });
+  const [visible, setVisible] = useState<Visible>({ columns: 1, first: 0, from: 0, to: 0 });
+  const scrolled = useRef(0);
+  const { columns, to } = visible;
+  const open = notes.findIndex(({ id }) => id === inHand);
   useLayoutEffect(() => {
     const look = () => {
       if (!board.current) return;
-      const letter = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
+      scrolled.current = scrollY;
+      const letter = letterHeight();
       const { top, width } = board.current.getBoundingClientRect();
       const now = visibleCards({
         above: -top / letter,
@@ -87,26 +109,53 @@ function Board({ notes, fresh, onFocused }: BoardProps) {
       removeEventListener('resize', look);
     };
   }, []);
+  // What the person has before them stays there when the window gets wider or narrower.
+  const before = useRef(visible);
+  useLayoutEffect(() => {
+    const isOpenSeen = open >= before.current.from && open < before.current.to;
+    const way = wayDown(isOpenSeen ? open : before.current.first, before.current, visible);
+    before.current = visible;
+    // From where it was before the page changed its length.
+    if (way !== 0) scrollTo({ top: scrolled.current + way * letterHeight() });
+  }, [visible]);
   useEffect(() => {
     if (to >= notes.length) desk.readOn();
   }, [to, notes]);
   return (
-    <main ref={board} style={{ '--columns': columns, '--rows': Math.ceil(notes.length / columns) }}>
-      {notes.slice(from, to).map((note, index) => (
-        <NoteCard
-          key={note.id}
-          note={note}
-          row={Math.floor((from + index) / columns)}
-          column={(from + index) % columns}
-          onFocused={note.id === fresh ? onFocused : null}
-        />
-      ))}
+    <main
+      ref={board}
+      style={{ '--columns': columns, '--rows': Math.ceil(notes.length / columns) }}
+      onFocusOut={({ currentTarget, relatedTarget }) => {
+        // While the person looks something up in another program, their note stays open.
+        const next = relatedTarget ?? document.activeElement;
+        if (!(next instanceof Node && currentTarget.contains(next))) onInHand('');
+      }}
+    >
+      {drawnPlaces(visible, open, notes.length).map(place => {
+        const note = notes[place];
+        return (
+          note && (
+            <NoteCard
+              key={note.id}
+              note={note}
+              row={Math.floor(place / columns)}
+              column={place % columns}
+              isOpen={place === open}
+              onOpen={() => onInHand(note.id)}
+            />
+          )
+        );
+      })}
     </main>
   );
 }
 
 function same(one: Visible, other: Visible): boolean {
-  return one.columns === other.columns && one.from === other.from && one.to === other.to;
+  return one.columns === other.columns && one.first === other.first && one.to === other.to;
+}
+
+function letterHeight(): number {
+  return Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
 }
 
 /** Since when the workspace stands on this computer, as its session says. */
@@ -128,20 +177,27 @@ interface NoteCardProps {
   readonly note: Note;
   readonly row: number;
   readonly column: number;
-  /** Takes the focus and tells so, once. */
-  readonly onFocused: (() => void) | null;
+  /** The person has it in hand: it shows all its text. */
+  readonly isOpen: boolean;
+  readonly onOpen: () => void;
 }
 
-function NoteCard({ note, row, column, onFocused }: NoteCardProps) {
+function NoteCard({ note, row, column, isOpen, onOpen }: NoteCardProps) {
+  const card = useRef<HTMLElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
-  useEffect(() => {
-    if (!onFocused) return;
-    field.current?.focus();
-    onFocused();
-  }, [onFocused]);
+  useLayoutEffect(() => {
+    if (!field.current) return;
+    if (!isOpen) field.current.scrollTop = 0;
+    else if (!card.current?.contains(document.activeElement)) field.current.focus();
+  }, [isOpen]);
   return (
-    <article class="note" style={{ '--row': row, '--column': column }}>
-      {/* The hidden copy of the text gives the field its height while the person writes in it. */}
+    <article
+      ref={card}
+      class={isOpen ? 'note open' : 'note'}
+      style={{ '--row': row, '--column': column }}
+      onFocusIn={onOpen}
+    >
+      {/* The hidden copy of the text gives the field its height while the card is open. */}
       <div class="grows" data-text={`${note.text}\n`}>
         <textarea
           dir={note.text === '' ? undefined : 'auto'}
@@ -153,6 +209,11 @@ function NoteCard({ note, row, column, onFocused }: NoteCardProps) {
           onInput={({ currentTarget }) => desk.write(note.id, currentTarget.value)}
         />
       </div>
+      {isOpen && note.text.length >= MAX_NOTE_LENGTH && (
+        <p class="full" role="status">
+          {texts.full}
+        </p>
+      )}
       <button
         type="button"
         class="delete"

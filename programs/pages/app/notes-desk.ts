@@ -37,6 +37,8 @@ export interface NotesDesk {
 }
 
 const PAUSE_MS = 400;
+/** A person who writes without a pause loses no more than this when the computer fails. */
+const MOST_UNKEPT_MS = 3_000;
 const RETRY_MS = 2_000;
 const UNDO_MS = 8_000;
 
@@ -54,32 +56,54 @@ export function notesDesk({ keep, read, clock }: DeskPorts): NotesDesk {
   let readingFor: number | null = null;
   let failing = false;
   let deleted: Note | null = null;
+  let deletedAt = 0;
+  let unkeptSince: number | null = null;
   let cancelPause = () => {};
   let cancelUndo = () => {};
+  let tryAgain = () => {};
 
+  /** All at once: a page that goes sends no second request, and no note holds up another. */
   const keepAll = singleFlight(async () => {
-    for (let next = first(waiting); next; next = first(waiting)) {
-      const [id, text] = next;
-      const connection = connections;
-      try {
-        const revision = await keep(id, text);
-        failing = false;
-        // After a loss nobody can tell what came later, so it is kept once more.
-        if (connection !== connections) continue;
-        if (waiting.get(id) === text) waiting.delete(id);
-        hear({ revision, id, note: text === null ? null : { id, text, changedAt: '' } });
-      } catch {
-        failing = true;
-        changed.tell();
-        await wait(clock, RETRY_MS);
-      }
+    while (waiting.size > 0) {
+      const ends = await Promise.all(Array.from(waiting, keepOne));
+      failing = ends.includes('failed');
+      changed.tell();
+      if (failing) await retryPause();
     }
-    changed.tell();
   });
+  async function keepOne([id, text]: readonly [string, string | null]) {
+    const connection = connections;
+    try {
+      const revision = await keep(id, text);
+      // After a loss nobody can tell what came later, so it is kept once more.
+      if (connection !== connections) return 'lost';
+      if (waiting.get(id) === text) waiting.delete(id);
+      hear({ revision, id, note: text === null ? null : { id, text, changedAt: '' } });
+      return 'kept';
+    } catch {
+      return 'failed';
+    }
+  }
+  const retryPause = () =>
+    new Promise<void>(resolve => {
+      const cancel = clock.after(RETRY_MS, resolve);
+      tryAgain = () => {
+        cancel();
+        resolve();
+      };
+    });
+  function keepNow() {
+    cancelPause();
+    unkeptSince = null;
+    tryAgain();
+    void keepAll();
+  }
   const change = (id: string, text: string | null) => {
     waiting.set(id, text);
+    unkeptSince ??= clock.elapsed();
     cancelPause();
-    cancelPause = clock.after(PAUSE_MS, keepAll);
+    const most = unkeptSince + MOST_UNKEPT_MS - clock.elapsed();
+    cancelPause = clock.after(Math.min(PAUSE_MS, most), keepNow);
     changed.tell();
   };
   const isKnownBetter = (id: string) => waiting.has(id) || newest.has(id);
@@ -133,7 +157,8 @@ export function notesDesk({ keep, read, clock }: DeskPorts): NotesDesk {
       change(id, text);
     },
     remove(id: string) {
-      deleted = notes.find(note => note.id === id) ?? null;
+      deletedAt = notes.findIndex(note => note.id === id);
+      deleted = notes[deletedAt] ?? null;
       notes = notes.filter(note => note.id !== id);
       cancelUndo();
       cancelUndo = clock.after(UNDO_MS, () => {
@@ -145,18 +170,18 @@ export function notesDesk({ keep, read, clock }: DeskPorts): NotesDesk {
     restore() {
       if (!deleted) return;
       const { id, text } = deleted;
-      notes = [deleted, ...notes];
+      notes = [...notes.slice(0, deletedAt), deleted, ...notes.slice(deletedAt)];
       deleted = null;
       change(id, text);
     },
-    flush() {
-      cancelPause();
-      void keepAll();
-    },
+    flush: keepNow,
     readOn() {
       if (end) void readNotes();
     },
-    connected: () => void readNotes(),
+    connected() {
+      keepNow();
+      void readNotes();
+    },
     told(changes: readonly NoteChange[]) {
       for (const change of changes) hear(change);
       changed.tell();
@@ -209,8 +234,4 @@ function unknown(
 ): readonly Note[] {
   const known = new Set(shown.map(note => note.id));
   return found.filter(({ id }) => !known.has(id) && !isKnownBetter(id));
-}
-
-function first<K, V>(map: ReadonlyMap<K, V>): readonly [K, V] | undefined {
-  return map.entries().next().value;
 }

@@ -47,6 +47,14 @@ describe('the notes on the desk', () => {
     expect(desk.view().state).toBe('kept');
   });
 
+  test('are kept while the person writes without a pause', async () => {
+    for (let typed = 0; typed < 30; typed += 1) {
+      desk.write('a', `${typed}`);
+      await clock.advance(100);
+    }
+    expect(keep.mock.calls).toEqual([['a', '29']]);
+  });
+
   test('hold what was typed against all that is told of it too late', async () => {
     desk.write('a', 'mine');
     desk.told([told(1, 'c', 'new'), told(2, 'b', 'changed'), told(3, 'a', 'theirs')]);
@@ -112,6 +120,23 @@ describe('the notes on the desk', () => {
     expect([keep.mock.calls.length, desk.view().state]).toEqual([2, 'kept']);
   });
 
+  test.each([
+    ['the page goes', () => desk.flush()],
+    ['the workspace is back', () => desk.connected()],
+  ])('are tried again at once when %s, all of them', async (_, happens) => {
+    keep.mockRejectedValue(new Error('away'));
+    desk.write('a', 'one!');
+    desk.write('b', 'two!');
+    await clock.advance(400);
+    keep.mockClear();
+    happens();
+    await clock.advance(0);
+    expect(keep.mock.calls).toEqual([
+      ['a', 'one!'],
+      ['b', 'two!'],
+    ]);
+  });
+
   test('believe a backend that counts anew after a loss', async () => {
     desk.write('a', 'x');
     await clock.advance(400);
@@ -124,15 +149,16 @@ describe('the notes on the desk', () => {
     expect(shown()).toEqual(['z']);
   });
 
-  test('come back after a deletion while that is offered', async () => {
-    desk.remove('a');
+  test('come back to their place after a deletion while that is offered', async () => {
+    desk.remove('b');
     await clock.advance(400);
-    expect([shown(), desk.view().deleted?.id]).toEqual([['two'], 'a']);
+    expect([shown(), desk.view().deleted?.id]).toEqual([['one'], 'b']);
     desk.restore();
     await clock.advance(400);
+    expect(shown()).toEqual(['one', 'two']);
     expect(keep.mock.calls).toEqual([
-      ['a', null],
-      ['a', 'one'],
+      ['b', null],
+      ['b', 'two'],
     ]);
     desk.remove('b');
     await clock.advance(8000);
