@@ -48,6 +48,15 @@ test('a window tells what the person and the program do with it', async () => {
   await closed;
 });
 
+test('a window as high as the screen keeps its title bar in reach', async () => {
+  const window = desktop.windows.create({ width: 1400, height: 900, minHeight: 400 });
+  await expect.poll(() => window.isFocused()).toBe(true);
+  expect(window.bounds()).toEqual({ x: 0, y: 40, width: 1400, height: 820 });
+  xdotool('mousemove', 700, 30, 'click', '--repeat', 2, 1);
+  await expect.poll(() => window.isMaximized()).toBe(true);
+  window.destroy();
+});
+
 test('a minimized window comes back when it is shown', async () => {
   const window = await shown({});
   await expect.poll(() => window.isFocused()).toBe(true);

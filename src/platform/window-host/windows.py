@@ -11,6 +11,8 @@ Hint = Qt.WindowType
 State = Qt.WindowState
 # What Qt takes for no limit.
 LARGEST = 0xFFFFFF
+# More than a title bar takes: above the edge of a small screen nobody could reach it.
+TITLE_HEIGHT = 40
 # The states that a window may lack, and the buttons of its frame.
 STATES = {
     "minimize": State.WindowMinimized,
@@ -213,9 +215,12 @@ def set_features(window, features):
         FEATURES[name](window, value)
 
 
-def middle_of_screen(width, height):
+def middle_of_screen(width, height, has_title):
     free = QtGui.QGuiApplication.primaryScreen().availableGeometry()
-    return free.x() + (free.width() - width) // 2, free.y() + (free.height() - height) // 2
+    if has_title:
+        height = min(height, free.height() - 2 * TITLE_HEIGHT)
+    x = free.x() + (free.width() - width) // 2
+    return x, free.y() + (free.height() - height) // 2, width, height
 
 
 @operation("window.create")
@@ -251,7 +256,7 @@ def create(
     if icon is not None:
         made.setWindowIcon(QtGui.QIcon(icon))
     if x is None or y is None:
-        x, y = middle_of_screen(width, height)
+        x, y, width, height = middle_of_screen(width, height, frame and resizable)
     made.resizable = resizable
     made.place(x, y, width, height)
     made.winId()  # Gives the window its handle, which some features are set on.

@@ -68,8 +68,7 @@ export function createMainWindow(ports: MainWindowPorts) {
     const own = (run: () => void) => () => {
       if (window === opened) run();
     };
-    const card = ports.cardWindow();
-    if (card) takePlaceOf(opened, card);
+    takeCardsPlace();
     opened.page.on('will-navigate', stayInside);
     opened.page.on('will-redirect', stayInside);
     watchMainPage(opened, {
@@ -119,8 +118,15 @@ export function createMainWindow(ports: MainWindowPorts) {
     become('shown');
   }
 
+  function takeCardsPlace() {
+    const card = ports.cardWindow();
+    if (window && card) takePlaceOf(window, card);
+  }
+
   function bringForward() {
     if (!window || window.isVisible()) return;
+    // The person may have moved the card meanwhile.
+    takeCardsPlace();
     window.show();
     window.focus();
   }

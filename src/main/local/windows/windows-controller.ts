@@ -117,6 +117,7 @@ export function createWindowsController(options: WindowsControllerOptions) {
     shell.draw(parent ? overView(card) : card);
     const window = shell.ensure();
     if (window.parent() !== parent) window.setParent(parent);
+    if (workspace && !window.isVisible()) takePlaceOf(window, workspace);
     if (isQuiet && !SHOWN_WHEN_STARTED_HIDDEN.includes(card.screen)) return;
     isQuiet = false;
     // The same card drawn again, as at every step of a backup, must not take the focus again.

@@ -286,12 +286,17 @@ describe('the windows', () => {
   it('shows a card in the place of a page that failed, and loads the page again', async () => {
     const { become, act, view, emptied, host, shell, workspace } = await rig(LOCKED);
     await become(OPEN);
+    await emptied();
+    workspace()?.setBounds({ x: 700, width: 900 });
     const page = workspace()?.page.id ?? 0;
     host.fire('page.gone', { page, reason: 'crashed', code: 1 });
     expect((await view())?.screen).toBe('page-unavailable');
     expect([shell().isVisible(), workspace()?.isVisible()]).toEqual([true, false]);
+    expect(shell().bounds()).toMatchObject({ x: 700, width: 900 });
+    shell().setBounds({ x: 30 });
     expect(await act('retry')).toEqual({ accepted: true });
     await vi.waitFor(() => expect(workspace()?.isVisible()).toBe(true));
+    expect(workspace()?.bounds()).toEqual(shell().bounds());
     await emptied();
     expect(shell().isVisible()).toBe(false);
   });
