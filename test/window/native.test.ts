@@ -37,6 +37,8 @@ test('a file is saved where the person says, or nowhere', async () => {
   const saved = { canceled: false, filePath: defaultPath };
   expect(await pressing('Return', showSaveDialog(options))).toEqual(saved);
   expect(await pressing('Escape', showSaveDialog(options))).toMatchObject({ canceled: true });
+  const next = await pressing('Return', showSaveDialog({ defaultPath: 'next.txt' }));
+  expect(next.filePath).toBe(join(desktop.application.folder('temp'), 'next.txt'));
 });
 
 test("a file dialog speaks the program's language, also after another was chosen", async () => {

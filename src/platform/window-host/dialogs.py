@@ -18,6 +18,8 @@ ICONS = {
 }
 
 dialogs = {}
+# Where the person chose a file last: the next choice begins there.
+last = {"folder": None}
 
 
 class MessageBox(Message):
@@ -115,10 +117,15 @@ def open_file(dialog, window, title, path, what, filters):
 
 def file_dialog(window, title, path, filters):
     folder = path if os.path.isdir(path) else os.path.dirname(path)
-    chooser = Files(parent_of(window), title, folder)
+    chooser = Files(parent_of(window), title, folder or last["folder"] or documents())
     if filters:
         chooser.setNameFilters([filter_text(entry) for entry in filters])
     return chooser
+
+
+def documents():
+    places = QtCore.QStandardPaths
+    return places.writableLocation(places.StandardLocation.DocumentsLocation)
 
 
 def filter_text(entry):
@@ -128,7 +135,10 @@ def filter_text(entry):
 
 def chosen_file(chooser, result):
     files = chooser.selectedFiles()
-    return files[0] if result and files else None
+    if not result or not files:
+        return None
+    last["folder"] = os.path.dirname(files[0])
+    return files[0]
 
 
 @operation("dialog.close")
