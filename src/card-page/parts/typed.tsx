@@ -62,20 +62,25 @@ export function TypedForm(props: TypedFormProps) {
   const { action, label, kind, button, look = 'primary', problem, children } = props;
   const { view, act, offers, t } = useCard();
   const [value, setValue] = useState('');
+  const [sent, setSent] = useState('');
   if (!offers(action)) return null;
   const maySend = !problem?.waits && !view.busy && !view.pageDialogOpen;
+  // What is being typed now is another text than the one refused.
+  const standing = value === sent || problem?.waits ? problem : null;
 
   function send(event: Event) {
     event.preventDefault();
     if (value === '' || !maySend) return;
     act(action, value);
     // A mistyped key is mended in place; a PIN is typed anew and stays nowhere.
-    if (kind === 'pin') setValue('');
+    const left = kind === 'pin' ? '' : value;
+    setValue(left);
+    setSent(left);
   }
   return (
     <form onSubmit={send}>
-      <Field label={label} kind={kind} value={value} onValue={setValue} problem={problem?.code} />
-      {problem?.text && <Problem>{problem.text}</Problem>}
+      <Field label={label} kind={kind} value={value} onValue={setValue} problem={standing?.code} />
+      {standing?.text && <Problem>{standing.text}</Problem>}
       {view.pageDialogOpen && <Problem>{t('pageDialogOpenBody')}</Problem>}
       {children}
       <button type="submit" class={look} disabled={value === '' || !maySend}>
