@@ -25,9 +25,9 @@ export function printCosts(workspaces: Readonly<Record<string, readonly Cost[]>>
 
 function cellOf(cost: Cost | undefined): string {
   if (!cost) return '';
-  return `${(cost.ms / cost.diskMs).toFixed(2)} (${seconds(cost.ms)} / ${seconds(cost.diskMs)})`;
+  return `${(cost.ms / cost.diskMs).toFixed(2)} (${time(cost.ms)} / ${time(cost.diskMs)})`;
 }
 
-function seconds(ms: number): string {
-  return `${(ms / 1000).toFixed(ms < 100 ? 3 : 1)} s`;
+function time(ms: number): string {
+  return ms < 100 ? `${ms.toFixed(1)} ms` : `${(ms / 1000).toFixed(1)} s`;
 }
