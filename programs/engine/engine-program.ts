@@ -40,8 +40,8 @@ export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', nev
       }
       migrate(database, missing);
       const server = await serveLoopback({ hop, answer: answerFrom(workspaceCalls(database)) });
-      // Nobody waits for it, and what it leaves is deleted by the next start.
-      deleteDiscarded(root).catch(() => {});
+      // Nobody waits for it: a large workspace takes long.
+      void deleteDiscarded(root);
       return {
         port: server.port,
         async close() {

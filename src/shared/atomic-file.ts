@@ -63,7 +63,7 @@ export async function publishWithoutReplacing(
   try {
     await link(temporary, target);
   } catch (error) {
-    if (!linksUnsupported(error)) throw refusalOf(error, target);
+    if (!isUnsupported(error)) throw refusalOf(error, target);
     if (await unlessMissing(lstat(target), null)) throw new AtomicTargetExistsError(target);
     return renameWhenFree(temporary, target, platform);
   }
@@ -111,7 +111,7 @@ export async function keepCopyNoReplace(source: string, target: string): Promise
   try {
     await link(source, target);
   } catch (error) {
-    if (!linksUnsupported(error)) throw refusalOf(error, target);
+    if (!isUnsupported(error)) throw refusalOf(error, target);
     await copyWithoutReplacing(source, target);
   }
   await flushFolder(dirname(target));
@@ -153,12 +153,19 @@ export async function flushFolder(folder: string, platform = process.platform): 
   }
 }
 
+/** Whether a disk refused only because it does not know links, or the flush of a folder. */
+export function isUnsupported(error: unknown): boolean {
+  return UNSUPPORTED.includes(codeOf(error, null));
+}
+
 const RENAME_ATTEMPTS = 8;
 const RENAME_WAIT_MS = 25;
 /** Another program, a virus scanner above all, holds the target open for a moment. */
 const HELD_ON_WINDOWS: readonly (string | null)[] = ['EPERM', 'EACCES', 'EBUSY'];
-const NO_HARD_LINKS: readonly (string | null)[] = [
+const UNSUPPORTED: readonly (string | null)[] = [
   'EPERM',
+  // Windows says so of a drive in a form that other systems read too, as most memory sticks have.
+  'EISDIR',
   'ENOTSUP',
   'EOPNOTSUPP',
   'EXDEV',
@@ -197,10 +204,6 @@ async function copyWithoutReplacing(source: string, target: string): Promise<voi
   } finally {
     await handle.close();
   }
-}
-
-function linksUnsupported(error: unknown): boolean {
-  return NO_HARD_LINKS.includes(codeOf(error, null));
 }
 
 function refusalOf(error: unknown, target: string): unknown {

@@ -2,6 +2,7 @@ import { dirname } from 'node:path';
 import {
   AtomicTargetExistsError,
   flushFolder,
+  isUnsupported,
   publishWithoutReplacing,
 } from '../../../src/shared/atomic-file.ts';
 import type { EngineKeys, WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
@@ -137,6 +138,8 @@ async function giveName(unfinished: string, archivePath: string): Promise<void> 
     const taken = error instanceof AtomicTargetExistsError;
     throw taken ? new EngineError('LOCAL_ENGINE_ALREADY_EXISTS') : error;
   }
-  // Not every drive can flush a folder, and the backup lies there whole by now.
-  await flushFolder(dirname(archivePath)).catch(() => {});
+  // Not every drive can flush a folder; but one that was pulled out has no backup.
+  await flushFolder(dirname(archivePath)).catch(error => {
+    if (!isUnsupported(error)) throw error;
+  });
 }

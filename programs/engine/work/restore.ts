@@ -1,5 +1,3 @@
-import { constants } from 'node:fs';
-import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { EngineKeys, WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
 import type { Source } from '../../shared/files/blocks.ts';
@@ -18,8 +16,9 @@ import {
   sameMigrationChain,
 } from '../database/migrations.ts';
 import { EngineError, hasCode } from '../engine-error.ts';
+import { deleteDiscarded } from '../workspace/discarded.ts';
 import { restoreNeeds, withinSpace } from '../workspace/disk-space.ts';
-import { flushTrees } from '../workspace/flush-trees.ts';
+import { flushLater } from '../workspace/flush-trees.ts';
 import { entriesBelow } from '../workspace/folder-tree.ts';
 import { withQuickFile } from '../workspace/quick-file.ts';
 import {
@@ -28,6 +27,7 @@ import {
   restoredFolders,
   switchToRestored,
 } from '../workspace/restore-switch.ts';
+import { copyTree } from '../workspace/second-tree.ts';
 import { DATABASE_FILE, requireNoSwitch } from '../workspace/workspace-folders.ts';
 import type { WorkContext } from './work-context.ts';
 
@@ -46,9 +46,12 @@ export async function restore(
 ) {
   requireNoSwitch(roots.root);
   await clearLeftovers(roots);
+  // A restore that was broken off takes as much room as this one needs.
+  await deleteDiscarded(roots.root);
   const folders = restoredFolders(roots);
   try {
     const migrations = chain && (await sameMigrationChain(chain));
+    const flush = await flushLater(Object.values(folders), work.goOn);
     const { databaseFiles, objects, objectBytes } = await unpack(
       archivePath,
       roots,
@@ -59,7 +62,7 @@ export async function restore(
     // The files are opened while the disk takes them.
     const [proof] = await Promise.all([
       keys.fileStorage ? proveFiles(folders.files, keys.fileStorage, objectBytes, work) : null,
-      flushTrees(Object.values(folders), work.goOn),
+      flush(),
     ]);
     await work.goOn();
     await commitRestore(roots);
@@ -90,23 +93,14 @@ function unpack(
     const objectBytes = linked?.bytes ?? summary.expected.objectBytes;
     return withinSpace(restoreNeeds(roots, { ...summary.expected, objectBytes }), async () => {
       const folders = restoredFolders(roots);
-      const { databaseFiles, objects } = await extractArchive(archive, key, folders, {
-        goOn,
-        onProgress: (done, total) => step('reading', done, total),
-      });
+      const onProgress = (done: number, total: number) => step('reading', done, total);
+      const reports = { goOn, onProgress };
+      const { databaseFiles, objects } = await extractArchive(archive, key, folders, reports);
       // Copied, since the backup may lie where other programs change its files.
-      if (linked) await copyTree(linkedFilesOf(archivePath), folders.files, goOn);
+      if (linked) await copyTree(linkedFilesOf(archivePath), folders.files, reports);
       return { databaseFiles, objects: linked?.files ?? objects, objectBytes };
     });
   });
-}
-
-function copyTree(from: string, to: string, goOn: Reports['goOn']): Promise<void> {
-  const filter = async () => {
-    await goOn();
-    return true;
-  };
-  return cp(from, to, { recursive: true, mode: constants.COPYFILE_FICLONE, filter });
 }
 
 /** Refuses a database that this version could not use, and brings an older one up to it. */

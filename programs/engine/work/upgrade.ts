@@ -1,4 +1,4 @@
-import type { EngineKeys, WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
+import type { EngineKeys } from '../../../src/shared/contracts/engine-module.ts';
 import { requireSound, withDatabase } from '../database/encrypted-database.ts';
 import {
   type ChainReference,
@@ -12,14 +12,11 @@ import {
   requireNoSwitch,
 } from '../workspace/workspace-folders.ts';
 import { type BackUpSettings, backUp } from './back-up.ts';
-import { updateBackups } from './update-backups.ts';
+import { backUpForUpdate, type UpdateBackupSettings } from './update-backup.ts';
 import type { WorkContext } from './work-context.ts';
 
-export interface UpgradeWorkspaceSettings extends WorkspaceRoots {
-  readonly backupFolder: string;
+export interface UpgradeWorkspaceSettings extends UpdateBackupSettings {
   readonly chain: ChainReference;
-  readonly keepBackups?: number;
-  readonly recoveryRecord?: Uint8Array;
 }
 
 /** Brings the locked workspace's database to the chain, after a backup of the whole workspace. */
@@ -28,16 +25,11 @@ export async function upgradeWorkspace(
   keys: EngineKeys,
   work: WorkContext,
 ) {
-  const backups = updateBackups(source);
-  await backups.clearUnfinished();
-  try {
-    const result = await upgrade(source.root, chain, keys, work, () => backups.make(keys, work));
-    return { ...result, removedBackups: await backups.removeOld() };
-  } catch (error) {
-    // An update that fails at every start must not fill the disk with its backups.
-    await backups.removeOld();
-    throw error;
-  }
+  let removedBackups: readonly string[] = [];
+  const result = await upgrade(source.root, chain, keys, work, async () => {
+    removedBackups = await backUpForUpdate(source, keys, work);
+  });
+  return { ...result, removedBackups };
 }
 
 /** The same with a backup of the database alone, at the settings' path. */

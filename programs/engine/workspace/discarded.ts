@@ -22,7 +22,7 @@ export async function discard(root: string, path: string): Promise<void> {
   }
 }
 
-/** Breaks off anywhere and is carried on by the next start. */
+/** Breaks off anywhere; what is left, as a file that another program holds, goes the next time. */
 export function deleteDiscarded(root: string): Promise<void> {
-  return deleteTree(discardedFolder(root));
+  return deleteTree(discardedFolder(root)).catch(() => {});
 }

@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
-import { open } from 'node:fs/promises';
+import { open, statfs } from 'node:fs/promises';
 import { release } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { flushFolder } from '../../../src/shared/atomic-file.ts';
 import { eachOf } from '../../../src/shared/queues.ts';
@@ -11,36 +11,52 @@ import { entriesBelow } from './folder-tree.ts';
 
 const LOOK_EVERY_MS = 100;
 const FLUSHED_TOGETHER = 64;
+/** ext4, XFS and Btrfs. Others, above all those that a program serves, may flush only single files. */
+const FLUSHED_WHOLE = [0xef53, 0x58465342, 0x9123683e];
 
-/** Waits until everything below the folders is on the disk, unless the work is to stop before. */
-export async function flushTrees(
+/**
+ * Called before anything is written to the new folders. What it answers waits until all in them is
+ * on the disk, and fails when any of it could not be written.
+ */
+export async function flushLater(
   roots: readonly string[],
   goOn: WorkContext['goOn'],
-): Promise<void> {
-  const flushed = Promise.all(roots.map(flushTree));
-  while ((await within(flushed, LOOK_EVERY_MS)).end !== 'done') await goOn();
+): Promise<() => Promise<void>> {
+  // To flush one small file takes the disk longer than to write ten.
+  const flushVolumes = async () => {
+    for (const root of roots) await flushVolume(dirname(root));
+  };
+  // A disk tells of a failure once, to whoever flushes next: earlier ones must not count later.
+  const flushed = flushVolumes().then(
+    () => true,
+    () => false,
+  );
+  await unlessStopped(flushed, goOn);
+  const flush = (await flushed) ? flushVolumes : () => eachOf(roots, roots.length, flushTree);
+  return () => unlessStopped(flush(), goOn);
 }
 
-async function flushTree(root: string): Promise<void> {
-  // To flush one small file takes the disk longer than to write ten.
-  if (canFlushVolume() && (await flushVolume(root))) return;
-  await eachOf(entriesBelow(root), FLUSHED_TOGETHER, ({ path, folder }) =>
-    folder ? flushFolder(join(root, ...path)) : flushFile(join(root, ...path)),
-  );
-  await flushFolder(root);
+async function unlessStopped(work: Promise<unknown>, goOn: WorkContext['goOn']): Promise<void> {
+  while ((await within(work, LOOK_EVERY_MS)).end !== 'done') await goOn();
+}
+
+async function flushVolume(folder: string): Promise<void> {
+  const { type } = await statfs(folder);
+  if (!tellsFailures() || !FLUSHED_WHOLE.includes(type)) throw new Error('Flush single files.');
+  await promisify(execFile)('sync', ['--file-system', folder]);
 }
 
 /** Only Linux can, and only since 5.8 it says when something could not be written. */
-function canFlushVolume(): boolean {
+function tellsFailures(): boolean {
   const [major = 0, minor = 0] = release().split('.').map(Number);
   return process.platform === 'linux' && (major > 5 || (major === 5 && minor >= 8));
 }
 
-function flushVolume(folder: string): Promise<boolean> {
-  return promisify(execFile)('sync', ['--file-system', folder]).then(
-    () => true,
-    () => false,
+async function flushTree(root: string): Promise<void> {
+  await eachOf(entriesBelow(root), FLUSHED_TOGETHER, ({ path, folder }) =>
+    folder ? flushFolder(join(root, ...path)) : flushFile(join(root, ...path)),
   );
+  await flushFolder(root);
 }
 
 export async function flushFile(path: string): Promise<void> {

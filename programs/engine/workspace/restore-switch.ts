@@ -109,12 +109,18 @@ export async function switchToRestored(
   const removed = await clear(places);
   if (removed) onStep('previous-removed');
   await renameWhenFree(record, switchedPath(roots.root));
-  await flushFolder(roots.root);
-  // A mark that stays harms nobody: every restore has its own.
-  for (const { live } of places)
-    await rm(join(live, RESTORE_MARK), { force: true }).catch(() => {});
+  await removeMarks(roots).catch(() => {});
   onStep('finished');
   return { state: 'completed', previousStoreKept: !removed };
+}
+
+/**
+ * A mark that stays harms nobody: every restore has its own. Yet without them a record that a power
+ * cut brought back would be taken for one whose files are gone, so its end comes to the disk first.
+ */
+async function removeMarks(roots: WorkspaceRoots): Promise<void> {
+  await flushFolder(roots.root);
+  for (const { live } of placesOf(roots)) await rm(join(live, RESTORE_MARK), { force: true });
 }
 
 /** Removes what broken-off restores and finished switches left; false when some of it stays. */

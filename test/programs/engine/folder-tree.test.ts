@@ -1,10 +1,11 @@
-import { lstatSync, rmSync } from 'node:fs';
+import { lstatSync, rmSync, statfsSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { flushTrees } from '../../../programs/engine/workspace/flush-trees.ts';
+import { flushLater } from '../../../programs/engine/workspace/flush-trees.ts';
 import { measureTree } from '../../../programs/engine/workspace/folder-tree.ts';
-import { linkTree } from '../../../programs/engine/workspace/linked-tree.ts';
+import { linkTree } from '../../../programs/engine/workspace/second-tree.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
 
 const goOn = async () => {};
@@ -41,10 +42,28 @@ it.runIf(process.platform === 'linux')('copies them to a disk that cannot link t
   expect((await readdir(second, { recursive: true })).sort()).toEqual(['0', 'ab', 'ab/1', 'ab/2']);
 });
 
+/** Takes the place of the system's own way to flush a whole disk. */
+async function diskFlushEnds(exitCode: number) {
+  const folder = await temporaryFolder();
+  await writeFile(join(folder, 'sync'), `#!/bin/sh\nexit ${exitCode}\n`, { mode: 0o700 });
+  vi.stubEnv('PATH', folder);
+  onTestFinished(() => void vi.unstubAllEnvs());
+}
+
 it('flushes file by file where a whole disk cannot be flushed', async () => {
   const { folder } = await tree();
-  vi.stubEnv('PATH', '/nowhere');
-  onTestFinished(() => void vi.unstubAllEnvs());
-  await flushTrees([folder], goOn);
-  await expect(flushTrees([`${folder}-2`], goOn)).rejects.toThrow('ENOENT');
+  await diskFlushEnds(1);
+  await (await flushLater([folder], goOn))();
+  const missing = await flushLater([`${folder}-2`], goOn);
+  await expect(missing()).rejects.toThrow('ENOENT');
+});
+
+const EXT4 = 0xef53;
+it.runIf(statfsSync(tmpdir()).type === EXT4)('hears of what a disk could not write', async () => {
+  const { folder } = await tree();
+  await diskFlushEnds(0);
+  const flush = await flushLater([folder], goOn);
+  await flush();
+  await diskFlushEnds(1);
+  await expect(flush()).rejects.toThrow('sync');
 });

@@ -114,7 +114,7 @@ describe('an update of the workspace', () => {
     await engine.upgradeLocalWorkspace({ ...options, chain });
     expect((await engine.upgradeLocalWorkspace({ ...options, chain })).upgraded).toBe(false);
     const backups = await readdir(options.backupFolder);
-    expect(backups.length).toBeGreaterThan(0);
+    expect(backups).toHaveLength(2);
     for (const backup of backups) {
       const archivePath = archiveOf(options.backupFolder, backup);
       await engine.restoreLocalWorkspace({ ...options, archivePath });
@@ -149,6 +149,8 @@ describe('an update of the workspace', () => {
     }
     expect(await contentsOf(roots, KEY)).toEqual(before);
     expect(await readdir(options.backupFolder)).toHaveLength(2);
+    // No engine starts meanwhile that would delete what was put out of the way.
+    expect(await readdir(join(roots.root, 'discarded'))).toHaveLength(1);
   });
 
   it('backs the database up alone, which cannot restore a workspace', async () => {
