@@ -32,7 +32,7 @@ export function pageHtml(page: PageName, language: InterfaceLanguage): string {
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
 <meta name="color-scheme" content="light">
-<title>${texts.title}</title>
+<title>Kelvora</title>
 <link rel="stylesheet" href="/desktop.css">
 ${page === 'desktop' ? '<script src="/desktop.js" defer></script>\n' : ''}</head>
 <body>

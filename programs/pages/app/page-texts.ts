@@ -1,7 +1,6 @@
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts';
 
 const EN = {
-  title: 'Vimra Local',
   notes: 'Notes',
   since: 'Yours on this computer since {date}',
   newNote: 'New note',
@@ -23,7 +22,6 @@ const EN = {
 export type PageTexts = Readonly<typeof EN>;
 
 const HE: PageTexts = {
-  title: 'Vimra Local',
   notes: 'פתקים',
   since: 'שלך במחשב הזה מאז {date}',
   newNote: 'פתק חדש',
@@ -43,7 +41,6 @@ const HE: PageTexts = {
 };
 
 const AR: PageTexts = {
-  title: 'Vimra Local',
   notes: 'الملاحظات',
   since: 'لك على هذا الحاسوب منذ {date}',
   newNote: 'ملاحظة جديدة',
