@@ -83,21 +83,29 @@ test.each(['maximized', 'in full screen'])('a hidden window is %s once it is sho
 
 test.each([true, false])('the person moves, closes and minimizes a window: %s', async may => {
   const window = await shown({ movable: may, closable: may, minimizable: may });
-  const told: string[] = [];
-  for (const name of ['move', 'close', 'minimize'] as const) window.on(name, () => told.push(name));
+  const told = new Set<string>();
+  for (const name of ['move', 'close', 'minimize'] as const) window.on(name, () => told.add(name));
   window.on('close', event => event.preventDefault());
   await expect.poll(() => window.isFocused()).toBe(true);
-  const drag = ['mousedown', 1, 'mousemove', 320, 330, 'mousemove', 400, 350, 'mouseup', 1];
-  xdotool('mousemove', 300, 300, 'keydown', 'alt', ...drag, 'key', 'F4', 'keyup', 'alt');
+  const move = () => {
+    const drag = ['mousedown', 1, 'mousemove', 320, 330, 'mousemove', 400, 350, 'mouseup', 1];
+    xdotool('mousemove', 300, 300, 'keydown', 'alt', ...drag, 'keyup', 'alt');
+    return told.has('move');
+  };
+  // The window manager may not have taken the new window in hand yet.
+  if (may) await expect.poll(move).toBe(true);
+  else move();
+  xdotool('key', 'alt+F4');
+  if (may) await expect.poll(() => told.has('close')).toBe(true);
   xdotool('getactivewindow', 'windowminimize');
-  if (may) await expect.poll(() => told.toSorted()).toEqual(['close', 'minimize', 'move']);
-  else {
+  if (may) await expect.poll(() => told.has('minimize')).toBe(true);
+  if (!may) {
     const isThere = () => {
       xdotool('mousemove', 110, 110, 'click', 1);
       return window.page.title();
     };
     await expect.poll(isThere).toBe('touched');
-    expect([told, window.bounds().x]).toEqual([[], 100]);
+    expect([told.size, window.bounds().x]).toEqual([0, 100]);
   }
   window.destroy();
 });
