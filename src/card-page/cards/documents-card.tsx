@@ -1,4 +1,4 @@
-import { useState } from 'preact/hooks';
+import { useEffect, useState } from 'preact/hooks';
 import type { UiKey } from '../../main/local/texts/window-texts.ts';
 import type { DocumentKind, DocumentsScreen } from '../../shared/contracts/documents-view.ts';
 import { type CardProps, useCard } from '../card-context.ts';
@@ -10,8 +10,13 @@ import { DOCUMENT_NAMES, DocumentReader } from './document-reader.tsx';
 export function DocumentsCard({ view: { documents } }: CardProps<'documents'>) {
   // Kept here, so that reading a document takes no tick away.
   const ticks = useState<Ticks>({ adult: false, accepted: false });
+  const [, setTicks] = ticks;
+  const { declined } = documents;
+  useEffect(() => {
+    if (declined) setTicks(({ adult }) => ({ adult, accepted: false }));
+  }, [declined, setTicks]);
   if (documents.reading) return <DocumentReader key="reading" reading={documents.reading} />;
-  return documents.declined ? (
+  return declined ? (
     <Declined key="declined" />
   ) : (
     <Agreement key="agreement" documents={documents} ticks={ticks} />
