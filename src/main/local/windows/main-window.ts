@@ -51,6 +51,8 @@ export function createMainWindow(ports: MainWindowPorts) {
   let mayClose = false;
   /** The workspace shows now; a page that loads meanwhile must not bring its window back. */
   let isWanted = false;
+  /** The page last put out of sight has had its time. */
+  let hasKept = Promise.resolve();
 
   function become(next: PageState) {
     if (state === next) return;
@@ -131,6 +133,14 @@ export function createMainWindow(ports: MainWindowPorts) {
     window.focus();
   }
 
+  /** A page keeps what was typed last when it is hidden. */
+  function hide() {
+    isWanted = false;
+    if (!window?.isVisible()) return;
+    window.hide();
+    hasKept = wait(clock, KEEPING_MS);
+  }
+
   function failed() {
     stopWaiting();
     log('the page of the workspace is not there: LOCAL_MAIN_PAGE_FAILED');
@@ -153,19 +163,14 @@ export function createMainWindow(ports: MainWindowPorts) {
       if (state === 'shown') bringForward();
       else if (!window && ports.mayBeMade()) open();
     },
-    hide() {
-      isWanted = false;
-      if (window?.isVisible()) window.hide();
-    },
+    hide,
     reload() {
       if (window) void load(window);
     },
-    /** A page keeps what was typed last when it is hidden; this gives it the time to do so. */
-    async leave() {
-      if (!window?.isVisible()) return;
-      isWanted = false;
-      window.hide();
-      await wait(clock, KEEPING_MS);
+    /** Gives the page its time also where a new state, or the quit, has just hidden it. */
+    leave() {
+      hide();
+      return hasKept;
     },
     /** Takes the page away at once, whatever it is doing. */
     close() {

@@ -283,6 +283,23 @@ describe('the windows', () => {
     expect([left, workspace()?.isDestroyed()]).toEqual([true, false]);
   });
 
+  it.each(['a backup', 'a quit'])(
+    'gives the page the same time when %s has hidden it',
+    async by => {
+      const { controller, become, clock, workspace } = await rig(LOCKED);
+      await become(OPEN);
+      if (by === 'a quit') controller.releaseForQuit();
+      else await become(applicationState({ operation: { kind: 'backup', step: 'checking' } }));
+      const window = workspace();
+      const closed = controller.closePageWindows();
+      await clock.advance(299);
+      expect([window?.isVisible(), window?.isDestroyed()]).toEqual([false, false]);
+      await clock.advance(1);
+      await closed;
+      expect(window?.isDestroyed()).toBe(true);
+    },
+  );
+
   it('shows a card in the place of a page that failed, and loads the page again', async () => {
     const { become, act, view, emptied, host, shell, workspace } = await rig(LOCKED);
     await become(OPEN);
