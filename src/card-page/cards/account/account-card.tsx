@@ -7,7 +7,7 @@ import { Steps } from '../../parts/progress.tsx';
 import { AccountChangeCard } from './account-change.tsx';
 import { AccountComputers, RenameComputer } from './account-computers.tsx';
 import { AccountOverview } from './account-overview.tsx';
-import { type AccountProps, CloseOver } from './close-over.tsx';
+import { type AccountProps, CloseOver } from './account-screen.tsx';
 import { Sentences } from './sentences.tsx';
 
 /** The screens about the person's Vimra account, above the open workspace. */

@@ -5,7 +5,7 @@ import { Ask } from '../../parts/ask.tsx';
 import { Card } from '../../parts/card.tsx';
 import { Proof } from '../../parts/proof.tsx';
 import { Tick } from '../documents-card.tsx';
-import { type AccountProps, CloseOver } from './close-over.tsx';
+import { type AccountProps, CloseOver } from './account-screen.tsx';
 import { DeletionFacts } from './deletion.tsx';
 import { Sentences } from './sentences.tsx';
 

@@ -4,7 +4,7 @@ import { Ask } from '../../parts/ask.tsx';
 import { Card } from '../../parts/card.tsx';
 import { ComputerFacts } from '../../parts/computer-facts.tsx';
 import { TypedForm } from '../../parts/typed.tsx';
-import { type AccountProps, CloseOver } from './close-over.tsx';
+import { type AccountProps, CloseOver } from './account-screen.tsx';
 import { Sentences } from './sentences.tsx';
 
 export function AccountComputers({ account }: AccountProps) {

@@ -4,7 +4,7 @@ import { useCard } from '../../card-context.ts';
 import { Ask } from '../../parts/ask.tsx';
 import { Card } from '../../parts/card.tsx';
 import { DOCUMENT_NAMES } from '../document-reader.tsx';
-import { type AccountProps, CloseOver } from './close-over.tsx';
+import { type AccountProps, CloseOver } from './account-screen.tsx';
 import { WaitingDeletion } from './deletion.tsx';
 import { Sentences } from './sentences.tsx';
 

@@ -1,6 +1,6 @@
 import { useCard } from '../../card-context.ts';
 import { Ask } from '../../parts/ask.tsx';
-import type { AccountProps } from './close-over.tsx';
+import type { AccountProps } from './account-screen.tsx';
 
 /** An account that waits to be deleted, and the ways to keep it. */
 export function WaitingDeletion({ account }: AccountProps) {

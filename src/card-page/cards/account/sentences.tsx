@@ -1,6 +1,6 @@
 import type { AccountSentence } from '../../../shared/contracts/account-screens-view.ts';
 import { useCard } from '../../card-context.ts';
-import type { AccountProps } from './close-over.tsx';
+import type { AccountProps } from './account-screen.tsx';
 
 /** How the last step went. */
 export function Sentences({ account }: AccountProps) {

@@ -3,6 +3,7 @@ import type { AccountScreensView } from '../../../shared/contracts/account-scree
 import { useCard } from '../../card-context.ts';
 import { Ask } from '../../parts/ask.tsx';
 
+/** What every account screen is drawn from. */
 export interface AccountProps {
   readonly account: AccountScreensView;
   readonly buildLabel?: string | undefined;
