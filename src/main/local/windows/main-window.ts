@@ -51,8 +51,8 @@ export function createMainWindow(ports: MainWindowPorts) {
   let mayClose = false;
   /** The workspace shows now; a page that loads meanwhile must not bring its window back. */
   let isWanted = false;
-  /** The page last put out of sight has had its time. */
-  let hasKept = Promise.resolve();
+  /** Ends once the page that was hidden last has had its time. */
+  let kept = Promise.resolve();
 
   function become(next: PageState) {
     if (state === next) return;
@@ -138,7 +138,7 @@ export function createMainWindow(ports: MainWindowPorts) {
     isWanted = false;
     if (!window?.isVisible()) return;
     window.hide();
-    hasKept = wait(clock, KEEPING_MS);
+    kept = wait(clock, KEEPING_MS);
   }
 
   function failed() {
@@ -170,7 +170,7 @@ export function createMainWindow(ports: MainWindowPorts) {
     /** Gives the page its time also where a new state, or the quit, has just hidden it. */
     leave() {
       hide();
-      return hasKept;
+      return kept;
     },
     /** Takes the page away at once, whatever it is doing. */
     close() {
