@@ -1,8 +1,8 @@
 import { mkdtempSync } from 'node:fs';
 import { join } from 'node:path';
-import { codeOf } from '../../../shared/coded-error.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { systemClock } from '../../../shared/timers.ts';
+import { processAlive } from '../../utils/process-alive.ts';
 import { localApplicationProfile } from '../configuration/folders.ts';
 import type { ComputerPlaces } from './local-removal-places.ts';
 import { finishWorkspaceRemoval, REMOVAL_EXIT } from './local-workspace-removal.ts';
@@ -45,15 +45,6 @@ export async function beginRemovalFinishingMode(ports: {
   if (folder !== null) await removeTreeNoFollow(folder, temporaryRoot).catch(() => {});
   ports.exit(code);
   return code;
-}
-
-export function processAlive(pid: number): boolean {
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch (error) {
-    return codeOf(error, '') === 'EPERM';
-  }
 }
 
 /** Reads a short text to the stream's end; anything longer, later or broken is no text. */
