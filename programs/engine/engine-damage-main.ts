@@ -6,11 +6,11 @@ import { withQuickFile } from './workspace/quick-file.ts';
 
 /** The thread behind `damageCount`: it is given paths, and null when it is to answer. */
 const queue = serialQueue();
-let damaged = 0;
+const damaged: string[] = [];
 parentPort?.on('message', (path: string | null) =>
   queue.run(async () => {
     if (path === null) parentPort?.postMessage(damaged);
-    else if (!(await isReadable(path))) damaged += 1;
+    else if (!(await isReadable(path))) damaged.push(path);
   }),
 );
 

@@ -33,6 +33,8 @@ export interface ArchiveContent {
 export interface WriteReports extends Pick<WorkContext, 'goOn'> {
   /** One of the workspace's own files, before it is read. */
   onFile(path: string): void;
+  /** The same file, of which the disk did not give all: the rest is missing in the backup. */
+  onUnreadable(path: string): void;
   /** Bytes of one half written so far. */
   onBytes(area: Area, done: number): void;
 }
@@ -42,7 +44,7 @@ export async function writeArchive(
   path: string,
   key: Uint8Array,
   { format, recoveryRecord, folders, ...summary }: ArchiveContent,
-  { goOn, onFile, onBytes }: WriteReports,
+  { goOn, onFile, onUnreadable, onBytes }: WriteReports,
 ): Promise<void> {
   const file = await open(path, 'wx', 0o600);
   try {
@@ -70,7 +72,11 @@ export async function writeArchive(
           if (area === 'database') await copy;
           else {
             onFile(path);
-            await copy.catch(ignoreBadPlace);
+            await copy.catch(error => {
+              // One bad place must not stand in the way of every backup.
+              if (!hasCode(error, 'EIO')) throw error;
+              onUnreadable(path);
+            });
           }
         }
       }
@@ -81,11 +87,6 @@ export async function writeArchive(
   } finally {
     await file.close();
   }
-}
-
-/** It must not stand in the way of every backup: most of the file may still be readable. */
-function ignoreBadPlace(error: unknown): void {
-  if (!hasCode(error, 'EIO')) throw error;
 }
 
 function json(value: unknown): Buffer {

@@ -3,6 +3,8 @@ import { Worker } from 'node:worker_threads';
 /** Counts the workspace's damaged files while a backup is written. */
 export interface DamageCount {
   look(path: string): void;
+  /** Counts the file whatever the look finds: a bad place may be readable at one time only. */
+  add(path: string): void;
   /** Answers once every file was looked at. */
   end(): Promise<number>;
   close(): void;
@@ -14,14 +16,16 @@ export interface DamageCount {
  */
 export function damageCount(): DamageCount {
   let running: ReturnType<typeof startThread> | null = null;
+  const added: string[] = [];
   return Object.freeze({
     look(path: string) {
       running ??= startThread();
       running.thread.postMessage(path);
     },
+    add: (path: string) => void added.push(path),
     async end() {
       running?.thread.postMessage(null);
-      return running?.count ?? 0;
+      return new Set([...added, ...((await running?.damaged) ?? [])]).size;
     },
     close: () => void running?.thread.terminate(),
   });
@@ -29,11 +33,11 @@ export function damageCount(): DamageCount {
 
 function startThread() {
   const thread = new Worker(new URL('./engine-damage-main.js', import.meta.url));
-  const count = new Promise<number>((resolve, reject) => {
+  const damaged = new Promise<readonly string[]>((resolve, reject) => {
     thread.on('message', resolve).on('error', reject);
     thread.on('exit', () => reject(new Error('The files were not all looked at.')));
   });
   // It may fail before anybody waits for it.
-  count.catch(() => {});
-  return { thread, count };
+  damaged.catch(() => {});
+  return { thread, damaged };
 }

@@ -10,7 +10,7 @@ import type { ArchiveAmounts } from '../../../src/shared/contracts/engine-result
 import { withArchive } from '../archive/archive-frames.ts';
 import { DATABASE_FORMAT, type OpenArchive, WHOLE_FORMAT } from '../archive/archive-head.ts';
 import { readArchive } from '../archive/archive-reader.ts';
-import { writeArchive } from '../archive/archive-writer.ts';
+import { type ArchiveContent, writeArchive } from '../archive/archive-writer.ts';
 import { damageCount } from '../archive/damage-count.ts';
 import { requireSound, withDatabase } from '../database/encrypted-database.ts';
 import { appliedMigrations } from '../database/migrations.ts';
@@ -64,38 +64,50 @@ export async function backUp(
     linkedFiles,
     folders: { database: databaseFolder(root), files: fileStoreRoot },
   };
-  const total = { database: expected.databaseBytes, files: expected.objectBytes };
   const write = async (unfinished: string) => {
-    const damage = damageCount();
-    try {
-      await writeArchive(unfinished, keys.backup, content, {
-        goOn,
-        onFile: damage.look,
-        onBytes: (area, done) => step(area, done, total[area]),
-      });
-      step('finishing');
-      // It is read back while the disk takes it.
-      const [archiveBytes, damagedObjects] = await Promise.all([
-        withArchive(unfinished, check),
-        damage.end(),
-        flushFile(unfinished),
-      ]);
-      await giveName(unfinished, archivePath);
-      return { damagedObjects, archiveBytes };
-    } finally {
-      damage.close();
-    }
-  };
-  const check = async (archive: OpenArchive) => {
-    const onBytes = (done: number, all: number) => step('verifying', done, all);
-    await readArchive(archive, keys.backup, { goOn, onBytes });
-    return archive.archiveBytes;
+    const found = await writeChecked(unfinished, keys.backup, content, { goOn, step });
+    await giveName(unfinished, archivePath);
+    return found;
   };
   const written = await withinSpace([spaceFor(archivePath, expected)], () =>
     whileBackingUp(root, archivePath, write),
   );
   const { databaseFiles, databaseBytes, objects, objectBytes } = expected;
   return { databaseFiles, databaseBytes, objects, objectBytes, ...written };
+}
+
+/** Writes the backup and reads it back while the disk takes it. */
+async function writeChecked(
+  path: string,
+  key: Uint8Array,
+  content: ArchiveContent,
+  { goOn, step }: Pick<WorkContext, 'goOn' | 'step'>,
+) {
+  const { databaseBytes, objectBytes } = content.expected;
+  const total = { database: databaseBytes, files: objectBytes };
+  const damage = damageCount();
+  try {
+    await writeArchive(path, key, content, {
+      goOn,
+      onFile: damage.look,
+      onUnreadable: damage.add,
+      onBytes: (area, done) => step(area, done, total[area]),
+    });
+    step('finishing');
+    const readBack = async (archive: OpenArchive) => {
+      const onBytes = (done: number, all: number) => step('verifying', done, all);
+      await readArchive(archive, key, { goOn, onBytes });
+      return archive.archiveBytes;
+    };
+    const [archiveBytes, damagedObjects] = await Promise.all([
+      withArchive(path, readBack),
+      damage.end(),
+      flushFile(path),
+    ]);
+    return { archiveBytes, damagedObjects };
+  } finally {
+    damage.close();
+  }
 }
 
 export async function estimateBackup(

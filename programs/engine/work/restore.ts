@@ -45,7 +45,8 @@ export async function restore(
   work: WorkContext,
 ) {
   requireNoSwitch(roots.root);
-  await clearLeftovers(roots);
+  // A previous workspace that stays would be taken for this one, should this restore be undone.
+  if (!(await clearLeftovers(roots))) throw new EngineError('LOCAL_ENGINE_FILE_STORE_IN_USE');
   // A restore that was broken off takes as much room as this one needs.
   await deleteDiscarded(roots.root);
   const folders = restoredFolders(roots);

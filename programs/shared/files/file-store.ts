@@ -11,7 +11,10 @@ import { isUuid } from '../../../src/shared/strict-read.ts';
 import { sourceOf } from './blocks.ts';
 import { openSealed, sealTo } from './sealed-file.ts';
 
-/** The workspace's files, each sealed under the file-storage key and named by its id alone. */
+/**
+ * The workspace's files, each sealed under the file-storage key and named by its id alone. None is
+ * ever changed in place: an update's backup names the same files.
+ */
 export interface FileStore {
   /** Keeps the whole content or, when it breaks off, what stood there before; answers its length. */
   write(id: string, content: AsyncIterable<Uint8Array>): Promise<number>;

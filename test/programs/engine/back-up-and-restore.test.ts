@@ -174,7 +174,12 @@ describe('a restore', () => {
     const told = { ...expected, directories: 9, objects: 6, objectBytes: 200_000 };
     const folders = { database: join(roots.root, 'database'), files: roots.fileStoreRoot };
     const content = { format: 3, schema: { migrationCount: 1 }, expected: told, folders };
-    const work = { goOn: async () => {}, onFile: () => {}, onBytes: () => {} };
+    const work = {
+      goOn: async () => {},
+      onFile: () => {},
+      onUnreadable: () => {},
+      onBytes: () => {},
+    };
     await writeArchive(archivePath, keysOf(KEY).backup, content, work);
     await expect(engine.restoreLocalWorkspace({ ...options, archivePath })).rejects.toMatchObject({
       code: 'LOCAL_ENGINE_ARCHIVE_INVALID',
