@@ -61,6 +61,7 @@ export function createWindowsController(options: WindowsControllerOptions) {
   const { clock = systemClock } = options;
   const look = createMainWindowLook(pageDesktop);
   let isQuiet = options.startHidden === true;
+  let isQuitting = false;
   let programs: string | undefined;
 
   const shell = createShellWindow({
@@ -91,6 +92,8 @@ export function createWindowsController(options: WindowsControllerOptions) {
   });
 
   function render(state: ApplicationState) {
+    // A window that comes up now would hold the quit up.
+    if (isQuitting) return;
     const isOpen = mainWindowShouldShow(state);
     // The lock has taken the workspace away already, and its own state is still to come.
     if (isOpen && gate.lockUnderWay()) return;
@@ -187,6 +190,7 @@ export function createWindowsController(options: WindowsControllerOptions) {
   render(application.current());
 
   function letClose(allowed: boolean) {
+    isQuitting = allowed;
     shell.letClose(allowed);
     main.letClose(allowed);
   }

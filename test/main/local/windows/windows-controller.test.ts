@@ -300,6 +300,19 @@ describe('the windows', () => {
     },
   );
 
+  it('brings no window up while the program quits, unless the quit is called off', async () => {
+    const { controller, become, shell, workspace } = await rig(LOCKED);
+    await become(OPEN);
+    const shown = () => [shell(), workspace()].map(window => window?.isVisible() ?? null);
+    controller.releaseForQuit();
+    shell().destroy();
+    await become(applicationState({ freshNotices: ['previous-device'] }));
+    expect(shown()).toEqual([null, false]);
+    controller.holdAfterCancelledQuit();
+    await settled();
+    expect(shown()).toEqual([true, true]);
+  });
+
   it('shows a card in the place of a page that failed, and loads the page again', async () => {
     const { become, act, view, emptied, host, shell, workspace } = await rig(LOCKED);
     await become(OPEN);
