@@ -9,7 +9,7 @@ export interface ClientConnections {
    */
   holdBack(socket: Socket): void;
   /** A request of this client passed the gate: it is never let go to make room for another. */
-  prove(port: number | undefined): void;
+  prove(socket: Socket): void;
   cutAll(): void;
 }
 
@@ -19,48 +19,49 @@ export interface ClientConnections {
  */
 export function clientConnections(maxUnproven: number, onLetGo: () => void): ClientConnections {
   const sockets = new Set<Socket>();
-  /** By the client's port, which is its own among all on the loopback address. */
-  const unproven = new Map<number, Socket>();
+  const unproven = new Map<string, Socket>();
 
   return Object.freeze({
     admit(socket: Socket) {
-      const { remotePort } = socket;
+      const client = clientOf(socket);
       sockets.add(socket);
+      unproven.delete(client);
+      unproven.set(client, socket);
       socket.once('close', () => {
         sockets.delete(socket);
-        if (remotePort !== undefined && unproven.get(remotePort) === socket) {
-          unproven.delete(remotePort);
-        }
+        if (unproven.get(client) === socket) unproven.delete(client);
       });
-      if (remotePort === undefined) return;
-      unproven.delete(remotePort);
-      unproven.set(remotePort, socket);
-      for (const [port, oldest] of unproven) {
+      for (const [name, oldest] of unproven) {
         if (unproven.size <= maxUnproven) break;
-        unproven.delete(port);
+        unproven.delete(name);
         cut(oldest);
         onLetGo();
       }
     },
     holdBack(socket: Socket) {
+      const client = clientOf(socket);
       const [show] = socket.listeners('data') as ((bytes: Buffer) => void)[];
       if (show === undefined) throw new Error('The HTTP server does not read this connection.');
+      let last = '';
       const showHead = (bytes: Buffer) => {
-        const end = bytes.indexOf(HEAD_END) + HEAD_END.length;
-        if (end < HEAD_END.length) {
+        const text = last + bytes.toString('latin1');
+        const at = text.indexOf(HEAD_END);
+        if (at < 0) {
+          // The end may come in two pieces.
+          last = text.slice(1 - HEAD_END.length);
           show(bytes);
           return;
         }
+        const end = at + HEAD_END.length - last.length;
         socket.off('data', showHead).on('data', show);
         show(bytes.subarray(0, end));
-        const isStranger = socket.remotePort === undefined || unproven.has(socket.remotePort);
-        if (isStranger || !socket.writable) socket.off('data', show);
+        if (unproven.has(client) || !socket.writable) socket.off('data', show);
         else if (end < bytes.length) socket.unshift(bytes.subarray(end));
       };
       socket.off('data', show).on('data', showHead);
     },
-    prove(port: number | undefined) {
-      if (port !== undefined) unproven.delete(port);
+    prove(socket: Socket) {
+      unproven.delete(clientOf(socket));
     },
     cutAll() {
       for (const socket of sockets) cut(socket);
@@ -69,6 +70,11 @@ export function clientConnections(maxUnproven: number, onLetGo: () => void): Cli
 }
 
 const HEAD_END = '\r\n\r\n';
+
+/** The same for a connection and for the encrypted one inside it. */
+function clientOf({ remoteAddress, remotePort }: Socket): string {
+  return `${remoteAddress}:${remotePort}`;
+}
 
 /** With a reset: what the system still holds for the other side does not go out either. */
 export function cut(socket: Socket): void {

@@ -37,7 +37,7 @@ export function loopbackHttp(answer: RequestListener): LoopbackHttp {
       await once(server, 'listening');
       return (server.address() as AddressInfo).port;
     },
-    prove: ({ socket }: IncomingMessage) => clients.prove(socket.remotePort),
+    prove: ({ socket }: IncomingMessage) => clients.prove(socket),
     close: () =>
       new Promise<void>(resolve => {
         server.close(() => resolve());

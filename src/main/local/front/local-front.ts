@@ -131,7 +131,7 @@ export function createLocalFront({
       tell({ kind: 'refused', reason: verdict.reason, upgrade });
       return REFUSAL;
     }
-    clients.prove(request.socket.remotePort);
+    clients.prove(request.socket);
     if (locked) {
       tell({ kind: 'locked', upgrade });
       return REFUSAL;
