@@ -109,3 +109,17 @@ test.each([true, false])('the person moves, closes and minimizes a window: %s', 
   }
   window.destroy();
 });
+
+test('a window that nobody can move still fills the screen, and comes back to its place', async () => {
+  const window = await shown({ movable: false });
+  const bounds = window.bounds();
+  window.maximize();
+  const touched = () => {
+    xdotool('mousemove', 1300, 800, 'click', 1);
+    return window.page.title();
+  };
+  await expect.poll(touched).toBe('touched');
+  window.restore();
+  await expect.poll(window.bounds).toEqual(bounds);
+  window.destroy();
+});

@@ -41,7 +41,10 @@ class Window(QtWidgets.QWidget):
         self.page = page
         self.lacks = lacks
         self.resizable = True
+        # Where it stays if it cannot be moved. Its new size may come long before its new place.
         self.placed = None
+        self.resized = QtCore.QTimer(singleShot=True, interval=500)
+        self.resized.timeout.connect(self._note_place)
         # How it filled the screen before it was minimized or went to full screen: Qt forgets it.
         self.before_minimized = State.WindowNoState
         self.before_full_screen = State.WindowNoState
@@ -91,12 +94,21 @@ class Window(QtWidgets.QWidget):
         if parent is None or not parent.isMinimized():
             self.become(before)
 
-    def moveEvent(self, event):
-        if "move" in self.lacks and event.oldPos() == self.placed.topLeft():
-            QtCore.QTimer.singleShot(0, lambda: self.setGeometry(self.placed))
+    def moveEvent(self, _event):
+        if "move" in self.lacks:
+            QtCore.QTimer.singleShot(0, self._stay)
+
+    def _stay(self):
+        """One that changes its size too was not moved: it grows, or fills the screen."""
+        if self.size() == self.placed.size():
+            self.setGeometry(self.placed)
+
+    def _note_place(self):
+        self.placed = self.geometry()
 
     def resizeEvent(self, _event):
         self.page.view.resize(self.size())
+        self.resized.start()
 
     def closeEvent(self, event):
         event.ignore()
