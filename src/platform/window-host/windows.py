@@ -47,6 +47,8 @@ class Window(QtWidgets.QWidget):
         self.resized.timeout.connect(self._note_place)
         # How it filled the screen before it was minimized or went to full screen: Qt forgets it.
         self.before_minimized = State.WindowNoState
+        # For a moment the window system may call it a plain window, and then minimized once more.
+        self.just_minimized = QtCore.QTimer(singleShot=True, interval=500)
         self.before_full_screen = State.WindowNoState
         self.told = None
         # Many changes come together: a maximized window moves, grows and changes its state.
@@ -83,8 +85,10 @@ class Window(QtWidgets.QWidget):
         if event.type() != QtCore.QEvent.Type.WindowStateChange:
             return
         before = event.oldState()
-        if self.isMinimized() and not before & State.WindowMinimized:
+        is_new = not before & State.WindowMinimized and not self.just_minimized.isActive()
+        if self.isMinimized() and is_new:
             self.before_minimized = before
+            self.just_minimized.start()
         if any(self.windowState() & STATES[name] for name in self.lacks if name in STATES):
             QtCore.QTimer.singleShot(0, lambda: self._take_back(before))
 
