@@ -123,6 +123,15 @@ test.each([
   expect(await get(`http://a.test:${await portOf(server)}/`)).toBe('');
 });
 
+test('a page hears of a stream as it opens, before its first words', async () => {
+  const { port, header } = await oneSession();
+  const site = await portOf(createHttpServer((_, response) => response.flushHeaders()));
+  const page = connect(port, '127.0.0.1');
+  page.write(`GET http://a.test:${site}/ HTTP/1.1\r\nHost: a\r\n${header}\r\n`);
+  expect(String(await once(page, 'data'))).toMatch(/^HTTP\/1.1 200/);
+  page.destroy();
+});
+
 test('many pages may connect before any of them has shown its login', async () => {
   const { port, header, greeting } = await oneSession();
   const pages = Array.from({ length: 200 }, () => connect(port, '127.0.0.1'));

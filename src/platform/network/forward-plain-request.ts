@@ -38,10 +38,11 @@ function passHead(
   if (statusCode < 200 || statusCode === 407) return false;
   response.sendDate = false;
   // The runtime reads more from a site than it is willing to write.
-  return safely(
-    () => response.writeHead(statusCode, statusMessage, endToEnd(rawHeaders)).headersSent,
-    false,
-  );
+  return safely(() => {
+    // The page hears of a stream as it opens, however long its first words take.
+    response.writeHead(statusCode, statusMessage, endToEnd(rawHeaders)).flushHeaders();
+    return true;
+  }, false);
 }
 
 /** The session's login to the proxy, above all, is for the proxy alone. */

@@ -16,6 +16,7 @@ export function forwardRequest(
   const passed = programRequest(request, hopValue);
   let program: ProgramConnection | null = null;
   let isOver = false;
+  let hasBody = false;
   const answer: ProgramAnswer = {
     sending(connection) {
       program = connection;
@@ -34,8 +35,11 @@ export function forwardRequest(
       }
       response.sendDate = false;
       response.writeHead(status, reason, clientResponseHeaders(headers, { upgrade: false }));
+      // The page hears of a stream as it opens; most heads go out together with what follows them.
+      queueMicrotask(() => hasBody || response.writableEnded || response.flushHeaders());
     },
     data(bytes) {
+      hasBody = true;
       if (isOver) return;
       if (!response.write(bytes)) program?.pause();
     },

@@ -61,6 +61,13 @@ test('a page that asks for leave to send its body gets it once it is admitted', 
   expect(await textOf(socket)).toContain('pages');
 });
 
+test('a page hears of a stream as it opens, before its first words', async () => {
+  const { connect } = await frontRig({ answer: (_, response) => response.flushHeaders() });
+  const socket = await connect();
+  socket.write(requestHead());
+  expect(String(await once(socket, 'data'))).toMatch(/^HTTP\/1\.1 200 /);
+});
+
 test('a slow page holds a large answer back, and the next request is not held up by it', async () => {
   const large = Buffer.alloc(24 * MEBIBYTE, 'x');
   const { connect, pages } = await frontRig({
