@@ -25,7 +25,7 @@ import {
   localDatabaseExists,
   requireNoSwitch,
 } from '../workspace/workspace-folders.ts';
-import type { WorkContext } from './work-context.ts';
+import { unlessStopped, type WorkContext } from './work-context.ts';
 
 export interface BackUpSettings {
   readonly root: string;
@@ -99,11 +99,8 @@ async function writeChecked(
       await readArchive(archive, key, { goOn, onBytes });
       return archive.archiveBytes;
     };
-    const [archiveBytes, damagedObjects] = await Promise.all([
-      withArchive(path, readBack),
-      damage.end(),
-      flushFile(path),
-    ]);
+    const read = Promise.all([withArchive(path, readBack), damage.end(), flushFile(path)]);
+    const [archiveBytes, damagedObjects] = await unlessStopped(read, goOn);
     return { archiveBytes, damagedObjects };
   } finally {
     damage.close();

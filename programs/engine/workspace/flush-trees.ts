@@ -5,11 +5,9 @@ import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { flushFolder } from '../../../src/shared/atomic-file.ts';
 import { eachOf } from '../../../src/shared/queues.ts';
-import { within } from '../../../src/shared/timers.ts';
-import type { WorkContext } from '../work/work-context.ts';
+import { unlessStopped, type WorkContext } from '../work/work-context.ts';
 import { entriesBelow } from './folder-tree.ts';
 
-const LOOK_EVERY_MS = 100;
 const FLUSHED_TOGETHER = 64;
 /** ext4, XFS and Btrfs. Others, above all those that a program serves, may flush only single files. */
 const FLUSHED_WHOLE = [0xef53, 0x58465342, 0x9123683e];
@@ -23,21 +21,17 @@ export async function flushLater(
   goOn: WorkContext['goOn'],
 ): Promise<() => Promise<void>> {
   // To flush one small file takes the disk longer than to write ten.
-  const flushVolumes = async () => {
+  const asWhole = async () => {
     for (const root of roots) await flushVolume(dirname(root));
   };
+  const oneByOne = () => eachOf(roots, roots.length, flushTree);
   // A disk tells of a failure once, to whoever flushes next: earlier ones must not count later.
-  const flushed = flushVolumes().then(
-    () => true,
-    () => false,
+  const first = asWhole().then(
+    () => asWhole,
+    () => oneByOne,
   );
-  await unlessStopped(flushed, goOn);
-  const flush = (await flushed) ? flushVolumes : () => eachOf(roots, roots.length, flushTree);
+  const flush = await unlessStopped(first, goOn);
   return () => unlessStopped(flush(), goOn);
-}
-
-async function unlessStopped(work: Promise<unknown>, goOn: WorkContext['goOn']): Promise<void> {
-  while ((await within(work, LOOK_EVERY_MS)).end !== 'done') await goOn();
 }
 
 async function flushVolume(folder: string): Promise<void> {

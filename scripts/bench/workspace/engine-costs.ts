@@ -1,5 +1,6 @@
 import { cp, readdir, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { deleteDiscarded } from '../../../programs/engine/workspace/discarded.ts';
 import { engineKeysFrom } from '../../../src/main/local/backup/engine-keys.ts';
 import { workerEngine } from '../../../src/main/local/engine/engine-facade.ts';
 import { engineWorkerEntry } from '../../../src/main/local/engine/worker-launch.ts';
@@ -32,6 +33,8 @@ export async function engineCosts(workspace: MadeWorkspace): Promise<readonly Co
     await measure('backup', () => engine.backupLocalWorkspace(options));
     await measure('restore', () => engine.restoreLocalWorkspace({ ...options, fileStorageKey }));
     await rm(archivePath);
+    // What the restore replaced: the next start deletes it, and an update only where none came.
+    await deleteDiscarded(root);
     const chain = await engine.loadRepositoryMigrationChain(await laterMigrations(folder));
     const backupFolder = join(folder, 'upgrade-backups');
     await measure('update', () =>
