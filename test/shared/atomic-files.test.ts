@@ -50,8 +50,9 @@ describe('an atomic write', () => {
     expect(await fs.readdir(folder)).toEqual(['file']);
   });
 
-  it.each([true, false])('never replaces when told so (hard links: %s)', async links => {
-    if (!links) vi.mocked(fs.link).mockRejectedValue(refusal('EPERM'));
+  const disks = [null, 'EPERM', 'EISDIR'];
+  it.each(disks)('never replaces when told so (a disk says to links: %s)', async code => {
+    if (code) vi.mocked(fs.link).mockRejectedValue(refusal(code));
     const folder = await temporaryFolder();
     const target = join(folder, 'file');
     await writeFileAtomic(target, 'first', { noReplace: true });
