@@ -51,8 +51,8 @@ test('a WebSocket may be the first that a session asks of the net', async () => 
 });
 
 test('each session has its own judge of the addresses that may answer', async () => {
-  const [open, closed] = ['open', 'closed'].map(name => desktop.sessions.fromPartition(name));
-  if (!open || !closed) return;
+  const open = desktop.sessions.fromPartition('open');
+  const closed = desktop.sessions.fromPartition('closed');
   const judged: string[] = [];
   closed.setPeerJudge(address => judged.push(address) < 0);
   await pageOf(open).load(`http://${site.replace('127.0.0.1', 'localhost')}/open`);
