@@ -94,8 +94,8 @@ export interface ApplicationPorts {
   readonly host: Host;
   readonly facts: ProgramFacts;
   readonly windows: () => WindowKeeper;
-  /** The web engine sends all that its pages ask of the net to this port. */
-  readonly openProxy: () => Promise<number>;
+  /** The web engine sends all that its pages ask of the net to these ports. */
+  readonly openProxy: () => Promise<readonly number[]>;
   /** Ends the process with this code; only its exit event still comes. */
   readonly endProcess: (code: number) => void;
 }
@@ -151,13 +151,13 @@ export function createApplication({
 
   async function getReady() {
     while (holds.length > 0) await Promise.allSettled(holds.splice(0));
-    const port = await openProxy();
+    const ports = await openProxy();
     const { [PROXY_BYPASS_SWITCH]: direct, ...switches } = Object.fromEntries(engineSwitches);
     await host.start({
       name,
       switches: {
         ...switches,
-        'proxy-server': `${LOOPBACK_ADDRESS}:${port}`,
+        'proxy-server': ports.map(port => `${LOOPBACK_ADDRESS}:${port}`).join(),
         // The first word takes back that the engine goes past any proxy to this computer itself.
         [PROXY_BYPASS_SWITCH]: direct ? `<-loopback>;${direct}` : '<-loopback>',
       },

@@ -26,12 +26,13 @@ async function oneSession(rules: SessionRules = {}, systemProxy: SystemProxy | n
     resolve: async name => [...(DEAD[name] ?? []), '127.0.0.1'],
   });
   const proxy = createSessionProxy(network);
-  const { greeting, ...login } = proxy.admit(() => rules);
-  const port = await proxy.open();
+  const login = proxy.admit(() => rules);
+  const ports = await proxy.open();
+  const [port = 0] = ports;
   const header = `Proxy-Authorization: ${shownLogin(login)}\r\n`;
   return {
     site,
-    greeting,
+    ports,
     port,
     header,
     open: (name: string, first: string, shown = header) =>
@@ -92,8 +93,7 @@ test('a stranger on this computer reaches nothing through the proxy of the sessi
 });
 
 test('what a session may reach answers it, and never sees its login', async () => {
-  const { site, greeting, open, get } = await oneSession();
-  expect(await get(greeting)).toMatch(/^HTTP\/1.1 204/);
+  const { site, open, get } = await oneSession();
   expect(await open('a.test', 'any words')).toMatch(/^HTTP\/1.1 200.*heard$/s);
   const answer = await get(`http://a.test:${site.port}/path?query`);
   expect(answer).toMatch(/^HTTP\/1.1 200.*plain$/s);
@@ -133,14 +133,33 @@ test('a page hears of a stream as it opens, before its first words', async () =>
 });
 
 test('many pages may connect before any of them has shown its login', async () => {
-  const { port, header, greeting } = await oneSession();
+  const { port, header, site } = await oneSession();
   const pages = Array.from({ length: 200 }, () => connect(port, '127.0.0.1'));
   // The last one is answered only when all are there.
   for (const page of pages.reverse()) {
-    page.write(`GET ${greeting} HTTP/1.1\r\nHost: a\r\n${header}\r\n`);
-    expect(String(await once(page, 'data'))).toMatch(/^HTTP\/1.1 204/);
+    page.write(`GET http://a.test:${site.port}/ HTTP/1.1\r\nHost: a\r\n${header}\r\n`);
+    expect(String(await once(page, 'data'))).toMatch(/^HTTP\/1.1 200/);
     page.destroy();
   }
+});
+
+test('a port with many tunnels of a session sends it on to the next, and the last one never', async () => {
+  const { ports, header } = await oneSession();
+  const site = await portOf(createServer(socket => socket.on('error', () => {})));
+  const reached = async (port: number) => {
+    const page = connect(port, '127.0.0.1').on('error', () => {});
+    onTestFinished(() => void page.destroy());
+    page.write(`CONNECT a.test:${site} HTTP/1.1\r\n${header}\r\n`);
+    return new Promise(resolve => {
+      page.once('data', () => resolve(true)).once('close', () => resolve(false));
+    });
+  };
+  const most = { first: ports[0] ?? 0, last: ports.at(-1) ?? 0 };
+  const count = async (port: number) => {
+    const all = await Promise.all(Array.from({ length: 40 }, () => reached(port)));
+    return all.filter(Boolean).length;
+  };
+  expect([await count(most.first), await count(most.last)]).toEqual([24, 40]);
 });
 
 test.each([

@@ -1,9 +1,11 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http';
+import { createServer as createHttpsServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { WebSocketServer } from 'ws';
 import type { Session } from '../../src/platform/sessions.ts';
+import { certificateOf } from './private-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const { desktop } = realDesktop();
@@ -48,6 +50,32 @@ test('a WebSocket may be the first that a session asks of the net', async () => 
     document.title = data;
   }; 0`);
   await expect.poll(() => page.title()).toBe('hello');
+});
+
+test('a session whose pages hold many streams open still reaches the next page', async () => {
+  let streams = 0;
+  const server = createHttpsServer(certificateOf(), ({ url }, response) => {
+    if (url !== '/stream') return response.end('<title>page</title>');
+    streams += 1;
+    const headers = { 'content-type': 'text/event-stream', 'access-control-allow-origin': '*' };
+    return response.writeHead(200, headers).flushHeaders();
+  }).listen(0, '0.0.0.0');
+  onTestFinished(() => {
+    server.close();
+    server.closeAllConnections();
+  });
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  const session = desktop.sessions.fromPartition('streams');
+  session.setCertificateJudge(() => 0);
+  const page = pageOf(session);
+  await page.load(`https://127.0.0.1:${port}/`);
+  await page.run(`window.streams = Array.from({ length: 48 }, (_, at) =>
+    new EventSource('https://127.0.0.' + (1 + at % 8) + ':${port}/stream')); 0`);
+  await expect.poll(() => streams).toBe(48);
+  const next = pageOf(session);
+  await next.load(`https://127.0.0.9:${port}/`);
+  expect(next.title()).toBe('page');
 });
 
 test('each session has its own judge of the addresses that may answer', async () => {

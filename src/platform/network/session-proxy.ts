@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import type { EventEmitter } from 'node:events';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
+import { cut } from '../../shared/client-connections.ts';
 import { joinSockets } from '../../shared/join-sockets.ts';
 import { loopbackHttp } from '../../shared/loopback-http.ts';
 import type { Destination } from './destination.ts';
@@ -14,8 +15,8 @@ import { type ProxyLogin, shownLogin } from './proxy-login.ts';
  * itself tells nobody which address answers, so that address is judged here, before anything is sent.
  */
 export interface SessionProxy {
-  /** Its port on the loopback address. */
-  open(): Promise<number>;
+  /** Its ports on the loopback address, for the engine to try in this order. */
+  open(): Promise<readonly number[]>;
   /** Whoever shows the login follows these rules, which are read anew for every connection. */
   admit(rules: () => SessionRules): SessionLogin;
 }
@@ -25,17 +26,45 @@ export type SessionRules = Pick<ConnectionRules, 'usesProxy' | 'admits'>;
 export interface SessionLogin extends ProxyLogin {
   /**
    * The engine shows its login only after it was asked for it, and gives a WebSocket up that is asked:
-   * so each session asks for this address first of all.
+   * so each session asks for this address first of all. No port answers, which leads it past them all.
    */
   readonly greeting: string;
 }
 
-const GREETING = 'http://greeting.invalid/';
+const GREETING = 'greeting.invalid:443';
+/**
+ * The engine holds no more than 32 connections of a session to one port: all else would wait there
+ * until a stream ends. So a port that has many resets the next, with which the engine goes on to the
+ * port after it.
+ */
+const PORTS = 8;
+const MOST_TUNNELS = 24;
 /** What every encrypted connection begins with. */
 const TLS_HANDSHAKE = 22;
 
 export function createSessionProxy(network: Network): SessionProxy {
   const sessions = new Map<string, () => SessionRules>();
+  const ports = Array.from({ length: PORTS }, (_, place) =>
+    proxyPort(network, sessions, place < PORTS - 1 ? MOST_TUNNELS : Number.POSITIVE_INFINITY),
+  );
+  return Object.freeze({
+    open: () => Promise.all(ports.map(port => port.open())),
+    admit(rules: () => SessionRules) {
+      const user = `session-${sessions.size}`;
+      const login = { user, password: randomBytes(32).toString('base64url') };
+      sessions.set(shownLogin(login), rules);
+      return Object.freeze({ ...login, greeting: `https://${GREETING}/` });
+    },
+  });
+}
+
+/** One of its ports; the sessions stand by the login that they show. */
+function proxyPort(
+  network: Network,
+  sessions: ReadonlyMap<string, () => SessionRules>,
+  mostTunnels: number,
+) {
+  const tunnels = new Map<string, Set<Socket>>();
   const { server, open, prove } = loopbackHttp((request, response) => {
     const rules = rulesOf(request);
     if (rules !== null) void answerPlain(request, response, rules);
@@ -48,14 +77,24 @@ export function createSessionProxy(network: Network): SessionProxy {
     client.allowHalfOpen = false;
     const rules = rulesOf(request);
     if (rules === null) endWith(client, LOGIN_WANTED);
+    else if (request.url === GREETING || !takesTunnel(request, client)) cut(client);
     else void openTunnel(request, client, head, rules);
   });
 
   function rulesOf(request: IncomingMessage): SessionRules | null {
-    const rules = sessions.get(request.headers['proxy-authorization'] ?? '');
+    const rules = sessions.get(loginOf(request));
     if (rules === undefined) return null;
     prove(request);
     return rules();
+  }
+
+  /** False: the session has many here already. */
+  function takesTunnel(request: IncomingMessage, client: Socket): boolean {
+    const open = tunnels.get(loginOf(request)) ?? new Set();
+    if (open.size >= mostTunnels) return false;
+    tunnels.set(loginOf(request), open.add(client));
+    client.once('close', () => open.delete(client));
+    return true;
   }
 
   /** For `https:`, `wss:` and `ws:`, which cannot be told apart yet. */
@@ -83,10 +122,6 @@ export function createSessionProxy(network: Network): SessionProxy {
     rules: SessionRules,
   ) {
     const { url = '' } = request;
-    if (url === GREETING) {
-      response.writeHead(204).end();
-      return;
-    }
     try {
       const site = await connectPlainly(url, rules, untilClosed(response));
       forwardPlainRequest(request, response, site);
@@ -110,13 +145,11 @@ export function createSessionProxy(network: Network): SessionProxy {
       server.unref();
       return port;
     },
-    admit(rules: () => SessionRules) {
-      const user = `session-${sessions.size}`;
-      const login = { user, password: randomBytes(32).toString('base64url') };
-      sessions.set(shownLogin(login), rules);
-      return Object.freeze({ ...login, greeting: GREETING });
-    },
   });
+}
+
+function loginOf({ headers }: IncomingMessage): string {
+  return headers['proxy-authorization'] ?? '';
 }
 
 /** Through the computer's own proxy, which hears nothing that it could read. */
