@@ -99,8 +99,13 @@ describe('an update of the workspace', () => {
     const { engine, kill, roots, options, chain } = await outdated(sql);
     const before = await contentsOf(roots, KEY);
     const moments = ['preparing', 'backing-up', 'files', 'measuring', 'database', 'finishing'];
-    for (const killedAt of [...moments, 'migrating', 'verifying']) {
-      const killAt = (moment: string) => void (moment === killedAt && kill());
+    /** The runs that went on from a finished backup. */
+    const backedUp = new Set<string>();
+    for (const killedAt of [...moments, 'migrating', 'verifying', 'never']) {
+      const killAt = (moment: string) => {
+        if (moment === 'migrating') backedUp.add(killedAt);
+        if (moment === killedAt) kill();
+      };
       await engine
         .upgradeLocalWorkspace({
           ...options,
@@ -111,10 +116,11 @@ describe('an update of the workspace', () => {
         .catch(() => {});
       expect(await contentsOf(roots, KEY)).toEqual(before);
     }
-    await engine.upgradeLocalWorkspace({ ...options, chain });
     expect((await engine.upgradeLocalWorkspace({ ...options, chain })).upgraded).toBe(false);
     const backups = await readdir(options.backupFolder);
-    expect(backups).toHaveLength(2);
+    // A kill may come when the update is done, and then no later run has anything to back up.
+    expect(backups.length).toBeGreaterThanOrEqual(Math.min(2, backedUp.size));
+    expect([1, 2]).toContain(backups.length);
     for (const backup of backups) {
       const archivePath = archiveOf(options.backupFolder, backup);
       await engine.restoreLocalWorkspace({ ...options, archivePath });
