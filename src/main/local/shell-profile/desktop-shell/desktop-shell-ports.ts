@@ -1,0 +1,59 @@
+import type { Session } from '../../../../platform/sessions.ts';
+import type { LockReason } from '../../../../shared/contracts/account-messages.ts';
+import type { Log } from '../../../../shared/guarded.ts';
+import type { InterfaceLanguage } from '../../../../shared/interface-language.ts';
+import type { Clock } from '../../../../shared/timers.ts';
+import type { SiteFilter } from '../../../web-safety/site-filter.ts';
+import type { LocalApplication } from '../../application/local-application.ts';
+import type { LocalShellSettings } from '../../preferences/local-shell-settings.ts';
+import type { PageDesktop } from '../doors/page-desktop.ts';
+import type { PageGate } from '../page-gate.ts';
+import type { MainWindowPort, ShellWindowHooks } from '../window-ports.ts';
+import type { PageModuleMaker, WorkGuard } from './page-modules.ts';
+
+/** Everything that faces the workspace's pages, as the rest of the program drives it. */
+export interface LocalDesktopShell {
+  readonly mainWindowPort: MainWindowPort;
+  /** The first phase of a lock that has time: the pages keep their work. */
+  beforeLock(reason: LockReason, deadlineAtMs: number): Promise<void>;
+  /** Before a backup, a restore or a removal; no page window comes back by itself. */
+  closePageWindows(): Promise<void>;
+  /** The cards' side, once it exists; only the first counts. */
+  attachShellWindow(hooks: ShellWindowHooks): void;
+  /** Runs at every lock and whenever the page windows are closed; answers the removal. */
+  addLockHolder(stop: () => void): () => void;
+  dispose(): void;
+}
+
+export interface DesktopShellOptions {
+  readonly application: Pick<LocalApplication, 'pageGate' | 'lockNow' | 'windowChanged'>;
+  readonly desktop: PageDesktop;
+  readonly gate: PageGate;
+  readonly pageSession: Session;
+  readonly siteFilter: SiteFilter;
+  readonly language: () => InterfaceLanguage;
+  /** In which language the workspace's pages are written. */
+  readonly preferences: Pick<LocalShellSettings, 'pageLanguage' | 'shellLanguage'>;
+  readonly questions: RecordingQuestions;
+  /** What answers the pages' calls, in the order in which it is made. */
+  readonly pageModules: readonly PageModuleMaker[];
+  /** Without it the pages keep their work by themselves, and get the time for it. */
+  readonly workGuard?: WorkGuard | undefined;
+  readonly clock?: Clock | undefined;
+  readonly log: Log;
+}
+
+/** The question before a close, a quit or a sign-out that would cut a recording. */
+export interface RecordingQuestions {
+  words(kind: 'close' | 'quit' | 'sign-out'): RecordingQuestion;
+  /** True: stop the recording. An aborted signal answers false. */
+  ask(question: RecordingQuestion, signal: AbortSignal): Promise<boolean>;
+  bringForward(): void;
+}
+
+export interface RecordingQuestion {
+  readonly message: string;
+  /** The safe answer. */
+  readonly keep: string;
+  readonly stop: string;
+}

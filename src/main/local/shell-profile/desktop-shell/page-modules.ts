@@ -1,0 +1,56 @@
+import type { ChannelEvent } from '../../../../platform/channels.ts';
+import type { Page } from '../../../../platform/pages.ts';
+import type { Session } from '../../../../platform/sessions.ts';
+import type { Window } from '../../../../platform/windows.ts';
+import type { Log } from '../../../../shared/guarded.ts';
+import type { SiteFilter } from '../../../web-safety/site-filter.ts';
+import type { PageDesktop } from '../doors/page-desktop.ts';
+import type { PageGate } from '../page-gate.ts';
+
+/**
+ * Answers one family of the pages' calls. All are made once, in the order of their list, when the
+ * desktop shell is put together; each says what it does when the workspace goes.
+ */
+export type PageModuleMaker = (ground: PageModuleGround) => PageModule;
+
+/** What every module of page calls may use. */
+export interface PageModuleGround {
+  readonly desktop: PageDesktop;
+  readonly gate: PageGate;
+  readonly pageSession: Session;
+  readonly siteFilter: SiteFilter;
+  /** The window of the open workspace, unless it closes. */
+  readonly mainWindow: () => Window | null;
+  /** Only the workspace's own page in its main window: the first test of nearly every call. */
+  readonly isTrustedShellSender: (event: ChannelEvent) => boolean;
+  readonly log: Log;
+}
+
+/** Each step is guarded: one that throws is logged by its name and the module's. */
+export interface PageModule {
+  /** For the log. */
+  readonly name: string;
+  /** The embedded views go out of sight while a card stands above them, and come back. */
+  readonly hideViews?: ((hidden: boolean) => void) | undefined;
+  /** What waits for the person's answer gets a no: at a cover, and whenever the pages go. */
+  readonly refuseWaiting?: (() => void) | undefined;
+  /** Closes the windows and views of its own, whatever they show. */
+  readonly closeWindows?: (() => void) | undefined;
+  /** Forgets what the pages were given while the workspace was open. */
+  readonly forget?: (() => void) | undefined;
+  /** The workspace locks: nothing of the computer's is held any more. */
+  readonly lock?: (() => void) | undefined;
+  /** The end of the run. */
+  readonly dispose?: (() => void) | undefined;
+}
+
+/** How pages are asked about work that is not saved yet. */
+export interface WorkGuard {
+  /** The page keeps its work without asking anybody; ends at the deadline at the latest. */
+  keepWork(page: Page, deadlineAtMs: number): Promise<void>;
+  /** Asks the person where work would be lost; true: the quit goes on. */
+  confirmBeforeQuit(): Promise<boolean>;
+  /** For a while the pages are not asked again. */
+  approveQuit(): void;
+  withdrawApproval(): void;
+}
