@@ -7,6 +7,8 @@ export interface BuildValues {
   /** Allows plain HTTP to 127.0.0.1 and a development configuration; false in every release. */
   readonly loopbackHttp: boolean;
   readonly accountServiceOrigin: string | null;
+  /** With what the account service begins the two kinds of secrets that it hands out. */
+  readonly accountTokenPrefixes: { readonly session: string; readonly renewal: string };
   /** Of the maker and its partner service: browsing to them is never kept back. */
   readonly ownDomains: readonly string[];
 }
@@ -19,6 +21,7 @@ const DEVELOPMENT: BuildValues = {
   localHost: 'workspace.kelvora.internal',
   loopbackHttp: true,
   accountServiceOrigin: null,
+  accountTokenPrefixes: { session: 'ses_', renewal: 'ren_' },
   ownDomains: [],
 };
 

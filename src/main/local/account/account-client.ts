@@ -3,11 +3,8 @@ import type { SignInWay } from '../../../shared/contracts/local-window-contract.
 import type { NetworkState, PowerEvents } from '../parts/part.ts';
 import type { KeyStore } from '../vault/key-store.ts';
 import type { AccountSettings } from './account-settings.ts';
-
-/** Words a person chose: they come out only by this call, where they are shown as text. */
-export interface PersonText {
-  asText(): string;
-}
+import type { AccountLog } from './service/account-log.ts';
+import type { PersonText } from './service/person-text.ts';
 
 export interface AccountSignIn {
   readonly accountId: string;
@@ -99,16 +96,9 @@ export interface VimraAccountClientOptions {
   readonly platform: NodeJS.Platform;
   readonly network: NetworkState;
   readonly power: PowerEvents;
-  log(event: AccountEvent): void;
+  readonly log: AccountLog;
   /** Somebody signed in through a provider's door, by which a mailbox may be offered. */
   onDoorSignedIn(fact: DoorSignIn): void;
-}
-
-export interface AccountEvent {
-  readonly event: string;
-  readonly code?: string;
-  readonly count?: number;
-  readonly ms?: number;
 }
 
 export interface DoorSignIn {

@@ -14,6 +14,7 @@ import type {
   SignInResult,
   WayBackDevice,
 } from './account-client.ts';
+import { PersonText } from './service/person-text.ts';
 import { STATEMENT_LIFE_SECONDS, standInStatements } from './stand-in-statements.ts';
 
 export interface StandInPerson {
@@ -211,7 +212,7 @@ export function accountStandIn({
     whoSignedIn: async () =>
       signedIn('whoSignedIn', ({ accountId, signupCompletedVia: way }) => {
         const { maskedEmail, displayName: name } = person;
-        const displayName = name === null ? null : { asText: () => name };
+        const displayName = name === null ? null : PersonText.of(name);
         return { ok: true, value: { accountId, maskedEmail, way, displayName } };
       }),
     acceptDocument: async () => signedIn('acceptDocument', () => ({ ok: true })),

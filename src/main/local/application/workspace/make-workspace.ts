@@ -1,5 +1,6 @@
 import { safely } from '../../../../shared/guarded.ts';
-import type { AccountEvent, LocalVimraAccountClient } from '../../account/account-client.ts';
+import type { LocalVimraAccountClient } from '../../account/account-client.ts';
+import type { AccountEvent } from '../../account/service/account-log.ts';
 import { logFrontCounters } from '../../front/local-front-counters.ts';
 import { eventLine } from '../../log/event-line.ts';
 import { makeParts, partFolders, wrapLauncherWithParts } from '../../parts/make-parts.ts';
