@@ -28,3 +28,18 @@ const DEVELOPMENT: BuildValues = {
 export const BUILD_VALUES: BuildValues = Object.freeze(
   typeof KELVORA_BUILD === 'undefined' ? DEVELOPMENT : KELVORA_BUILD,
 );
+
+/**
+ * What the maker registered to sign people in: its directory, and a client for each way. The hosts
+ * are reserved names that nobody can own, until a deployment puts its own registrations here.
+ */
+export const SIGN_IN_REGISTRATIONS = Object.freeze({
+  tenantId: '5d2f7c1e-8a34-4c0b-9e61-3b7f0a9d42c8',
+  authorityHost: 'sign-in.kelvora.example',
+  issuerDomain: 'sign-in.kelvora.example',
+  /** The account service, to which a sign-in at the directory is shown. */
+  serviceApplicationId: 'c03b9a5e-1f76-4d28-8b1a-6e5d9f20c7a4',
+  emailClientId: '8e41d6b2-07c9-4f3a-a5d8-92c6b1e0f735',
+  googleClientId: '2a9c5f80-6b1d-4e72-b3f4-d18e7a06c59b',
+  microsoftClientId: 'f6708b3d-c2e5-49a1-8d07-5a4c3e9b12f6',
+});

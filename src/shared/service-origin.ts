@@ -8,10 +8,18 @@ export function plainHttpAllowed(hostname: string): boolean {
   return LOOPBACK_HTTP_BUILT_IN && !BUILD_VALUES.packaged && hostname === LOOPBACK_ADDRESS;
 }
 
-/** An account service's own origin: HTTPS or, where the run allows it, this computer itself. */
+/** HTTPS or, where the run allows it, plain HTTP to this computer itself. */
+export function isSafeTransport(
+  { protocol, hostname }: Pick<URL, 'protocol' | 'hostname'>,
+  allowLoopbackHttp: boolean,
+): boolean {
+  const loopback = protocol === 'http:' && allowLoopbackHttp && plainHttpAllowed(hostname);
+  return protocol === 'https:' || loopback;
+}
+
+/** An account service's own origin, reached safely. */
 export function isServiceOrigin(value: string, allowLoopbackHttp: boolean): boolean {
   if (!URL.canParse(value)) return false;
-  const { origin, protocol, hostname } = new URL(value);
-  const loopback = protocol === 'http:' && allowLoopbackHttp && plainHttpAllowed(hostname);
-  return origin === value && (protocol === 'https:' || loopback);
+  const address = new URL(value);
+  return address.origin === value && isSafeTransport(address, allowLoopbackHttp);
 }
