@@ -108,7 +108,9 @@ export type WindowAction =
   | 'maximize'
   | 'restore'
   | 'enter-full-screen'
-  | 'leave-full-screen';
+  | 'leave-full-screen'
+  | 'enter-simple-full-screen'
+  | 'leave-simple-full-screen';
 
 /** Text run at the creation of every document, before the page's own scripts. */
 export interface PageScript {

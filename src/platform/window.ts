@@ -47,6 +47,7 @@ export type ShowingCall =
   | 'maximize'
   | 'minimize'
   | 'setFullScreen'
+  | 'setSimpleFullScreen'
   | 'moveTop'
   | 'setAlwaysOnTop'
   | 'flashFrame';
@@ -69,12 +70,15 @@ export interface Window extends Heard<WindowEvents> {
   restore(): void;
   /** Takes effect later, told by `enter-full-screen` and `leave-full-screen`. */
   setFullScreen(on: boolean): void;
+  /** Fills the screen at once, without a desktop space of its own and without telling anybody. */
+  setSimpleFullScreen(on: boolean): void;
 
   isDestroyed(): boolean;
   isVisible(): boolean;
   isMinimized(): boolean;
   isMaximized(): boolean;
   isFullScreen(): boolean;
+  isSimpleFullScreen(): boolean;
   isFocused(): boolean;
   isEnabled(): boolean;
   parent(): Window | null;
@@ -165,6 +169,7 @@ export function openWindow(
   const views: EmbeddedView[] = [];
   let parent: Window | null = null;
   let isEnabled = true;
+  let isSimpleFullScreen = false;
   let isDestroyed = false;
   let tellEnd = () => {};
   const end = new Promise<void>(resolve => {
@@ -284,12 +289,17 @@ export function openWindow(
     setFullScreen: unlessRefused('setFullScreen', (on: boolean) =>
       act(on ? 'enter-full-screen' : 'leave-full-screen'),
     ),
+    setSimpleFullScreen: unlessRefused('setSimpleFullScreen', (on: boolean) => {
+      act(on ? 'enter-simple-full-screen' : 'leave-simple-full-screen');
+      isSimpleFullScreen = on;
+    }),
 
     isDestroyed: () => isDestroyed,
     isVisible: () => !isDestroyed && state.visible,
     isMinimized: () => !isDestroyed && state.minimized,
     isMaximized: () => !isDestroyed && state.maximized,
     isFullScreen: () => !isDestroyed && state.fullScreen,
+    isSimpleFullScreen: () => !isDestroyed && isSimpleFullScreen,
     isFocused: () => !isDestroyed && state.focused,
     isEnabled: () => !isDestroyed && isEnabled,
     parent: () => parent,

@@ -263,6 +263,8 @@ const AFTER: { readonly [Action in Arguments<'window.do'>['action']]: Partial<Wi
   restore: { minimized: false, maximized: false },
   'enter-full-screen': { fullScreen: true },
   'leave-full-screen': { fullScreen: false },
+  'enter-simple-full-screen': {},
+  'leave-simple-full-screen': {},
 };
 
 function overWire<T>(value: T): T {

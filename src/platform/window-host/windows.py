@@ -50,6 +50,7 @@ class Window(QtWidgets.QWidget):
         # For a moment the window system may call it a plain window, and then minimized once more.
         self.just_minimized = QtCore.QTimer(singleShot=True, interval=500)
         self.before_full_screen = State.WindowNoState
+        self.before_simple_full_screen = None
         self.told = None
         # Many changes come together: a maximized window moves, grows and changes its state.
         self.news = QtCore.QTimer(singleShot=True, interval=0)
@@ -149,6 +150,19 @@ class Window(QtWidgets.QWidget):
     def leave_full_screen(self):
         if self.isFullScreen():
             self.become(self.before_full_screen)
+
+    def enter_simple_full_screen(self):
+        if self.before_simple_full_screen is None:
+            self.before_simple_full_screen = self.geometry(), self.windowFlags()
+            change_flags(self, self.windowFlags() | Hint.FramelessWindowHint)
+            self.setGeometry(self.screen().geometry())
+
+    def leave_simple_full_screen(self):
+        if self.before_simple_full_screen is not None:
+            geometry, flags = self.before_simple_full_screen
+            self.before_simple_full_screen = None
+            change_flags(self, flags)
+            self.setGeometry(geometry)
 
     def become(self, state):
         self.setWindowState(state)
@@ -301,6 +315,8 @@ def act(window, action):
             "restore": entry.restore,
             "enter-full-screen": entry.enter_full_screen,
             "leave-full-screen": entry.leave_full_screen,
+            "enter-simple-full-screen": entry.enter_simple_full_screen,
+            "leave-simple-full-screen": entry.leave_simple_full_screen,
         }[action]()
     return entry.state()
 

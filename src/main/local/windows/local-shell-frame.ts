@@ -1,0 +1,165 @@
+import type { PageOptions } from '../../../platform/pages.ts';
+import type { Bounds, Window, WindowOptions } from '../../../platform/windows.ts';
+import type { LocalWindowView } from '../../../shared/contracts/local-window-contract.ts';
+import { safely } from '../../../shared/guarded.ts';
+import { type Clock, systemClock } from '../../../shared/timers.ts';
+import {
+  enterBorderlessFullscreen,
+  exitDarwinFullscreenThen,
+  isBorderlessFullscreen,
+} from '../../fullscreen-mode.ts';
+import type { LocalAccessState } from '../access/access-states.ts';
+import { browserSignInWaits } from './local-window-frame.ts';
+
+/** What the shell window shows until its page paints. */
+export const SHELL_WINDOW_PRE_PAINT_COLOUR = '#F5F2EC';
+
+/** A shell window looks and stands as the main window does, and waits to be shown. */
+export function shellWindowOptions({
+  look,
+  page,
+}: {
+  readonly look: WindowOptions;
+  readonly page: PageOptions;
+}): WindowOptions {
+  const background = SHELL_WINDOW_PRE_PAINT_COLOUR;
+  return { ...look, show: false, backgroundColor: background, page: { ...page, background } };
+}
+
+/** How the shell window fills the screen. */
+export interface BorderlessMode {
+  enter(window: Window): void;
+  leave(window: Window): void;
+  isOn(window: Window): boolean;
+  /** Puts the window where another stands, so that they change places without a jump. */
+  place(window: Window, fullScreen: boolean, bounds: Bounds | null): void;
+}
+
+export function borderlessMode(
+  platform: NodeJS.Platform,
+  clock: Clock = systemClock,
+): BorderlessMode {
+  const enter = (window: Window) => enterBorderlessFullscreen(window, platform);
+  const isOn = (window: Window) => isBorderlessFullscreen(window, platform);
+  return Object.freeze({
+    enter,
+    isOn,
+    leave(window: Window) {
+      if (platform === 'darwin') exitDarwinFullscreenThen(window, () => {}, clock);
+      else window.setFullScreen(false);
+    },
+    place(window: Window, fullScreen: boolean, bounds: Bounds | null) {
+      const lay = () => {
+        if (bounds && !window.isDestroyed()) window.setBounds({ ...bounds });
+      };
+      if (fullScreen) {
+        lay();
+        enter(window);
+      } else if (!isOn(window)) lay();
+      else if (platform === 'darwin') exitDarwinFullscreenThen(window, lay, clock);
+      else {
+        window.setFullScreen(false);
+        clock.after(0, lay);
+      }
+    },
+  });
+}
+
+/** Keeps the shell window in full screen, and out of it while the person signs in in the browser. */
+export interface ShellWindowFullScreen {
+  /** Follows this window from now on. */
+  launch(window: Window): void;
+  /** After every drawing. */
+  follow(view: LocalWindowView | null): void;
+  /** The browser came back with an accepted sign-in. */
+  returned(view: LocalWindowView | null): void;
+}
+
+export function createShellWindowFullScreen({
+  mode,
+  launchesFullscreen,
+}: {
+  readonly mode: BorderlessMode;
+  readonly launchesFullscreen: () => boolean;
+}): ShellWindowFullScreen {
+  let window: Window | null = null;
+  /** It owes the window the way back into full screen. */
+  let steppedOut = false;
+  /** The browser came back before the card that waits for it went away. */
+  let returnArrived = false;
+
+  const live = () => (window?.isDestroyed() === false ? window : null);
+
+  function fill(filled: Window) {
+    safely(() => {
+      if (launchesFullscreen() && !mode.isOn(filled)) mode.enter(filled);
+    }, undefined);
+  }
+
+  return Object.freeze({
+    launch(launched: Window) {
+      window = launched;
+      steppedOut = false;
+      fill(launched);
+    },
+    follow(view: LocalWindowView | null) {
+      const followed = live();
+      if (!followed) {
+        steppedOut = false;
+        returnArrived = false;
+        return;
+      }
+      const waits = browserSignInWaits(view);
+      returnArrived &&= waits;
+      const isAway = waits && !returnArrived;
+      if (isAway && !steppedOut && safely(() => mode.isOn(followed), false)) {
+        safely(() => mode.leave(followed), undefined);
+        steppedOut = true;
+      } else if (!isAway && steppedOut) {
+        steppedOut = false;
+        fill(followed);
+      }
+    },
+    returned(view: LocalWindowView | null) {
+      const followed = live();
+      if (!followed) return;
+      returnArrived = browserSignInWaits(view);
+      if (!steppedOut) return;
+      steppedOut = false;
+      fill(followed);
+    },
+  });
+}
+
+/** Which window comes forward after a sign-in in the browser. */
+export function returnTarget(now: {
+  readonly covered: boolean;
+  readonly workspaceOpen: boolean;
+  readonly access: LocalAccessState | undefined;
+}): 'main' | 'shell' | null {
+  if (now.covered) return null;
+  if (now.workspaceOpen) return 'main';
+  return now.access === 'first-run' || now.access === 'confirm-account' ? 'shell' : null;
+}
+
+/** False: there is no window, or it could not be shown. */
+export function bringWindowForward(window: Window | null): boolean {
+  if (!window || window.isDestroyed()) return false;
+  const isShown = safely(() => {
+    if (window.isMinimized() || !window.isVisible()) window.show();
+    return true;
+  }, false);
+  if (isShown) safely(() => window.focus(), undefined);
+  return isShown;
+}
+
+/** Only Windows has no menu bar above a window without a frame; false: nothing was installed. */
+export function installShellContextMenu(
+  window: Pick<Window, 'page'>,
+  platform: NodeJS.Platform,
+  popup: () => void,
+): boolean {
+  if (platform !== 'win32') return false;
+  window.page.on('context-menu', () => safely(popup, undefined));
+  return true;
+}

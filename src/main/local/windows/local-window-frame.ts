@@ -1,0 +1,11 @@
+import type { LocalWindowView } from '../../../shared/contracts/local-window-contract.ts';
+
+const IN_THE_BROWSER = ['opening', 'browser', 'opening-again'];
+
+/** The person signs in in their browser, which a card that fills the screen would hide. */
+export function browserSignInWaits(view: LocalWindowView | null): boolean {
+  if (view?.screen !== 'first-run' || view.over) return false;
+  return view.signIn
+    ? IN_THE_BROWSER.includes(view.signIn.step)
+    : view.actions.includes('cancelSignIn');
+}

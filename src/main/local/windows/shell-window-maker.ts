@@ -1,0 +1,62 @@
+import { join } from 'node:path';
+import type { Desktop } from '../../../platform/desktop.ts';
+import type { Window } from '../../../platform/windows.ts';
+import { SHELL_WINDOW_PARTITION } from '../../../shared/contracts/local-constants.ts';
+import type { LocalConfiguration } from '../configuration/configuration.ts';
+import { applyShellWindowSessionRules } from '../session/session-rules.ts';
+import type { MainWindowLook } from '../shell-profile/main-window-look.ts';
+import { UI } from '../texts/window-texts.ts';
+import { shellWindowOptions } from './local-shell-frame.ts';
+
+export interface ShellWindowMakerPorts {
+  readonly desktop: Pick<Desktop, 'windows' | 'sessions'>;
+  readonly config: Pick<LocalConfiguration, 'layout' | 'development'>;
+  readonly look: Pick<MainWindowLook, 'mainWindowLookOptions'>;
+  /** Told of every shell window before anybody shows it. */
+  readonly onShellWindow?: ((window: Window) => void) | undefined;
+}
+
+/** Makes the windows that show the shell's cards: hidden, and in a session that has no other page. */
+export interface ShellWindowMaker {
+  /** The file of the page that draws every card. */
+  readonly shellPage: string;
+  makeShellWindow(): Window;
+  /** Lies above the open workspace and shows it through wherever the card leaves room. */
+  makeOverWindow(parent: Window): Window;
+}
+
+const TRANSPARENT = '#00000000';
+const title = UI.productName.en;
+
+export function createShellWindowMaker(ports: ShellWindowMakerPorts): ShellWindowMaker {
+  const { desktop, config, look } = ports;
+  const { windowsDirectory, windowBridgeScript: bridgeScript } = config.layout;
+  const session = desktop.sessions.fromPartition(SHELL_WINDOW_PARTITION);
+  applyShellWindowSessionRules(session, { windowsDirectory, development: config.development });
+  const page = { session, bridgeScript };
+  return Object.freeze({
+    shellPage: join(windowsDirectory, 'local-window.html'),
+    makeShellWindow() {
+      const made = { ...look.mainWindowLookOptions(), title };
+      const window = desktop.windows.create(shellWindowOptions({ look: made, page }));
+      ports.onShellWindow?.(window);
+      return window;
+    },
+    makeOverWindow: (parent: Window) =>
+      desktop.windows.create({
+        ...parent.bounds(),
+        parent,
+        title,
+        show: false,
+        frame: false,
+        resizable: false,
+        movable: false,
+        minimizable: false,
+        maximizable: false,
+        fullscreenable: false,
+        skipTaskbar: true,
+        backgroundColor: TRANSPARENT,
+        page: { ...page, background: TRANSPARENT },
+      }),
+  });
+}
