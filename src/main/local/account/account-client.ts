@@ -3,7 +3,19 @@ import type { SignInWay } from '../../../shared/contracts/local-window-contract.
 import type { NetworkState, PowerEvents } from '../parts/part.ts';
 import type { KeyStore } from '../vault/key-store.ts';
 import type { AccountSettings } from './account-settings.ts';
+import type { AccountCode, RateLimitKind } from './service/account-codes.ts';
 import type { AccountLog } from './service/account-log.ts';
+import type {
+  Account,
+  AccountExport,
+  Computer,
+  Deletion,
+  IssuedStatement,
+  Kept,
+  LegalDocument,
+  Notice,
+  WayBackComputer,
+} from './service/account-service.ts';
 import type { PersonText } from './service/person-text.ts';
 
 export interface AccountSignIn {
@@ -36,8 +48,12 @@ export interface HeldSignIn {
   readonly usableUntilMs: number;
 }
 
-export interface SignInRefusal extends Refusal {
-  readonly rateLimit?: string;
+export interface AccountRefusal extends Refusal<AccountCode> {
+  /** Which limit was met: only beside the code "rate-limited". */
+  readonly rateLimit?: RateLimitKind;
+}
+
+export interface SignInRefusal extends AccountRefusal {
   readonly invitationCodeNotUsed?: true;
   readonly afterAutomaticRetry?: true;
   readonly held?: HeldSignIn;
@@ -53,22 +69,8 @@ export type SignInResult =
     }
   | SignInRefusal;
 
-export interface AccountStatement {
+export interface AccountStatement extends IssuedStatement {
   readonly ok: true;
-  readonly statement: string;
-  readonly expiresIn: number;
-  readonly authTime?: number;
-  readonly person?: unknown;
-}
-
-export interface WayBackDevice {
-  readonly deviceId: string;
-  readonly name: string;
-  readonly platform: string;
-  readonly appVersion: string;
-  readonly createdAt: string;
-  readonly lastSeenAt: string;
-  readonly removable: boolean;
 }
 
 export interface ShownAccount {
@@ -77,12 +79,25 @@ export interface ShownAccount {
 }
 
 export interface SignedInPerson extends ShownAccount {
-  readonly way: string;
+  readonly way: string | null;
   readonly displayName: PersonText | null;
 }
 
-export type AccountAnswer<Value> = { readonly ok: true; readonly value: Value } | Refusal;
-type Done = { readonly ok: true };
+/** How the sessions in force began. */
+export interface ChainStart {
+  /** When the deletion falls due that was waiting then. */
+  readonly deletionDueAt: string | null;
+  readonly fresh: boolean;
+}
+
+export interface KeptAccount extends Kept {
+  readonly removalRefused?: RemovalRefused;
+}
+
+/** Why the computer stayed although the account is kept. */
+export type RemovalRefused = Omit<AccountRefusal, 'ok'>;
+
+export type AccountAnswer<Value> = { readonly ok: true; readonly value: Value } | AccountRefusal;
 
 /** What the account client is made of. */
 export interface VimraAccountClientOptions {
@@ -102,9 +117,9 @@ export interface VimraAccountClientOptions {
 }
 
 export interface DoorSignIn {
-  readonly way: SignInWay;
+  readonly way: Exclude<SignInWay, 'email'>;
   readonly accountId: string;
-  readonly loginHint: string;
+  readonly loginHint: string | null;
 }
 
 /** The client of the account service. Every call answers a coded result and none throws. */
@@ -123,27 +138,54 @@ export interface LocalVimraAccountClient {
   lastSignInWay(): Promise<SignInWay | null>;
   signIn(options?: SignInOptions): Promise<SignInResult>;
   continueSignUp(invitationCode: string): Promise<SignInResult>;
-  listWayBackDevices(): Promise<
-    | { readonly ok: true; readonly value: readonly WayBackDevice[] }
-    | (Refusal & { readonly held?: HeldSignIn })
-  >;
+  listWayBackDevices(): Promise<AccountAnswer<readonly WayBackComputer[]> | SignInRefusal>;
   takeWayBack(removeDeviceId: string): Promise<SignInResult>;
   heldSignIn(): HeldSignIn | null;
   dropHeldSignIn(): void;
   cancelSignIn(): void;
   signOut(): Promise<void>;
+  /** Signs in again to the same account; the sign-in in force holds until the new one is kept. */
+  reauthenticate(options?: Pick<SignInOptions, 'authentication'>): Promise<SignInResult>;
 
   requestStatement(
     audience: string,
     windowJkt: string,
     requestId?: string | null,
-  ): Promise<AccountStatement | Refusal>;
-  removeDevice(deviceId: string): Promise<Done | Refusal>;
-  /** Reports that the person confirmed this computer's registration. */
-  confirmThisComputer(): Promise<AccountAnswer<true>>;
+  ): Promise<AccountStatement | AccountRefusal>;
   signedInAs(): Promise<AccountAnswer<ShownAccount>>;
   whoSignedIn(): Promise<AccountAnswer<SignedInPerson>>;
-  acceptDocument(document: 'terms' | 'privacy', version: string): Promise<Done | Refusal>;
+  chainStart(): AccountAnswer<ChainStart>;
+  readAccount(): Promise<AccountAnswer<Account>>;
+  listNotices(): Promise<AccountAnswer<readonly Notice[]>>;
+  acceptDocument(document: LegalDocument, version: string): Promise<AccountAnswer<true>>;
+
+  listDevices(): Promise<
+    | {
+        readonly ok: true;
+        readonly value: readonly Computer[];
+        /** Absent when the service didn't say how many the account may have. */
+        readonly maxDevices?: number;
+      }
+    | AccountRefusal
+  >;
+  renameDevice(deviceId: string, name: string): Promise<AccountAnswer<true>>;
+  /** May open the browser once, when the service asks for a recent sign-in. */
+  removeDevice(deviceId: string): Promise<AccountAnswer<true>>;
+  /** Reports that the person confirmed this computer's registration. */
+  confirmThisComputer(): Promise<AccountAnswer<true>>;
+
+  /** Both take `DELETION_WORD`. This one may open the browser once. */
+  endAccount(confirm: string): Promise<AccountAnswer<Deletion>>;
+  /** For a suspended account, which has no session: this computer's key alone asks. */
+  endAccountByDevice(confirm: string): Promise<AccountAnswer<Deletion>>;
+  /** Calls a waiting deletion off, and removes another computer with it where one is named. */
+  keepAccount(options?: {
+    readonly removeDeviceId?: string | undefined;
+  }): Promise<
+    AccountAnswer<KeptAccount> | (AccountRefusal & { readonly removalRefused?: RemovalRefused })
+  >;
+  /** May open the browser once. */
+  exportAccount(): Promise<AccountAnswer<AccountExport>>;
 }
 
 type Unlisten = () => void;

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { type Refusal, refused } from '../../../shared/coded-error.ts';
+import { refused } from '../../../shared/coded-error.ts';
 import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import { listenerList } from '../../../shared/listeners.ts';
 import { LOOPBACK_HTTP_BUILT_IN } from '../../../shared/service-origin.ts';
@@ -7,13 +7,20 @@ import { type Clock, systemClock } from '../../../shared/timers.ts';
 import { SIGN_IN_WAY_ORDER } from '../access/local-sign-in-ways.ts';
 import type {
   AccountChangeReason,
+  AccountRefusal,
   AccountSignIn,
   HeldSignIn,
   LocalVimraAccountClient,
   SignInRefusal,
   SignInResult,
-  WayBackDevice,
 } from './account-client.ts';
+import type {
+  Account,
+  Computer,
+  Deletion,
+  WaitingDeletion,
+  WayBackComputer,
+} from './service/account-service.ts';
 import { PersonText } from './service/person-text.ts';
 import { STATEMENT_LIFE_SECONDS, standInStatements } from './stand-in-statements.ts';
 
@@ -35,7 +42,16 @@ export type StandInCall =
   | 'confirmThisComputer'
   | 'signedInAs'
   | 'whoSignedIn'
-  | 'acceptDocument';
+  | 'acceptDocument'
+  | 'reauthenticate'
+  | 'readAccount'
+  | 'listNotices'
+  | 'listDevices'
+  | 'renameDevice'
+  | 'endAccount'
+  | 'endAccountByDevice'
+  | 'keepAccount'
+  | 'exportAccount';
 
 /**
  * Stands in for the account service and its client, with one person and no network: for tests, and
@@ -83,6 +99,39 @@ export function accountStandIn({
   let lastWay: SignInWay | null = null;
   let attempt: AbortController | null = null;
   let closed = false;
+  let others: readonly Computer[] = OTHER_COMPUTERS;
+  let deletion: WaitingDeletion | null = null;
+  const names = new Map<string, string>();
+
+  const devices = (by: AccountSignIn) =>
+    [thisComputer(by), ...others].map(one => ({
+      ...one,
+      name: names.get(one.deviceId) ?? one.name,
+    }));
+
+  function account(by: AccountSignIn): Account {
+    return {
+      accountId: by.accountId,
+      state: 'active',
+      signupCompletedVia: by.signupCompletedVia,
+      email: 'noa@example.org',
+      emailVerified: true,
+      displayName: person.displayName,
+      createdAt: '2026-01-05T08:00:00.000Z',
+      documents: [],
+      deletion,
+      freshSignInRequired: false,
+    };
+  }
+
+  function waitToBeDeleted(): Deletion {
+    const now = clock.now();
+    deletion ??= {
+      requestedAt: new Date(now).toISOString(),
+      dueAt: new Date(now + DELETION_WAIT_MS).toISOString(),
+    };
+    return { state: 'waiting', ...deletion };
+  }
 
   function change(next: AccountSignIn | null, reason: AccountChangeReason) {
     signIn = next;
@@ -98,7 +147,10 @@ export function accountStandIn({
   }
 
   /** A call that needs the sign-in in force. */
-  function signedIn<T>(call: StandInCall, answer: (signIn: AccountSignIn) => T): T | Refusal {
+  function signedIn<T>(
+    call: StandInCall,
+    answer: (signIn: AccountSignIn) => T,
+  ): T | AccountRefusal {
     return refusal(call) ?? (signIn === null ? refused('not-signed-in') : answer(signIn));
   }
 
@@ -199,7 +251,8 @@ export function accountStandIn({
           deviceId = randomUUID();
           change(null, 'device-removed');
         }
-        return { ok: true };
+        others = others.filter(one => one.deviceId !== removed);
+        return { ok: true, value: true };
       });
     },
     confirmThisComputer: async () =>
@@ -215,7 +268,39 @@ export function accountStandIn({
         const displayName = name === null ? null : PersonText.of(name);
         return { ok: true, value: { accountId, maskedEmail, way, displayName } };
       }),
-    acceptDocument: async () => signedIn('acceptDocument', () => ({ ok: true })),
+    acceptDocument: async () => signedIn('acceptDocument', () => ({ ok: true, value: true })),
+    reauthenticate: async () => signedIn('reauthenticate', by => ({ ok: true, signIn: by })),
+    chainStart: () =>
+      signIn === null
+        ? refused('not-signed-in')
+        : { ok: true, value: { deletionDueAt: null, fresh: false } },
+    readAccount: async () => signedIn('readAccount', by => ({ ok: true, value: account(by) })),
+    listNotices: async () => signedIn('listNotices', () => ({ ok: true, value: [] })),
+    listDevices: async () =>
+      signedIn('listDevices', by => ({ ok: true, value: devices(by), maxDevices: 3 })),
+    renameDevice: async (renamed, name) =>
+      signedIn('renameDevice', () => {
+        names.set(renamed, name);
+        return { ok: true, value: true };
+      }),
+    endAccount: async () => signedIn('endAccount', () => ({ ok: true, value: waitToBeDeleted() })),
+    endAccountByDevice: async () =>
+      refusal('endAccountByDevice') ?? { ok: true, value: waitToBeDeleted() },
+    keepAccount: async ({ removeDeviceId } = {}) =>
+      signedIn('keepAccount', () => {
+        deletion = null;
+        others = others.filter(one => one.deviceId !== removeDeviceId);
+        return { ok: true, value: { kept: true, removed: removeDeviceId !== undefined } };
+      }),
+    exportAccount: async () =>
+      signedIn('exportAccount', by => ({
+        ok: true,
+        value: {
+          accountId: by.accountId,
+          exportedAt: new Date(clock.now()).toISOString(),
+          text: `${JSON.stringify({ account: account(by) }, null, 2)}\n`,
+        },
+      })),
 
     beSignedInBy(next) {
       person = { ...SOMEONE, ...next };
@@ -227,14 +312,27 @@ export function accountStandIn({
   } satisfies AccountStandIn);
 }
 
-const WAY_BACK_DEVICES: readonly WayBackDevice[] = Object.freeze([
-  {
-    deviceId: '3c1f6d0a-4a0b-4f5e-8f43-0f8f5d1f2a33',
-    name: 'Old laptop',
-    platform: 'windows',
-    appVersion: '0.1.0',
-    createdAt: '2026-01-05T08:00:00.000Z',
-    lastSeenAt: '2026-03-01T08:00:00.000Z',
-    removable: true,
-  },
-]);
+const DELETION_WAIT_MS = 30 * 24 * 60 * 60 * 1000;
+
+const OLD_LAPTOP = {
+  deviceId: '3c1f6d0a-4a0b-4f5e-8f43-0f8f5d1f2a33',
+  name: 'Old laptop',
+  platform: 'windows',
+  appVersion: '0.1.0',
+  createdAt: '2026-01-05T08:00:00.000Z',
+  lastSeenAt: '2026-03-01T08:00:00.000Z',
+} as const;
+const OTHER_COMPUTERS: readonly Computer[] = [{ ...OLD_LAPTOP, current: false }];
+const WAY_BACK_DEVICES: readonly WayBackComputer[] = [{ ...OLD_LAPTOP, removable: true }];
+
+function thisComputer({ deviceId, signedInAtMs }: AccountSignIn): Computer {
+  const at = new Date(signedInAtMs).toISOString();
+  return {
+    ...OLD_LAPTOP,
+    deviceId,
+    name: 'This computer',
+    createdAt: at,
+    lastSeenAt: at,
+    current: true,
+  };
+}

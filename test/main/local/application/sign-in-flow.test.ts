@@ -4,6 +4,7 @@ import type {
   LocalAccessSnapshot,
 } from '../../../../src/main/local/access/access-snapshot.ts';
 import type { LocalWorkspaceAccess } from '../../../../src/main/local/access/workspace-access.ts';
+import type { SignInRefusal } from '../../../../src/main/local/account/account-client.ts';
 import { accountStandIn } from '../../../../src/main/local/account/account-stand-in.ts';
 import { createSignInFlow } from '../../../../src/main/local/application/sign-in/sign-in-flow.ts';
 import { createStateStore } from '../../../../src/main/local/application/state-store.ts';
@@ -205,14 +206,14 @@ describe('a sign-in that the service holds', () => {
 
   it('hears no list of computers that an earlier sign-in asked for', async () => {
     const run = make();
-    let answer = (_: { ok: false; code: string }) => {};
+    let answer = (_: SignInRefusal) => {};
     run.account.listWayBackDevices = () => new Promise(resolve => (answer = resolve));
     for (const until of [60_000, 90_000]) {
       const ask = held('way-back', run.clock.now() + until);
       run.account.refuseNext('signIn', { ok: false, code: 'device-limit-reached', held: ask });
       const late = answer;
       await run.flow.operations.signIn('google');
-      late({ ok: false, code: 'network' });
+      late({ ok: false, code: 'offline' });
       await settled();
       expect(run.step()).toBe('way-back');
       if (until === 60_000) run.flow.operations.dropSignIn();

@@ -112,3 +112,6 @@ export const NOTICE_SHAPES = Object.freeze({
   'account-exported': { removedDevice: false, newDevice: false, actingDevice: true },
 });
 export type NoticeKind = keyof typeof NOTICE_SHAPES;
+
+/** Without this word the service ends no account. */
+export const DELETION_WORD = 'delete-my-account';

@@ -1,4 +1,3 @@
-import type { Refusal } from '../../../../shared/coded-error.ts';
 import type {
   SignInRefusal,
   SignInStep,
@@ -48,10 +47,7 @@ export function signInFlowAtWays(
 }
 
 /** What the card says of a refused attempt, its members only where they hold. */
-export function signInRefusalOf(
-  result: Refusal & Partial<ClientRefusal>,
-  way: SignInWay | null,
-): SignInRefusal {
+export function signInRefusalOf(result: ClientRefusal, way: SignInWay | null): SignInRefusal {
   const { code, rateLimit, retryAfterSeconds = 0 } = result;
   return Object.freeze({
     code: code === 'sign-in-needed' ? 'sign-in-expired' : code,

@@ -1,4 +1,3 @@
-import type { Refusal } from '../../../../shared/coded-error.ts';
 import type { SignInStep, SignInWay } from '../../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../../shared/guarded.ts';
 import type { Clock } from '../../../../shared/timers.ts';
@@ -14,6 +13,7 @@ import type { LocalWorkspaceAccess } from '../../access/workspace-access.ts';
 import type {
   HeldSignIn,
   LocalVimraAccountClient,
+  SignInRefusal,
   SignInResult,
 } from '../../account/account-client.ts';
 import type { SignInFlow } from '../application-state.ts';
@@ -195,7 +195,7 @@ export function createSignInFlow(ports: SignInFlowPorts) {
     }
   }
 
-  function signInRefused(result: Refusal & { readonly held?: HeldSignIn }, way: SignInWay | null) {
+  function signInRefused(result: SignInRefusal, way: SignInWay | null) {
     // The access has left the first run meanwhile: nobody is asked for anything more.
     if (!state().signInFlow) return held.drop();
     const refusal = signInRefusalOf(result, way);
