@@ -19,7 +19,7 @@ export interface AtomicWriteOptions {
   /** Permission bits of the new file, also where it replaces one of another mode. */
   readonly mode?: number;
   /** Publishes only where no file of that name exists. */
-  readonly noReplace?: boolean;
+  readonly noReplace?: boolean | undefined;
   readonly platform?: NodeJS.Platform | undefined;
   /** Runs once the data is on disk and before anybody can see it under its name. */
   readonly beforePublish?: (temporary: string) => void | Promise<void>;

@@ -1,5 +1,7 @@
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import {
+  flushFolder,
   makeFolderDurably,
   readOptional,
   removeStaleTemporaryFiles,
@@ -24,8 +26,17 @@ export interface SealedFolderOptions<Purpose extends string> {
 export interface SealedFolder<Purpose extends string> {
   /** The caller wipes the value. Throws when the file cannot be read or the key store is away. */
   read(purpose: Purpose): Promise<SealedReading<Purpose>>;
-  /** Replaces the file whole; `markers` are further texts that must not lie open in it. */
-  write(purpose: Purpose, value: Buffer, markers?: readonly (string | Uint8Array)[]): Promise<void>;
+  /** Writes the file whole, in the place of an earlier one. */
+  write(purpose: Purpose, value: Buffer, options?: SealedWriteOptions): Promise<void>;
+  /** Also when it is gone already. */
+  remove(purpose: Purpose): Promise<void>;
+}
+
+export interface SealedWriteOptions {
+  /** Further texts that must not lie open in the file. */
+  readonly markers?: readonly (string | Uint8Array)[];
+  /** Throws an `AtomicTargetExistsError` where the file stands already. */
+  readonly noReplace?: boolean;
 }
 
 /** A folder of small sealed files; its first use makes it and sweeps what a crash left there. */
@@ -63,7 +74,7 @@ export function sealedFolder<Purpose extends string>({
       return envelopes.readSealed(keyStore, bytes, purpose, installationId);
     },
 
-    async write(purpose: Purpose, value: Buffer, markers: readonly (string | Uint8Array)[] = []) {
+    async write(purpose: Purpose, value: Buffer, { markers, noReplace }: SealedWriteOptions = {}) {
       await prepare();
       const text = envelopes.buildEnvelope(
         keyStore,
@@ -73,7 +84,13 @@ export function sealedFolder<Purpose extends string>({
         now(),
         markers,
       );
-      await writeFileAtomic(join(directory, files[purpose]), text, { platform });
+      await writeFileAtomic(join(directory, files[purpose]), text, { noReplace, platform });
+    },
+
+    async remove(purpose: Purpose) {
+      await prepare();
+      await rm(join(directory, files[purpose]), { force: true });
+      await flushFolder(directory, platform);
     },
   });
 }

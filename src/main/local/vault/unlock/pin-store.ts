@@ -123,7 +123,7 @@ export function localPinStore({
     try {
       hash = await derive(pin, salt, PIN_KDF);
       bytes = pinRecordBytes({ cost: PIN_KDF, salt, hash }, now());
-      await files.write('unlock-pin', bytes, [pin, hash]);
+      await files.write('unlock-pin', bytes, { markers: [pin, hash] });
     } finally {
       wipe(pin, hash, bytes);
     }

@@ -1,0 +1,80 @@
+import { AtomicTargetExistsError } from '../../../../shared/atomic-file.ts';
+import { serialQueue } from '../../../../shared/queues.ts';
+import { wipe } from '../../../../shared/secret-bytes.ts';
+import { type KeyStore, requireProtectedKeyStore } from '../../vault/key-store.ts';
+import type { SealedFailure } from '../../vault/sealed-envelope.ts';
+import type { AccountFiles } from './account-files.ts';
+import { type DeviceKey, keyFromDer, newDeviceKeyDer } from './device-key.ts';
+
+/** Keeps the computer's one key; both calls throw while the key store or the disk refuses. */
+export interface DeviceKeyStore {
+  load(): Promise<StoredDeviceKey>;
+  /** The stored key, or a new one where there is none that can be used. */
+  loadOrCreate(): Promise<LoadedDeviceKey>;
+}
+
+export type UnusableKeyReason = Exclude<SealedFailure, 'absent'> | 'wrong-key-type';
+
+export type StoredDeviceKey =
+  | { readonly state: 'ok'; readonly key: DeviceKey }
+  | { readonly state: 'absent' }
+  | { readonly state: 'unusable'; readonly reason: UnusableKeyReason };
+
+export interface LoadedDeviceKey {
+  readonly key: DeviceKey;
+  readonly created: boolean;
+  /** Why an earlier key had to go. */
+  readonly replacedBecause: UnusableKeyReason | null;
+}
+
+export function osSealedDeviceKeyStore(files: AccountFiles, keyStore: KeyStore): DeviceKeyStore {
+  const queue = serialQueue();
+
+  async function load(): Promise<StoredDeviceKey> {
+    // Also where there is no key yet: the next step would make one that nobody could keep.
+    requireProtectedKeyStore(keyStore);
+    const read = await files.read('device-key');
+    if (!read.ok) {
+      return read.failure === 'absent'
+        ? { state: 'absent' }
+        : { state: 'unusable', reason: read.failure };
+    }
+    const key = keyFromDer(read.value);
+    wipe(read.value);
+    return key === null ? { state: 'unusable', reason: 'wrong-key-type' } : { state: 'ok', key };
+  }
+
+  async function create(noReplace: boolean): Promise<DeviceKey> {
+    requireProtectedKeyStore(keyStore);
+    const der = newDeviceKeyDer();
+    try {
+      const key = keyFromDer(der);
+      if (key === null) throw new Error('A freshly made device key is not an EC P-256 key.');
+      await files.write('device-key', der, { noReplace });
+      return key;
+    } finally {
+      wipe(der);
+    }
+  }
+
+  async function loadOrCreate(): Promise<LoadedDeviceKey> {
+    const stored = await load();
+    if (stored.state === 'ok') return { key: stored.key, created: false, replacedBecause: null };
+    if (stored.state === 'unusable') {
+      return { key: await create(false), created: true, replacedBecause: stored.reason };
+    }
+    try {
+      return { key: await create(true), created: true, replacedBecause: null };
+    } catch (error) {
+      // Another run of the same profile may have made the key just now.
+      const now = error instanceof AtomicTargetExistsError ? await load() : stored;
+      if (now.state !== 'ok') throw error;
+      return { key: now.key, created: false, replacedBecause: null };
+    }
+  }
+
+  return Object.freeze({
+    load: () => queue.run(load),
+    loadOrCreate: () => queue.run(loadOrCreate),
+  });
+}

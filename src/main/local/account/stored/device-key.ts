@@ -1,0 +1,57 @@
+import {
+  createHash,
+  createPrivateKey,
+  createPublicKey,
+  generateKeyPairSync,
+  type KeyObject,
+  sign,
+} from 'node:crypto';
+import { base64urlOf, oneOf, readMembers } from '../../../../shared/strict-read.ts';
+import type { ProofKey, PublicJwk } from '../service/account-service.ts';
+
+/** By this key the account service knows the computer; its private half never leaves the object. */
+export interface DeviceKey extends ProofKey {
+  /** The SHA-256 thumbprint of the public half (RFC 7638). */
+  readonly thumbprint: string;
+}
+
+/** The key, or null for anything but a private key on P-256. */
+export function deviceKeyFromPrivateKey(privateKey: KeyObject): DeviceKey | null {
+  if (privateKey.type !== 'private' || privateKey.asymmetricKeyType !== 'ec') return null;
+  const publicJwk = readMembers(createPublicKey(privateKey).export({ format: 'jwk' }), PUBLIC_JWK);
+  if (publicJwk === null) return null;
+  const key = { key: privateKey, dsaEncoding: 'ieee-p1363' } as const;
+  return Object.freeze({
+    publicJwk,
+    thumbprint: ecThumbprint(publicJwk),
+    sign: (signingInput: Uint8Array) => sign('sha256', signingInput, key),
+  });
+}
+
+export function keyFromDer(der: Buffer): DeviceKey | null {
+  try {
+    return deviceKeyFromPrivateKey(createPrivateKey({ key: der, format: 'der', type: 'pkcs8' }));
+  } catch {
+    return null;
+  }
+}
+
+/** A new key in the form in which it is kept; the caller wipes it. */
+export function newDeviceKeyDer(): Buffer {
+  const { privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
+  return privateKey.export({ format: 'der', type: 'pkcs8' });
+}
+
+export function ecThumbprint({ crv, kty, x, y }: PublicJwk): string {
+  // The order of the members is part of the digest.
+  const members = JSON.stringify({ crv, kty, x, y });
+  return createHash('sha256').update(members).digest('base64url');
+}
+
+const isCoordinate = base64urlOf(32);
+const PUBLIC_JWK = {
+  kty: oneOf(['EC']),
+  crv: oneOf(['P-256']),
+  x: isCoordinate,
+  y: isCoordinate,
+};
