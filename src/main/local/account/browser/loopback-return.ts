@@ -1,0 +1,165 @@
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { LOOPBACK_ADDRESS } from '../../../../shared/contracts/local-constants.ts';
+import { safely } from '../../../../shared/guarded.ts';
+import { type Clock, systemClock } from '../../../../shared/timers.ts';
+import { judge, type ReturnExpected, type Returned, type ReturnRequest } from './judge-return.ts';
+import {
+  checkReturnOptions,
+  DEFAULT_MAX_TARGET_CHARS,
+  type LoopbackReturnOptions,
+} from './return-options.ts';
+import type { ReturnPageKind } from './return-page-texts.ts';
+import { PAGE_HEADERS, returnPagesFor } from './return-pages.ts';
+import { currentShellLanguage, loopbackReturnShell } from './return-shell.ts';
+
+export type ReturnOutcome = Returned | { readonly kind: 'timeout' | 'aborted' | 'failed' };
+
+export interface LoopbackReturn {
+  readonly port: number;
+  readonly redirectUri: string;
+  /** Settles once and never rejects. */
+  readonly outcome: Promise<ReturnOutcome>;
+  readonly refusedCount: number;
+  close(): Promise<void>;
+}
+
+/** Waits on this computer for the one return of a sign-in that the browser makes. */
+export async function openLoopbackReturn(
+  options: LoopbackReturnOptions,
+  clock: Clock = systemClock,
+): Promise<LoopbackReturn> {
+  checkReturnOptions(options);
+  const { state, timeoutMs, signal, host = 'localhost', alsoRead = [], againOn = [] } = options;
+  const { maxTargetChars = DEFAULT_MAX_TARGET_CHARS, expiredPageMs = 0 } = options;
+  const shell = loopbackReturnShell();
+  const pages = returnPagesFor(options.language ?? currentShellLanguage(), options.purpose);
+
+  let phase: 'waiting' | 'settled' | 'expired' = 'waiting';
+  let refusedCount = 0;
+  let closed: Promise<void> | null = null;
+  let cancelTimeout = () => {};
+  let tell: (outcome: ReturnOutcome) => void = () => {};
+  const outcome = new Promise<ReturnOutcome>(resolve => {
+    tell = resolve;
+  });
+
+  const server = createServer({ ...LIMITS, maxHeaderSize: headLimit(maxTargetChars) }, answer);
+  server.maxConnections = MAX_CONNECTIONS;
+  server.on('clientError', (_, socket) => {
+    refusedCount += 1;
+    socket.destroy();
+  });
+  server.on('error', () => end('failed'));
+  server.listen({ host: LOOPBACK_ADDRESS, port: 0, exclusive: true });
+  await once(server, 'listening');
+  const { address, port } = server.address() as AddressInfo;
+  if (address !== LOOPBACK_ADDRESS) {
+    await shutDown();
+    throw new Error('The sign-in return listener is not limited to the loopback address.');
+  }
+  cancelTimeout = clock.after(timeoutMs, expire);
+  signal?.addEventListener('abort', abort, { once: true });
+  if (signal?.aborted) abort();
+
+  function answer(request: IncomingMessage, response: ServerResponse) {
+    request.resume();
+    const returned = phase === 'waiting' ? judge(asked(request), expected(request)) : null;
+    if (returned === null) {
+      refusedCount += 1;
+      send(response, 400, pages.refused);
+      return;
+    }
+    settle(returned);
+    const page = pageFor(returned, againOn);
+    response.once('close', () => {
+      void shutDown();
+      if (page !== 'again') safely(() => shell?.accepted(), undefined);
+    });
+    send(response, 200, pages[page]);
+  }
+
+  function expected({ socket }: IncomingMessage): ReturnExpected {
+    return { state, authority: `${host}:${socket.localPort}`, alsoRead, maxTargetChars };
+  }
+
+  /** The first outcome stands; whatever comes later changes nothing. */
+  function settle(first: ReturnOutcome) {
+    if (phase !== 'waiting') return;
+    phase = 'settled';
+    cancelTimeout();
+    signal?.removeEventListener('abort', abort);
+    tell(first);
+  }
+
+  function end(kind: 'aborted' | 'failed'): Promise<void> {
+    settle({ kind });
+    return shutDown();
+  }
+
+  function abort() {
+    void end('aborted');
+  }
+
+  function expire() {
+    settle({ kind: 'timeout' });
+    if (expiredPageMs === 0) {
+      void shutDown();
+      return;
+    }
+    phase = 'expired';
+    server.unref();
+    clock.after(expiredPageMs, shutDown);
+  }
+
+  function shutDown(): Promise<void> {
+    closed ??= new Promise(resolve => {
+      server.close(() => resolve());
+      server.closeAllConnections();
+    });
+    return closed;
+  }
+
+  return Object.freeze({
+    port,
+    redirectUri: `http://${host}:${port}`,
+    outcome,
+    get refusedCount() {
+      return refusedCount;
+    },
+    // A late return still finds its page; that time ends by itself.
+    close: async () => (phase === 'expired' ? undefined : end('aborted')),
+  });
+}
+
+const MAX_CONNECTIONS = 16;
+const LIMITS = {
+  headersTimeout: 10_000,
+  requestTimeout: 15_000,
+  /** How often the two above are looked at. */
+  connectionsCheckingInterval: 1_000,
+  keepAliveTimeout: 1,
+  // Judged here, so that the browser gets a page.
+  requireHostHeader: false,
+};
+
+/** Bytes of a request's head: beside a longer target, the headers need their room. */
+function headLimit(maxTargetChars: number): number | undefined {
+  const more = maxTargetChars > DEFAULT_MAX_TARGET_CHARS;
+  return more ? maxTargetChars + DEFAULT_MAX_TARGET_CHARS : undefined;
+}
+
+function asked({ method, url, rawHeaders }: IncomingMessage): ReturnRequest {
+  return { method, target: url ?? '', headers: rawHeaders };
+}
+
+function pageFor(returned: Returned, againOn: readonly string[]): ReturnPageKind {
+  if (returned.kind === 'code') return 'accepted';
+  return againOn.includes(returned.error) ? 'again' : 'unfinished';
+}
+
+function send(response: ServerResponse, status: number, page: Uint8Array) {
+  response.writeHead(status, { ...PAGE_HEADERS, 'Content-Length': page.length });
+  response.end(page);
+}
