@@ -13,6 +13,10 @@ import { inspectWorkspaceArchive } from '../../programs/engine/engine-module.ts'
 import { restore } from '../../programs/engine/work/restore.ts';
 import { databasePath } from '../../programs/engine/workspace/workspace-folders.ts';
 import { fileStore } from '../../programs/shared/files/file-store.ts';
+import { accountFiles } from '../../src/main/local/account/stored/account-files.ts';
+import { osSealedDeviceKeyStore } from '../../src/main/local/account/stored/device-key-store.ts';
+import { sealedAccountRecordStore } from '../../src/main/local/account/stored/sign-in-record-store.ts';
+import { readSignInWay } from '../../src/main/local/account/stored/sign-in-way-file.ts';
 import { localDataFolders } from '../../src/main/local/configuration/folders.ts';
 import {
   DOCUMENTS_FILE,
@@ -89,6 +93,20 @@ it('opens the PIN with its counter, and the standing of the account', async () =
   expect(await pins.verify(undefined)).toMatchObject({ retryAfterSeconds: 30 });
   now += 30_000;
   expect(await pins.verify(PIN)).toEqual({ ok: true });
+});
+
+it('opens what ties the computer to its account', async () => {
+  const { account: directory, keyStore, vault } = await installation();
+  const files = accountFiles({ directory, keyStore, installationId: vault.installationId });
+  const stored = await osSealedDeviceKeyStore(files, keyStore).load();
+  expect(stored.state === 'ok' && stored.key.thumbprint).toBe(
+    'jq1EyCXekqjSfZKeMjI865C0A2-Kzx1Im2qkPInKNX0',
+  );
+  expect(await sealedAccountRecordStore(files).load()).toMatchObject({
+    state: 'ok',
+    record: { presentingSinceMs: WRITTEN_AT + 1, renewalRepeatSeconds: 60 },
+  });
+  expect(await readSignInWay(files)).toBe('google');
 });
 
 it('opens the workspace', async () => {
