@@ -18,41 +18,44 @@ export interface AccountServiceClient {
     key: ProofKey,
     signIn: DirectorySignIn,
     device: DeviceRegistration,
-    signal?: AbortSignal,
-    invitationCode?: string,
+    signal?: AbortSignal | undefined,
+    invitationCode?: string | undefined,
   ): Promise<ServiceOutcome<StartedSession>>;
-  issueSignInNonce(key: ProofKey, signal?: AbortSignal): Promise<ServiceOutcome<SignInNonce>>;
+  issueSignInNonce(
+    key: ProofKey,
+    signal?: AbortSignal | undefined,
+  ): Promise<ServiceOutcome<SignInNonce>>;
   startMicrosoftSession(
     key: ProofKey,
     idToken: string,
     device: DeviceRegistration,
-    invitationCode?: string,
-    signal?: AbortSignal,
+    invitationCode?: string | undefined,
+    signal?: AbortSignal | undefined,
   ): Promise<ServiceOutcome<StartedSession>>;
 
   listRecoveryDevices(
     key: ProofKey,
     accessToken: string,
-    signal?: AbortSignal,
+    signal?: AbortSignal | undefined,
   ): Promise<ServiceOutcome<readonly WayBackComputer[]>>;
   recoverySession(
     key: ProofKey,
     signIn: DirectorySignIn,
     device: DeviceRegistration,
     removeDeviceId: string,
-    signal?: AbortSignal,
+    signal?: AbortSignal | undefined,
   ): Promise<ServiceOutcome<StartedSession>>;
   listMicrosoftRecoveryDevices(
     key: ProofKey,
     idToken: string,
-    signal?: AbortSignal,
+    signal?: AbortSignal | undefined,
   ): Promise<ServiceOutcome<readonly WayBackComputer[]>>;
   recoverMicrosoftSession(
     key: ProofKey,
     idToken: string,
     device: DeviceRegistration,
     removeDeviceId: string,
-    signal?: AbortSignal,
+    signal?: AbortSignal | undefined,
   ): Promise<ServiceOutcome<StartedSession>>;
 
   renewSession(key: ProofKey, renewalHandle: string): Promise<ServiceOutcome<SessionCredentials>>;

@@ -1,0 +1,36 @@
+import { oneOf, text } from '../../../../shared/strict-read.ts';
+
+/** Nobody has shown yet that Microsoft's pages ask for the password again when told to. */
+const MICROSOFT_FRESH_SIGN_IN_PROVEN = false;
+
+/** How an account was once made, and what a new sign-in of such an account can show. */
+const WAYS = Object.freeze({
+  'platform-email': { canBeFresh: true, provesForPin: true },
+  administrator: { canBeFresh: true, provesForPin: true },
+  google: { canBeFresh: false, provesForPin: false },
+  apple: { canBeFresh: false, provesForPin: false },
+  'microsoft-personal': { canBeFresh: true, provesForPin: MICROSOFT_FRESH_SIGN_IN_PROVEN },
+  'microsoft-work': { canBeFresh: true, provesForPin: MICROSOFT_FRESH_SIGN_IN_PROVEN },
+});
+export type AccountWay = keyof typeof WAYS;
+
+export const ACCOUNT_WAYS = Object.freeze(Object.keys(WAYS) as AccountWay[]);
+const isAccountWay = oneOf(ACCOUNT_WAYS);
+
+/** The service may come to name ways that this version does not know. */
+export const isAccountWayText = text(40, { pattern: /^[a-z0-9-]+$/ });
+
+/** Whether a sign-in can show that the person entered their credentials again. */
+export function signInCanBeFresh(way: unknown): boolean {
+  return isAccountWay(way) && WAYS[way].canBeFresh;
+}
+
+/** Whether a fresh sign-in of such an account proves who sits at the computer. */
+export function pinWayBackBySignInOffered(way: unknown): boolean {
+  return isAccountWay(way) && WAYS[way].provesForPin;
+}
+
+/** An employer may read and close such an account, which the person is told first. */
+export function showsWorkAccountNotice(way: unknown): boolean {
+  return way === 'microsoft-work';
+}

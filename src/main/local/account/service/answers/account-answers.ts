@@ -1,0 +1,95 @@
+import { deepFreeze } from '../../../../../shared/deep-freeze.ts';
+import {
+  type Guard,
+  isAnything,
+  isBoolean,
+  isUuid,
+  listOf,
+  nullable,
+  oneOf,
+  readRecord,
+  record,
+  text,
+} from '../../../../../shared/strict-read.ts';
+import type {
+  Account,
+  AccountExport,
+  Deletion,
+  Kept,
+  WaitingDeletion,
+} from '../account-service.ts';
+import { isAccountWayText } from '../account-ways.ts';
+import { isServiceInstant } from '../text-forms.ts';
+import { parseDevices } from './computer-answers.ts';
+import { parseNoticeEntries } from './notice-answers.ts';
+
+export const isLegalDocument = oneOf(['terms', 'privacy']);
+
+const isTimes = record({ requestedAt: isServiceInstant, dueAt: isServiceInstant });
+const isWaitingDeletion: Guard<WaitingDeletion> = (value): value is WaitingDeletion =>
+  isTimes(value) && Date.parse(value.dueAt) >= Date.parse(value.requestedAt);
+
+const ACCOUNT = {
+  accountId: isUuid,
+  state: oneOf(['active', 'suspended', 'deleted']),
+  signupCompletedVia: nullable(isAccountWayText),
+  email: nullable(text(320)),
+  emailVerified: isBoolean,
+  displayName: nullable(text(256)),
+  createdAt: isServiceInstant,
+  documents: listOf(
+    record({
+      document: isLegalDocument,
+      version: text(32, { pattern: /^[A-Za-z0-9._-]+$/ }),
+      acceptedAt: isServiceInstant,
+    }),
+    100,
+  ),
+  deletion: nullable(isWaitingDeletion),
+};
+
+/** An account that does not say whether it asks for fresh sign-ins can still be shown. */
+export function parseAccount(body: unknown): Account | null {
+  const read = readRecord(body, ACCOUNT, { freshSignInRequired: isAnything });
+  if (read === null) return null;
+  const { freshSignInRequired, ...account } = read;
+  return deepFreeze(isBoolean(freshSignInRequired) ? { ...account, freshSignInRequired } : account);
+}
+
+/** 200 says that the account has ended, any other success that its deletion waits. */
+export function parseDeletionAnswer(body: unknown, status: number): Deletion | null {
+  if (status === 200) return exactlyTrue('deleted')(body) && Object.freeze({ state: 'deleted' });
+  const waiting = readRecord(body, { deletion: isWaitingDeletion });
+  return waiting && Object.freeze({ state: 'waiting', ...waiting.deletion });
+}
+
+export function parseKept(body: unknown): Kept | null {
+  return readRecord(body, { kept: oneOf([true]), removed: isBoolean });
+}
+
+/** Reads the answer that only says that it was done. */
+export function exactlyTrue(member: string): (body: unknown) => true | null {
+  return body => readRecord(body, { [member]: oneOf([true]) }) && true;
+}
+
+export function readDeviceRemovedAnswer(body: unknown): true | null {
+  return readRecord(body, { removed: oneOf([true]) }, { accountRemoved: oneOf([true]) }) && true;
+}
+
+/** The person's copy is the whole answer, written for people to read. */
+export function parseExport(body: unknown): AccountExport | null {
+  const read = readRecord(body, {
+    format: oneOf(['vimra-account-export/v1']),
+    exportedAt: isServiceInstant,
+    account: isAnything,
+    devices: isAnything,
+    notices: isAnything,
+  });
+  const account = parseAccount(read?.account);
+  if (!read || !account || !parseDevices(read.devices) || !parseNoticeEntries(read.notices)) {
+    return null;
+  }
+  const { exportedAt } = read;
+  const text = `${JSON.stringify(body, null, 2)}\n`;
+  return Object.freeze({ accountId: account.accountId, exportedAt, text });
+}

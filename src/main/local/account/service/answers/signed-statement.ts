@@ -1,0 +1,96 @@
+import { LOCAL_SIGN_IN_AUDIENCE } from '../../../../../shared/contracts/account-messages.ts';
+import {
+  type Fields,
+  isAnything,
+  isUuid,
+  oneOf,
+  readRecord,
+  record,
+  text,
+  whole,
+} from '../../../../../shared/strict-read.ts';
+import type { IssuedStatement, StatementPerson, StatementRequest } from '../account-service.ts';
+import { decodeCompactJws } from '../encoding.ts';
+import { PersonText } from '../person-text.ts';
+import { isStatementEmail, isStatementName } from '../plain-words.ts';
+
+const MOST_CHARACTERS = 4096;
+const LONGEST_LIFE_SECONDS = 60;
+/** The directory's clock, which timed the sign-in, may run ahead of the service's. */
+const AUTH_TIME_SKEW_SECONDS = 120;
+
+export function parseIssuedStatement(
+  body: unknown,
+  issuer: string,
+  expect: StatementRequest,
+): IssuedStatement | null {
+  const read = readRecord(body, {
+    statement: (value): value is string => typeof value === 'string',
+    expiresIn: whole(1, LONGEST_LIFE_SECONDS),
+  });
+  const said = read && readStatement(read.statement, issuer, expect);
+  return said && Object.freeze({ ...read, ...said });
+}
+
+const isTime = whole(0, 100_000_000_000);
+const HEADER = {
+  alg: oneOf(['ES256']),
+  typ: oneOf(['vimra-account-assertion+jwt']),
+  kid: text(64, { pattern: /^[A-Za-z0-9._-]+$/ }),
+};
+/** Only the sign-in to the workspace itself learns when and as whom the person signed in. */
+const PERSON_CLAIMS = {
+  auth_time: isAnything,
+  email: isAnything,
+  email_verified: isAnything,
+  name: isAnything,
+  email_relay: isAnything,
+};
+
+/**
+ * Checks that the statement is for exactly this request; whoever receives it checks the signature
+ * and the time.
+ */
+export function readStatement(
+  statement: string,
+  issuer: string,
+  { accountId, deviceId, audience, windowJkt, requestId }: StatementRequest,
+): Pick<IssuedStatement, 'authTime' | 'person'> | null {
+  const jws = decodeCompactJws(statement, MOST_CHARACTERS);
+  if (!jws || !readRecord(jws.header, HEADER)) return null;
+  const claims = readRecord(
+    jws.payload,
+    {
+      iss: oneOf([issuer]),
+      aud: oneOf([audience]),
+      sub: oneOf([accountId]),
+      deviceId: oneOf([deviceId]),
+      edition: oneOf(['local']),
+      cnf: record({ jkt: oneOf([windowJkt]) }),
+      iat: isTime,
+      exp: isTime,
+      jti: isUuid,
+      ...(requestId !== null && { nonce: oneOf([requestId]) }),
+    },
+    audience === LOCAL_SIGN_IN_AUDIENCE ? PERSON_CLAIMS : {},
+  );
+  if (!claims) return null;
+  const { iat, exp } = claims;
+  if (exp <= iat || exp - iat > LONGEST_LIFE_SECONDS) return null;
+  const authTime = jws.payload.auth_time;
+  if (authTime !== undefined && !whole(1, iat + AUTH_TIME_SKEW_SECONDS)(authTime)) return null;
+  const person = statementPerson(jws.payload);
+  return { ...(authTime !== undefined && { authTime }), ...(person && { person }) };
+}
+
+/** Whom the statement names; a claim out of shape is left out and refuses nothing. */
+export function statementPerson(claims: Fields): StatementPerson | null {
+  const email = claims.email_verified === true && isStatementEmail(claims.email) && claims.email;
+  const name = isStatementName(claims.name) && claims.name;
+  if (!email && !name) return null;
+  return Object.freeze({
+    ...(email && { email: PersonText.of(email) }),
+    ...(email && claims.email_relay === true && { emailRelay: true }),
+    ...(name && { name: PersonText.of(name) }),
+  });
+}

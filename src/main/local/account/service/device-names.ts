@@ -1,0 +1,26 @@
+import { text } from '../../../../shared/strict-read.ts';
+
+const MOST = 64;
+/** Shows nothing, or turns the direction of its neighbours. */
+const UNSAFE = /[\p{Cc}\u061c\u200b-\u200f\u2028-\u202e\u2060-\u206f\ufeff]/u;
+
+/** A name that the account takes for a computer. */
+export function isAcceptableDeviceName(value: unknown): value is string {
+  return text(MOST)(value) && value === value.trim() && !UNSAFE.test(value);
+}
+
+/** The name for the account, made from what the operating system calls this computer. */
+export function safeDeviceName(raw: unknown, fallback: string): string {
+  const words = (typeof raw === 'string' ? raw : '')
+    .slice(0, 512)
+    .replace(new RegExp(UNSAFE, 'gu'), ' ')
+    .replace(/\s+/g, ' ')
+    .trim();
+  let name = '';
+  for (const character of words) {
+    if (name.length + character.length > MOST) break;
+    name += character;
+  }
+  name = name.trim();
+  return isAcceptableDeviceName(name) ? name : fallback;
+}

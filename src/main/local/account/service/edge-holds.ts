@@ -1,0 +1,39 @@
+import type { EdgeFamily } from './account-service.ts';
+
+/**
+ * Keeps requests back after the edge before the service refused one: each further refusal in a row
+ * doubles the wait, so that a busy network is not made busier.
+ */
+export interface EdgeHolds {
+  /** Whole seconds until a request of this family may leave, or null when it may at once. */
+  secondsLeft(family: EdgeFamily): number | null;
+  /** Answers for how many seconds the family is held now. */
+  refused(family: EdgeFamily): number;
+  /** The edge let a request through. */
+  passed(): void;
+}
+
+const FIRST_MS = 60_000;
+const LONGEST_MS = 900_000;
+
+export function edgeHolds(now: () => number): EdgeHolds {
+  const until = new Map<EdgeFamily, number>();
+  let refusedInRow = 0;
+  const endOf = (family: EdgeFamily) => until.get(family) ?? 0;
+
+  return Object.freeze({
+    secondsLeft(family: EdgeFamily) {
+      const left = Math.max(endOf('requests'), endOf(family)) - now();
+      return left > 0 ? Math.ceil(left / 1000) : null;
+    },
+    refused(family: EdgeFamily) {
+      const hold = Math.min(FIRST_MS * 2 ** refusedInRow, LONGEST_MS);
+      refusedInRow += 1;
+      until.set(family, Math.max(endOf(family), now() + hold));
+      return hold / 1000;
+    },
+    passed() {
+      refusedInRow = 0;
+    },
+  });
+}

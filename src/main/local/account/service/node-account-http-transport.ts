@@ -1,0 +1,129 @@
+import http, { type ClientRequest, type IncomingMessage } from 'node:http';
+import https from 'node:https';
+import { rootCertificates } from 'node:tls';
+import { codeOf } from '../../../../shared/coded-error.ts';
+import { plainHttpAllowed } from '../../../../shared/service-origin.ts';
+import { systemClock } from '../../../../shared/timers.ts';
+import type {
+  AccountHttpTransport,
+  TransportFailureReason,
+  TransportOutcome,
+  TransportRequest,
+} from './account-http.ts';
+
+export interface AccountHttpTransportOptions {
+  readonly allowedOrigins: readonly string[];
+  /** Stamps the answers. */
+  readonly now?: (() => number) | undefined;
+  /** By default the public roots that come with the program, whatever the computer trusts. */
+  readonly trustedRoots?: readonly string[] | undefined;
+}
+
+/** A new connection for each request; a redirect is an answer like any other. */
+export function nodeAccountHttpTransport({
+  allowedOrigins,
+  now = systemClock.now,
+  trustedRoots = rootCertificates,
+}: AccountHttpTransportOptions): AccountHttpTransport {
+  return Object.freeze({
+    send(request: TransportRequest) {
+      const address = allowedAddress(request.url, allowedOrigins);
+      if (address === null) return Promise.resolve(failed('address-not-allowed', false));
+      if (request.signal?.aborted) return Promise.resolve(failed('aborted', false));
+      return exchange(request, address, now, [...trustedRoots]);
+    },
+  });
+}
+
+function allowedAddress(url: string, allowedOrigins: readonly string[]): URL | null {
+  if (!URL.canParse(url)) return null;
+  const address = new URL(url);
+  const { origin, protocol, hostname, username, password, hash } = address;
+  const secure = protocol === 'https:' || (protocol === 'http:' && plainHttpAllowed(hostname));
+  const plain = username === '' && password === '' && hash === '';
+  return secure && plain && allowedOrigins.includes(origin) ? address : null;
+}
+
+function exchange(
+  { method, headers, body, maxAnswerBytes, timeoutMs, signal }: TransportRequest,
+  address: URL,
+  now: () => number,
+  ca: string[],
+): Promise<TransportOutcome> {
+  return new Promise(resolve => {
+    let sent = false;
+    let request: ClientRequest | null = null;
+    const fail = (reason: TransportFailureReason) => settle(failed(reason, sent));
+    const lost = () => fail(sent ? 'connection-lost' : 'connect-failed');
+    const abort = () => fail('aborted');
+    const cancelTimer = systemClock.after(timeoutMs, () => fail('timeout'));
+    signal?.addEventListener('abort', abort, { once: true });
+
+    function settle(outcome: TransportOutcome) {
+      cancelTimer();
+      signal?.removeEventListener('abort', abort);
+      resolve(outcome);
+      request?.destroy();
+    }
+
+    function receive(answer: IncomingMessage) {
+      const { statusCode = 0, headersDistinct } = answer;
+      const declared = headersDistinct['content-length'] ?? [];
+      if (!declared.every(length => /^\d{1,12}$/.test(length) && Number(length) <= maxAnswerBytes))
+        return fail('answer-too-large');
+      const chunks: Uint8Array[] = [];
+      let size = 0;
+      answer.on('data', (chunk: Uint8Array) => {
+        size += chunk.length;
+        if (size > maxAnswerBytes) return fail('answer-too-large');
+        chunks.push(chunk);
+      });
+      answer.on('end', () => {
+        const received = Buffer.concat(chunks);
+        settle({
+          kind: 'answer',
+          status: statusCode,
+          headers: headersDistinct,
+          body: received,
+          receivedAtMs: now(),
+        });
+      });
+      answer.on('error', lost);
+      answer.on('close', lost);
+    }
+
+    const secure = address.protocol === 'https:';
+    try {
+      request = (secure ? https : http).request(address, {
+        method,
+        headers: {
+          ...headers,
+          connection: 'close',
+          ...(body && { 'content-length': String(body.length) }),
+        },
+        agent: false,
+        ca,
+        minVersion: 'TLSv1.2',
+      });
+    } catch {
+      // A header that no request can carry.
+      return fail('connect-failed');
+    }
+    request.on('socket', socket =>
+      socket.once(secure ? 'secureConnect' : 'connect', () => {
+        sent = true;
+      }),
+    );
+    request.on('response', receive);
+    request.on('error', error =>
+      // The parser refuses a length that is no number before anyone can look at it.
+      codeOf(error, null) === 'HPE_INVALID_CONTENT_LENGTH' ? fail('answer-too-large') : lost(),
+    );
+    request.on('close', lost);
+    request.end(body);
+  });
+}
+
+function failed(reason: TransportFailureReason, sent: boolean): TransportOutcome {
+  return { kind: 'failed', reason, sent };
+}
