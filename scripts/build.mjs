@@ -39,7 +39,6 @@ const RELEASE = {
   localHost: 'workspace.kelvora.internal',
   loopbackHttp: false,
   accountServiceOrigin: process.env.KELVORA_ACCOUNT_SERVICE ?? null,
-  accountTokenPrefixes: { session: 'ses_', renewal: 'ren_' },
   ownDomains: process.env.KELVORA_OWN_DOMAINS?.split(',') ?? [],
 };
 

@@ -7,8 +7,6 @@ export interface BuildValues {
   /** Allows plain HTTP to 127.0.0.1 and a development configuration; false in every release. */
   readonly loopbackHttp: boolean;
   readonly accountServiceOrigin: string | null;
-  /** With what the account service begins the two kinds of secrets that it hands out. */
-  readonly accountTokenPrefixes: { readonly session: string; readonly renewal: string };
   /** Of the maker and its partner service: browsing to them is never kept back. */
   readonly ownDomains: readonly string[];
 }
@@ -21,7 +19,6 @@ const DEVELOPMENT: BuildValues = {
   localHost: 'workspace.kelvora.internal',
   loopbackHttp: true,
   accountServiceOrigin: null,
-  accountTokenPrefixes: { session: 'ses_', renewal: 'ren_' },
   ownDomains: [],
 };
 
@@ -43,3 +40,6 @@ export const SIGN_IN_REGISTRATIONS = Object.freeze({
   googleClientId: '2a9c5f80-6b1d-4e72-b3f4-d18e7a06c59b',
   microsoftClientId: 'f6708b3d-c2e5-49a1-8d07-5a4c3e9b12f6',
 });
+
+/** With what the account service begins the two kinds of secrets that it hands out. */
+export const ACCOUNT_TOKEN_PREFIXES = Object.freeze({ session: 'ses_', renewal: 'ren_' });

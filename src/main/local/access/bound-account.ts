@@ -1,6 +1,7 @@
 import { safely } from '../../../shared/guarded.ts';
 import { singleFlight } from '../../../shared/queues.ts';
 import type { AccountChangeReason, AccountSignIn } from '../account/account-client.ts';
+import { pinWayBackBySignInOffered } from '../account/service/account-ways.ts';
 import type { AccessCore, AccessMemory } from './access-core.ts';
 import type { WorkspaceAccessOptions } from './access-ports.ts';
 import {
@@ -137,11 +138,6 @@ export function boundAccountWay(
     memory.boundWay = { accountId: boundAccountId, way: signIn.signupCompletedVia };
   }
   return memory.boundWay?.accountId === boundAccountId ? memory.boundWay.way : null;
-}
-
-/** Whether a fresh sign-in of such an account proves who sits at the computer. */
-export function pinWayBackBySignInOffered(accountWay: string | null): boolean {
-  return accountWay === 'platform-email' || accountWay === 'administrator';
 }
 
 /**

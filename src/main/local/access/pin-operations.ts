@@ -1,9 +1,10 @@
 import { type Outcome, refused } from '../../../shared/coded-error.ts';
+import { pinWayBackBySignInOffered } from '../account/service/account-ways.ts';
 import { isLocalShellError, type LocalShellCode } from '../vault/shell-error.ts';
 import { checkPinRules } from '../vault/unlock/pin-rules.ts';
 import { type AccessCore, DONE, refuse, saysYes } from './access-core.ts';
 import type { MoveName, States } from './access-states.ts';
-import { boundAccountWay, pinWayBackBySignInOffered } from './bound-account.ts';
+import { boundAccountWay } from './bound-account.ts';
 import type { FirstRun } from './first-run.ts';
 import { doorOfAccountWay } from './local-sign-in-ways.ts';
 import type { Settling } from './settling.ts';

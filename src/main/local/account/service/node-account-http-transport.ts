@@ -2,7 +2,7 @@ import http, { type ClientRequest, type IncomingMessage } from 'node:http';
 import https from 'node:https';
 import { rootCertificates } from 'node:tls';
 import { codeOf } from '../../../../shared/coded-error.ts';
-import { plainHttpAllowed } from '../../../../shared/service-origin.ts';
+import { isSafeTransport } from '../../../../shared/service-origin.ts';
 import { systemClock } from '../../../../shared/timers.ts';
 import type {
   AccountHttpTransport,
@@ -38,10 +38,10 @@ export function nodeAccountHttpTransport({
 function allowedAddress(url: string, allowedOrigins: readonly string[]): URL | null {
   if (!URL.canParse(url)) return null;
   const address = new URL(url);
-  const { origin, protocol, hostname, username, password, hash } = address;
-  const secure = protocol === 'https:' || (protocol === 'http:' && plainHttpAllowed(hostname));
+  const { origin, username, password, hash } = address;
   const plain = username === '' && password === '' && hash === '';
-  return secure && plain && allowedOrigins.includes(origin) ? address : null;
+  const allowed = allowedOrigins.includes(origin) && isSafeTransport(address, true);
+  return allowed && plain ? address : null;
 }
 
 function exchange(

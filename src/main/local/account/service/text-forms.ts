@@ -1,4 +1,4 @@
-import { BUILD_VALUES } from '../../../../shared/build-values.ts';
+import { ACCOUNT_TOKEN_PREFIXES } from '../../../../shared/build-values.ts';
 import { type Guard, text } from '../../../../shared/strict-read.ts';
 
 /** The forms in which the account service writes its values; any other spelling is refused. */
@@ -8,8 +8,8 @@ const INSTANT = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(?:\.\d{1,9})?Z$/;
 /** A SHA-256 digest, of a key (its thumbprint) or of anything else. */
 export const isThumbprint = text(43, { least: 43, pattern: BASE64URL });
 
-export const isAccountSessionToken = tokenOf(BUILD_VALUES.accountTokenPrefixes.session);
-export const isRenewalHandle = tokenOf(BUILD_VALUES.accountTokenPrefixes.renewal);
+export const isAccountSessionToken = tokenOf(ACCOUNT_TOKEN_PREFIXES.session);
+export const isRenewalHandle = tokenOf(ACCOUNT_TOKEN_PREFIXES.renewal);
 
 export const isServerNonce = text(64, { pattern: BASE64URL });
 

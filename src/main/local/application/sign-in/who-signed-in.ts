@@ -1,5 +1,6 @@
 import { safely } from '../../../../shared/guarded.ts';
 import type { LocalVimraAccountClient } from '../../account/account-client.ts';
+import { showsWorkAccountNotice } from '../../account/service/account-ways.ts';
 import type { WhoSignedIn } from '../application-state.ts';
 import type { StateStore } from '../state-store.ts';
 import { displayText } from './flow-records.ts';
@@ -14,7 +15,7 @@ export function confirmWhoNow(client: Pick<Client, 'current'> | null): WhoSigned
   return Object.freeze({
     way,
     name: null,
-    work: way === 'microsoft-work',
+    work: showsWorkAccountNotice(way),
     workNoticePassed: false,
   });
 }

@@ -1,0 +1,151 @@
+import { once } from 'node:events';
+import type { AddressInfo, Socket } from 'node:net';
+import { createServer } from 'node:tls';
+import { expect, onTestFinished, test } from 'vitest';
+import {
+  singleHeader,
+  type TransportRequest,
+} from '../../../../../src/main/local/account/service/account-http.ts';
+import { nodeAccountHttpTransport } from '../../../../../src/main/local/account/service/node-account-http-transport.ts';
+import {
+  generateCertificateKeyPair,
+  issueSelfSignedCertificate,
+} from '../../../../../src/main/local/vault/certificate/installation-certificate.ts';
+
+const OK = 'HTTP/1.1 200 OK\r\n';
+const tooLarge = { kind: 'failed', reason: 'answer-too-large', sent: true };
+const lost = { kind: 'failed', reason: 'connection-lost', sent: true };
+
+/** A server that answers each request with these very bytes, or never. */
+async function served(answer: string | null, { trusted = true } = {}) {
+  const keys = generateCertificateKeyPair();
+  const cert = issueSelfSignedCertificate({
+    host: 'localhost',
+    ...keys,
+    notBefore: new Date(Date.now() - 60_000),
+    notAfter: new Date(Date.now() + 600_000),
+  });
+  const heard: string[] = [];
+  const sockets = new Set<Socket>();
+  const server = createServer(
+    { cert, key: keys.privateKey.export({ type: 'pkcs8', format: 'pem' }) },
+    socket => {
+      sockets.add(socket);
+      socket.on('error', () => {});
+      socket.on('data', bytes => {
+        heard.push(bytes.toString('latin1'));
+        if (answer !== null) socket.end(answer, 'latin1');
+      });
+    },
+  );
+  server.on('tlsClientError', () => {});
+  server.listen(0, 'localhost');
+  await once(server, 'listening');
+  onTestFinished(() => {
+    for (const socket of sockets) socket.destroy();
+    server.close();
+  });
+  const origin = `https://localhost:${(server.address() as AddressInfo).port}`;
+  const transport = nodeAccountHttpTransport({
+    allowedOrigins: [origin],
+    now: () => 1234,
+    ...(trusted && { trustedRoots: [cert] }),
+  });
+  return {
+    heard,
+    origin,
+    send: (request: Partial<TransportRequest> = {}) =>
+      transport.send({
+        method: 'GET',
+        url: `${origin}/v1/account?all`,
+        headers: {},
+        maxAnswerBytes: 10,
+        timeoutMs: 60_000,
+        ...request,
+      }),
+  };
+}
+
+test('an exchange carries just what was given, and keeps each value of a repeated header', async () => {
+  const { send, heard } = await served(
+    'HTTP/1.1 302 Found\r\nLocation: https://other.test/\r\nX-Two: a\r\nx-two: b\r\nContent-Length: 2\r\n\r\nhi',
+  );
+
+  const answer = await send({ method: 'POST', headers: { dpop: 'p' }, body: Buffer.from('body') });
+
+  expect(answer).toMatchObject({ kind: 'answer', status: 302, receivedAtMs: 1234 });
+  if (answer.kind !== 'answer') return;
+  expect(Buffer.from(answer.body).toString()).toBe('hi');
+  expect(answer.headers['x-two']).toEqual(['a', 'b']);
+  expect(singleHeader(answer, 'location')).toBe('https://other.test/');
+  expect(singleHeader(answer, 'x-two')).toBeNull();
+  const [head = '', body] = heard.join('').split('\r\n\r\n');
+  expect(body).toBe('body');
+  expect(head.split('\r\n')[0]).toBe('POST /v1/account?all HTTP/1.1');
+  expect(
+    head
+      .toLowerCase()
+      .split('\r\n')
+      .slice(1)
+      .map(line => line.split(':')[0])
+      .sort(),
+  ).toEqual(['connection', 'content-length', 'dpop', 'host']);
+});
+
+test.each([
+  ['exactly the cap', `${OK}Content-Length: 10\r\n\r\n0123456789`, { kind: 'answer' }],
+  ['a declared length over the cap', `${OK}Content-Length: 11\r\n\r\n`, tooLarge],
+  ['a length of 13 digits', `${OK}Content-Length: 0000000000001\r\n\r\n1`, tooLarge],
+  ['a length that is no number', `${OK}Content-Length: ten\r\n\r\n0123456789`, tooLarge],
+  ['a body that grows over the cap', `${OK}\r\n01234567890`, tooLarge],
+  ['a body that ends early', `${OK}Content-Length: 9\r\n\r\n01`, lost],
+  ['no answer at all', '', lost],
+  ['something else than HTTP', 'hello\r\n', lost],
+])('%s', async (_, answer, outcome) => {
+  const { send } = await served(answer);
+  expect(await send()).toMatchObject(outcome);
+});
+
+test('a silent server, a changed mind and a server that nobody trusts', async () => {
+  const { send, heard } = await served(null);
+  const timeout = { kind: 'failed', reason: 'timeout', sent: true };
+  // Long enough for the handshake on a busy computer; the server itself never answers.
+  expect(await send({ timeoutMs: 3000 })).toEqual(timeout);
+
+  const before = heard.length;
+  const mind = new AbortController();
+  const given = send({ signal: mind.signal });
+  await expect.poll(() => heard.length).toBeGreaterThan(before);
+  mind.abort();
+  expect(await given).toEqual({ kind: 'failed', reason: 'aborted', sent: true });
+  expect(await send({ signal: mind.signal })).toEqual({
+    kind: 'failed',
+    reason: 'aborted',
+    sent: false,
+  });
+
+  const stranger = await served(OK, { trusted: false });
+  expect(await stranger.send()).toEqual({ kind: 'failed', reason: 'connect-failed', sent: false });
+  expect(stranger.heard).toEqual([]);
+});
+
+test('no address but its own is ever reached', async () => {
+  const { send, origin, heard } = await served(`${OK}\r\n`);
+  const { host } = new URL(origin);
+  for (const url of [
+    `http://${host}/`,
+    `https://somebody@${host}/`,
+    `https://:secret@${host}/`,
+    `${origin}/#part`,
+    'https://localhost/',
+    '/v1/account',
+  ]) {
+    expect(await send({ url }), url).toEqual({
+      kind: 'failed',
+      reason: 'address-not-allowed',
+      sent: false,
+    });
+  }
+  expect(await send({ headers: { authorization: 'Bearer a\nb' } })).toMatchObject({ sent: false });
+  expect(heard).toEqual([]);
+});
