@@ -4,6 +4,7 @@ import {
   type PageDesktopPorts,
 } from '../../src/main/local/shell-profile/doors/page-desktop.ts';
 import { createPageGate } from '../../src/main/local/shell-profile/page-gate.ts';
+import { createSettingsStores } from '../../src/main/local/shell-profile/settings-stores.ts';
 import type { Desktop } from '../../src/platform/desktop.ts';
 
 /**
@@ -26,6 +27,11 @@ export function testPageDesktop(
     gate,
     pageSession,
     pageBridgeScript: '/bridges/page-bridge.js',
+    stores: createSettingsStores({
+      folder: desktop.application.folder('userData'),
+      packaged: desktop.application.packaged,
+      log: line => log.push(line),
+    }),
     askToOpenExternalAddress: async () => 'refuse',
     log: line => log.push(line),
     ...ports,

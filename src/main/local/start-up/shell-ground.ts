@@ -13,6 +13,7 @@ import type { QuitRoad } from '../quit/quit-road.ts';
 import { createPageDesktop, type PageDesktop } from '../shell-profile/doors/page-desktop.ts';
 import { getLocalUnsafeUrlCategory } from '../shell-profile/local-filter-lists.ts';
 import { createPageGate, type PageGate } from '../shell-profile/page-gate.ts';
+import { createSettingsStores } from '../shell-profile/settings-stores.ts';
 import { shellLanguageFrom } from '../texts/shell-language.ts';
 import { openSessions } from './open-sessions.ts';
 import type { RunSettings } from './run-settings.ts';
@@ -53,7 +54,9 @@ export async function openGround(ports: ShellPorts): Promise<ShellGround> {
 }
 
 function openPageDesktop({ desktop, log }: ShellPorts, pageSession: Session, gate: PageGate) {
+  const { application: app } = desktop;
   return createPageDesktop({
+    stores: createSettingsStores({ folder: app.folder('userData'), packaged: app.packaged, log }),
     desktop,
     gate,
     pageSession,

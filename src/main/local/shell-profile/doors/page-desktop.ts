@@ -1,14 +1,21 @@
 import type { Desktop } from '../../../../platform/desktop.ts';
+import type { Window } from '../../../../platform/windows.ts';
 import { type Log, safely } from '../../../../shared/guarded.ts';
+import { listenerList } from '../../../../shared/listeners.ts';
 import { type Clock, systemClock } from '../../../../shared/timers.ts';
 import { createInternetMark, nodeInternetMarkDeps } from '../internet-mark.ts';
 import type { PageGate } from '../page-gate.ts';
-import { createSettingsStores, type SettingsStores } from '../settings-stores.ts';
+import type { SettingsStores } from '../settings-stores.ts';
 import type { OpenExternalPorts } from './channel-rules/open-external.ts';
 import { createPageChannels } from './page-channels.ts';
 import { createPageClipboard } from './page-clipboard.ts';
 import { createPageDialogs } from './page-dialogs.ts';
-import { createPageWindows, type PageWindowPorts } from './page-windows.ts';
+import {
+  createPageWindows,
+  type OtherWindowMade,
+  type PageWindowMade,
+  type PageWindowPorts,
+} from './page-windows.ts';
 import { createPageOutside } from './program-launches.ts';
 
 const KEEPS_GATE: unique symbol = Symbol('keeps the page gate');
@@ -18,6 +25,12 @@ const KEEPS_GATE: unique symbol = Symbol('keeps the page gate');
  */
 export type Gated<Door> = Door & { readonly [KEEPS_GATE]: true };
 
+export interface WindowsMade {
+  /** Those that can show the workspace; whoever hears of a hidden one shows it later. */
+  onPageWindow(listener: (window: Window, made: PageWindowMade) => void): () => void;
+  onOtherWindow(listener: (window: Window, made: OtherWindowMade) => void): () => void;
+}
+
 type DoorName = 'windows' | 'channels' | 'dialogs' | 'clipboard' | 'outside';
 
 /** The desktop of everything that faces a page: what a page may cause keeps the page gate. */
@@ -26,6 +39,8 @@ export type PageDesktop = Omit<Desktop, DoorName> & {
 } & {
   /** The small settings of whatever faces a page. */
   readonly stores: SettingsStores;
+  /** Told of every window made here, in the very step that makes it. */
+  readonly made: WindowsMade;
   /** A variable of the computer, as it is now. */
   readonly variable: (name: RunTimeName) => string | undefined;
 };
@@ -46,25 +61,35 @@ type RunTimeName =
   | 'DESKTOP_E2E_USER_DATA_DIR';
 
 export interface PageDesktopPorts
-  extends Pick<
-      PageWindowPorts,
-      'pageSession' | 'pageBridgeScript' | 'onPageWindow' | 'onOtherWindow' | 'log'
-    >,
+  extends Pick<PageWindowPorts, 'pageSession' | 'pageBridgeScript' | 'log'>,
     OpenExternalPorts {
   readonly desktop: Desktop;
   readonly gate: PageGate;
+  readonly stores: SettingsStores;
   readonly clock?: Clock | undefined;
 }
 
 export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
-  const { desktop, gate, clock = systemClock } = ports;
+  const { desktop, gate, stores, clock = systemClock } = ports;
   // A line that cannot be written must change no answer.
   const log: Log = line => safely(() => ports.log(line), undefined);
   const { application: app, channels, clipboard, dialogs, outside, programs, windows } = desktop;
   const { platform } = app;
+  const pageWindows = listenerList<[Window, PageWindowMade]>();
+  const otherWindows = listenerList<[Window, OtherWindowMade]>();
   return Object.freeze<PageDesktop>({
     ...desktop,
-    windows: gated(createPageWindows({ ...ports, log, windows, platform })),
+    windows: gated(
+      createPageWindows({
+        ...ports,
+        log,
+        windows,
+        platform,
+        onPageWindow: pageWindows.tell,
+        onOtherWindow: otherWindows.tell,
+      }),
+    ),
+    made: Object.freeze({ onPageWindow: pageWindows.add, onOtherWindow: otherWindows.add }),
     channels: gated(
       createPageChannels({
         ...ports,
@@ -78,7 +103,7 @@ export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
     dialogs: gated(createPageDialogs({ dialogs, gate, clock, log })),
     clipboard: gated(createPageClipboard({ clipboard, gate })),
     outside: gated(createPageOutside({ outside, gate })),
-    stores: createSettingsStores({ folder: app.folder('userData'), packaged: app.packaged, log }),
+    stores,
     variable: name => process.env[name],
   });
 }

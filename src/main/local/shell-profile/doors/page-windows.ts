@@ -5,10 +5,13 @@ import { pathKey } from '../../../utils/path-rules.ts';
 import type { PageGate } from '../page-gate.ts';
 import { LocalShellProfileError } from '../shell-profile-error.ts';
 
-type WindowMade<Fact extends string> = (
-  window: Window,
-  made: Readonly<Record<Fact, boolean>>,
-) => void;
+/** Why a window that was to be seen is made hidden. */
+export interface OtherWindowMade {
+  readonly hiddenForCover: boolean;
+}
+export interface PageWindowMade extends OtherWindowMade {
+  readonly hiddenForHold: boolean;
+}
 
 export interface PageWindowPorts {
   readonly windows: Windows;
@@ -22,8 +25,8 @@ export interface PageWindowPorts {
   readonly pageBridgeScript: string;
   readonly platform: NodeJS.Platform;
   /** Told of every window that can show the workspace; whoever hears it shows the hidden ones later. */
-  readonly onPageWindow?: WindowMade<'hiddenForHold' | 'hiddenForCover'> | undefined;
-  readonly onOtherWindow?: WindowMade<'hiddenForCover'> | undefined;
+  readonly onPageWindow?: ((window: Window, made: PageWindowMade) => void) | undefined;
+  readonly onOtherWindow?: ((window: Window, made: OtherWindowMade) => void) | undefined;
   readonly log: Log;
 }
 
