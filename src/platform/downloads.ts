@@ -96,6 +96,8 @@ export function watchDownloads({ host, sessions, pages, chooseFile }: DownloadPo
       savePath: () => path,
       cancel() {
         isCancelled = true;
+        // The file may have come whole already, and wait for its place.
+        closeDialog.abort();
         if (running.has(download)) host.tell('download.cancel', { download });
       },
     });
@@ -126,7 +128,7 @@ export function watchDownloads({ host, sessions, pages, chooseFile }: DownloadPo
       else path = chosen;
       const how = await loaded;
       if (how !== 'completed') return how;
-      if (chosen === null) return 'cancelled';
+      if (chosen === null || isCancelled) return 'cancelled';
       await move(staged, chosen);
       return 'completed';
     }

@@ -80,3 +80,21 @@ test('a download that ends too early closes its dialog', async () => {
   end('cancelled');
   await expect.poll(() => ends).toEqual(['cancelled']);
 });
+
+test('a cancelled download is not saved any more, though its file came whole', async () => {
+  const { folder, host, start, end, ends, item } = await downloading();
+  const chosen = join(folder, 'chosen.txt');
+  let choose = (_path: string | null) => {};
+  host.reply('dialog.save', () => new Promise(resolve => (choose = resolve)));
+  writeFileSync(start() ?? '', 'content');
+  end('completed');
+  await expect.poll(() => host.asked('dialog.save')).toHaveLength(1);
+  // The person is as quick as the cancel.
+  host.reply('dialog.close', () => {
+    choose(chosen);
+    return null;
+  });
+  item()?.cancel();
+  await expect.poll(() => ends).toEqual(['cancelled']);
+  expect(existsSync(chosen)).toBe(false);
+});
