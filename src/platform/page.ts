@@ -54,6 +54,8 @@ export interface Page extends Heard<PageEvents> {
   setZoom(factor: number): void;
   isMuted(): boolean;
   setMuted(muted: boolean): void;
+  /** False: the page runs at full speed, and believes itself seen, also where nobody sees it. */
+  setBackgroundThrottling(on: boolean): void;
   /** Runs a script among the page's own; its value comes back as JSON carries it. */
   run(script: string): Promise<unknown>;
 
@@ -210,6 +212,7 @@ export function openPage(
       order('page.set', { muted });
       state.muted = muted;
     },
+    setBackgroundThrottling: (throttled: boolean) => order('page.set', { throttled }),
     run: async (script: string) => ask('page.run', { script }),
     async askToClose() {
       // A page that has nothing to say any more cannot hold its window.

@@ -243,7 +243,13 @@ export interface Operations {
   'page.say'(args: { page: number; text: string }): Done;
   /** Runs a script among the page's own and answers its value as JSON would carry it. */
   'page.run'(args: { page: number; script: string }): unknown;
-  'page.set'(args: { page: number; zoom?: number; muted?: boolean }): Done;
+  'page.set'(args: {
+    page: number;
+    zoom?: number;
+    muted?: boolean;
+    /** False: it runs at full speed also where nobody sees it. True at first. */
+    throttled?: boolean;
+  }): Done;
   'page.focus'(args: { page: number }): Done;
   /** Answers `page.permission`. */
   'page.permit'(args: { page: number; request: number; granted: boolean }): Done;

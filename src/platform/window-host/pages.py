@@ -228,11 +228,22 @@ class View(QtWebEngineWidgets.QWebEngineView):
         super().__init__()
         self.setPage(page)
         self.is_wanted = True
+        self.throttled = True
 
     def show_if_wanted(self):
         """In its window; the page goes on at full speed either way."""
         self.setVisible(self.is_wanted)
         self.page().setVisible(True)
+
+    def hideEvent(self, event):
+        super().hideEvent(event)
+        if not self.throttled:
+            self.page().setVisible(True)
+
+    def throttle(self, on):
+        self.throttled = on
+        if self.is_wanted:
+            self.page().setVisible(self.isVisible() or not on)
 
     def contextMenuEvent(self, event):
         request = self.lastContextMenuRequest()
@@ -339,13 +350,15 @@ def run(page, script):
 
 
 @operation("page.set")
-def set_page(page, zoom=None, muted=None):
+def set_page(page, zoom=None, muted=None, throttled=None):
     entry = pages[page]
     if zoom is not None:
         entry.zoom = zoom
         entry.setZoomFactor(zoom)
     if muted is not None:
         entry.setAudioMuted(muted)
+    if throttled is not None:
+        entry.view.throttle(throttled)
 
 
 @operation("page.focus")

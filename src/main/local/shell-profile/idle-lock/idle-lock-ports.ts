@@ -2,6 +2,7 @@ import type { Notification, NotificationOptions } from '../../../../platform/not
 import type { Page } from '../../../../platform/pages.ts';
 import type { Window } from '../../../../platform/windows.ts';
 import type { Outcome, Refusal } from '../../../../shared/coded-error.ts';
+import type { LockReason } from '../../../../shared/contracts/account-messages.ts';
 import type { RecordingNotice } from '../../../../shared/contracts/local-window-contract.ts';
 import type { Log } from '../../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../../shared/interface-language.ts';
@@ -42,7 +43,7 @@ export interface IdleLockHold {
   /** Asked at every idle check past the limit; true holds the lock back until the next one. */
   idleLockWaits(idleSeconds: number, limitSeconds: number): boolean;
   /** True: the workspace was covered in place of this lock. Without a limit it never is. */
-  lockCovers(reason: string, idleSeconds: number, limitSeconds: number | null): boolean;
+  lockCovers(reason: LockReason, idleSeconds: number, limitSeconds: number | null): boolean;
   /** True: the lock that closing the window causes will cover, so nothing needs to be asked. */
   closeCovers(): boolean;
 
