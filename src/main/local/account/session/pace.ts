@@ -1,0 +1,91 @@
+import type { AccountRefusal } from '../account-client.ts';
+import { failed } from '../client/failures.ts';
+import type { SessionKeeperPorts } from './session-keeper.ts';
+
+/** How soon the service is asked again: never in a rush, neither from one computer nor from all. */
+export interface Pace {
+  /** Counts a failure in a row and lets no renewal go out for a while; answers the count. */
+  defer(refusal: AccountRefusal): number;
+  /** The refusal with the seconds left, while renewals wait. */
+  deferral(): AccountRefusal | null;
+  /** Counts a failure in a row. */
+  countFailure(): void;
+  /** Longer with each failure, and at least as long as the service asks. */
+  backoffDelay(waitSeconds?: number): number;
+  /** After a wake the computers come back together: answers this one's share of the time. */
+  spreadAfterWake(): number;
+  /** How long the first renewal after a wake still waits. */
+  spreadLeft(): number;
+  /** Something went well, or concerns another sign-in. */
+  clear(): void;
+}
+
+/** The longest wait that the service may ask for. */
+export const MAX_SERVICE_WAIT_SECONDS = 86_400;
+const MAX_DOUBLINGS = 20;
+
+export function pace({
+  scheduler,
+  timing,
+}: Pick<SessionKeeperPorts, 'scheduler' | 'timing'>): Pace {
+  const { now, random } = scheduler;
+  let failures = 0;
+  let deferred: { readonly refusal: AccountRefusal; readonly span: Span } | null = null;
+  let wakeSpread: Span = NO_SPAN;
+
+  function backoffDelay(waitSeconds = 0): number {
+    const doublings = Math.min(Math.max(failures - 1, 0), MAX_DOUBLINGS);
+    const ceiling = Math.min(timing.backoffCapMs, timing.backoffBaseMs * 2 ** doublings);
+    const delay = ceiling / 2 + (random() * ceiling) / 2;
+    return Math.max(delay, Math.min(waitSeconds, MAX_SERVICE_WAIT_SECONDS) * 1000);
+  }
+
+  return Object.freeze({
+    defer(refusal: AccountRefusal) {
+      failures += 1;
+      deferred = { refusal, span: spanFrom(now(), backoffDelay(refusal.retryAfterSeconds)) };
+      return failures;
+    },
+    deferral() {
+      if (deferred === null) return null;
+      const left = leftOf(deferred.span, now());
+      const { code, rateLimit } = deferred.refusal;
+      return left > 0 ? failed(code, Math.ceil(left / 1000), rateLimit) : null;
+    },
+    countFailure() {
+      failures += 1;
+    },
+    backoffDelay,
+    spreadAfterWake() {
+      const spread = random() * timing.resumeSpreadMs;
+      wakeSpread = spanFrom(now(), spread);
+      return spread;
+    },
+    spreadLeft: () => leftOf(wakeSpread, now()),
+    clear() {
+      failures = 0;
+      deferred = null;
+      wakeSpread = NO_SPAN;
+    },
+  });
+}
+
+/** The time, a quarter more or less. */
+export function jittered(ms: number, random: () => number): number {
+  return ms * (0.75 + random() / 2);
+}
+
+interface Span {
+  readonly from: number;
+  readonly until: number;
+}
+const NO_SPAN: Span = { from: 0, until: 0 };
+
+function spanFrom(from: number, ms: number): Span {
+  return { from, until: from + ms };
+}
+
+/** Nothing once the clock was set back before the beginning: else the wait might last for days. */
+function leftOf({ from, until }: Span, now: number): number {
+  return now < from ? 0 : Math.max(0, until - now);
+}

@@ -1,0 +1,122 @@
+import type { AccountRefusal } from '../account-client.ts';
+import { failed } from '../client/failures.ts';
+import type { SessionCredentials } from '../service/account-service.ts';
+import type { DeviceKey } from '../stored/device-key.ts';
+import { type AccountRecord, MAX_RECORD_REPEAT_SECONDS } from '../stored/sign-in-record.ts';
+import { type HandleFate, judgeRenewal } from './judge-renewal.ts';
+import { jittered, MAX_SERVICE_WAIT_SECONDS } from './pace.ts';
+import { mayPresentAgain, repeatDeadlineMs } from './repeat-window.ts';
+import type { SessionKeeperPorts, SignInEnd } from './session-keeper.ts';
+import type { SignInInForce } from './sign-in-in-force.ts';
+import type { Turns } from './turns.ts';
+
+export type Renewal =
+  | { readonly end: 'renewed' }
+  /** The sign-in cannot go on. */
+  | { readonly end: 'over'; readonly reason: SignInEnd }
+  /** It may go on later. */
+  | { readonly end: 'refused'; readonly refusal: AccountRefusal };
+
+/** Gets a new session for the record in force, within the turn in which that was asked for. */
+export type PresentHandle = (record: AccountRecord, turn: AbortSignal) => Promise<Renewal>;
+
+/**
+ * The service spends a handle when it receives it. So the disk says that it is on its way before it
+ * leaves, and one whose answer was lost is sent again only while the service still knows it.
+ */
+export function handlePresenter(
+  { service, deviceKey, scheduler, network, log }: SessionKeeperPorts,
+  inForce: SignInInForce,
+  turns: Turns,
+): PresentHandle {
+  const { now, random } = scheduler;
+
+  return async (record, turn) => {
+    if (turn.aborted) return gaveWay(turns);
+    const key = deviceKey();
+    if (key === null) return LOST;
+    let unspent = !record.presenting;
+    if (unspent && !network.isOnline()) return refusedWith(failed('offline'));
+    const presented = unspent ? await markPresenting(record) : record;
+    if (presented === null) return refusedWith(failed('storage-failed'));
+
+    for (let attempt = 1; ; attempt += 1) {
+      // Looked at each time: the computer may have slept through a pause.
+      if (!unspent && !mayPresentAgain(presented, now())) {
+        log({ event: 'renewal-lost', code: 'repeat-window-over' });
+        return LOST;
+      }
+      const answer = await ask(key, presented);
+      if (answer?.ok) {
+        await adopt(presented, answer.value);
+        return { end: 'renewed' };
+      }
+      const fate = answer === null ? UNEXPECTED : judgeRenewal(answer);
+      if (fate.fate === 'over') return { end: 'over', reason: fate.reason };
+      if (fate.fate === 'unspent' && unspent) {
+        await change({ ...presented, presenting: false, presentingSinceMs: null });
+        return refusedWith(fate.refusal);
+      }
+      // This try or an earlier one may have reached the service: no later answer undoes that.
+      unspent = false;
+      const { code, retryAfterSeconds } = fate.fate === 'unspent' ? fate.refusal : fate;
+      const waitMs = retryAfterSeconds
+        ? Math.min(retryAfterSeconds, MAX_SERVICE_WAIT_SECONDS) * 1000
+        : jittered(Math.min(FIRST_REPEAT_MS * 2 ** (attempt - 1), MAX_REPEAT_MS), random);
+      if (now() + waitMs >= (repeatDeadlineMs(presented) ?? 0)) {
+        log({ event: 'renewal-lost', code, count: attempt });
+        return LOST;
+      }
+      log({ event: 'renewal-repeated', code, count: attempt });
+      if (!(await turns.pause(waitMs, turn))) return gaveWay(turns);
+    }
+  };
+
+  /** Null when the disk refuses: then nothing may be sent. */
+  async function markPresenting(record: AccountRecord): Promise<AccountRecord | null> {
+    const marked = { ...record, presenting: true, presentingSinceMs: now() };
+    if (!(await inForce.save(marked, 'renewal'))) return null;
+    inForce.update(marked);
+    return marked;
+  }
+
+  async function ask(key: DeviceKey, { renewalHandle }: AccountRecord) {
+    try {
+      return await service.renewSession(key, renewalHandle);
+    } catch {
+      log({ event: 'unexpected-failure', code: 'renewal' });
+      return null;
+    }
+  }
+
+  async function adopt(record: AccountRecord, credentials: SessionCredentials) {
+    inForce.setToken(credentials, now());
+    await change({
+      ...record,
+      renewalHandle: credentials.renewalHandle,
+      presenting: false,
+      presentingSinceMs: null,
+      renewalRepeatSeconds: Math.min(credentials.renewalRepeatSeconds, MAX_RECORD_REPEAT_SECONDS),
+    });
+    log({ event: 'renewal-succeeded' });
+  }
+
+  /** In force also when the disk refuses: the service has the last word on a handle. */
+  async function change(record: AccountRecord) {
+    inForce.update(record);
+    await inForce.save(record, 'renewal');
+  }
+}
+
+export function gaveWay({ stopped }: Turns): Renewal {
+  return refusedWith(failed(stopped ? 'closed' : 'not-signed-in'));
+}
+
+export function refusedWith(refusal: AccountRefusal): Renewal {
+  return { end: 'refused', refusal };
+}
+
+const FIRST_REPEAT_MS = 1000;
+const MAX_REPEAT_MS = 8000;
+const UNEXPECTED: HandleFate = Object.freeze({ fate: 'unknown', code: 'unexpected-failure' });
+const LOST: Renewal = Object.freeze({ end: 'over', reason: 'sign-in-needed' });
