@@ -341,8 +341,6 @@ export interface Operations {
     /** True: stays until the person answers it. */
     stays: boolean;
     buttons: readonly string[];
-    /** What stands in the empty field for an answer, where the desktop has one; null: no field. */
-    reply: string | null;
   }): Done;
   'notification.close'(args: { notification: number }): Done;
 
@@ -442,11 +440,9 @@ export interface HostEvents {
   'notification.answered': {
     notification: number;
     /** `closed` comes last and always. */
-    how: 'pressed' | 'button' | 'replied' | 'closed';
+    how: 'pressed' | 'button' | 'closed';
     /** Which one, for `button`. */
     button: number;
-    /** What the person wrote, for `replied`. */
-    text: string;
   };
 
   'displays.changed': { displays: readonly DisplayFacts[] };

@@ -23,6 +23,8 @@ export interface MainWindowPort {
   native(): Window | null;
   /** Whether it is on the screen and not minimized. */
   windowShown(): boolean;
+  /** Told of each new window before its page loads. */
+  onMade(listener: (window: Window) => void): Unlisten;
   onShown(listener: () => void): Unlisten;
   lastZoomFactor(): number | null;
 

@@ -1,12 +1,15 @@
+import type { ChannelEvent } from '../../../../platform/channels.ts';
 import type { Session } from '../../../../platform/sessions.ts';
 import type { LockReason } from '../../../../shared/contracts/account-messages.ts';
 import type { Log } from '../../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../../shared/interface-language.ts';
 import type { Clock } from '../../../../shared/timers.ts';
+import type { MainWindowMaker } from '../../../main-window/main-window.ts';
 import type { SiteFilter } from '../../../web-safety/site-filter.ts';
 import type { LocalApplication } from '../../application/local-application.ts';
 import type { LocalShellSettings } from '../../preferences/local-shell-settings.ts';
 import type { PageDesktop } from '../doors/page-desktop.ts';
+import type { IdleLockHold, IdleLockHost } from '../idle-lock/idle-lock-ports.ts';
 import type { PageGate } from '../page-gate.ts';
 import type { MainWindowPort, ShellWindowHooks } from '../window-ports.ts';
 import type { PageModuleMaker, WorkGuard } from './page-modules.ts';
@@ -18,23 +21,37 @@ export interface LocalDesktopShell {
   beforeLock(reason: LockReason, deadlineAtMs: number): Promise<void>;
   /** Before a backup, a restore or a removal; no page window comes back by itself. */
   closePageWindows(): Promise<void>;
+  /** The program ends: the pages go out of sight and keep their work; later calls wait for the same. */
+  leave(): Promise<void>;
   /** The cards' side, once it exists; only the first counts. */
   attachShellWindow(hooks: ShellWindowHooks): void;
   /** Runs at every lock and whenever the page windows are closed; answers the removal. */
   addLockHolder(stop: () => void): () => void;
+  /** Keeps a lock from cutting a recording. */
+  readonly idleLock: IdleLockHold;
+  /** The first test of nearly every page call. */
+  isTrustedShellSender(event: ChannelEvent): boolean;
+  /** Nothing faces a page any more. */
   dispose(): void;
 }
 
 export interface DesktopShellOptions {
   readonly application: Pick<LocalApplication, 'pageGate' | 'lockNow' | 'windowChanged'>;
   readonly desktop: PageDesktop;
+  readonly mainWindow: MainWindowMaker;
   readonly gate: PageGate;
   readonly pageSession: Session;
   readonly siteFilter: SiteFilter;
   readonly language: () => InterfaceLanguage;
   /** In which language the workspace's pages are written. */
-  readonly preferences: Pick<LocalShellSettings, 'pageLanguage' | 'shellLanguage'>;
+  readonly preferences: Pick<
+    LocalShellSettings,
+    'pageLanguage' | 'shellLanguage' | 'idleLockMinutes'
+  >;
   readonly questions: RecordingQuestions;
+  readonly cover: CoverPorts;
+  /** Tells a page's Save dialog what it is about. */
+  readonly downloadDialogTitle: () => string;
   /** What answers the pages' calls, in the order in which it is made. */
   readonly pageModules: readonly PageModuleMaker[];
   /** Without it the pages keep their work by themselves, and get the time for it. */
@@ -42,6 +59,9 @@ export interface DesktopShellOptions {
   readonly clock?: Clock | undefined;
   readonly log: Log;
 }
+
+/** What a cover leaves behind and says. */
+export type CoverPorts = Pick<IdleLockHost, 'marker' | 'noticeWords' | 'coverExtension'>;
 
 /** The question before a close, a quit or a sign-out that would cut a recording. */
 export interface RecordingQuestions {

@@ -3,6 +3,7 @@ import type { Page } from '../../../../platform/pages.ts';
 import type { Session } from '../../../../platform/sessions.ts';
 import type { Window } from '../../../../platform/windows.ts';
 import type { Log } from '../../../../shared/guarded.ts';
+import type { Clock } from '../../../../shared/timers.ts';
 import type { SiteFilter } from '../../../web-safety/site-filter.ts';
 import type { PageDesktop } from '../doors/page-desktop.ts';
 import type { PageGate } from '../page-gate.ts';
@@ -23,6 +24,7 @@ export interface PageModuleGround {
   readonly mainWindow: () => Window | null;
   /** Only the workspace's own page in its main window: the first test of nearly every call. */
   readonly isTrustedShellSender: (event: ChannelEvent) => boolean;
+  readonly clock: Clock;
   readonly log: Log;
 }
 

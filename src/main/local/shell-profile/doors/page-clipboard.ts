@@ -21,6 +21,7 @@ export function createPageClipboard({
   });
 }
 
-function digestOf(text: string): string {
+/** By which a text that was written is known again, without keeping it. */
+export function digestOf(text: string): string {
   return createHash('sha256').update(text).digest('hex');
 }

@@ -3,7 +3,7 @@ import type { Window } from '../../../../platform/windows.ts';
 import { type Log, safely } from '../../../../shared/guarded.ts';
 import { listenerList } from '../../../../shared/listeners.ts';
 import { type Clock, systemClock } from '../../../../shared/timers.ts';
-import { createInternetMark, nodeInternetMarkDeps } from '../internet-mark.ts';
+import { createInternetMark, type InternetMark, nodeInternetMarkDeps } from '../internet-mark.ts';
 import type { PageGate } from '../page-gate.ts';
 import type { SettingsStores } from '../settings-stores.ts';
 import type { OpenExternalPorts } from './channel-rules/open-external.ts';
@@ -39,6 +39,8 @@ export type PageDesktop = Omit<Desktop, DoorName> & {
 } & {
   /** The small settings of whatever faces a page. */
   readonly stores: SettingsStores;
+  /** Makes the computer treat a file that left the workspace as any download. */
+  readonly markAsDownload: InternetMark;
   /** Told of every window made here, in the very step that makes it. */
   readonly made: WindowsMade;
   /** A variable of the computer, as it is now. */
@@ -75,6 +77,7 @@ export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
   const log: Log = line => safely(() => ports.log(line), undefined);
   const { application: app, channels, clipboard, dialogs, outside, programs, windows } = desktop;
   const { platform } = app;
+  const markAsDownload = createInternetMark(nodeInternetMarkDeps(programs, platform));
   const pageWindows = listenerList<[Window, PageWindowMade]>();
   const otherWindows = listenerList<[Window, OtherWindowMade]>();
   return Object.freeze<PageDesktop>({
@@ -97,13 +100,14 @@ export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
         channels,
         platform,
         temporaryFolder: () => app.folder('temp'),
-        writeLocalInternetMark: createInternetMark(nodeInternetMarkDeps(programs, platform)),
+        writeLocalInternetMark: markAsDownload,
       }),
     ),
     dialogs: gated(createPageDialogs({ dialogs, gate, clock, log })),
     clipboard: gated(createPageClipboard({ clipboard, gate })),
     outside: gated(createPageOutside({ outside, gate })),
     stores,
+    markAsDownload,
     variable: name => process.env[name],
   });
 }

@@ -74,8 +74,9 @@ export function createPageDialogs({ dialogs, gate, clock, log }: PageDialogPorts
   });
 }
 
-function windowFacts(window: Window | undefined): string {
-  if (window === undefined) return 'no window';
+/** What the log tells of the window from which a dialog came. */
+export function windowFacts(window: Window | null | undefined): string {
+  if (!window) return 'no window';
   if (window.isDestroyed()) return 'window destroyed';
   const [shown, minimized, focused] = [
     window.isVisible(),

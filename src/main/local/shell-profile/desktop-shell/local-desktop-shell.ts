@@ -1,0 +1,158 @@
+import type { ChannelEvent } from '../../../../platform/channels.ts';
+import { guarded, guardedAsync } from '../../../../shared/guarded.ts';
+import { systemClock } from '../../../../shared/timers.ts';
+import { isTrustedShellSender } from '../../../main-window/main-window.ts';
+import { borderlessMode } from '../../windows/local-shell-frame.ts';
+import { createCoverMedia } from '../capture/cover-media.ts';
+import { createIdleLockHold } from '../idle-lock/idle-lock-hold.ts';
+import type { ShellWindowHooks } from '../window-ports.ts';
+import type { DesktopShellOptions, LocalDesktopShell } from './desktop-shell-ports.ts';
+import { keepingPages } from './keeping-pages.ts';
+import { setLanguageCookie } from './language-cookie.ts';
+import { leavingQuestion } from './leaving-question.ts';
+import { mainWindowPort } from './main-window-port.ts';
+import { mainWindowShowing } from './main-window-showing.ts';
+import { clearOwnClipboardWrite } from './own-clipboard.ts';
+import { pageTeardown } from './page-teardown.ts';
+import { pageWindowRegistry } from './page-window-registry.ts';
+import { sessionDownloads } from './session-downloads.ts';
+import { windowHolds } from './window-holds.ts';
+
+/**
+ * Everything that faces the workspace's pages, put together once for the run. The cards' side comes
+ * later, by `attachShellWindow`; until then nothing of it is shown.
+ */
+export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesktopShell {
+  const { application, desktop, gate, pageSession, preferences, language, log } = options;
+  const { clock = systemClock, workGuard = keepingPages(clock) } = options;
+  const { presence, notifications } = desktop;
+  const fullScreen = borderlessMode(desktop.application.platform, clock);
+  const ground = { desktop, gate, pageSession, clock, log };
+  let cards: ShellWindowHooks | null = null;
+  const shellWindow = () => cards;
+
+  const registry = pageWindowRegistry({
+    desktop,
+    gate,
+    onMainWindowChange: application.windowChanged,
+    onHiddenForCover: window => idleLock.windowMadeWhileCovered(window, { show: true }),
+    log,
+  });
+  const isTrusted = (event: ChannelEvent) => isTrustedShellSender(registry.current(), event);
+  const modules = options.pageModules.map(make =>
+    make({
+      ...ground,
+      siteFilter: options.siteFilter,
+      mainWindow: registry.current,
+      isTrustedShellSender: isTrusted,
+    }),
+  );
+  gate.onBrowserViewHoldChange(held => {
+    // A lock takes the views away; none comes back before that.
+    if (held || !gate.lockInProgress()) for (const module of modules) module.hideViews?.(held);
+  });
+
+  const languages = [preferences.pageLanguage, preferences.shellLanguage, language];
+  const showing = mainWindowShowing({
+    ...ground,
+    registry,
+    fullScreen,
+    shellWindow,
+    maker: options.mainWindow,
+    setLanguage: () => setLanguageCookie({ pageSession, languages, clock, log }),
+  });
+  const holds = windowHolds({
+    gate,
+    overWindow: () => shellWindow()?.overWindow() ?? null,
+    mainWindow: registry.current,
+    log,
+  });
+  const downloads = sessionDownloads({
+    ...ground,
+    closedForOperation: () => teardown.closedForOperation(),
+    dialogTitle: options.downloadDialogTitle,
+  });
+
+  /** What a lock and a cover take away alike. */
+  const takenAway = {
+    withdrawNotifications: () => desktop.application.setBadge(0),
+    releasePageKeepAwake: () => {},
+    clearOwnClipboard: () =>
+      void guardedAsync(log, 'local-shell clipboard', () => clearOwnClipboardWrite(desktop, gate)),
+  };
+  const teardown = pageTeardown({
+    ...ground,
+    ...takenAway,
+    registry,
+    showing,
+    holds,
+    downloads,
+    modules,
+    workGuard,
+    shellWindow,
+    idleLock: () => idleLock,
+  });
+
+  const media = createCoverMedia({ gate, log });
+  desktop.sessions.on('created', media.gateSession);
+  const idleLock = createIdleLockHold({
+    ...ground,
+    ...options.cover,
+    ...takenAway,
+    language,
+    idleSeconds: presence.idleSeconds,
+    limitSeconds: () => (preferences.idleLockMinutes() ?? 0) * 60 || null,
+    keepComputerAwake: () => presence.keepAwake('computer'),
+    createNotification: notifications.create,
+    remember: () => {},
+    pageWindows: registry.pageWindows,
+    childWindows: registry.childWindows,
+    mainWindow: registry.current,
+    allPages: desktop.pages.all,
+    inCall: media.inCall,
+    placement: teardown.placement,
+    card: () => shellWindow()?.cover ?? null,
+    bringCard: () => shellWindow()?.showShellWindow(),
+    itemZero: teardown.clearTheWay,
+    refusePickerAndApprovals: teardown.refuseWaiting,
+    abortMessageBoxes: gate.abortLocalMessageBoxes,
+    leaveOutOfWindowsMenu: () => {},
+    putBackInWindowsMenu: () => {},
+    askToPreserve: workGuard.keepWork,
+    lock: application.lockNow,
+  });
+  desktop.pages.on('created', page => {
+    if (gate.coverModeActive()) idleLock.pageMadeWhileCovered(page);
+  });
+  application.pageGate().onLockStarted(teardown.lockStarted);
+
+  const { questions } = options;
+  const question = leavingQuestion({ gate, idleLock, questions, workGuard, log });
+  return Object.freeze<LocalDesktopShell>({
+    mainWindowPort: mainWindowPort({
+      gate,
+      registry,
+      showing,
+      holds,
+      teardown,
+      question,
+      fullScreen,
+    }),
+    beforeLock: teardown.beforeLock,
+    closePageWindows: teardown.closePageWindows,
+    leave: teardown.leave,
+    addLockHolder: teardown.addLockHolder,
+    attachShellWindow(hooks) {
+      cards ??= hooks;
+    },
+    idleLock,
+    isTrustedShellSender: isTrusted,
+    dispose() {
+      const step = (name: string, run: () => void) => guarded(log, `local-shell ${name}`, run);
+      step('hand-off', showing.endHandOff);
+      step('idle-lock hold', idleLock.dispose);
+      for (const module of modules) step(module.name, () => module.dispose?.());
+      registry.dispose();
+    },
+  });
+}

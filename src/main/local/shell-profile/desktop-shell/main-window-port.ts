@@ -1,0 +1,64 @@
+import type { Window } from '../../../../platform/windows.ts';
+import type { BorderlessMode } from '../../windows/local-shell-frame.ts';
+import type { PageGate } from '../page-gate.ts';
+import type { MainWindowPort } from '../window-ports.ts';
+import type { LeavingQuestion } from './leaving-question.ts';
+import type { MainWindowShowing } from './main-window-showing.ts';
+import type { PageTeardown } from './page-teardown.ts';
+import type { PageWindowRegistry } from './page-window-registry.ts';
+import type { WindowHolds } from './window-holds.ts';
+
+/** The workspace's window as the cards' side may ask for it. */
+export function mainWindowPort({
+  gate,
+  registry,
+  showing,
+  holds,
+  teardown,
+  question,
+  fullScreen,
+}: {
+  readonly gate: PageGate;
+  readonly registry: PageWindowRegistry;
+  readonly showing: MainWindowShowing;
+  readonly holds: WindowHolds;
+  readonly teardown: PageTeardown;
+  readonly question: LeavingQuestion;
+  readonly fullScreen: BorderlessMode;
+}): MainWindowPort {
+  function leaveFullScreen() {
+    const window = registry.current();
+    if (window === null || !fullScreen.isOn(window)) return () => {};
+    fullScreen.leave(window);
+    return () => {
+      const isSame = registry.current() === window && !gate.lockInProgress();
+      if (isSame && !fullScreen.isOn(window)) fullScreen.enter(window);
+    };
+  }
+
+  return Object.freeze<MainWindowPort>({
+    show: showing.show,
+    hide() {
+      const window = registry.native();
+      if (window?.isVisible()) window.hide();
+    },
+    reload: () => void showing.reload(),
+    native: registry.native,
+    windowShown() {
+      const window = registry.native();
+      return window?.isVisible() === true && !window.isMinimized();
+    },
+    onMade: showing.onMade,
+    onShown: showing.onShown,
+    lastZoomFactor: gate.lastAppliedZoom,
+    holdBrowserViews: (owner?: Window) => holds.take(owner, gate.acquireBrowserViewHold),
+    holdPageForSecretEntry: (owner?: Window) => holds.take(owner, gate.acquireSecretEntryHold),
+    holdOutOfFullScreen: (owner?: Window) => holds.take(owner, leaveFullScreen) ?? (() => {}),
+    openPageDialogs: gate.openPageDialogs,
+    onPageDialogsChanged: gate.onPageDialogsChanged,
+    pageUnavailableMayShow: () =>
+      gate.pageGateEpoch() !== null && !gate.lockInProgress() && !teardown.closedForOperation(),
+    confirmCloseOrQuit: question.confirm,
+    bringQuestionForward: question.bringQuestionForward,
+  });
+}

@@ -1,0 +1,148 @@
+import type { Window } from '../../../../platform/windows.ts';
+import { errorName } from '../../../../shared/coded-error.ts';
+import { guarded, type Log } from '../../../../shared/guarded.ts';
+import { listenerList } from '../../../../shared/listeners.ts';
+import type { Clock } from '../../../../shared/timers.ts';
+import type { MainWindowMaker } from '../../../main-window/main-window.ts';
+import type { BorderlessMode } from '../../windows/local-shell-frame.ts';
+import type { PageGate } from '../page-gate.ts';
+import type { ShellWindowHooks } from '../window-ports.ts';
+import type { PageWindowRegistry } from './page-window-registry.ts';
+
+const HAND_OFF_AFTER_LOAD_MS = 1000;
+const HAND_OFF_ZOOM_TOLERANCE = 0.001;
+
+export interface MainWindowShowingPorts {
+  readonly gate: Pick<
+    PageGate,
+    | 'coverModeActive'
+    | 'pageGateEpoch'
+    | 'pageWindowMayBeMade'
+    | 'lastAppliedZoom'
+    | 'onZoomApplied'
+  >;
+  readonly registry: PageWindowRegistry;
+  readonly maker: MainWindowMaker;
+  readonly fullScreen: BorderlessMode;
+  readonly shellWindow: () => ShellWindowHooks | null;
+  /** Ends before every load of the workspace's page. */
+  readonly setLanguage: () => Promise<void>;
+  readonly clock: Clock;
+  readonly log: Log;
+}
+
+export type MainWindowShowing = ReturnType<typeof mainWindowShowing>;
+
+/** Brings the open workspace on the screen. A lock that comes at any wait wins. */
+export function mainWindowShowing(ports: MainWindowShowingPorts) {
+  const { gate, registry, maker, fullScreen, shellWindow, clock, log } = ports;
+  const made = listenerList<[window: Window]>();
+  const shown = listenerList();
+  /** The unlock for which a window is being made. */
+  let makingIn: number | null = null;
+  /** The window that is still to be shown, and how to give it up. */
+  let handOff: { readonly window: Window; readonly end: () => void } | null = null;
+
+  function isCovered(asked: 'show' | 'reload'): boolean {
+    if (!gate.coverModeActive()) return false;
+    log(`local-shell ${asked} while covered: LOCAL_MAIN_WINDOW_COVERED`);
+    return true;
+  }
+
+  /** Answers whether the workspace is still open as it was when the answer was asked for. */
+  function sameUnlock(): () => boolean {
+    const epoch = gate.pageGateEpoch();
+    return () => epoch !== null && gate.pageGateEpoch() === epoch && gate.pageWindowMayBeMade();
+  }
+
+  async function make() {
+    const epoch = gate.pageGateEpoch();
+    const mayGoOn = sameUnlock();
+    makingIn = epoch;
+    await ports.setLanguage();
+    if (makingIn === epoch) makingIn = null;
+    if (!mayGoOn() || registry.current()) return;
+    let window: Window;
+    try {
+      window = maker.create();
+    } catch (error) {
+      log(`local-shell main window not made: ${errorName(error)}`);
+      return;
+    }
+    registry.setMain(window);
+    made.tell(window);
+    window.on('show', shown.tell);
+    showWhenSized(window);
+  }
+
+  /** Shows a window once its page stands as large as the person is to see it. */
+  function showWhenSized(window: Window) {
+    endHandOff();
+    const mayGoOn = sameUnlock();
+    const target = gate.lastAppliedZoom() ?? shellWindow()?.startZoomFactor() ?? null;
+    let cancelTimer = () => {};
+    const listeners = [
+      window.page.on('did-finish-load', () => {
+        cancelTimer();
+        if (!maker.takesItsSize) show();
+        else cancelTimer = clock.after(HAND_OFF_AFTER_LOAD_MS, show);
+      }),
+      gate.onZoomApplied(factor => {
+        if (target !== null && Math.abs(factor - target) <= HAND_OFF_ZOOM_TOLERANCE) show();
+      }),
+      window.on('closed', endHandOff),
+    ];
+    handOff = {
+      window,
+      end() {
+        cancelTimer();
+        for (const stop of listeners) stop();
+      },
+    };
+
+    function show() {
+      endHandOff();
+      if (!mayGoOn() || !registry.stays(window)) return;
+      // The person may have moved the card since the window was made.
+      const card = shellWindow()?.cover.window();
+      if (card?.isVisible()) fullScreen.place(window, fullScreen.isOn(card), card.bounds());
+      window.show();
+      window.focus();
+    }
+  }
+
+  function endHandOff() {
+    handOff?.end();
+    handOff = null;
+  }
+
+  return Object.freeze({
+    endHandOff,
+    onMade: made.add,
+    onShown: shown.add,
+    show() {
+      if (isCovered('show')) {
+        guarded(log, 'local-shell bring the card', () => shellWindow()?.showShellWindow());
+        return;
+      }
+      if (!gate.pageWindowMayBeMade()) return;
+      const window = registry.current();
+      if (window === null) {
+        if (makingIn !== gate.pageGateEpoch()) void make();
+      } else if (handOff?.window !== window) {
+        if (!window.isVisible()) window.show();
+        window.focus();
+      }
+    },
+    async reload() {
+      if (isCovered('reload')) return;
+      const window = registry.current();
+      const mayGoOn = sameUnlock();
+      if (window === null || !mayGoOn()) return;
+      await ports.setLanguage();
+      if (!mayGoOn() || !registry.stays(window)) return;
+      if (!window.isVisible()) showWhenSized(window);
+      maker.reload(window);
+    },
+  });
+}

@@ -1,0 +1,127 @@
+import type { Window } from '../../../../platform/windows.ts';
+import type { Log } from '../../../../shared/guarded.ts';
+import type { PageDesktop } from '../doors/page-desktop.ts';
+import type { PageGate } from '../page-gate.ts';
+
+export interface PageWindowRegistryPorts {
+  readonly desktop: Pick<PageDesktop, 'made'>;
+  readonly gate: Pick<
+    PageGate,
+    'coverModeActive' | 'secretEntryHeld' | 'onSecretEntryHoldChange' | 'lockInProgress'
+  >;
+  /** The window of the open workspace came, went, or changed whether it is seen. */
+  readonly onMainWindowChange: () => void;
+  /** It was to be seen, and is once the cover ends. */
+  readonly onHiddenForCover: (window: Window) => void;
+  readonly log: Log;
+}
+
+export type PageWindowRegistry = ReturnType<typeof pageWindowRegistry>;
+
+/**
+ * Knows every window that can show the workspace and every other one that faces a page, and keeps
+ * them out of sight while the workspace is covered or a PIN is typed above it.
+ */
+export function pageWindowRegistry(ports: PageWindowRegistryPorts) {
+  const { gate, log } = ports;
+  const pages = new Set<Window>();
+  const others = new Set<Window>();
+  /** They go: nobody shows them again, and none of them is the workspace's window any more. */
+  const closing = new WeakSet<Window>();
+  const hiddenForEntry = new Set<Window>();
+  let main: Window | null = null;
+
+  const stays = (window: Window) => !window.isDestroyed() && !closing.has(window);
+  const current = () => (main !== null && stays(main) ? main : null);
+
+  /** The PIN's own card stands above the workspace's window, which therefore stays. */
+  function isBesideEntry(window: Window): boolean {
+    const parent = window.parent();
+    return pages.has(window) ? window !== main : parent !== null && pages.has(parent);
+  }
+
+  function hideForEntry(window: Window) {
+    hiddenForEntry.add(window);
+    window.hide();
+  }
+
+  function watch(window: Window, registry: Set<Window>) {
+    registry.add(window);
+    window.on('closed', () => {
+      registry.delete(window);
+      hiddenForEntry.delete(window);
+    });
+    window.on('show', () => {
+      const told = 'local-shell window shown while hidden:';
+      if (gate.coverModeActive()) {
+        log(`${told} LOCAL_PAGE_WINDOW_SHOWN_WHILE_COVERED`);
+        window.hide();
+      } else if (gate.secretEntryHeld() && isBesideEntry(window)) {
+        log(`${told} LOCAL_PAGE_WINDOW_SHOWN_DURING_HOLD`);
+        hideForEntry(window);
+      }
+    });
+  }
+
+  ports.desktop.made.onPageWindow((window, { hiddenForHold, hiddenForCover }) => {
+    watch(window, pages);
+    if (hiddenForHold) hiddenForEntry.add(window);
+    if (hiddenForCover) ports.onHiddenForCover(window);
+    const tellMain = () => {
+      if (window === main) ports.onMainWindowChange();
+    };
+    for (const change of ['show', 'hide', 'minimize', 'restore'] as const) {
+      window.on(change, tellMain);
+    }
+    window.on('closed', ports.onMainWindowChange);
+  });
+  ports.desktop.made.onOtherWindow((window, { hiddenForCover }) => {
+    watch(window, others);
+    if (hiddenForCover) ports.onHiddenForCover(window);
+  });
+
+  const removeEntryListener = gate.onSecretEntryHoldChange(held => {
+    if (held) {
+      for (const window of [...pages, ...others]) {
+        if (window.isVisible() && isBesideEntry(window)) hideForEntry(window);
+      }
+      return;
+    }
+    const hidden = [...hiddenForEntry];
+    hiddenForEntry.clear();
+    if (gate.lockInProgress()) return;
+    for (const window of hidden) if (stays(window)) window.showInactive();
+  });
+
+  return Object.freeze({
+    /** The window of the open workspace, unless it closes. */
+    current,
+    /** The same, also while it closes. */
+    native: () => (main?.isDestroyed() === false ? main : null),
+    setMain(window: Window) {
+      main = window;
+    },
+    stays,
+    /** Without those that close; the workspace's own first. */
+    pageWindows(): readonly Window[] {
+      const first = current();
+      const rest = [...pages].filter(window => window !== first && stays(window));
+      return first === null ? rest : [first, ...rest];
+    },
+    /** Those that stand above one of the page windows. */
+    childWindows: (): readonly Window[] =>
+      [...others].filter(window => {
+        const parent = window.parent();
+        return !window.isDestroyed() && parent !== null && pages.has(parent);
+      }),
+    /** Answers those that close from now on. */
+    beginClosing(): readonly Window[] {
+      const going = [...pages].filter(stays);
+      for (const window of going) closing.add(window);
+      return going;
+    },
+    /** A lock took the PIN's card away: what it hid stays hidden. */
+    forgetHiddenForEntry: () => hiddenForEntry.clear(),
+    dispose: removeEntryListener,
+  });
+}

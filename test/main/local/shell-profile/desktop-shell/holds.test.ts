@@ -1,0 +1,72 @@
+import { expect, it } from 'vitest';
+import { desktopShellRig } from './rig.ts';
+
+const WINDOW = { width: 400, height: 300 };
+
+it('hides the other page windows while a PIN is typed, and brings back those that were seen', async () => {
+  const rig = await desktopShellRig();
+  const { port, pageDesktop, pageSession, settle, log } = rig;
+  const workspace = await rig.showWorkspace();
+  const detached = pageDesktop.windows.create({ ...WINDOW, page: { session: pageSession } });
+  const closedBefore = pageDesktop.windows.create({
+    ...WINDOW,
+    show: false,
+    page: { session: pageSession },
+  });
+  const above = pageDesktop.windows.create({ ...WINDOW, parent: detached });
+  await settle();
+  const release = port.holdPageForSecretEntry(rig.openOver());
+  const seen = () => [workspace, detached, closedBefore, above].map(window => window.isVisible());
+  expect(seen()).toEqual([true, false, false, false]);
+  const made = pageDesktop.windows.create({ ...WINDOW, page: { session: pageSession } });
+  detached.show();
+  await settle();
+  expect([...seen(), made.isVisible()]).toEqual([true, false, false, false, false]);
+  expect(log).toEqual([
+    'local-shell window shown while hidden: LOCAL_PAGE_WINDOW_SHOWN_DURING_HOLD',
+  ]);
+  release?.();
+  expect([...seen(), made.isVisible()]).toEqual([true, true, false, true, true]);
+});
+
+it('ends every hold with its card, and gives none without one or during a lock', async () => {
+  const rig = await desktopShellRig();
+  const { port, gate, log } = rig;
+  const workspace = await rig.showWorkspace();
+  expect(port.holdBrowserViews()).toBeNull();
+  const over = rig.openOver();
+  workspace.setEnabled(false);
+  const release = port.holdBrowserViews();
+  port.holdPageForSecretEntry(over);
+  expect([gate.browserViewsHeld(), gate.secretEntryHeld()]).toEqual([true, true]);
+  over.destroy();
+  expect([gate.browserViewsHeld(), gate.secretEntryHeld(), workspace.isEnabled()]).toEqual([
+    false,
+    false,
+    true,
+  ]);
+  release?.();
+
+  const next = rig.openOver();
+  port.holdBrowserViews();
+  rig.lock();
+  expect([gate.browserViewsHeld(), next.isDestroyed()]).toEqual([false, true]);
+  expect(port.holdBrowserViews(rig.openOver())).toBeNull();
+  expect(log.filter(line => line.includes('hold refused'))).toEqual([
+    'local-shell hold refused: LOCAL_HOLD_WITHOUT_OVER_WINDOW',
+    'local-shell hold refused: LOCAL_HOLD_DURING_LOCK',
+  ]);
+});
+
+it('leaves full screen for a card and returns after it', async () => {
+  const rig = await desktopShellRig();
+  const workspace = await rig.showWorkspace();
+  workspace.setFullScreen(true);
+  await rig.settle();
+  const release = rig.port.holdOutOfFullScreen(rig.openOver());
+  await rig.settle();
+  expect(workspace.isFullScreen()).toBe(false);
+  release();
+  await rig.settle();
+  expect(workspace.isFullScreen()).toBe(true);
+});

@@ -1,0 +1,129 @@
+import { expect, it } from 'vitest';
+import type { PageModule } from '../../../../../src/main/local/shell-profile/desktop-shell/page-modules.ts';
+import { desktopShellRig } from './rig.ts';
+
+const WINDOW = { width: 400, height: 300 };
+
+it('takes every page away at a lock, and shows the lock screen in the place of the workspace', async () => {
+  const steps: string[] = [];
+  const module: PageModule = {
+    name: 'test',
+    refuseWaiting: () => void steps.push('refuse what waits'),
+    closeWindows: () => void steps.push('close windows'),
+    forget() {
+      throw new TypeError('no disk');
+    },
+    lock: () => void steps.push('lock'),
+  };
+  const rig = await desktopShellRig({ pageModules: [() => module] });
+  const { shell, pageDesktop, pageSession, gate, placements, host, log, lock, settle } = rig;
+  const workspace = await rig.showWorkspace();
+  const detached = pageDesktop.windows.create({ ...WINDOW, page: { session: pageSession } });
+  shell.addLockHolder(() => void steps.push('holder'));
+  const signal = gate.localMessageBoxSignal();
+
+  lock();
+  expect([workspace.isVisible(), detached.isVisible(), gate.pageTeardownInProgress()]).toEqual([
+    false,
+    false,
+    true,
+  ]);
+  expect(placements).toEqual([{ bounds: workspace.bounds(), fullScreen: false, zoomFactor: null }]);
+  expect([steps, signal.aborted]).toEqual([
+    ['close windows', 'lock', 'holder', 'refuse what waits'],
+    true,
+  ]);
+  expect(log).toEqual(['local-shell forget (test) failed: TypeError']);
+  await settle();
+  expect([workspace.isDestroyed(), detached.isDestroyed()]).toEqual([true, true]);
+  expect([gate.pageTeardownInProgress(), host.asked('app.badge')]).toEqual([false, [{ count: 0 }]]);
+});
+
+it('destroys a window that does not close, but not the one of the next unlock', async () => {
+  const rig = await desktopShellRig();
+  const workspace = await rig.showWorkspace();
+  rig.host.reply('page.ask-to-close', () => new Promise(() => {}));
+  rig.lock();
+  rig.setEpoch(2);
+  const next = await rig.showWorkspace();
+  await rig.clock.advance(1999);
+  expect(workspace.isDestroyed()).toBe(false);
+  await rig.clock.advance(1);
+  expect([workspace.isDestroyed(), next.isVisible()]).toEqual([true, true]);
+});
+
+it('shows no lock screen when the program ends', async () => {
+  const { showWorkspace, lock, placements, card } = await desktopShellRig();
+  await showWorkspace();
+  lock('stop');
+  expect([placements, card.isVisible()]).toEqual([[], false]);
+});
+
+it('gives the pages their time before a lock, out of sight only when the person asked for it', async () => {
+  const rig = await desktopShellRig();
+  const { shell, clock, gate, host, placements } = rig;
+  const workspace = await rig.showWorkspace();
+  let isReady = false;
+  void shell.beforeLock('idle', clock.now() + 3000).then(() => {
+    isReady = true;
+  });
+  expect([workspace.isVisible(), gate.pageCallRefusal('window:minimize')]).toEqual([
+    true,
+    'LOCAL_GATE_PHASE_ZERO',
+  ]);
+  await clock.advance(299);
+  expect(isReady).toBe(false);
+  await clock.advance(1);
+  expect([isReady, host.asked('page.run')]).toMatchObject([true, [{ page: workspace.page.id }]]);
+
+  const { bounds } = { bounds: workspace.bounds() };
+  void shell.beforeLock('request', clock.now() + 3000);
+  expect([workspace.isVisible(), placements.length]).toEqual([false, 1]);
+  rig.lock();
+  expect(placements[1]).toEqual({ bounds, fullScreen: false, zoomFactor: null });
+});
+
+it('closes the pages for a backup once they kept their work, and saves nothing until the next lock', async () => {
+  const rig = await desktopShellRig();
+  const { shell, port, clock, gate, host, log, card } = rig;
+  const workspace = await rig.showWorkspace();
+  const closed = shell.closePageWindows();
+  expect([workspace.isVisible(), workspace.isDestroyed(), card.isVisible()]).toEqual([
+    false,
+    false,
+    false,
+  ]);
+  await clock.advance(300);
+  await closed;
+  expect([workspace.isDestroyed(), gate.pageTeardownInProgress()]).toEqual([true, false]);
+
+  const download = () =>
+    host.question('session.download', {
+      ...{ session: 0, download: 1, page: null, name: 'a', type: 'text/plain' },
+      url: 'data:,a',
+    });
+  expect([port.pageUnavailableMayShow(), download()]).toEqual([false, null]);
+  rig.lock();
+  rig.setEpoch(2);
+  await rig.settle();
+  expect([port.pageUnavailableMayShow(), typeof download()]).toEqual([true, 'string']);
+  expect(log).toContain('local-files download ended: refused (LOCAL_PAGE_DOWNLOAD_DURING_BACKUP)');
+});
+
+it('clears the clipboard of what the workspace wrote, and of nothing else', async () => {
+  const { pageDesktop, host, lock, settle, setEpoch, gate } = await desktopShellRig();
+  let held = [{ type: 'text/plain', text: 'secret' }];
+  host.reply('clipboard.read', () => held);
+  await pageDesktop.clipboard.write(held);
+  held = [{ type: 'text/plain', text: 'from elsewhere' }];
+  lock();
+  await settle();
+  expect(host.asked('clipboard.write')).toHaveLength(1);
+
+  held = [{ type: 'text/plain', text: 'secret' }];
+  setEpoch(2);
+  lock();
+  await settle();
+  expect(host.asked('clipboard.write').at(-1)).toEqual({ items: [] });
+  expect(gate.lastOwnClipboardWrite()).toBeNull();
+});

@@ -1,0 +1,66 @@
+import { expect, it } from 'vitest';
+import { LOCAL_ORIGIN } from '../../../../../src/shared/contracts/local-constants.ts';
+import { desktopShellRig } from './rig.ts';
+
+it('opens one window, in the page language, where the card stands', async () => {
+  const { port, host, card, told, settle } = await desktopShellRig();
+  card.setBounds({ x: 40, y: 50, width: 700, height: 500 });
+  card.show();
+  const seen: string[] = [];
+  port.onMade(({ page }) => seen.push(`made ${page.url()}`));
+  port.onShown(() => seen.push('shown'));
+  port.show();
+  port.show();
+  await settle();
+  expect(host.asked('page.load').map(({ url }) => new URL(url).origin)).toEqual([LOCAL_ORIGIN]);
+  expect(host.asked('cookies.set')[0]?.cookie).toMatchObject({
+    name: 'app_language',
+    value: 'he',
+  });
+  expect(port.native()?.bounds()).toMatchObject({ x: 40, y: 50, width: 700, height: 500 });
+  expect([port.windowShown(), ...seen]).toEqual([true, 'made ', 'shown']);
+  expect(told).toContain('window changed');
+
+  port.hide();
+  expect(port.windowShown()).toBe(false);
+  port.show();
+  expect([port.windowShown(), host.asked('page.load').length]).toEqual([true, 1]);
+});
+
+it('lets a lock win at every wait, and still opens for the next unlock', async () => {
+  const { port, clock, host, lock, setEpoch, log, settle } = await desktopShellRig();
+  host.reply('cookies.set', () => new Promise(() => {}));
+  port.show();
+  lock();
+  setEpoch(2);
+  port.show();
+  await clock.advance(1000);
+  await settle();
+  expect(host.asked('page.load')).toHaveLength(1);
+  expect(log).toContain('local-shell language cookie: LOCAL_LANGUAGE_COOKIE_LATE');
+
+  lock();
+  await settle();
+  expect(port.windowShown()).toBe(false);
+  port.show();
+  expect(host.asked('page.load').filter(({ url }) => url !== 'about:blank')).toHaveLength(1);
+});
+
+it('waits for a page that takes its own size, but not for ever', async () => {
+  const sized = await desktopShellRig({ takesItsSize: true });
+  sized.gate.recordAppliedZoom(1.25);
+  sized.port.show();
+  await sized.settle();
+  sized.gate.recordAppliedZoom(1.1);
+  expect(sized.port.windowShown()).toBe(false);
+  sized.gate.recordAppliedZoom(1.2501);
+  expect(sized.port.windowShown()).toBe(true);
+
+  const unsized = await desktopShellRig({ takesItsSize: true });
+  unsized.port.show();
+  await unsized.settle();
+  await unsized.clock.advance(999);
+  expect(unsized.port.windowShown()).toBe(false);
+  await unsized.clock.advance(1);
+  expect(unsized.port.windowShown()).toBe(true);
+});
