@@ -1,0 +1,83 @@
+import type {
+  AccountChange,
+  AccountScreensView,
+} from '../../../shared/contracts/account-screens-view.ts';
+import type { CodedProblem } from '../../../shared/contracts/local-window-contract.ts';
+import { type Change, type StepEnd, says } from './account-changes.ts';
+import type { AccountReading } from './account-reading.ts';
+import { computerRows, deletionAskedBy, type FormatDate, noticeViews } from './account-rows.ts';
+
+/** What the person does on the account screens, beside what was read of the account. */
+export interface Page {
+  readonly screen: AccountScreensView['screen'];
+  readonly change: Change | null;
+  /** How the last step went. */
+  readonly end: StepEnd;
+  readonly pinError: CodedProblem | null;
+  /** When the PIN was confirmed for a change that wants a second proof. */
+  readonly pinHeldAt: number | null;
+}
+
+export const ACCOUNT_PAGE: Page = Object.freeze({
+  screen: 'account',
+  change: null,
+  end: says(),
+  pinError: null,
+  pinHeldAt: null,
+});
+
+/** What is asked anew for each drawing. */
+export interface Offers {
+  readonly suspended: boolean;
+  readonly signInOffered: boolean;
+  readonly removalOffered: boolean;
+  readonly keyMadeThisRun: boolean;
+}
+
+export function pageView(
+  { screen, change, end, pinError, pinHeldAt }: Page,
+  reading: AccountReading,
+  { keyMadeThisRun, ...offers }: Offers,
+  busy: boolean,
+  formatDate: FormatDate,
+): AccountScreensView {
+  const { signedIn, details, notices, maxDevices, unread, signedInAfter, ways, lastWay } = reading;
+  const deletion = details?.deletion ?? null;
+  const ofSuspended = change?.kind === 'delete-suspended';
+  return Object.freeze({
+    screen,
+    signedIn,
+    busy,
+    email: details?.email ?? null,
+    name: details?.displayName ?? null,
+    createdOn: details && formatDate(details.createdAt),
+    documents: (details?.documents ?? []).map(({ document, version, acceptedAt }) => ({
+      document,
+      version,
+      acceptedOn: formatDate(acceptedAt),
+    })),
+    deletionDueOn: deletion && formatDate(deletion.dueAt),
+    deletionAskedBy: deletionAskedBy(reading),
+    computers: computerRows(reading),
+    maxDevices,
+    notices: noticeViews(notices, formatDate),
+    unread,
+    signInAgainOffered:
+      screen === 'done' ? end.signInAgainAfter === true : deletion !== null && !signedInAfter,
+    keepRemoveOffer: end.keepRemoveOffer ?? null,
+    sentences: end.sentences,
+    change: change && shownChange(change),
+    pinError,
+    ...offers,
+    ...(ways.length > 1 && { signInWays: ways, lastSignInWay: lastWay }),
+    ...(screen === 'change' && pinHeldAt !== null && !ofSuspended && { freshStep: true }),
+    ...(ofSuspended && { proofStep: pinHeldAt === null ? 'pin' : 'key', keyMadeThisRun }),
+  });
+}
+
+/** Without the computer's id, which no card needs. */
+function shownChange(change: Change): AccountChange {
+  const { kind } = change;
+  if ('name' in change) return { kind, name: change.name };
+  return 'way' in change ? { kind, way: change.way } : { kind };
+}
