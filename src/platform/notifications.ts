@@ -14,11 +14,14 @@ export interface NotificationOptions {
   /** `never`: it stays until the person answers it. */
   readonly timeoutType?: 'default' | 'never';
   readonly buttons?: readonly string[];
+  /** Gives it a field to answer in, where the desktop can do that, with these words in it. */
+  readonly replyPlaceholder?: string | undefined;
 }
 
 export interface NotificationEvents {
   click: readonly [];
   action: readonly [index: number];
+  reply: readonly [text: string];
   /** Comes last, also after an own `close`. */
   close: readonly [];
 }
@@ -32,10 +35,11 @@ export function createNotifications(host: Host, supported: () => boolean): Notif
   const shown = new Map<number, Emitter<NotificationEvents>>();
   let lastNotification = 0;
 
-  host.on('notification.answered', ({ notification, how, button }) => {
+  host.on('notification.answered', ({ notification, how, button, text }) => {
     const events = shown.get(notification);
     if (how === 'pressed') events?.tell('click');
     else if (how === 'button') events?.tell('action', button);
+    else if (how === 'replied') events?.tell('reply', text);
     else {
       shown.delete(notification);
       events?.tell('close');
@@ -60,6 +64,7 @@ export function createNotifications(host: Host, supported: () => boolean): Notif
             urgency: options.urgency ?? 'normal',
             stays: options.timeoutType === 'never',
             buttons: options.buttons ?? [],
+            reply: options.replyPlaceholder ?? null,
           });
         },
         close() {

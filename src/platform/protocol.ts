@@ -341,6 +341,8 @@ export interface Operations {
     /** True: stays until the person answers it. */
     stays: boolean;
     buttons: readonly string[];
+    /** What stands in the empty field for an answer, where the desktop has one; null: no field. */
+    reply: string | null;
   }): Done;
   'notification.close'(args: { notification: number }): Done;
 
@@ -440,9 +442,11 @@ export interface HostEvents {
   'notification.answered': {
     notification: number;
     /** `closed` comes last and always. */
-    how: 'pressed' | 'button' | 'closed';
+    how: 'pressed' | 'button' | 'replied' | 'closed';
     /** Which one, for `button`. */
     button: number;
+    /** What the person wrote, for `replied`. */
+    text: string;
   };
 
   'displays.changed': { displays: readonly DisplayFacts[] };

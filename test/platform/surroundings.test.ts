@@ -74,8 +74,8 @@ test('a notification tells what the person did and then that it closed', async (
   note.on('action', index => told.push(index));
   note.on('close', () => told.push('close'));
   note.show();
-  host.fire('notification.answered', { notification: 1, how: 'button', button: 1 });
-  host.fire('notification.answered', { notification: 1, how: 'closed', button: 0 });
+  host.fire('notification.answered', { notification: 1, how: 'button', button: 1, text: '' });
+  host.fire('notification.answered', { notification: 1, how: 'closed', button: 0, text: '' });
   note.close();
   expect([told, host.asked('notification.close')]).toEqual([[1, 'close'], []]);
 });

@@ -10,6 +10,7 @@ SERVICE = "org.freedesktop.Notifications"
 PATH = "/org/freedesktop/Notifications"
 URGENCY = {"low": 0, "normal": 1, "critical": 2}
 PRESSED = "default"
+REPLY = "inline-reply"
 
 
 def ask(method, *arguments):
@@ -23,27 +24,32 @@ class Notifications(QtCore.QObject):
         super().__init__(parent)
         self.shown = Numbered()
         bus.listen(bus.session(), PATH, SERVICE, "ActionInvoked", self.pressed)
+        bus.listen(bus.session(), PATH, SERVICE, "NotificationReplied", self.replied)
         bus.listen(bus.session(), PATH, SERVICE, "NotificationClosed", self.closed)
 
     def number_of(self, shown):
         return next((number for number, other in self.shown.items() if other == shown), None)
 
+    def tell(self, shown, how, button=-1, text=""):
+        number = self.number_of(shown)
+        if number is not None:
+            tell("notification.answered", notification=number, how=how, button=button, text=text)
+
     @Slot("uint", str)
     def pressed(self, shown, action):
-        number = self.number_of(shown)
-        if number is None:
-            return
         if action == PRESSED:
-            tell("notification.answered", notification=number, how="pressed", button=-1)
-        else:
-            tell("notification.answered", notification=number, how="button", button=int(action))
+            self.tell(shown, "pressed")
+        elif action.isdecimal():
+            self.tell(shown, "button", button=int(action))
+
+    @Slot("uint", str)
+    def replied(self, shown, text):
+        self.tell(shown, "replied", text=text)
 
     @Slot("uint", "uint")
     def closed(self, shown, _reason):
-        number = self.number_of(shown)
-        if number is not None:
-            del self.shown[number]
-            tell("notification.answered", notification=number, how="closed", button=-1)
+        self.tell(shown, "closed")
+        self.shown.pop(self.number_of(shown), None)
 
 
 class Service:
@@ -59,13 +65,17 @@ def begin(application):
 
 
 @operation("notification.show")
-def show(notification, title, body, silent, urgency, stays, buttons):
+def show(notification, title, body, silent, urgency, stays, buttons, reply):
     if Service.notifications is None:
         raise Refusal("unsupported")
     actions = [PRESSED, ""]
     for index, label in enumerate(buttons):
         actions += [str(index), label]
     [abilities] = ask("GetCapabilities")
+    hints = {"urgency": bus.typed(URGENCY[urgency], "UChar"), "suppress-sound": silent}
+    if reply is not None and REPLY in abilities:
+        actions += [REPLY, ""]
+        hints["x-kde-reply-placeholder-text"] = reply
     [shown] = ask(
         "Notify",
         QtCore.QCoreApplication.applicationName(),
@@ -74,7 +84,7 @@ def show(notification, title, body, silent, urgency, stays, buttons):
         title,
         html.escape(body, quote=False) if "body-markup" in abilities else body,
         bus.typed(actions, "QStringList"),
-        {"urgency": bus.typed(URGENCY[urgency], "UChar"), "suppress-sound": silent},
+        hints,
         0 if stays else -1,
     )
     Service.notifications.shown[notification] = shown

@@ -1,0 +1,133 @@
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { SERVICE_REFUSAL_STATUS } from '../../src/main/local/account/service/account-codes.ts';
+import { LOOPBACK_ADDRESS } from '../../src/shared/contracts/local-constants.ts';
+import { serialQueue } from '../../src/shared/queues.ts';
+import { openAccountBook } from './account-book.ts';
+import { accountsOf, type ServiceRules, USUAL_RULES } from './accounts.ts';
+import { type Command, control, readCommand } from './commands.ts';
+import { bodyOf, jsonOf, tokenOf, writeJson } from './http.ts';
+import { proofChecks } from './proofs.ts';
+import { Refusal } from './refusal.ts';
+import { type RouteAnswer, routeAt, serviceRoutes } from './routes.ts';
+import { sessions } from './sessions.ts';
+import { type KnownDirectories, signInChecks } from './sign-in-checks.ts';
+import { statements } from './statements.ts';
+
+/**
+ * The account service, played on this computer for development and tests. It checks what the true
+ * one checks and remembers its people from run to run.
+ */
+export interface AccountService {
+  readonly origin: string;
+  /** Also taken as JSON, posted to `/development`. */
+  command(command: Command): void;
+  close(): Promise<void>;
+}
+
+export interface AccountServiceOptions {
+  readonly directories: KnownDirectories;
+  /** A workspace stays bound to its service's address; by default any free port is taken. */
+  readonly port?: number | undefined;
+  /** Where the accounts are kept; without it they are forgotten with the run. */
+  readonly file?: string | undefined;
+  readonly rules?: Partial<ServiceRules> | undefined;
+  readonly now?: (() => number) | undefined;
+}
+
+export async function openAccountService({
+  directories,
+  port = 0,
+  file,
+  rules,
+  now: systemNow = Date.now,
+}: AccountServiceOptions): Promise<AccountService> {
+  const book = await openAccountBook(file ?? null);
+  const server = createServer();
+  server.listen(port, LOOPBACK_ADDRESS);
+  await once(server, 'listening');
+  const origin = `http://${LOOPBACK_ADDRESS}:${(server.address() as AddressInfo).port}`;
+
+  const owner = control(book.accounts, { ...USUAL_RULES, ...rules }, systemNow);
+  const { now } = owner;
+  const proofs = proofChecks(now);
+  const accounts = accountsOf(book.accounts, owner.rules, now);
+  const signed = statements(origin, now);
+  const routes = serviceRoutes({
+    entries: book.accounts,
+    accounts,
+    sessions: sessions(book.accounts, now),
+    signIns: signInChecks(directories, now),
+    statements: signed,
+    rules: owner.rules,
+    now,
+  });
+
+  function answerOf(request: IncomingMessage, bytes: Uint8Array): Answer {
+    const { method = '', url = '', headers } = request;
+    if (url === '/.well-known/jwks.json') return { status: 200, body: signed.published };
+    const body = jsonOf(request, bytes);
+    if (url === '/development') {
+      owner.command(readCommand(body));
+      return { status: 200, body: { done: true } };
+    }
+    const { name, route, deviceId } = routeAt(routes, method, url);
+    const session = tokenOf(request, 'DPoP');
+    const jkt = proofs.check({
+      proof: String(headers.dpop),
+      method,
+      url: origin + url,
+      body: bytes,
+      session,
+    });
+    // Taken only now, so that a proof's first try with an old nonce doesn't use it up.
+    const fault = owner.takeFault(name);
+    if (fault?.do === 'stay-silent') return 'silence';
+    if (fault?.do === 'block-at-edge') return { status: 403, body: { code: 'blocked' } };
+    if (fault?.do === 'refuse') throw new Refusal(fault.code, fault.retryAfterSeconds);
+    accounts.endDue();
+    const done = route.answer({ jkt, session, deviceId, bearer: tokenOf(request, 'Bearer'), body });
+    return fault?.do === 'lose-answer' ? 'lost' : done;
+  }
+
+  // One request after the other, so that no two change an account at once.
+  const queue = serialQueue();
+  async function serve(request: IncomingMessage, response: ServerResponse) {
+    response.sendDate = false;
+    response.setHeader('date', new Date(now()).toUTCString());
+    response.setHeader('dpop-nonce', proofs.nonce());
+    try {
+      const bytes = await bodyOf(request);
+      const answer = await queue.run(async () => {
+        try {
+          return answerOf(request, bytes);
+        } finally {
+          await book.save();
+        }
+      });
+      if (answer === 'lost') response.destroy();
+      else if (answer !== 'silence') writeJson(response, answer.status, answer.body);
+    } catch (error) {
+      if (!(error instanceof Refusal)) console.error('account service:', error);
+      const { code, retryAfterSeconds } =
+        error instanceof Refusal ? error : new Refusal('service-unavailable');
+      if (retryAfterSeconds !== null) response.setHeader('retry-after', retryAfterSeconds);
+      writeJson(response, SERVICE_REFUSAL_STATUS[code], { code });
+    }
+  }
+  server.on('request', serve);
+
+  return Object.freeze({
+    origin,
+    command: owner.command,
+    async close() {
+      server.close();
+      server.closeAllConnections();
+      if (server.listening) await once(server, 'close');
+    },
+  });
+}
+
+/** What goes back, or that nothing does. */
+type Answer = RouteAnswer | 'silence' | 'lost';

@@ -1,0 +1,99 @@
+import { createHash, createPublicKey, randomBytes, verify } from 'node:crypto';
+import { decodeCompactJws } from '../../src/main/local/account/service/encoding.ts';
+import { ecThumbprint } from '../../src/main/local/account/stored/device-key.ts';
+import {
+  base64urlOf,
+  isUuid,
+  oneOf,
+  readRecord,
+  text,
+  whole,
+} from '../../src/shared/strict-read.ts';
+import { insist } from './refusal.ts';
+
+export interface ProvedRequest {
+  readonly proof: string;
+  readonly method: string;
+  readonly url: string;
+  readonly body: Uint8Array;
+  /** The session's token; empty when the request came without one. */
+  readonly session: string;
+}
+
+export interface ProofChecks {
+  /** The nonce that the next proof is to name. */
+  nonce(): string;
+  /** The thumbprint of the key whose holder sent this very request, for the first time and now. */
+  check(request: ProvedRequest): string;
+}
+
+const NONCE_LIFE_MS = 300_000;
+const CLOCK_SLACK_SECONDS = 60;
+
+const isCoordinate = base64urlOf(32);
+const HEADER = {
+  typ: oneOf(['dpop+jwt']),
+  alg: oneOf(['ES256']),
+  jwk: (_: unknown): _ is unknown => true,
+};
+const KEY = { kty: oneOf(['EC']), crv: oneOf(['P-256']), x: isCoordinate, y: isCoordinate };
+
+export function proofChecks(now: () => number): ProofChecks {
+  const seen = new Map<string, number>();
+  let current = { nonce: newNonce(), until: now() + NONCE_LIFE_MS };
+  let earlier: string | null = null;
+
+  function nonce(): string {
+    if (now() >= current.until) {
+      earlier = current.nonce;
+      current = { nonce: newNonce(), until: now() + NONCE_LIFE_MS };
+    }
+    return current.nonce;
+  }
+
+  return Object.freeze({
+    nonce,
+    check({ proof, method, url, body, session }: ProvedRequest) {
+      const jws = decodeCompactJws(proof, 4096);
+      const header = readRecord(jws?.header, HEADER);
+      const jwk = readRecord(header?.jwk, KEY);
+      insist(jws && jwk, 'proof-refused');
+      const key = createPublicKey({ key: { ...jwk }, format: 'jwk' });
+      const end = proof.lastIndexOf('.');
+      const signature = Buffer.from(proof.slice(end + 1), 'base64url');
+      const signed = Buffer.from(proof.slice(0, end));
+      const holds = verify('sha256', signed, { key, dsaEncoding: 'ieee-p1363' }, signature);
+      insist(holds, 'proof-refused');
+
+      const claims = readRecord(
+        jws.payload,
+        {
+          jti: isUuid,
+          htm: oneOf([method]),
+          htu: oneOf([url]),
+          iat: whole(0),
+          bh: oneOf([digest(body)]),
+          ...(session !== '' && { ath: oneOf([digest(session)]) }),
+        },
+        { nonce: text(64) },
+      );
+      insist(claims, 'proof-refused');
+      const known = [nonce(), earlier].includes(claims.nonce ?? '');
+      insist(known, 'use-dpop-nonce');
+      const nowSeconds = now() / 1000;
+      insist(Math.abs(claims.iat - nowSeconds) <= CLOCK_SLACK_SECONDS, 'proof-refused');
+      for (const [jti, until] of seen) if (until < nowSeconds) seen.delete(jti);
+      insist(!seen.has(claims.jti), 'proof-refused');
+      seen.set(claims.jti, nowSeconds + 2 * CLOCK_SLACK_SECONDS);
+      return ecThumbprint(jwk);
+    },
+  });
+}
+
+function newNonce(): string {
+  return randomBytes(16).toString('base64url');
+}
+
+function digest(data: string | Uint8Array): string {
+  return createHash('sha256').update(data).digest('base64url');
+}

@@ -1,0 +1,107 @@
+import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import type { SessionCredentials } from '../../src/main/local/account/service/account-service.ts';
+import { ACCOUNT_TOKEN_PREFIXES } from '../../src/shared/build-values.ts';
+import type { AccountEntry, ComputerEntry } from './account-book.ts';
+import { insist, Refusal } from './refusal.ts';
+
+/** A computer of an account, with which a request speaks. */
+export interface Caller {
+  readonly account: AccountEntry;
+  readonly computer: ComputerEntry;
+}
+
+export interface Sessions {
+  /** A new chain for this computer; its earlier one ends. */
+  start(caller: Caller): SessionCredentials;
+  /** Spends the handle, which gives the next one. */
+  renew(handle: string, jkt: string): SessionCredentials;
+  /** Who speaks with this token, proved by the computer's own key. */
+  callerOf(token: string, jkt: string): Caller;
+}
+
+const SESSION_SECONDS = 900;
+const RENEWAL_DAYS = 90;
+/** So long a handle may come again whose answer was lost. */
+const REPEAT_SECONDS = 60;
+
+export function sessions(accounts: readonly AccountEntry[], now: () => number): Sessions {
+  // In memory only: after a restart of the service each computer renews its session.
+  const open = new Map<string, Caller & { readonly chainId: string; readonly until: number }>();
+
+  function credentials(caller: Caller, handle: string): SessionCredentials {
+    const { chain } = caller.computer;
+    insist(chain, 'session-refused');
+    chain.handle = digest(handle);
+    chain.expiresAt = new Date(now() + RENEWAL_DAYS * 86_400_000).toISOString();
+    const sessionToken = secret(ACCOUNT_TOKEN_PREFIXES.session);
+    const until = now() + SESSION_SECONDS * 1000;
+    open.set(digest(sessionToken), { ...caller, chainId: chain.chainId, until });
+    return {
+      sessionToken,
+      sessionExpiresIn: SESSION_SECONDS,
+      renewalHandle: handle,
+      renewalExpiresAt: chain.expiresAt,
+      renewalRepeatSeconds: REPEAT_SECONDS,
+    };
+  }
+
+  function seen(caller: Caller) {
+    insistLive(caller);
+    caller.computer.lastSeenAt = new Date(now()).toISOString();
+  }
+
+  return Object.freeze<Sessions>({
+    start(caller) {
+      caller.computer.chain = { chainId: randomUUID(), handle: '', expiresAt: '', spent: null };
+      return credentials(caller, secret(ACCOUNT_TOKEN_PREFIXES.renewal));
+    },
+
+    renew(handle, jkt) {
+      const shown = digest(handle);
+      const caller = callers(accounts).find(
+        ({ computer: { chain } }) => chain?.handle === shown || chain?.spent?.handle === shown,
+      );
+      const chain = caller?.computer.chain;
+      insist(chain && caller.computer.jkt === jkt, 'renewal-refused');
+      seen(caller);
+      if (chain.handle === shown) {
+        insist(now() < Date.parse(chain.expiresAt), 'renewal-refused');
+        chain.spent = { handle: shown, at: new Date(now()).toISOString() };
+      } else if (now() > Date.parse(chain.spent?.at ?? '') + REPEAT_SECONDS * 1000) {
+        // Somebody has a copy of the handle, and nobody can tell who is the rightful one.
+        caller.computer.chain = null;
+        throw new Refusal('renewal-refused');
+      }
+      return credentials(caller, secret(ACCOUNT_TOKEN_PREFIXES.renewal));
+    },
+
+    callerOf(token, jkt) {
+      const session = open.get(digest(token));
+      insist(session && session.computer.jkt === jkt, 'session-refused');
+      seen(session);
+      const current = session.computer.chain?.chainId === session.chainId;
+      insist(current && now() < session.until, 'session-refused');
+      return session;
+    },
+  });
+}
+
+function insistLive({ account, computer }: Caller) {
+  insist(account.state !== 'suspended', 'account-suspended');
+  insist(account.state !== 'deleted', 'account-deleted');
+  insist(account.computers.includes(computer), 'device-removed');
+}
+
+function callers(accounts: readonly AccountEntry[]): readonly Caller[] {
+  return accounts.flatMap(account =>
+    [...account.computers, ...account.removedComputers].map(computer => ({ account, computer })),
+  );
+}
+
+function secret(prefix: string): string {
+  return prefix + randomBytes(32).toString('base64url');
+}
+
+function digest(value: string): string {
+  return createHash('sha256').update(value).digest('base64url');
+}
