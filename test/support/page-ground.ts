@@ -1,7 +1,7 @@
 import type { PageModuleGround } from '../../src/main/local/shell-profile/desktop-shell/page-modules.ts';
 import { createSiteFilter } from '../../src/main/web-safety/site-filter.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
-import type { Clock } from '../../src/shared/timers.ts';
+import { type Clock, systemClock } from '../../src/shared/timers.ts';
 import { testDesktop } from './desktop.ts';
 import { testPageDesktop } from './page-desktop.ts';
 
@@ -22,6 +22,7 @@ export async function pageGround({ clock }: { readonly clock?: Clock } = {}) {
     siteFilter: createSiteFilter({ stores: pageDesktop.stores, categoryOf: () => null }),
     mainWindow: () => (main.isDestroyed() ? null : main),
     isTrustedShellSender: ({ sender, senderFrame }) => sender === main.page && senderFrame.top,
+    clock: clock ?? systemClock,
     log: line => log.push(line),
   };
   return { ground, main, desktop, host, gate, log, setEpoch, page: host.from(main.page) };
