@@ -9,6 +9,7 @@ import { createDisplays, type Displays } from './displays.ts';
 import { watchDownloads } from './downloads.ts';
 import type { Host } from './host.ts';
 import { developmentKeyStore, type KeyStore, systemKeyStore } from './key-store.ts';
+import { createLoginItems, type LoginItems } from './login-items.ts';
 import { createMenus, type Menus } from './menus.ts';
 import { createNetwork, type Network } from './network/network.ts';
 import { createSessionProxy } from './network/session-proxy.ts';
@@ -37,6 +38,7 @@ export interface Desktop {
   readonly clipboard: Clipboard;
   readonly displays: Displays;
   readonly presence: Presence;
+  readonly loginItems: LoginItems;
   readonly programs: Programs;
   readonly keyStore: KeyStore;
   readonly outside: Outside;
@@ -121,6 +123,7 @@ export function createDesktop({
     clipboard: createClipboard(host),
     displays,
     presence: createPresence(host, clock),
+    loginItems: createLoginItems(host),
     programs,
     keyStore: keyStore ?? chosenKeyStore(application),
     outside,

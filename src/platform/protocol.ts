@@ -186,6 +186,23 @@ export interface FileFilter {
   readonly extensions: readonly string[];
 }
 
+/** A program that the computer opens when the person signs in to it. */
+export interface LoginItem {
+  /** Under which the computer keeps it. */
+  readonly name: string;
+  readonly program: string;
+  /** macOS opens the program without any. */
+  readonly args: readonly string[];
+}
+
+export interface LoginItemState {
+  readonly on: boolean;
+  /** The program is opened, but with other arguments. */
+  readonly onOtherwise: boolean;
+  /** The person still has to allow it in the computer's settings. */
+  readonly needsApproval: boolean;
+}
+
 type Done = null;
 
 /** Each takes one record and answers one value. */
@@ -352,6 +369,10 @@ export interface Operations {
 
   /** Keeps the computer, or its display too, from going to sleep; null lets it. */
   'presence.keep-awake'(args: { what: 'computer' | 'display' | null }): Done;
+
+  /** Both fail `unsupported` where the computer has no such list. */
+  'login-item.read'(args: { item: LoginItem }): LoginItemState;
+  'login-item.set'(args: { item: LoginItem; on: boolean }): Done;
 
   /** Hands an address to the program that the system has for it; false: it could not be handed over. */
   'outside.open'(args: { url: string }): boolean;

@@ -215,6 +215,7 @@ type Imitation = { [O in Op]?: (args: Arguments<O>) => Answer<O> };
 /** Windows that do as they are told and pages that always load. */
 function imitateWindowHost(fire: TestHost['fire']): Imitation {
   const windows = new Map<number, WindowState>();
+  let opensAtLogin = false;
   const change = (window: number, next: Partial<WindowState>) => {
     const state = { ...(windows.get(window) ?? HIDDEN), ...next };
     windows.set(window, state);
@@ -238,6 +239,11 @@ function imitateWindowHost(fire: TestHost['fire']): Imitation {
     'network.proxy': () => null,
     'network.addresses': () => [],
     'clipboard.read': () => [],
+    'login-item.read': () => ({ on: opensAtLogin, onOtherwise: false, needsApproval: false }),
+    'login-item.set'({ on }) {
+      opensAtLogin = on;
+      return null;
+    },
     'outside.open': () => true,
     'outside.show-in-folder': () => true,
   };

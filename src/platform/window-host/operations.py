@@ -4,6 +4,7 @@ import sys
 
 import dialogs
 import language
+import login_items
 import menus
 import network
 import notifications

@@ -1,0 +1,19 @@
+import type { Host } from './host.ts';
+import type { LoginItem, LoginItemState } from './protocol.ts';
+
+export type { LoginItem, LoginItemState } from './protocol.ts';
+
+/** What the computer opens when the person signs in to it. All reject where it has no such list. */
+export interface LoginItems {
+  read(item: LoginItem): Promise<LoginItemState>;
+  set(item: LoginItem, on: boolean): Promise<void>;
+}
+
+export function createLoginItems(host: Host): LoginItems {
+  return Object.freeze({
+    read: (item: LoginItem) => host.call('login-item.read', { item }),
+    async set(item: LoginItem, on: boolean) {
+      await host.call('login-item.set', { item, on });
+    },
+  });
+}
