@@ -3,9 +3,10 @@ import type {
   AccountSentence,
 } from '../../../shared/contracts/account-screens-view.ts';
 import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
-import type { AccountRefusal, LocalVimraAccountClient } from '../account/account-client.ts';
+import type { AccountRefusal } from '../account/account-client.ts';
 import { DELETION_WORD } from '../account/service/account-codes.ts';
 import type { Deletion } from '../account/service/account-service.ts';
+import type { ScreensClient } from './account-reading.ts';
 import type { FormatDate } from './account-rows.ts';
 import { codeSentence, keepRemovalReason, removalRefusal } from './account-sentences.ts';
 
@@ -29,7 +30,7 @@ export interface StepEnd {
 }
 
 export interface ChangePorts {
-  readonly client: LocalVimraAccountClient;
+  readonly client: ScreensClient;
   saveExport(text: string, fileName: string): Promise<'saved' | 'cancelled' | 'failed'>;
   readonly formatDate: FormatDate;
   now(): number;
@@ -80,13 +81,13 @@ export async function carryOut(change: Change, ports: ChangePorts): Promise<Step
 }
 
 /** Without a computer to remove: nothing has to be proved to keep what one has. */
-export async function keepAccount(client: LocalVimraAccountClient): Promise<StepEnd> {
+export async function keepAccount(client: ScreensClient): Promise<StepEnd> {
   const answer = await client.keepAccount();
   return says(answer.ok ? { key: 'deletionCancelledBody' } : codeSentence(answer.code));
 }
 
 async function keepAndRemove(
-  client: LocalVimraAccountClient,
+  client: ScreensClient,
   { deviceId, name }: OtherComputer,
 ): Promise<StepEnd> {
   const answer = await client.keepAccount({ removeDeviceId: deviceId });

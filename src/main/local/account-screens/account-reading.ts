@@ -9,6 +9,26 @@ import type { Account, Computer, Notice } from '../account/service/account-servi
 import { signedInAfterDeletionAsked } from '../account/signed-in-after-deletion.ts';
 import { codeSentence, isConnectionEnd } from './account-sentences.ts';
 
+/** What these screens ask of the account. */
+export type ScreensClient = Pick<
+  LocalVimraAccountClient,
+  | 'current'
+  | 'onChange'
+  | 'readAccount'
+  | 'listDevices'
+  | 'listNotices'
+  | 'chainStart'
+  | 'availableWays'
+  | 'lastSignInWay'
+  | 'reauthenticate'
+  | 'removeDevice'
+  | 'renameDevice'
+  | 'keepAccount'
+  | 'endAccount'
+  | 'endAccountByDevice'
+  | 'exportAccount'
+>;
+
 /** What one reading of the account gave; a part that could not be read stands in `unread`. */
 export interface AccountReading {
   readonly signedIn: boolean;
@@ -39,12 +59,12 @@ export const NOTHING_READ: AccountReading = Object.freeze({
   refusal: null,
 });
 
-export function hasSignIn(client: LocalVimraAccountClient | null): boolean {
+export function hasSignIn(client: ScreensClient | null): boolean {
   return client !== null && client.current() !== null;
 }
 
 export async function readAccount(
-  client: LocalVimraAccountClient | null,
+  client: ScreensClient | null,
   beforeRead: () => Promise<void>,
 ): Promise<AccountReading> {
   if (client === null || !hasSignIn(client)) return readWays(client);
@@ -76,7 +96,7 @@ export async function readAccount(
   };
 }
 
-async function readWays(client: LocalVimraAccountClient | null): Promise<AccountReading> {
+async function readWays(client: ScreensClient | null): Promise<AccountReading> {
   if (client === null) return NOTHING_READ;
   const ways = offeredSignInWays(client.availableWays());
   if (ways.length < 2) return NOTHING_READ;

@@ -4,8 +4,8 @@ import type {
 } from '../../../shared/contracts/account-screens-view.ts';
 import type { CodedProblem } from '../../../shared/contracts/local-window-contract.ts';
 import { type Change, type StepEnd, says } from './account-changes.ts';
-import type { AccountReading } from './account-reading.ts';
 import { computerRows, deletionAskedBy, type FormatDate, noticeViews } from './account-rows.ts';
+import type { ScreenFlow } from './screen-flow.ts';
 
 /** What the person does on the account screens, beside what was read of the account. */
 export interface Page {
@@ -35,12 +35,11 @@ export interface Offers {
 }
 
 export function pageView(
-  { screen, change, end, pinError, pinHeldAt }: Page,
-  reading: AccountReading,
+  { page, reading, busy }: Pick<ScreenFlow, 'page' | 'reading' | 'busy'>,
   { keyMadeThisRun, ...offers }: Offers,
-  busy: boolean,
   formatDate: FormatDate,
 ): AccountScreensView {
+  const { screen, change, end, pinError, pinHeldAt } = page;
   const { signedIn, details, notices, maxDevices, unread, signedInAfter, ways, lastWay } = reading;
   const deletion = details?.deletion ?? null;
   const ofSuspended = change?.kind === 'delete-suspended';

@@ -1,0 +1,148 @@
+import type { AccountScreen } from '../windows/controller-ports.ts';
+import { type Change, type StepEnd, says } from './account-changes.ts';
+import { type AccountReading, hasSignIn, NOTHING_READ, readAccount } from './account-reading.ts';
+import type { AccountScreensPorts } from './account-screens.ts';
+import { codeSentence, onlyTheConnectionEnded } from './account-sentences.ts';
+import { ACCOUNT_PAGE, type Page } from './page.ts';
+
+/** Leads from one account screen to the next, with the reading and the waiting in between. */
+export interface ScreenFlow {
+  readonly page: Page;
+  readonly reading: AccountReading;
+  readonly busy: boolean;
+  /** Another one with each opening, and null while closed. */
+  readonly opening: object | null;
+  /** Open, with nothing under way: only then the person's next step counts. */
+  isFree(): boolean;
+
+  open(screen: AccountScreen): void;
+  close(): void;
+  show(page: Page): true;
+  choose(change: Change): true;
+  finish(end: StepEnd): true;
+  /** Reads the account anew and goes to the screen. */
+  load(screen: AccountScreen): Promise<true>;
+  /** Carries the step out, reads the account anew and tells how it went. */
+  run(change: Change | null, step: () => Promise<StepEnd>): Promise<true>;
+  /** Lets the person wait for the work; null when the screens were closed meanwhile. */
+  whileBusy<T>(shown: Page, work: () => Promise<T>): Promise<T | null>;
+}
+
+export function screenFlow({
+  client,
+  beforeRead,
+  onChange,
+}: Pick<AccountScreensPorts, 'client' | 'beforeRead' | 'onChange'>): ScreenFlow {
+  let opening: object | null = null;
+  let page = ACCOUNT_PAGE;
+  let reading = NOTHING_READ;
+  let busy = false;
+  let unwatch = () => {};
+
+  const isFree = () => opening !== null && !busy;
+
+  function show(next: Page): true {
+    page = next;
+    onChange();
+    return true;
+  }
+
+  function choose(change: Change): true {
+    return show({ ...ACCOUNT_PAGE, screen: 'change', change });
+  }
+
+  function finish(end: StepEnd, change: Change | null = null): true {
+    return show({ ...ACCOUNT_PAGE, screen: 'done', end, change });
+  }
+
+  function go(screen: AccountScreen): true {
+    const { signedIn, details } = reading;
+    if (screen === 'delete' && details?.deletion === null) return choose({ kind: 'delete' });
+    const shown = signedIn && (screen === 'computers' || screen === 'rename') ? screen : 'account';
+    return show({ ...ACCOUNT_PAGE, screen: shown });
+  }
+
+  async function whileBusy<T>(shown: Page, work: () => Promise<T>): Promise<T | null> {
+    const mine = opening;
+    busy = true;
+    show(shown);
+    const result = await work();
+    // What an earlier opening waited for changes nothing.
+    if (opening !== mine) return null;
+    busy = false;
+    return result;
+  }
+
+  async function read(change: Change | null): Promise<AccountReading | null> {
+    const newest = await whileBusy({ ...ACCOUNT_PAGE, screen: 'working', change }, () =>
+      readAccount(client(), beforeRead).catch(() => ({
+        ...NOTHING_READ,
+        refusal: codeSentence('unexpected-failure'),
+      })),
+    );
+    reading = newest ?? reading;
+    return newest;
+  }
+
+  async function load(screen: AccountScreen): Promise<true> {
+    const newest = await read(null);
+    if (newest === null) return true;
+    return newest.refusal === null ? go(screen) : finish(says(newest.refusal));
+  }
+
+  return Object.freeze<ScreenFlow>({
+    get page() {
+      return page;
+    },
+    get reading() {
+      return reading;
+    },
+    get busy() {
+      return busy;
+    },
+    get opening() {
+      return opening;
+    },
+    isFree,
+
+    open(screen) {
+      if (busy) return;
+      if (opening !== null) {
+        go(screen);
+        return;
+      }
+      opening = {};
+      const watched = client();
+      const stopWatching = watched?.onChange(() => {
+        if (isFree() && hasSignIn(watched) !== reading.signedIn) void load('account');
+      });
+      unwatch = stopWatching ?? unwatch;
+      void load(screen);
+    },
+    close() {
+      unwatch();
+      opening = null;
+      page = ACCOUNT_PAGE;
+      reading = NOTHING_READ;
+      busy = false;
+    },
+    show,
+    choose,
+    finish: end => finish(end),
+    load,
+    async run(change, step) {
+      const end = await whileBusy({ ...ACCOUNT_PAGE, screen: 'working', change }, () =>
+        step().catch(() => says(codeSentence('unexpected-failure'))),
+      );
+      const newest = end && (await read(change));
+      if (!end || !newest) return true;
+      // The account screen says by itself that this computer has left the account.
+      const sentences = newest.signedIn
+        ? end.sentences
+        : end.sentences.filter(sentence => !onlyTheConnectionEnded(sentence));
+      if (sentences.length > 0) return finish({ ...end, sentences }, change);
+      return go(change && 'deviceId' in change ? 'computers' : 'account');
+    },
+    whileBusy,
+  });
+}
