@@ -10,7 +10,7 @@ import { type Command, control, readCommand } from './commands.ts';
 import { bodyOf, jsonOf, tokenOf, writeJson } from './http.ts';
 import { proofChecks } from './proofs.ts';
 import { Refusal } from './refusal.ts';
-import { type RouteAnswer, routeAt, serviceRoutes } from './routes.ts';
+import { type RouteAnswer, type RouteName, routeAt, serviceRoutes } from './routes.ts';
 import { sessions } from './sessions.ts';
 import { type KnownDirectories, signInChecks } from './sign-in-checks.ts';
 import { statements } from './statements.ts';
@@ -21,6 +21,8 @@ import { statements } from './statements.ts';
  */
 export interface AccountService {
   readonly origin: string;
+  /** By this clock the directories must sign, also once a command has changed it. */
+  now(): number;
   /** Also taken as JSON, posted to `/development`. */
   command(command: Command): void;
   close(): Promise<void>;
@@ -69,7 +71,7 @@ export async function openAccountService({
     if (url === '/.well-known/jwks.json') return { status: 200, body: signed.published };
     const body = jsonOf(request, bytes);
     if (url === '/development') {
-      owner.command(readCommand(body));
+      owner.command(readCommand(body, Object.keys(routes) as RouteName[]));
       return { status: 200, body: { done: true } };
     }
     const { name, route, deviceId } = routeAt(routes, method, url);
@@ -120,6 +122,7 @@ export async function openAccountService({
 
   return Object.freeze({
     origin,
+    now,
     command: owner.command,
     async close() {
       server.close();

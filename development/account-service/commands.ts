@@ -1,5 +1,18 @@
 import { randomUUID } from 'node:crypto';
-import type { ServiceRefusalCode } from '../../src/main/local/account/service/account-codes.ts';
+import {
+  isServiceRefusalCode,
+  type ServiceRefusalCode,
+} from '../../src/main/local/account/service/account-codes.ts';
+import {
+  isBoolean,
+  isFiniteNumber,
+  listOf,
+  nullable,
+  oneOf,
+  record,
+  text,
+  whole,
+} from '../../src/shared/strict-read.ts';
 import type { AccountEntry } from './account-book.ts';
 import type { ServiceRules } from './accounts.ts';
 import { insist } from './refusal.ts';
@@ -21,23 +34,31 @@ export type Command =
   /** By the person's address. "fill" adds computers long unused, as many as the account may have. */
   | { readonly do: 'suspend' | 'restore' | 'fill'; readonly account: string };
 
-const COMMANDS = [
-  'refuse',
-  'lose-answer',
-  'stay-silent',
-  'block-at-edge',
-  'set-clock',
-  'set-rules',
-  'suspend',
-  'restore',
-  'fill',
-];
-
-/** A developer's own words: only what would be silently ignored is refused. */
-export function readCommand(body: object | null): Command {
-  insist(body && 'do' in body && COMMANDS.includes(String(body.do)), 'bad-request');
+/** A developer's own words: a slip of the pen is told, never silently ignored. */
+export function readCommand(body: unknown, routes: readonly RouteName[]): Command {
+  const route = oneOf(routes);
+  const refuse = record({ do: oneOf(['refuse']), route, code: isServiceRefusalCode }, RETRY_AFTER);
+  const fail = record({ do: oneOf(['lose-answer', 'stay-silent', 'block-at-edge']), route });
+  const isCommand = [refuse, fail, setClock, setRules, change].some(form => form(body));
+  insist(isCommand, 'bad-request');
   return body as Command;
 }
+
+const RETRY_AFTER = { retryAfterSeconds: whole(0) };
+const setClock = record({ do: oneOf(['set-clock']), offsetSeconds: isFiniteNumber });
+const change = record({ do: oneOf(['suspend', 'restore', 'fill']), account: text(320) });
+const areRules = record(
+  {},
+  {
+    maxDevices: whole(1, 50),
+    invitationCodes: nullable(listOf(text(128))),
+    freshSignInRequired: isBoolean,
+    deletionWaitDays: whole(0),
+    recentHours: whole(0),
+    microsoftOffered: isBoolean,
+  },
+);
+const setRules = record({ do: oneOf(['set-rules']), rules: areRules });
 
 export type Fault = Extract<Command, { readonly route: RouteName }>;
 

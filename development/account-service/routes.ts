@@ -1,3 +1,4 @@
+import { isDocumentKind } from '../../src/main/local/account/service/answers/account-answers.ts';
 import { isAcceptableDeviceName } from '../../src/main/local/account/service/device-names.ts';
 import { LOCAL_LEGAL_DOCUMENTS } from '../../src/main/local/documents/legal-documents.ts';
 import { LOCAL_SIGN_IN_AUDIENCE } from '../../src/shared/contracts/account-messages.ts';
@@ -207,7 +208,7 @@ export function serviceRoutes(ports: RoutePorts) {
     ),
     acceptDocument: route('POST', '/v1/account/documents', ask => {
       const { document, version } = read(ask, {
-        document: oneOf(['terms', 'privacy']),
+        document: isDocumentKind,
         version: text(32),
       });
       const { account } = callerOf(ask);

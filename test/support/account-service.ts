@@ -33,7 +33,7 @@ export async function accountServiceForTest(options: Partial<AccountServiceOptio
     ...options,
   });
   onTestFinished(service.close);
-  const nowSeconds = () => Math.floor((options.now ?? Date.now)() / 1000);
+  const nowSeconds = () => Math.floor(service.now() / 1000);
 
   return {
     service,

@@ -1,4 +1,5 @@
 import type { Refusal } from '../../../shared/coded-error.ts';
+import type { DocumentKind } from '../../../shared/contracts/documents-view.ts';
 import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import type { NetworkState, PowerEvents } from '../parts/part.ts';
 import type { KeyStore } from '../vault/key-store.ts';
@@ -12,7 +13,6 @@ import type {
   Deletion,
   IssuedStatement,
   Kept,
-  LegalDocument,
   Notice,
   WayBackComputer,
 } from './service/account-service.ts';
@@ -157,7 +157,7 @@ export interface LocalVimraAccountClient {
   chainStart(): AccountAnswer<ChainStart>;
   readAccount(): Promise<AccountAnswer<Account>>;
   listNotices(): Promise<AccountAnswer<readonly Notice[]>>;
-  acceptDocument(document: LegalDocument, version: string): Promise<AccountAnswer<true>>;
+  acceptDocument(document: DocumentKind, version: string): Promise<AccountAnswer<true>>;
 
   listDevices(): Promise<
     | {

@@ -9,7 +9,7 @@ import type {
 } from './account-service.ts';
 import {
   exactlyTrue,
-  isLegalDocument,
+  isDocumentKind,
   parseAccount,
   parseDeletionAnswer,
   parseExport,
@@ -197,7 +197,7 @@ export function createAccountServiceClient({
         read: parseNotices,
       }),
     async acceptDocument(key, session, document, version) {
-      if (!isLegalDocument(document) || !isPublishedVersion(version)) return INVALID_REQUEST;
+      if (!isDocumentKind(document) || !isPublishedVersion(version)) return INVALID_REQUEST;
       return call(key, {
         route: SERVICE_ROUTES.acceptDocument,
         session,

@@ -1,3 +1,4 @@
+import type { DocumentKind } from '../../../../shared/contracts/documents-view.ts';
 import type { NoticeKind, RateLimitKind, ServiceRefusalCode } from './account-codes.ts';
 import type { TransportFailureReason } from './account-http.ts';
 import type { PersonText } from './person-text.ts';
@@ -91,7 +92,7 @@ export interface AccountServiceClient {
   acceptDocument(
     key: ProofKey,
     sessionToken: string,
-    document: LegalDocument,
+    document: DocumentKind,
     version: string,
   ): Promise<ServiceOutcome<true>>;
   deleteAccount(key: ProofKey, sessionToken: string): Promise<ServiceOutcome<Deletion>>;
@@ -229,8 +230,6 @@ export interface WayBackComputer extends RegisteredComputer {
   readonly removable: boolean;
 }
 
-export type LegalDocument = 'terms' | 'privacy';
-
 export interface Account {
   readonly accountId: string;
   readonly state: 'active' | 'suspended' | 'deleted';
@@ -240,7 +239,7 @@ export interface Account {
   readonly displayName: string | null;
   readonly createdAt: string;
   readonly documents: readonly {
-    readonly document: LegalDocument;
+    readonly document: DocumentKind;
     readonly version: string;
     readonly acceptedAt: string;
   }[];

@@ -237,3 +237,25 @@ test('accounts outlive the service', async () => {
   const renewed = answered(await client.renewSession(key, session.renewalHandle));
   expect(answered(await client.readAccount(key, renewed.sessionToken)).email).toBe(ADA.email);
 });
+
+test('a developer has the service refuse, fall silent or lose an answer by a posted word', async () => {
+  const rig = await accountServiceForTest();
+  const { key, client, token } = await signedIn(rig);
+  const post = (command: object, type = 'application/json') =>
+    fetch(`${client.origin}/development`, {
+      method: 'POST',
+      headers: { 'content-type': type },
+      body: JSON.stringify(command),
+    }).then(({ status }) => status);
+
+  const refuse = { do: 'refuse', route: 'readAccount', code: 'rate-limited', retryAfterSeconds: 9 };
+  expect(await post(refuse)).toBe(200);
+  expect(await client.readAccount(key, token)).toMatchObject({
+    ...refused('rate-limited'),
+    retryAfterSeconds: 9,
+  });
+  expect(answered(await client.readAccount(key, token)).email).toBe(ADA.email);
+  expect(await post({ ...refuse, route: 'readAcount' })).toBe(400);
+  // Any page in a browser could send this one.
+  expect(await post(refuse, 'text/plain')).toBe(415);
+});

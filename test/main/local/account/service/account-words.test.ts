@@ -75,7 +75,7 @@ test('bytes have one spelling, and a token three parts', () => {
   }
 });
 
-test('a session in a proof is named as in the published example (RFC 9449, 4.1)', () => {
+test('a session in a proof is named as in the published example (RFC 9449)', () => {
   expect(sha256b64url('Kz~8mXK1EalYznwH-LC-1fBAo.4Ljp~zsPE_NeO.gxU')).toBe(
     'fUHyO2r2Z3DZ53EsNrWBb0xWXoaNy59IiKCAqksmQEo',
   );

@@ -1,3 +1,4 @@
+import { DOCUMENT_KINDS } from '../../../../../shared/contracts/documents-view.ts';
 import { deepFreeze } from '../../../../../shared/deep-freeze.ts';
 import {
   type Guard,
@@ -23,7 +24,7 @@ import { isServiceInstant } from '../text-forms.ts';
 import { parseDevices } from './computer-answers.ts';
 import { parseNoticeEntries } from './notice-answers.ts';
 
-export const isLegalDocument = oneOf(['terms', 'privacy']);
+export const isDocumentKind = oneOf(DOCUMENT_KINDS);
 
 const isTimes = record({ requestedAt: isServiceInstant, dueAt: isServiceInstant });
 const isWaitingDeletion: Guard<WaitingDeletion> = (value): value is WaitingDeletion =>
@@ -39,7 +40,7 @@ const ACCOUNT = {
   createdAt: isServiceInstant,
   documents: listOf(
     record({
-      document: isLegalDocument,
+      document: isDocumentKind,
       version: text(32, { pattern: /^[A-Za-z0-9._-]+$/ }),
       acceptedAt: isServiceInstant,
     }),
