@@ -5,6 +5,8 @@ import { isTrustedShellSender } from '../../../main-window/main-window.ts';
 import { borderlessMode } from '../../windows/local-shell-frame.ts';
 import { createCoverMedia } from '../capture/cover-media.ts';
 import { createIdleLockHold } from '../idle-lock/idle-lock-hold.ts';
+import { setupLocalPowerService } from '../notifications/power-service.ts';
+import { setupNotifications } from '../notifications/setup-notifications.ts';
 import type { ShellWindowHooks } from '../window-ports.ts';
 import type { DesktopShellOptions, LocalDesktopShell } from './desktop-shell-ports.ts';
 import { keepingPages } from './keeping-pages.ts';
@@ -13,6 +15,7 @@ import { leavingQuestion } from './leaving-question.ts';
 import { mainWindowPort } from './main-window-port.ts';
 import { mainWindowShowing } from './main-window-showing.ts';
 import { clearOwnClipboardWrite } from './own-clipboard.ts';
+import type { PageModuleGround } from './page-modules.ts';
 import { pageTeardown } from './page-teardown.ts';
 import { pageWindowRegistry } from './page-window-registry.ts';
 import { sessionDownloads } from './session-downloads.ts';
@@ -39,14 +42,16 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     log,
   });
   const isTrusted = (event: ChannelEvent) => isTrustedShellSender(registry.current(), event);
-  const modules = options.pageModules.map(make =>
-    make({
-      ...ground,
-      siteFilter: options.siteFilter,
-      mainWindow: registry.current,
-      isTrustedShellSender: isTrusted,
-    }),
-  );
+  const moduleGround: PageModuleGround = {
+    ...ground,
+    siteFilter: options.siteFilter,
+    mainWindow: registry.current,
+    isTrustedShellSender: isTrusted,
+  };
+  const modules = options.pageModules.map(make => make(moduleGround));
+  const showShellWindow = () => shellWindow()?.showShellWindow();
+  const shownNotifications = setupNotifications({ ...moduleGround, showShellWindow });
+  const power = setupLocalPowerService(moduleGround);
   gate.onBrowserViewHoldChange(held => {
     // A lock takes the views away; none comes back before that.
     if (held || !gate.lockInProgress()) for (const module of modules) module.hideViews?.(held);
@@ -75,8 +80,11 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
 
   /** What a lock and a cover take away alike. */
   const takenAway = {
-    withdrawNotifications: () => desktop.application.setBadge(0),
-    releasePageKeepAwake: () => {},
+    withdrawNotifications() {
+      shownNotifications.withdrawShownNotifications();
+      desktop.application.setBadge(0);
+    },
+    releasePageKeepAwake: power.releaseKeepAwake,
     clearOwnClipboard: () =>
       void guardedAsync(log, 'local-shell clipboard', () => clearOwnClipboardWrite(desktop, gate)),
   };
@@ -104,7 +112,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     limitSeconds: () => (preferences.idleLockMinutes() ?? 0) * 60 || null,
     keepComputerAwake: () => presence.keepAwake('computer'),
     createNotification: notifications.create,
-    remember: () => {},
+    remember: shownNotifications.rememberShownNotification,
     pageWindows: registry.pageWindows,
     childWindows: registry.childWindows,
     mainWindow: registry.current,
@@ -112,7 +120,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     inCall: media.inCall,
     placement: teardown.placement,
     card: () => shellWindow()?.cover ?? null,
-    bringCard: () => shellWindow()?.showShellWindow(),
+    bringCard: showShellWindow,
     itemZero: teardown.clearTheWay,
     refusePickerAndApprovals: teardown.refuseWaiting,
     abortMessageBoxes: gate.abortLocalMessageBoxes,

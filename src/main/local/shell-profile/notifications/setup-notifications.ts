@@ -6,45 +6,35 @@ import {
 } from '../../../../shared/contracts/shell-service-channels.ts';
 import { given } from '../../../../shared/given.ts';
 import { safely } from '../../../../shared/guarded.ts';
-import { type Clock, systemClock } from '../../../../shared/timers.ts';
-import type { PageModule, PageModuleGround } from '../desktop-shell/page-modules.ts';
+import type { Clock } from '../../../../shared/timers.ts';
+import type { PageModuleGround } from '../desktop-shell/page-modules.ts';
 import { normalizeNotificationOptions, type PageNotification } from './notification-options.ts';
 import { createQuietHours, type QuietHours } from './quiet-hours.ts';
-import type { ShownNotifications } from './shown-notifications.ts';
+import { createShownNotifications, type ShownNotifications } from './shown-notifications.ts';
 
 const QUIET_STATE_MAX_AGE_MS = 3000;
 /** For so long a critical notification draws the eye to the program's icon on macOS. */
 const DARWIN_CRITICAL_BOUNCE_MAX_MS = 60_000;
 
-export interface NotificationPorts {
-  readonly ground: Pick<
+export interface NotificationPorts
+  extends Pick<
     PageModuleGround,
-    'desktop' | 'gate' | 'mainWindow' | 'isTrustedShellSender'
-  >;
-  readonly shown: ShownNotifications;
+    'desktop' | 'gate' | 'mainWindow' | 'isTrustedShellSender' | 'clock'
+  > {
   /** Behind a cover only the card may come up. */
   readonly showShellWindow: () => void;
   /** The page's own wish not to be disturbed. */
   readonly isDNDEnabled?: (() => boolean) | undefined;
   readonly quietHours?: QuietHours | undefined;
-  readonly clock?: Clock | undefined;
 }
 
 /** Shows what the workspace's page wants the person to see, and tells it what they did. */
-export function setupNotifications(ports: NotificationPorts): PageModule {
-  const { ground, shown, showShellWindow, isDNDEnabled = () => false } = ports;
-  const { clock = systemClock } = ports;
-  const { desktop, gate, mainWindow, isTrustedShellSender } = ground;
-  const { channels, notifications, application, programs, variable } = desktop;
+export function setupNotifications(ports: NotificationPorts): ShownNotifications {
+  const { desktop, gate, mainWindow, isTrustedShellSender, showShellWindow, clock } = ports;
+  const { isDNDEnabled = () => false, quietHours = computersQuietHours(desktop, clock) } = ports;
+  const { channels, notifications, application } = desktop;
   const isDarwin = application.platform === 'darwin';
-  const {
-    quietHours = createQuietHours({
-      platform: application.platform,
-      programs,
-      systemRoot: () => variable('SystemRoot'),
-      clock,
-    }),
-  } = ports;
+  const shown = createShownNotifications();
   let hasWarned = false;
 
   function mayDisturb({ urgency, muted }: PageNotification): boolean {
@@ -135,7 +125,14 @@ export function setupNotifications(ports: NotificationPorts): PageModule {
     const wanted = normalizeNotificationOptions(options);
     if (wanted !== null && mayDisturb(wanted) && isSupported()) show(wanted);
   });
-  return Object.freeze({ name: 'notifications' });
+  return shown;
+}
+
+function computersQuietHours(
+  { application: { platform }, programs, variable }: NotificationPorts['desktop'],
+  clock: Clock,
+): QuietHours {
+  return createQuietHours({ platform, programs, systemRoot: () => variable('SystemRoot'), clock });
 }
 
 function comeForward(window: Window) {

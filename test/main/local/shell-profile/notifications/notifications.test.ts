@@ -1,7 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { normalizeNotificationOptions } from '../../../../../src/main/local/shell-profile/notifications/notification-options.ts';
 import { setupNotifications } from '../../../../../src/main/local/shell-profile/notifications/setup-notifications.ts';
-import { createShownNotifications } from '../../../../../src/main/local/shell-profile/notifications/shown-notifications.ts';
 import { settled } from '../../../../support/manual-clock.ts';
 import { pageGround } from '../../../../support/page-ground.ts';
 
@@ -9,11 +8,9 @@ const MAIL = { title: 'Dana', body: 'Hello', type: 'mail', link: '/mail/7', noti
 
 async function notifier({ quiet = false, disturbs = true } = {}) {
   const made = await pageGround();
-  const shown = createShownNotifications();
   const showShellWindow = vi.fn();
-  setupNotifications({
-    ground: made.ground,
-    shown,
+  const shown = setupNotifications({
+    ...made.ground,
     showShellWindow,
     isDNDEnabled: () => !disturbs,
     quietHours: { isOsQuietHoursActive: () => quiet, refreshIfStale: () => {} },
