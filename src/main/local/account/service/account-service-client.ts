@@ -1,6 +1,6 @@
 import { type Guard, isUuid, text } from '../../../../shared/strict-read.ts';
 import { systemClock } from '../../../../shared/timers.ts';
-import { INVITATION_CODE_MAX_LENGTH } from '../../access/local-sign-in-ways.ts';
+import { isInvitationCodeShape } from '../../access/local-sign-in-ways.ts';
 import type {
   AccountServiceClient,
   DeviceRegistration,
@@ -59,7 +59,7 @@ export function createAccountServiceClient({
       return call(key, {
         route: withCode(SERVICE_ROUTES.startSession, invitationCode),
         bearer: accessToken,
-        body: { device: registrationOf(device), idToken, nonceSalt, ...codeOf(invitationCode) },
+        body: { device: registrationOf(device), idToken, nonceSalt, ...codeMember(invitationCode) },
         read: parseStartedSession,
         signal,
       });
@@ -73,7 +73,7 @@ export function createAccountServiceClient({
       return call(key, {
         route: withCode(SERVICE_ROUTES.startMicrosoftSession, invitationCode),
         bearer: idToken,
-        body: { device: registrationOf(device), ...codeOf(invitationCode) },
+        body: { device: registrationOf(device), ...codeMember(invitationCode) },
         read: parseStartedSession,
         signal,
       });
@@ -251,9 +251,8 @@ const DELETION = Object.freeze({ confirm: 'delete-my-account' });
 
 const isToken = text(8192, { pattern: /^[\w-]+\.[\w-]+\.[\w-]+$/ });
 const isPublishedVersion = text(32, { pattern: /^[a-z0-9-]+$/ });
-const isInvitationCode = text(INVITATION_CODE_MAX_LENGTH);
 const isCodeOrNone: Guard<string | undefined> = (code): code is string | undefined =>
-  code === undefined || isInvitationCode(code);
+  code === undefined || isInvitationCodeShape(code);
 
 function isDirectorySignIn({ idToken, nonceSalt }: DirectorySignIn): boolean {
   return isToken(idToken) && isThumbprint(nonceSalt);
@@ -267,7 +266,7 @@ function registrationOf({ name, platform, appVersion }: DeviceRegistration): Dev
   return { name, platform, appVersion };
 }
 
-function codeOf(invitationCode: string | undefined) {
+function codeMember(invitationCode: string | undefined) {
   return invitationCode === undefined ? {} : { invitationCode };
 }
 

@@ -47,6 +47,7 @@ export function parseSignInNonce(body: unknown): SignInNonce | null {
     nonce: (value): value is string => typeof value === 'string' && SIGN_IN_NONCE.test(value),
     expiresIn: whole(1, 600),
   });
-  const issuedAtSeconds = Number(read?.nonce.match(SIGN_IN_NONCE)?.[1]);
-  return read && Object.freeze({ ...read, issuedAtSeconds });
+  if (read === null) return null;
+  const [, issuedAt] = SIGN_IN_NONCE.exec(read.nonce) ?? [];
+  return Object.freeze({ ...read, issuedAtSeconds: Number(issuedAt) });
 }
