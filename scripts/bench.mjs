@@ -4,7 +4,7 @@ import { VIRTUAL_DISPLAY, WINDOWS } from './debian-packages.mjs';
 import { prepare } from './prepare.mjs';
 import { ROOT, run } from './run.mjs';
 
-prepare([...WINDOWS, ...VIRTUAL_DISPLAY]);
+await prepare([...WINDOWS, ...VIRTUAL_DISPLAY]);
 
 const { build } = await import('./build.mjs');
 const { build: bundle } = await import('esbuild');

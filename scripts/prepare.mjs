@@ -2,12 +2,15 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { COMPILER, installDebianPackages } from './debian-packages.mjs';
 import { ROOT, run } from './run.mjs';
+import { takeTurn } from './turn.mjs';
 
 /** Brings a machine and a fresh clone to where the program can be built and run. */
-export function prepare(debianPackages) {
+export async function prepare(debianPackages) {
+  const endTurn = await takeTurn();
   const installed = areNodePackagesInstalled();
   installDebianPackages(installed ? debianPackages : [...debianPackages, ...COMPILER]);
   if (!installed) run('npm', 'ci', '--no-audit', '--no-fund');
+  endTurn();
 }
 
 /** Compares versions, not times: a checkout gives the lock file a new time and changes nothing. */

@@ -3,13 +3,16 @@ import { join } from 'node:path';
 import { VIRTUAL_DISPLAY, WINDOWS } from './debian-packages.mjs';
 import { prepare } from './prepare.mjs';
 import { bound, ROOT } from './run.mjs';
+import { takeTurn } from './turn.mjs';
 
 const hasScreen = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
-prepare(hasScreen ? WINDOWS : [...WINDOWS, ...VIRTUAL_DISPLAY]);
+await prepare(hasScreen ? WINDOWS : [...WINDOWS, ...VIRTUAL_DISPLAY]);
 
 // Loaded only now: it needs the packages that were just installed.
 const { build, MAIN } = await import('./build.mjs');
+const endTurn = await takeTurn();
 await build();
+endTurn();
 const { developmentArguments } = await import('./development.mjs');
 
 const screen = hasScreen ? null : await virtualScreen();

@@ -3,7 +3,7 @@ import { TESTS, VIRTUAL_DISPLAY, WINDOWS } from './debian-packages.mjs';
 import { prepare } from './prepare.mjs';
 import { ROOT } from './run.mjs';
 
-prepare([...WINDOWS, ...VIRTUAL_DISPLAY, ...TESTS]);
+await prepare([...WINDOWS, ...VIRTUAL_DISPLAY, ...TESTS]);
 
 const check = spawnSync('npm', ['run', '--silent', 'check'], { stdio: 'inherit', cwd: ROOT });
 
