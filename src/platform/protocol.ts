@@ -228,6 +228,11 @@ export interface Operations {
   'session.watch-requests'(args: { session: number }): Done;
   /** Names the session's browser to sites and pages from now on; null: only asks. Answers what holds. */
   'session.user-agent'(args: { session: number; text: string | null }): string;
+  /**
+   * Takes away all that its pages have stored, and what was kept of the net. Fails while it has a
+   * page. Its cookies go without being told of: they are cleared before.
+   */
+  'session.clear'(args: { session: number }): Done;
   /** Languages such as `he` or `en-US`; none: no spell checking. */
   'session.spelling'(args: { session: number; languages: readonly string[] }): Done;
 

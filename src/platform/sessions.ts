@@ -49,6 +49,8 @@ export interface Session extends Heard<SessionEvents> {
   /** How its browser names itself to sites and pages: as the engine does, until it is set. */
   userAgent(): string;
   setUserAgent(text: string): void;
+  /** All that its pages have stored, and the cache. Rejects while it has a page. */
+  clearData(): Promise<void>;
   /** None: no spell checking, as at the start. */
   setSpellingLanguages(languages: readonly string[]): void;
 }
@@ -268,6 +270,10 @@ function openSession(
     setUserAgent(text: string) {
       ownAgent = text;
       host.tell('session.user-agent', { session: number, text });
+    },
+    async clearData() {
+      await cookies.cookies.clear();
+      await host.call('session.clear', { session: number });
     },
     setSpellingLanguages: (languages: readonly string[]) =>
       host.tell('session.spelling', { session: number, languages }),

@@ -106,6 +106,7 @@ export function memorySession({
     resolveHost: async () => [],
     userAgent: () => '',
     setUserAgent: () => {},
+    clearData: async () => {},
     setSpellingLanguages: () => {},
   };
   return Object.freeze({ session, jar, change, installed });

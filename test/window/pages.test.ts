@@ -104,6 +104,36 @@ test('cookies are told with their cause before they are set, with no page there 
   expect(await tellsOf(cookies.remove(site, 'token'))).toEqual([removed]);
 });
 
+test('a session forgets all that its pages have stored, and goes on as it was', async () => {
+  const session = desktop.sessions.fromPartition('persist:forgetful');
+  session.setUserAgent('Forgetful/1.0');
+  const first = await shown(`${site}/first`, { session });
+  await first.page.run(`document.cookie = 'kept=1; max-age=999'; localStorage.kept = 1;
+    indexedDB.open('kept').onsuccess = () => { document.title = 'stored'; }; 0`);
+  await expect.poll(() => first.page.title()).toBe('stored');
+  await expect(session.clearData()).rejects.toThrow();
+  first.destroy();
+  await session.clearData();
+
+  const { page } = await shown(`${site}/second`, { session });
+  const found = `indexedDB.databases().then(all => {
+    document.title = JSON.stringify([document.cookie, localStorage.length, all.length]); }); 0`;
+  await page.run(found);
+  await expect.poll(() => page.title()).toBe('["",0,0]');
+  expect(await page.run('navigator.userAgent')).toBe('Forgetful/1.0');
+});
+
+test('a page that is not slowed down goes on as if it were seen', async () => {
+  const window = await shown(`${site}/recording`);
+  const isHidden = () => window.page.run('document.hidden');
+  window.page.setBackgroundThrottling(false);
+  window.hide();
+  await expect.poll(() => window.isVisible()).toBe(false);
+  expect(await isHidden()).toBe(false);
+  window.page.setBackgroundThrottling(true);
+  await expect.poll(isHidden).toBe(true);
+});
+
 test('a page goes only where it may, redirects included', async () => {
   const { page } = await shown(`${site}/start`);
   const refuse = vi.fn((event: { url: string; preventDefault(): void }) => {

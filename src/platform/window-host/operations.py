@@ -14,7 +14,6 @@ import presence
 import sessions
 import surroundings
 import windows
-from qt import QtCore
 from wire import operation, tell_fault
 
 
@@ -43,14 +42,10 @@ def end():
         windows.destroy(window)
     for page in list(pages.pages):
         pages.destroy(page)
-    delete_now()
+    sessions.delete_now()
     for session in sessions.sessions.values():
         session.profile.deleteLater()
-    delete_now()
-
-
-def delete_now():
-    QtCore.QCoreApplication.sendPostedEvents(None, QtCore.QEvent.Type.DeferredDelete.value)
+    sessions.delete_now()
 
 
 @operation("ping")

@@ -1,9 +1,11 @@
 """Sessions: what pages share of storage, cookies, proxy and request rules."""
 
+import shutil
+
 from cookies import Cookies
 from downloads import take_download
 from qt import QtCore, QtWebEngineCore
-from wire import Numbered, ask, operation
+from wire import Numbered, Refusal, ask, operation
 
 Profile = QtWebEngineCore.QWebEngineProfile
 ResourceType = QtWebEngineCore.QWebEngineUrlRequestInfo.ResourceType
@@ -25,35 +27,72 @@ def origin_of(url):
     return f"{url.scheme()}://{url.host()}{port}"
 
 
+def delete_now():
+    QtCore.QCoreApplication.sendPostedEvents(None, QtCore.QEvent.Type.DeferredDelete.value)
+
+
 class Session:
     """A profile of the engine with all that must live as long as it."""
 
     def __init__(self, number, folder, login):
         self.number = number
+        self.folder = folder
         self.login = login
+        self.requests = None
+        self.user_agent = None
+        self.languages = []
+        self.pages = set()
+        self.open()
+
+    def open(self):
         # The application owns the profile, for it has to outlive its pages.
         application = QtCore.QCoreApplication.instance()
-        if folder is None:
+        if self.folder is None:
             self.profile = Profile(application)
         else:
-            self.profile = Profile(f"session-{number}", application)
-            self.profile.setPersistentStoragePath(folder)
-            self.profile.setCachePath(folder + "/cache")
-        self.cookies = Cookies(number, self.profile.cookieStore())
-        self.requests = None
-        self.pages = set()
-        self.profile.downloadRequested.connect(lambda request: take_download(number, request))
+            self.profile = Profile(f"session-{self.number}", application)
+            self.profile.setPersistentStoragePath(self.folder)
+            self.profile.setCachePath(self.folder + "/cache")
+        self.cookies = Cookies(self.number, self.profile.cookieStore())
+        self.profile.downloadRequested.connect(lambda request: take_download(self.number, request))
+        if self.requests is not None:
+            self.profile.setUrlRequestInterceptor(self.requests)
+        if self.user_agent is not None:
+            self.profile.setHttpUserAgent(self.user_agent)
+        self.check_spelling()
         self.has_greeted = False
+        self.greeting = None
+
+    def clear(self):
+        """The engine itself clears little more than cookies; all else goes with the profile."""
+        if self.pages:
+            raise Refusal("failed", "the session still has pages")
+        self.end_greeting()
+        delete_now()
+        self.profile.deleteLater()
+        delete_now()
+        if self.folder is not None:
+            shutil.rmtree(self.folder, ignore_errors=True)
+        self.open()
+
+    def check_spelling(self):
+        self.profile.setSpellCheckLanguages(self.languages)
+        self.profile.setSpellCheckEnabled(bool(self.languages))
 
     def greet(self):
         """Shows the proxy the login for the first time; cookies too wait for some first load."""
         if self.has_greeted:
             return
         self.has_greeted = True
-        page = QtWebEngineCore.QWebEnginePage(self.profile, self.profile)
-        page.proxyAuthenticationRequired.connect(self.log_in)
-        page.loadFinished.connect(page.deleteLater)
-        page.load(QtCore.QUrl(self.login["greeting"]))
+        self.greeting = QtWebEngineCore.QWebEnginePage(self.profile, self.profile)
+        self.greeting.proxyAuthenticationRequired.connect(self.log_in)
+        self.greeting.loadFinished.connect(self.end_greeting)
+        self.greeting.load(QtCore.QUrl(self.login["greeting"]))
+
+    def end_greeting(self, _loaded=None):
+        if self.greeting is not None:
+            self.greeting.deleteLater()
+            self.greeting = None
 
     def log_in(self, _url, authenticator, _proxy):
         authenticator.setUser(self.login["user"])
@@ -112,9 +151,13 @@ def watch_requests(session):
 
 @operation("session.spelling")
 def set_spelling(session, languages):
-    profile = sessions[session].profile
-    profile.setSpellCheckLanguages(languages)
-    profile.setSpellCheckEnabled(bool(languages))
+    sessions[session].languages = languages
+    sessions[session].check_spelling()
+
+
+@operation("session.clear")
+def clear(session):
+    sessions[session].clear()
 
 
 @operation("cookies.set")
@@ -135,7 +178,8 @@ def clear_cookies(session):
 
 @operation("session.user-agent")
 def set_user_agent(session, text):
-    profile = sessions[session].profile
+    entry = sessions[session]
     if text is not None:
-        profile.setHttpUserAgent(text)
-    return profile.httpUserAgent()
+        entry.user_agent = text
+        entry.profile.setHttpUserAgent(text)
+    return entry.profile.httpUserAgent()
