@@ -57,6 +57,12 @@ export {
   isInterfaceLanguage as isLocalShellLanguage,
 } from '../interface-language.ts';
 
+export type LocalBackupInspectAnswer = ShellAnswer<{
+  readonly restorable: boolean;
+  /** Why not; null when nothing speaks against it. */
+  readonly code: string | null;
+}>;
+
 export const NOT_OFFERED_REASONS = Object.freeze([
   'not-registered',
   'switched-off',

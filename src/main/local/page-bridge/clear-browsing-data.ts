@@ -1,0 +1,31 @@
+import type { Sessions } from '../../../platform/sessions.ts';
+import type { UserPartitions } from '../../web-safety/user-partitions.ts';
+
+const IN_APP_BROWSER_PARTITIONS: readonly string[] = [
+  'persist:browser',
+  'persist:m365',
+  'persist:whatsapp-web',
+];
+
+/**
+ * Forgets everything that sites have stored in the browsers inside the workspace; answers for how
+ * many of their partitions that was done whole. The workspace's own session is never among them.
+ */
+export async function clearLocalBrowsingData({
+  sessions,
+  partitions,
+  closeBrowserViews,
+}: {
+  readonly sessions: Pick<Sessions, 'fromPartition'>;
+  readonly partitions: Pick<UserPartitions, 'listAllUserPartitions'>;
+  /** A session that still shows something cannot be cleared. */
+  readonly closeBrowserViews: () => void;
+}): Promise<number> {
+  closeBrowserViews();
+  const names = new Set([...IN_APP_BROWSER_PARTITIONS, ...partitions.listAllUserPartitions()]);
+  const kept = [...names].filter(name => name.startsWith('persist:'));
+  const cleared = await Promise.allSettled(
+    kept.map(async name => sessions.fromPartition(name).clearData()),
+  );
+  return cleared.filter(({ status }) => status === 'fulfilled').length;
+}
