@@ -25,6 +25,8 @@ export interface AccountService {
   now(): number;
   /** Also taken as JSON, posted to `/development`. */
   command(command: Command): void;
+  /** How many of the commanded faults still wait for their request. */
+  faultsLeft(): number;
   close(): Promise<void>;
 }
 
@@ -90,6 +92,7 @@ export async function openAccountService({
     if (fault?.do === 'refuse') throw new Refusal(fault.code, fault.retryAfterSeconds);
     accounts.endDue();
     const done = route.answer({ jkt, session, deviceId, bearer: tokenOf(request, 'Bearer'), body });
+    if (fault?.do === 'fall-silent') return 'silence';
     return fault?.do === 'lose-answer' ? 'lost' : done;
   }
 
@@ -124,6 +127,7 @@ export async function openAccountService({
     origin,
     now,
     command: owner.command,
+    faultsLeft: owner.faultsLeft,
     async close() {
       server.close();
       server.closeAllConnections();

@@ -18,6 +18,17 @@ import type { ServiceRules } from './accounts.ts';
 import { insist } from './refusal.ts';
 import type { RouteName } from './routes.ts';
 
+const ROUTE_FAULTS = [
+  /** The next request is done, but the connection breaks before the answer. */
+  'lose-answer',
+  /** It is done, and then nothing more is heard. */
+  'fall-silent',
+  /** It is not even done. */
+  'stay-silent',
+  /** It is refused by what stands before the service. */
+  'block-at-edge',
+] as const;
+
 /** What a test or a developer has the service do that it would not do of itself. */
 export type Command =
   /** The next request of the route is refused, before anything of it is done. */
@@ -27,8 +38,7 @@ export type Command =
       readonly code: ServiceRefusalCode;
       readonly retryAfterSeconds?: number;
     }
-  /** The next request is done and never answered; or neither; or refused by what stands before. */
-  | { readonly do: 'lose-answer' | 'stay-silent' | 'block-at-edge'; readonly route: RouteName }
+  | { readonly do: (typeof ROUTE_FAULTS)[number]; readonly route: RouteName }
   | { readonly do: 'set-clock'; readonly offsetSeconds: number }
   | { readonly do: 'set-rules'; readonly rules: Partial<ServiceRules> }
   /** By the person's address. "fill" adds computers long unused, as many as the account may have. */
@@ -38,7 +48,7 @@ export type Command =
 export function readCommand(body: unknown, routes: readonly RouteName[]): Command {
   const route = oneOf(routes);
   const refuse = record({ do: oneOf(['refuse']), route, code: isServiceRefusalCode }, RETRY_AFTER);
-  const fail = record({ do: oneOf(['lose-answer', 'stay-silent', 'block-at-edge']), route });
+  const fail = record({ do: oneOf(ROUTE_FAULTS), route });
   const isCommand = [refuse, fail, setClock, setRules, change].some(form => form(body));
   insist(isCommand, 'bad-request');
   return body as Command;
@@ -68,6 +78,8 @@ export interface Control {
   command(command: Command): void;
   /** What was asked for the next request of the route. */
   takeFault(route: RouteName): Fault | null;
+  /** How many faults still wait for their request. */
+  faultsLeft(): number;
 }
 
 export function control(
@@ -118,6 +130,7 @@ export function control(
         else account.state = command.do === 'suspend' ? 'suspended' : 'active';
       }
     },
+    faultsLeft: () => faults.length,
     takeFault(route) {
       const index = faults.findIndex(fault => fault.route === route);
       return index < 0 ? null : (faults.splice(index, 1)[0] ?? null);
