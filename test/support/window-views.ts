@@ -183,6 +183,16 @@ export function exampleViews(
     'removal-unfinished': show({ phase: 'removal-unfinished' }),
     account: account(),
     'account-computers': account({ screen: 'computers' }),
+    'account-waits-for-deletion': account({
+      deletionDueOn: '4.7.2026',
+      deletionAskedBy: { deviceId: COMPUTER.deviceId, name: COMPUTER.name },
+    }),
+    'account-computers-while-waiting': account({
+      screen: 'computers',
+      deletionDueOn: '4.7.2026',
+      signInAgainOffered: true,
+      computers: ACCOUNT.computers?.map(one => ({ ...one, offers: 'keep-remove' })) ?? [],
+    }),
     'account-rename': account({ screen: 'rename' }),
     'account-change': account({
       screen: 'change',

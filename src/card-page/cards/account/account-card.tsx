@@ -39,11 +39,10 @@ function Working() {
 
 function Done({ account }: AccountProps) {
   const { t } = useCard();
-  const { keepRemoveOffer: offer, deletionDueOn } = account;
+  const { keepRemoveOffer: offer } = account;
   return (
     <Card title={t('accountTitle')}>
       <Sentences account={account} />
-      {deletionDueOn && !offer && <p>{t('deletionRequestedBody')}</p>}
       <div class="buttons">
         <Ask action="openAccountScreen" values={['account']} look="primary">
           {t('continue')}

@@ -13,14 +13,15 @@ import { Sentences } from './sentences.tsx';
 export function AccountChangeCard({ account }: AccountProps) {
   const { view, t, offers } = useCard();
   const [understood, setUnderstood] = useState(false);
-  const { change, pinError = null } = account;
+  const { change, pinError = null, freshStep } = account;
   const isDeletion = change?.kind === 'delete' || change?.kind === 'delete-suspended';
   const mayProve = !isDeletion || understood;
+  const ofComputer = change?.name !== undefined;
   return (
     <Card title={useTitle(account)}>
       <ChangeBody account={account} />
       <Sentences account={account} />
-      {isDeletion && (
+      {isDeletion && !freshStep && (
         <>
           <DeletionFacts />
           <Tick checked={understood} onTick={setUnderstood}>
@@ -43,7 +44,7 @@ export function AccountChangeCard({ account }: AccountProps) {
           {t('reauthContinue')}
         </Ask>
         <Ask action="quit">{t('close')}</Ask>
-        <Ask action="openAccountScreen" values={['account']}>
+        <Ask action="openAccountScreen" values={[ofComputer ? 'computers' : 'account']}>
           {t('cancel')}
         </Ask>
       </div>
@@ -83,6 +84,12 @@ function ChangeBody({ account: { change } }: AccountProps) {
       return <p>{t('removeComputerBody')}</p>;
     case 'delete-suspended':
       return <p>{t('deletionWaitingSuspendedBody')}</p>;
+    case 'rename':
+      return (
+        <p>
+          <bdi>{change.name}</bdi>
+        </p>
+      );
     case 'export':
       return <p>{t('accountExportBody')}</p>;
     case 'sign-in':

@@ -85,9 +85,11 @@ function SignedIn({ account }: AccountProps) {
           {t('accountComputers')}
         </Ask>
         <Ask action="readAccountAgain">{t('retry')}</Ask>
-        <Ask action="downloadAccountDetails">{t('accountExportButton')}</Ask>
+        {createdOn && <Ask action="downloadAccountDetails">{t('accountExportButton')}</Ask>}
         <Ask action="signOutAccount">{t('accountSignOut')}</Ask>
-        {!account.deletionDueOn && <Ask action="deleteAccount">{t('accountDelete')}</Ask>}
+        {createdOn && !account.deletionDueOn && (
+          <Ask action="deleteAccount">{t('accountDelete')}</Ask>
+        )}
       </div>
     </>
   );

@@ -14,7 +14,7 @@ export function WaitingDeletion({ account }: AccountProps) {
       <p>
         {elsewhere
           ? t('deletionRequestedElsewhereBody', { name: asker.name })
-          : t('deletionWaitingBody')}
+          : t('deletionRequestedBody')}
       </p>
       <div class="buttons">
         <Ask action="keepAccount">{t('deletionKeep')}</Ask>

@@ -74,7 +74,7 @@ export async function readAccount(
   if (!account.ok) {
     return isConnectionEnd(account.code) || !hasSignIn(client)
       ? readWays(client)
-      : { ...NOTHING_READ, signedIn: true, refusal: codeSentence(account.code) };
+      : unreadAccount(account.code);
   }
   const details = account.value;
   const computers = await client.listDevices();
@@ -94,6 +94,12 @@ export async function readAccount(
       start.ok &&
       signedInAfterDeletionAsked(start.value, details.deletion, details.freshSignInRequired),
   };
+}
+
+/** The account screen then offers to read it again. */
+export function unreadAccount(code: string): AccountReading {
+  const refusal = codeSentence(code);
+  return { ...NOTHING_READ, signedIn: true, unread: ['computers', 'notices'], refusal };
 }
 
 async function readWays(client: ScreensClient | null): Promise<AccountReading> {

@@ -1,6 +1,12 @@
 import type { AccountScreen } from '../windows/controller-ports.ts';
 import { type Change, type StepEnd, says } from './account-changes.ts';
-import { type AccountReading, hasSignIn, NOTHING_READ, readAccount } from './account-reading.ts';
+import {
+  type AccountReading,
+  hasSignIn,
+  NOTHING_READ,
+  readAccount,
+  unreadAccount,
+} from './account-reading.ts';
 import type { AccountScreensPorts } from './account-screens.ts';
 import { codeSentence, onlyTheConnectionEnded } from './account-sentences.ts';
 import { ACCOUNT_PAGE, type Page } from './page.ts';
@@ -75,10 +81,7 @@ export function screenFlow({
 
   async function read(change: Change | null): Promise<AccountReading | null> {
     const newest = await whileBusy({ ...ACCOUNT_PAGE, screen: 'working', change }, () =>
-      readAccount(client(), beforeRead).catch(() => ({
-        ...NOTHING_READ,
-        refusal: codeSentence('unexpected-failure'),
-      })),
+      readAccount(client(), beforeRead).catch(() => unreadAccount('unexpected-failure')),
     );
     reading = newest ?? reading;
     return newest;

@@ -90,6 +90,9 @@ describe('the screens', () => {
       screen: 'done',
       sentences: [{ key: 'code', code: 'offline' }],
     });
+    // Then it can be read again.
+    screens.open('account');
+    expect(screens.view()?.unread).not.toEqual([]);
     client.readAccount = async () => failed('device-removed');
     screens.readAgain();
     await settled();
