@@ -171,9 +171,9 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
     const over = saved.then(failed => {
       release();
       // A lock that overtook it has said already what became of the recording.
-      if (pass?.outcome !== outcome || gate.pageGateEpoch() !== epoch) return;
+      if (pass?.outcome !== outcome) return;
       pass = null;
-      passEnded(failed, thenLocks);
+      if (gate.pageGateEpoch() === epoch) passEnded(failed, thenLocks);
     });
     pass = { outcome, over, release };
     cover?.showSaving();
@@ -182,13 +182,13 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
   }
 
   function passEnded(failed: number | null, thenLocks: boolean) {
+    passEndedAt = clock.elapsed();
+    if (thenLocks || cover !== null) lockSoon();
     if (failed === null) notice.note('recordingMaybeNotSaved');
     else if (failed > 0) notice.note('recordingNotSaved');
     else notice.saved('recordingSaved');
     // What the page reports from now on is another recording.
     if (failed !== null) report.drop();
-    passEndedAt = clock.elapsed();
-    if (thenLocks || cover !== null) lockSoon();
     changed();
   }
 
@@ -289,8 +289,7 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
 
     async uncoverWithPin(number, proof): Promise<UncoverAnswer> {
       const isOpen = () =>
-        safely(() => cover?.number === number && phase() === 'covered', false) &&
-        gate.coverModeActive();
+        cover?.number === number && phase() === 'covered' && gate.coverModeActive();
       if (!isOpen()) return { uncovered: false, code: 'LOCAL_COVER_NOT_OPEN' };
       const proved = await proof(isOpen).catch(() => refused('LOCAL_COVER_PROOF_FAILED'));
       if (!proved.ok) {

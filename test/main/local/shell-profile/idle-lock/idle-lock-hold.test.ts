@@ -247,6 +247,16 @@ describe('what became of a recording', () => {
     expect(stands()).toBe(false);
   });
 
+  it('is saved when the page has said so, although another one still answers', async () => {
+    const { marker, stands } = memoryMarker();
+    const rig = await covered({ marker, askToPreserve: () => new Promise(() => {}) });
+    void rig.hold.stopAndLock();
+    rig.saved(0);
+    rig.lock();
+    rig.unlock();
+    expect([rig.hold.takeRecordingNotice(), stands()]).toEqual([null, false]);
+  });
+
   it('is known at the next start when this one ended behind a cover', async () => {
     const { marker, stands } = memoryMarker();
     const rig = await covered({ marker });
