@@ -4,15 +4,10 @@ import type { Log } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { PageDesktop } from '../shell-profile/doors/page-desktop.ts';
 import type { IdleLockHold } from '../shell-profile/idle-lock/idle-lock-ports.ts';
+import type { BackupRestoreChoice } from '../windows/backup-flows.ts';
 
 /** Whether the call comes from a frame that may make it. */
 export type SenderTest = (event: ChannelEvent) => boolean;
-
-/** The menu's one road to a restore: the file was chosen, looked at and confirmed. */
-export type ConfirmedRestore =
-  | { readonly kind: 'cancelled' }
-  | { readonly kind: 'refused' }
-  | { readonly kind: 'confirmed'; readonly path: string };
 
 /** What the answers to the workspace page's own calls are made of; a call without its port is not offered. */
 export interface LocalShellCallPorts {
@@ -34,7 +29,7 @@ export interface LocalShellCallPorts {
   /** Null: the person cancelled. */
   readonly chooseBackupDestination: () => Promise<string | null>;
   readonly chooseBackupToRestore: () => Promise<string | null>;
-  readonly chooseConfirmedBackupToRestore?: (() => Promise<ConfirmedRestore>) | undefined;
+  readonly chooseConfirmedBackupToRestore?: (() => Promise<BackupRestoreChoice>) | undefined;
   /** False: the account screens cannot open now. */
   readonly openAccount: () => boolean | Promise<boolean>;
   readonly closePageWindows: () => Promise<void>;

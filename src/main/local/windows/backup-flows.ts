@@ -15,11 +15,24 @@ export interface BackupFlowPorts {
   readonly now?: (() => Date) | undefined;
 }
 
+/** The way to a restore: what the person chose was looked at and then confirmed. */
+export type BackupRestoreChoice =
+  | { readonly kind: 'cancelled' }
+  /** It cannot be restored here, and a card says why. */
+  | { readonly kind: 'refused' }
+  | { readonly kind: 'confirmed'; readonly path: string };
+
 /** Asks where to, or from which file; the cards show how it goes. */
 export interface BackupFlows {
   backUp(): Promise<void>;
   restore(): Promise<void>;
+  /** Null, here and in the next: the person cancelled. */
+  chooseBackupDestination(): Promise<string | null>;
+  chooseBackupToRestore(): Promise<string | null>;
+  chooseConfirmedBackupToRestore(): Promise<BackupRestoreChoice>;
 }
+
+const CANCELLED: BackupRestoreChoice = Object.freeze({ kind: 'cancelled' });
 
 export function backupFlows(ports: BackupFlowPorts): BackupFlows {
   const { application, desktop, now = () => new Date() } = ports;
@@ -28,8 +41,9 @@ export function backupFlows(ports: BackupFlowPorts): BackupFlows {
     { name: UI.backupFileKind[language], extensions: [BACKUP_EXTENSION] },
   ];
 
-  async function isOpen(language: InterfaceLanguage): Promise<boolean> {
+  async function isOpen(): Promise<boolean> {
     if (application.workspaceOpen()) return true;
+    const { language } = application.current();
     await dialogs.showMessageBox({
       type: 'info',
       title: UI.productName[language],
@@ -40,42 +54,57 @@ export function backupFlows(ports: BackupFlowPorts): BackupFlows {
     return false;
   }
 
-  return Object.freeze({
-    async backUp() {
-      const { language } = application.current();
-      if (!(await isOpen(language))) return;
-      const { filePath } = await dialogs.showSaveDialog({
-        title: UI.saveBackupTitle[language],
-        defaultPath: join(desktop.application.folder('documents'), backupFileName(now())),
-        filters: filters(language),
-      });
-      if (filePath) await application.backUp(filePath);
-    },
+  async function chooseBackupDestination() {
+    const { language } = application.current();
+    const { filePath } = await dialogs.showSaveDialog({
+      title: UI.saveBackupTitle[language],
+      defaultPath: join(desktop.application.folder('documents'), backupFileName(now())),
+      filters: filters(language),
+    });
+    return filePath || null;
+  }
 
+  async function chooseBackupToRestore() {
+    const { language } = application.current();
+    const { filePaths } = await dialogs.showOpenDialog({
+      title: UI.chooseBackupTitle[language],
+      filters: filters(language),
+    });
+    return filePaths[0] || null;
+  }
+
+  async function chooseConfirmedBackupToRestore(): Promise<BackupRestoreChoice> {
+    const { language } = application.current();
+    const path = (await isOpen()) ? await chooseBackupToRestore() : null;
+    if (path === null) return CANCELLED;
+    const { restorable, code } = await application.inspectBackup(path);
+    if (!restorable) {
+      application.showResult('restore', code ?? 'LOCAL_RESTORE_FAILED');
+      return { kind: 'refused' };
+    }
+    const { response } = await dialogs.showMessageBox({
+      type: 'warning',
+      title: UI.restoreConfirmTitle[language],
+      message: UI.restoreConfirmTitle[language],
+      detail: UI.restoreConfirmBody[language],
+      buttons: [UI.restoreButton[language], UI.cancel[language]],
+      defaultId: 1,
+      cancelId: 1,
+    });
+    return response === 0 ? { kind: 'confirmed', path } : CANCELLED;
+  }
+
+  return Object.freeze({
+    chooseBackupDestination,
+    chooseBackupToRestore,
+    chooseConfirmedBackupToRestore,
+    async backUp() {
+      const path = (await isOpen()) ? await chooseBackupDestination() : null;
+      if (path !== null) await application.backUp(path);
+    },
     async restore() {
-      const { language } = application.current();
-      if (!(await isOpen(language))) return;
-      const { filePaths } = await dialogs.showOpenDialog({
-        title: UI.chooseBackupTitle[language],
-        filters: filters(language),
-      });
-      const [path] = filePaths;
-      if (!path) return;
-      const { restorable, code } = await application.inspectBackup(path);
-      if (!restorable) {
-        application.showResult('restore', code ?? 'LOCAL_RESTORE_FAILED');
-        return;
-      }
-      const { response } = await dialogs.showMessageBox({
-        type: 'warning',
-        title: UI.restoreConfirmTitle[language],
-        message: UI.restoreConfirmTitle[language],
-        detail: UI.restoreConfirmBody[language],
-        buttons: [UI.restoreButton[language], UI.cancel[language]],
-        defaultId: 1,
-        cancelId: 1,
-      });
-      if (response === 0) await application.restore(path);
+      const choice = await chooseConfirmedBackupToRestore();
+      if (choice.kind === 'confirmed') await application.restore(choice.path);
     },
   });
 }
