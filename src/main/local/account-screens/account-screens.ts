@@ -12,10 +12,10 @@ import {
   type StepEnd,
   says,
 } from './account-changes.ts';
+import { ACCOUNT_PAGE, type Offers, pageView } from './account-page.ts';
 import type { ScreensClient } from './account-reading.ts';
 import { offerFor } from './account-rows.ts';
 import { codeSentence } from './account-sentences.ts';
-import { ACCOUNT_PAGE, type Offers, pageView } from './page.ts';
 import { screenFlow } from './screen-flow.ts';
 
 export interface AccountScreensPorts extends Pick<ChangePorts, 'saveExport' | 'formatDate'> {

@@ -1,5 +1,6 @@
 import type { AccountScreen } from '../windows/controller-ports.ts';
 import { type Change, type StepEnd, says } from './account-changes.ts';
+import { ACCOUNT_PAGE, type Page } from './account-page.ts';
 import {
   type AccountReading,
   hasSignIn,
@@ -9,7 +10,6 @@ import {
 } from './account-reading.ts';
 import type { AccountScreensPorts } from './account-screens.ts';
 import { codeSentence, onlyTheConnectionEnded } from './account-sentences.ts';
-import { ACCOUNT_PAGE, type Page } from './page.ts';
 
 /** Leads from one account screen to the next, with the reading and the waiting in between. */
 export interface ScreenFlow {
