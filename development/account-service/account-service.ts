@@ -128,11 +128,11 @@ export async function openAccountService({
     now,
     command: owner.command,
     faultsLeft: owner.faultsLeft,
-    async close() {
-      server.close();
-      server.closeAllConnections();
-      if (server.listening) await once(server, 'close');
-    },
+    close: () =>
+      new Promise<void>(resolve => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
   });
 }
 

@@ -1,6 +1,11 @@
 import { type Fields, oneOf, readRecord } from '../../../../shared/strict-read.ts';
 import { isServiceRefusalCode, rateLimitKindOf, SERVICE_REFUSAL_STATUS } from './account-codes.ts';
-import { type AccountHttpTransport, singleHeader, type TransportAnswer } from './account-http.ts';
+import {
+  type AccountHttpTransport,
+  singleHeader,
+  type TransportAnswer,
+  type TransportRequest,
+} from './account-http.ts';
 import type { EdgeFamily, ProofKey, ServiceOutcome, UnansweredCall } from './account-service.ts';
 import { buildDeviceProof } from './device-proof.ts';
 import { edgeHolds } from './edge-holds.ts';
@@ -64,7 +69,7 @@ export function serviceExchange({
     key: ProofKey,
     asked: ServiceCall<Value>,
   ): Promise<ServiceOutcome<Value>> {
-    const { route, body, bearer, session, signal } = asked;
+    const { route, body, session, signal } = asked;
     const held = holds.secondsLeft(route.edge);
     if (held !== null) return edgeBlocked(held);
 
@@ -87,13 +92,7 @@ export function serviceExchange({
       const outcome = await transport.send({
         method: route.method,
         url,
-        headers: {
-          accept: 'application/json',
-          dpop: proof,
-          ...(bearer !== undefined && { authorization: `Bearer ${bearer}` }),
-          ...(session !== undefined && { authorization: `DPoP ${session}` }),
-          ...(body && { 'content-type': 'application/json' }),
-        },
+        headers: headersOf(asked, proof),
         body: body && bytes,
         maxAnswerBytes: route.maxAnswerBytes,
         timeoutMs,
@@ -119,6 +118,19 @@ export function serviceExchange({
   }
 
   return Object.freeze({ call, edgeHoldSeconds: holds.secondsLeft, serviceTimeMs });
+}
+
+function headersOf(
+  { body, bearer, session }: ServiceCall<unknown>,
+  proof: string,
+): TransportRequest['headers'] {
+  return {
+    accept: 'application/json',
+    dpop: proof,
+    ...(bearer !== undefined && { authorization: `Bearer ${bearer}` }),
+    ...(session !== undefined && { authorization: `DPoP ${session}` }),
+    ...(body && { 'content-type': 'application/json' }),
+  };
 }
 
 interface Lesson {
