@@ -2,9 +2,9 @@ import type { ChannelEvent } from '../../../platform/channels.ts';
 import type { LocalShellOffers } from '../../../shared/contracts/local-shell-contract.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import type { BackupRestoreChoice } from '../menus/backup-flows.ts';
 import type { PageDesktop } from '../shell-profile/doors/page-desktop.ts';
 import type { IdleLockHold } from '../shell-profile/idle-lock/idle-lock-ports.ts';
-import type { BackupRestoreChoice } from '../windows/backup-flows.ts';
 
 /** Whether the call comes from a frame that may make it. */
 export type SenderTest = (event: ChannelEvent) => boolean;

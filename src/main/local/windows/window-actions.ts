@@ -13,7 +13,7 @@ import {
 } from '../access/local-sign-in-ways.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { DEVICE_UUID } from '../application/sign-in/flow-records.ts';
-import type { BackupFlows } from './backup-flows.ts';
+import type { BackupFlows } from '../menus/backup-flows.ts';
 
 export interface WindowActionPorts {
   readonly application: LocalApplication;

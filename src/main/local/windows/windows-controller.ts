@@ -24,10 +24,10 @@ import {
 } from '../cards/local-window-view.ts';
 import { overCancelAction, overView } from '../cards/view-decorations.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
+import { backupFlows } from '../menus/backup-flows.ts';
 import type { PageDesktop } from '../shell-profile/doors/page-desktop.ts';
 import { createMainWindowLook } from '../shell-profile/main-window-look.ts';
 import type { PageGate } from '../shell-profile/page-gate.ts';
-import { backupFlows } from './backup-flows.ts';
 import { createMainWindow } from './main-window.ts';
 import { createShellWindow } from './shell-window.ts';
 import { REFUSED, windowActions } from './window-actions.ts';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { backupFileName, backupFlows } from '../../../../src/main/local/windows/backup-flows.ts';
+import { backupFileName, backupFlows } from '../../../../src/main/local/menus/backup-flows.ts';
 import { applicationState } from '../../../support/application-state.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 

@@ -37,13 +37,13 @@ const CANCELLED: BackupRestoreChoice = Object.freeze({ kind: 'cancelled' });
 export function backupFlows(ports: BackupFlowPorts): BackupFlows {
   const { application, desktop, now = () => new Date() } = ports;
   const { dialogs } = desktop;
+  const spoken = () => application.current().language;
   const filters = (language: InterfaceLanguage) => [
     { name: UI.backupFileKind[language], extensions: [BACKUP_EXTENSION] },
   ];
 
-  async function isOpen(): Promise<boolean> {
+  async function isOpen(language: InterfaceLanguage): Promise<boolean> {
     if (application.workspaceOpen()) return true;
-    const { language } = application.current();
     await dialogs.showMessageBox({
       type: 'info',
       title: UI.productName[language],
@@ -54,8 +54,7 @@ export function backupFlows(ports: BackupFlowPorts): BackupFlows {
     return false;
   }
 
-  async function chooseBackupDestination() {
-    const { language } = application.current();
+  async function chooseDestination(language: InterfaceLanguage) {
     const { filePath } = await dialogs.showSaveDialog({
       title: UI.saveBackupTitle[language],
       defaultPath: join(desktop.application.folder('documents'), backupFileName(now())),
@@ -64,8 +63,7 @@ export function backupFlows(ports: BackupFlowPorts): BackupFlows {
     return filePath || null;
   }
 
-  async function chooseBackupToRestore() {
-    const { language } = application.current();
+  async function chooseBackup(language: InterfaceLanguage) {
     const { filePaths } = await dialogs.showOpenDialog({
       title: UI.chooseBackupTitle[language],
       filters: filters(language),
@@ -74,8 +72,9 @@ export function backupFlows(ports: BackupFlowPorts): BackupFlows {
   }
 
   async function chooseConfirmedBackupToRestore(): Promise<BackupRestoreChoice> {
-    const { language } = application.current();
-    const path = (await isOpen()) ? await chooseBackupToRestore() : null;
+    // One language for all its boxes, whatever is chosen meanwhile.
+    const language = spoken();
+    const path = (await isOpen(language)) ? await chooseBackup(language) : null;
     if (path === null) return CANCELLED;
     const { restorable, code } = await application.inspectBackup(path);
     if (!restorable) {
@@ -95,11 +94,12 @@ export function backupFlows(ports: BackupFlowPorts): BackupFlows {
   }
 
   return Object.freeze({
-    chooseBackupDestination,
-    chooseBackupToRestore,
+    chooseBackupDestination: () => chooseDestination(spoken()),
+    chooseBackupToRestore: () => chooseBackup(spoken()),
     chooseConfirmedBackupToRestore,
     async backUp() {
-      const path = (await isOpen()) ? await chooseBackupDestination() : null;
+      const language = spoken();
+      const path = (await isOpen(language)) ? await chooseDestination(language) : null;
       if (path !== null) await application.backUp(path);
     },
     async restore() {
