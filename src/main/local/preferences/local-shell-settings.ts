@@ -1,6 +1,9 @@
-import { readFile } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
-import { removeStaleTemporaryFiles, writeFileAtomic } from '../../../shared/atomic-file.ts';
+import {
+  readOptional,
+  removeStaleTemporaryFiles,
+  writeFileAtomic,
+} from '../../../shared/atomic-file.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { type InterfaceLanguage, isInterfaceLanguage } from '../../../shared/interface-language.ts';
 import { serialQueue } from '../../../shared/queues.ts';
@@ -15,6 +18,7 @@ import {
   readMembers,
   text,
 } from '../../../shared/strict-read.ts';
+import { systemClock, wait } from '../../../shared/timers.ts';
 
 /** After how many idle minutes the workspace may lock; besides them it may never do so. */
 export const IDLE_LOCK_MINUTES_CHOICES = Object.freeze([15, 30, 60] as const);
@@ -36,6 +40,8 @@ interface Values {
   readonly openAtLogin: true | undefined;
 }
 
+/** Another program, such as a virus scanner, seldom keeps a small file for longer. */
+const SECOND_READ_MS = 100;
 const MIN_SCALE = 0.25;
 const MAX_SCALE = 1.5;
 const ZOOM = { factor: numberIn(MIN_SCALE, MAX_SCALE), magnification: numberIn(1, 5) };
@@ -61,14 +67,29 @@ export async function openLocalShellSettings(options: {
   await removeStaleTemporaryFiles(dirname(file), [basename(file)]).catch(() =>
     tell('LOCAL_SHELL_SETTINGS_LEFTOVERS_KEPT'),
   );
-  let values = readValues(await readFile(file, 'utf8').catch(() => ''));
+  /** Null while the file stands there and cannot be read: nothing may be written over it. */
+  let found = await readNow()
+    .catch(() => wait(systemClock, SECOND_READ_MS).then(readNow))
+    .catch(() => null);
+  if (found === null) tell('LOCAL_SHELL_SETTINGS_NOT_READ');
+  let changed: Partial<Values> = {};
+  let values = found ?? readValues('');
   const writes = serialQueue();
+
+  async function readNow(): Promise<Values> {
+    return readValues((await readOptional(file)) ?? '');
+  }
 
   /** The new value holds at once; each write takes the values of its own moment. */
   function keep(change: Partial<Values>): Promise<void> {
+    changed = { ...changed, ...change };
     values = { ...values, ...change };
     return writes.run(async () => {
       try {
+        if (found === null) {
+          found = await readNow();
+          values = { ...found, ...changed };
+        }
         await writeFile(file, `${JSON.stringify(values)}\n`);
       } catch {
         tell('LOCAL_SHELL_SETTINGS_NOT_WRITTEN');
@@ -115,16 +136,18 @@ export async function openLocalShellSettings(options: {
       if (!values.closeNoticeSaid) await keep({ closeNoticeSaid: true });
     },
     recordStartedBuild: recorder('started build', isBuildName, startedBuild =>
-      startedBuild === values.startedBuild ? undefined : keep({ startedBuild }),
+      found && startedBuild === values.startedBuild ? undefined : keep({ startedBuild }),
     ),
     recordOpenAtLogin: recorder('open at login', isBoolean, on =>
-      on === (values.openAtLogin === true) ? undefined : keep({ openAtLogin: on || undefined }),
+      found && on === (values.openAtLogin === true)
+        ? undefined
+        : keep({ openAtLogin: on || undefined }),
     ),
   });
 }
 
 /** Each member is judged alone, so that one damaged value costs no other. */
-function readValues(json: string): Values {
+function readValues(json: string | Uint8Array): Values {
   const parsed = parseJson(json);
   const given = isRecord(parsed) ? parsed : {};
   const read = <T>(name: keyof Values, guard: Guard<T>) => {

@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { openLocalShellSettings } from '../../../../src/main/local/preferences/local-shell-settings.ts';
@@ -80,4 +80,24 @@ it('holds a choice for this run even when the disk refuses it', async () => {
   await settings.recordShellLanguage('he');
   expect(settings.shellLanguage()).toBe('he');
   expect(log).toEqual(['local-shell-settings: LOCAL_SHELL_SETTINGS_NOT_WRITTEN']);
+});
+
+it('loses nothing of a file that could not be read for a moment', async () => {
+  const file = join(await temporaryFolder(), 'local-shell.json');
+  // A folder in its place fails to read for any user, root too.
+  mkdirSync(file);
+  const log: string[] = [];
+  const settings = await openLocalShellSettings({
+    file,
+    fallbackLanguage: 'en',
+    log: line => log.push(line),
+  });
+  await settings.recordShellLanguage('ar');
+  expect(log.map(line => line.split('SETTINGS_')[1])).toEqual(['NOT_READ', 'NOT_WRITTEN']);
+
+  rmdirSync(file);
+  writeFileSync(file, '{"language":"he","idleLockMinutes":30,"openAtLogin":true}\n');
+  await settings.recordOpenAtLogin(false);
+  expect(readFileSync(file, 'utf8')).toBe('{"language":"ar","idleLockMinutes":30}\n');
+  expect(settings.idleLockMinutes()).toBe(30);
 });
