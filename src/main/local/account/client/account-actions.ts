@@ -1,0 +1,184 @@
+import { isUuid } from '../../../../shared/strict-read.ts';
+import type {
+  AccountAnswer,
+  AccountRefusal,
+  LocalVimraAccountClient,
+  RemovalRefused,
+} from '../account-client.ts';
+import { type AccountCode, DELETION_WORD } from '../service/account-codes.ts';
+import type { Deletion, ServiceOutcome } from '../service/account-service.ts';
+import type { ClientCore } from './client-core.ts';
+import { failed } from './failures.ts';
+import { readOptions } from './options.ts';
+import type { WithSession } from './session-routes.ts';
+
+type AccountActions = Pick<
+  LocalVimraAccountClient,
+  | 'readAccount'
+  | 'listNotices'
+  | 'acceptDocument'
+  | 'chainStart'
+  | 'listDevices'
+  | 'renameDevice'
+  | 'removeDevice'
+  | 'confirmThisComputer'
+  | 'endAccount'
+  | 'endAccountByDevice'
+  | 'keepAccount'
+  | 'exportAccount'
+>;
+
+/** What the person does with the account and its computers. */
+export function accountActions(
+  core: ClientCore,
+  withSession: WithSession,
+  reauthenticate: LocalVimraAccountClient['reauthenticate'],
+): AccountActions {
+  const { keeper, log, service } = core;
+  let confirmedDeviceId: string | null = null;
+
+  /** The service may ask for a recent sign-in: the browser then opens once, never in a loop. */
+  async function withFreshSignIn<T>(ask: () => Promise<AccountAnswer<T>>) {
+    const first = await ask();
+    if (first.ok || first.code !== 'fresh-sign-in-required') return first;
+    const signedIn = await reauthenticate({ authentication: 'fresh' });
+    return signedIn.ok ? ask() : signedIn;
+  }
+
+  async function endedWith(
+    asked: Promise<ServiceOutcome<Deletion>>,
+    generation: number,
+  ): Promise<ServiceOutcome<Deletion>> {
+    const outcome = await asked;
+    if (outcome.ok && outcome.value.state === 'deleted') {
+      await keeper.end('account-deleted', generation);
+    }
+    return outcome;
+  }
+
+  /** Also tells with what the service itself refused the keep, whatever became of the session. */
+  async function keep(removeDeviceId: string | null) {
+    const refusals: AccountCode[] = [];
+    const answer = await withSession(async ({ key, token, record }) => {
+      const kept = await service.keepAccount(key, token, record.deviceId, removeDeviceId);
+      if (!kept.ok && kept.kind === 'refused') refusals.push(kept.code);
+      return kept;
+    });
+    return { answer, refusedWith: refusals.at(-1) ?? null };
+  }
+
+  return {
+    async readAccount() {
+      const answer = await withSession(({ key, token }) => service.readAccount(key, token));
+      if (answer.ok && answer.value.freshSignInRequired === undefined) {
+        log({ event: 'answer-member-unread', code: 'fresh-sign-in-required' });
+      }
+      return answer;
+    },
+    listNotices: () => withSession(({ key, token }) => service.listNotices(key, token)),
+    acceptDocument: (document, version) =>
+      withSession(({ key, token }) => service.acceptDocument(key, token, document, version)),
+    chainStart() {
+      const record = core.record();
+      if (record === null) return failed(core.closed() ? 'closed' : 'not-signed-in');
+      const { deletionDueAt, chainStartFresh: fresh } = record;
+      return { ok: true, value: Object.freeze({ deletionDueAt, fresh }) };
+    },
+
+    async listDevices() {
+      const answer = await withSession(({ key, token }) => service.listDevices(key, token));
+      if (!answer.ok) return answer;
+      const { devices: value, maxDevices } = answer.value;
+      if (maxDevices !== null) return { ok: true, value, maxDevices };
+      log({ event: 'answer-member-unread', code: 'max-devices' });
+      return { ok: true, value };
+    },
+    renameDevice: (deviceId, name) =>
+      withSession(({ key, token }) => service.renameDevice(key, token, deviceId, name)),
+    removeDevice: deviceId =>
+      withFreshSignIn(() =>
+        withSession(async ({ key, token, record, generation }) => {
+          const removed = await service.removeDevice(key, token, deviceId);
+          if (removed.ok && record.deviceId === deviceId) {
+            await keeper.end('device-removed', generation);
+          }
+          return removed;
+        }),
+      ),
+    async confirmThisComputer() {
+      const record = core.record();
+      if (record === null) return failed(core.closed() ? 'closed' : 'not-signed-in');
+      const { deviceId, chainStartProvisional } = record;
+      if (!chainStartProvisional || confirmedDeviceId === deviceId)
+        return { ok: true, value: true };
+      const answer = await withSession(async ({ key, token, record: now }) =>
+        now.deviceId === deviceId
+          ? service.confirmDevice(key, token, deviceId)
+          : { ok: false, kind: 'invalid-request' },
+      );
+      if (answer.ok) confirmedDeviceId = deviceId;
+      return answer;
+    },
+
+    async endAccount(confirm) {
+      if (confirm !== DELETION_WORD) return failed('invalid-request');
+      return withFreshSignIn(() =>
+        withSession(({ key, token, generation }) =>
+          endedWith(service.deleteAccount(key, token), generation),
+        ),
+      );
+    },
+    async endAccountByDevice(confirm) {
+      if (confirm !== DELETION_WORD) return failed('invalid-request');
+      if (core.closed()) return failed('closed');
+      if (!core.network.isOnline()) return failed('offline');
+      const key = core.inForce.deviceKey;
+      if (key === null) return failed('not-signed-in');
+      return core.guarded('deletion-by-device', async () => {
+        const generation = keeper.currentGeneration();
+        const outcome = await endedWith(service.deleteAccountByDevice(key), generation);
+        return outcome.ok ? { ok: true, value: outcome.value } : core.failureOf(outcome);
+      });
+    },
+    async keepAccount(options) {
+      const request = readOptions(options, { removeDeviceId: isUuid });
+      if (request === null) return failed('invalid-request');
+      const { answer, refusedWith } = await keep(request.removeDeviceId ?? null);
+      const keepAlone =
+        request.removeDeviceId !== undefined &&
+        refusedWith !== null &&
+        KEEP_ALONE_AFTER.includes(refusedWith);
+      if (answer.ok || !keepAlone) return answer;
+
+      log({ event: 'keep-alone-sent', code: refusedWith });
+      const removalRefused = withoutOk(answer);
+      const { answer: alone } = await keep(null);
+      return alone.ok
+        ? { ok: true, value: Object.freeze({ ...alone.value, removalRefused }) }
+        : Object.freeze({ ...alone, removalRefused });
+    },
+    exportAccount: () =>
+      withFreshSignIn(() =>
+        withSession(async ({ key, token, record }) => {
+          const copy = await service.exportAccount(key, token);
+          const foreign = copy.ok && copy.value.accountId !== record.accountId;
+          return foreign
+            ? { ok: false, kind: 'failed', reason: 'invalid-answer', sent: true }
+            : copy;
+        }),
+      ),
+  };
+}
+
+/** So refused, the removal must not cost the person the account: it is kept all the same. */
+const KEEP_ALONE_AFTER: readonly AccountCode[] = [
+  'device-signed-in-later',
+  'deletion-waiting',
+  'fresh-sign-in-required',
+  'rate-limited',
+  'not-found',
+];
+
+function withoutOk({ ok: _, ...refusal }: AccountRefusal): RemovalRefused {
+  return Object.freeze(refusal);
+}

@@ -1,0 +1,75 @@
+import type { SignInWay } from '../../../../shared/contracts/local-window-contract.ts';
+import type { AccountRefusal } from '../account-client.ts';
+import { idTokenTimes } from '../browser/id-token.ts';
+import type { DeviceKey } from '../stored/device-key.ts';
+import type { Attempt } from './attempts.ts';
+import type { ClientCore } from './client-core.ts';
+import { failed } from './failures.ts';
+import { directoryPending, microsoftPending, type PendingSignIn } from './pending-sign-in.ts';
+
+export interface SignedInByBrowser {
+  readonly ok: true;
+  readonly pending: PendingSignIn;
+  /** When the person last proved who they are, in seconds; null where that isn't known. */
+  readonly authTime: number | null;
+}
+
+/** Why no browser should be opened now: nobody signs in only to be refused afterwards. */
+export function notNow(core: ClientCore, way: SignInWay): AccountRefusal | null {
+  if (core.registration() === null) return failed('unsupported-platform');
+  if (!core.network.isOnline()) return failed('offline');
+  const held = core.service.edgeHoldSeconds(way === 'microsoft' ? 'requests' : 'sign-in');
+  return held === null ? null : failed('network-busy', held);
+}
+
+/** Lets the person sign in through the door of that way; the attempt then is past its browser. */
+export async function signInByBrowser(
+  core: ClientCore,
+  attempt: Attempt,
+  way: SignInWay,
+  key: DeviceKey,
+): Promise<SignedInByBrowser | AccountRefusal> {
+  const device = core.registration();
+  if (device === null) return failed('unsupported-platform');
+  const computer = { key, device };
+  const { signal, authentication } = attempt;
+  const { browser, heard, log, scheduler, service, settings } = core;
+  const visit = {
+    signal,
+    authentication,
+    onBrowserOpened() {
+      log({ event: 'sign-in-browser-opened' });
+      queueMicrotask(heard.browserOpened.tell);
+    },
+    onReturned: () => log({ event: 'sign-in-returned' }),
+    onOpeningAgain() {
+      log({ event: 'sign-in-opening-again' });
+      queueMicrotask(heard.openingAgain.tell);
+    },
+  };
+
+  if (way === 'microsoft') {
+    const askedAtMs = scheduler.now();
+    const nonce = await service.issueSignInNonce(key, signal);
+    if (signal.aborted) return attempt.cutShort();
+    if (!nonce.ok) {
+      const off = nonce.kind === 'refused' && nonce.code === 'not-found';
+      return off ? failed('sign-in-way-unavailable') : core.failureOf(nonce);
+    }
+    const result = await browser.microsoft({ ...visit, nonce: nonce.value.nonce });
+    if (!result.ok) return signal.aborted ? attempt.cutShort() : failed(result.code);
+    attempt.commit();
+    const pending = microsoftPending(core, computer, result, { ...nonce.value, askedAtMs });
+    return { ok: true, pending, authTime: result.authTime ?? null };
+  }
+
+  const client = way === 'email' ? undefined : (settings.doorF[way] ?? undefined);
+  const { thumbprint: deviceThumbprint } = key;
+  const result = await browser.directory({ ...visit, deviceThumbprint, client });
+  if (!result.ok) return signal.aborted ? attempt.cutShort() : failed(result.code);
+  attempt.commit();
+  const times = way === 'email' ? null : idTokenTimes(result.idToken);
+  if (way !== 'email' && times === null) return failed('sign-in-not-confirmed');
+  const pending = directoryPending(core, computer, way, result, times);
+  return { ok: true, pending, authTime: result.authTime ?? null };
+}

@@ -1,0 +1,161 @@
+import type { SignInWay } from '../../../../shared/contracts/local-window-contract.ts';
+import { type ListenerList, listenerList } from '../../../../shared/listeners.ts';
+import type { NetworkState, PowerEvents } from '../../parts/part.ts';
+import type {
+  AccountChangeReason,
+  AccountRefusal,
+  AccountSignIn,
+  DoorSignIn,
+} from '../account-client.ts';
+import type { AccountSettings } from '../account-settings.ts';
+import type { DirectorySignInOptions } from '../browser/browser-sign-in.ts';
+import type { MicrosoftSignInOptions } from '../browser/microsoft-sign-in.ts';
+import type { BrowserSignInResult, MicrosoftSignInResult } from '../browser/sign-in-results.ts';
+import type { AccountLog } from '../service/account-log.ts';
+import type {
+  AccountServiceClient,
+  DeviceRegistration,
+  UnansweredCall,
+} from '../service/account-service.ts';
+import type { Scheduler } from '../session/scheduler.ts';
+import { createSessionKeeper, type SessionKeeper } from '../session/session-keeper.ts';
+import type { DeviceKey } from '../stored/device-key.ts';
+import type { DeviceKeyStore } from '../stored/device-key-store.ts';
+import type { AccountRecord } from '../stored/sign-in-record.ts';
+import type { AccountRecordStore } from '../stored/sign-in-record-store.ts';
+import { failed, failureOf } from './failures.ts';
+
+export interface AccountClientPorts {
+  readonly settings: Pick<AccountSettings, 'serviceOrigin' | 'timing' | 'doorF' | 'doorM'>;
+  readonly service: AccountServiceClient;
+  readonly browser: BrowserDoors;
+  readonly deviceKeys: DeviceKeyStore;
+  readonly records: AccountRecordStore;
+  readonly lastWay: LastWay;
+  /** How this computer presents itself; null on a system that the service has no word for. */
+  readonly registration: () => DeviceRegistration | null;
+  readonly network: NetworkState;
+  readonly power?: PowerEvents | undefined;
+  readonly scheduler: Scheduler;
+  readonly log: AccountLog;
+  readonly onDoorSignedIn?: ((fact: DoorSignIn) => void) | undefined;
+}
+
+/** The two places at which the person's own browser signs them in. */
+export interface BrowserDoors {
+  directory(visit: Visit<DirectorySignInOptions>): Promise<BrowserSignInResult>;
+  microsoft(visit: Visit<MicrosoftSignInOptions>): Promise<MicrosoftSignInResult>;
+}
+
+type Visit<Options> = Omit<Options, 'settings' | 'transport' | 'openExternal' | 'clock' | 'now'>;
+
+/** The way of the last sign-in on this computer. */
+export interface LastWay {
+  read(): Promise<SignInWay | null>;
+  write(way: SignInWay): Promise<void>;
+}
+
+/** What all of the client shares: its ports, and the little that is in force. */
+export interface ClientCore extends AccountClientPorts {
+  readonly keeper: SessionKeeper;
+  readonly inForce: InForce;
+  readonly heard: Heard;
+  closed(): boolean;
+  /** The ways of signing in that this build offers. */
+  readonly availableWays: readonly SignInWay[];
+  /** The sign-in in force; null also while its sign-out waits to be told. */
+  record(): AccountRecord | null;
+  current(): AccountSignIn | null;
+  tellChange(reason: AccountChangeReason): void;
+  failureOf(call: UnansweredCall): AccountRefusal;
+  /**
+   * Nothing is thrown to the client's callers: a fault is logged by its family. With an event, each
+   * failure is logged too.
+   */
+  guarded<T extends { readonly ok: boolean }>(
+    family: string,
+    run: () => Promise<T | AccountRefusal>,
+    failure?: 'sign-in-failed' | 'reauthentication-failed',
+  ): Promise<T | AccountRefusal>;
+}
+
+interface InForce {
+  life: 'made' | 'started' | 'closed';
+  deviceKey: DeviceKey | null;
+}
+
+/** Who follows the client. All are told after the step that made the news. */
+interface Heard {
+  readonly change: ListenerList<[AccountSignIn | null, AccountChangeReason]>;
+  readonly waiting: ListenerList<[seconds: number]>;
+  readonly openingAgain: ListenerList<[]>;
+  readonly browserOpened: ListenerList<[]>;
+}
+
+export function clientCore(ports: AccountClientPorts): ClientCore {
+  const { log, network } = ports;
+  const inForce: InForce = { life: 'made', deviceKey: null };
+  const heard: Heard = {
+    change: listenerList(),
+    waiting: listenerList(),
+    openingAgain: listenerList(),
+    browserOpened: listenerList(),
+  };
+  const keeper = createSessionKeeper({
+    ...ports,
+    timing: ports.settings.timing,
+    deviceKey: () => inForce.deviceKey,
+    onEnded: tellChange,
+  });
+
+  const closed = () => inForce.life === 'closed';
+
+  function record(): AccountRecord | null {
+    const kept = closed() ? null : keeper.currentRecord();
+    return kept?.signOutPending ? null : kept;
+  }
+
+  function current(): AccountSignIn | null {
+    const kept = record();
+    if (kept === null) return null;
+    const { accountId, deviceId, issuer, signupCompletedVia, signedInAtMs } = kept;
+    return Object.freeze({ accountId, deviceId, issuer, signupCompletedVia, signedInAtMs });
+  }
+
+  function tellChange(reason: AccountChangeReason) {
+    if (closed()) return;
+    const signIn = current();
+    queueMicrotask(() => heard.change.tell(signIn, reason));
+  }
+
+  return Object.freeze<ClientCore>({
+    ...ports,
+    keeper,
+    inForce,
+    heard,
+    closed,
+    availableWays: waysOf(ports.settings),
+    record,
+    current,
+    tellChange,
+    failureOf: call => failureOf(call, network),
+    async guarded(family, run, event) {
+      try {
+        const result = await run();
+        if (event && 'code' in result) log({ event, code: result.code });
+        return result;
+      } catch {
+        log({ event: 'unexpected-failure', code: family });
+        return failed('unexpected-failure');
+      }
+    },
+  });
+}
+
+function waysOf({ doorF, doorM }: AccountClientPorts['settings']): readonly SignInWay[] {
+  const ways: SignInWay[] = ['email'];
+  if (doorF.google) ways.push('google');
+  if (doorF.apple) ways.push('apple');
+  if (doorM) ways.push('microsoft');
+  return Object.freeze(ways);
+}

@@ -1,0 +1,126 @@
+import type { SignInWay } from '../../../../shared/contracts/local-window-contract.ts';
+import type { AccountRefusal, AccountSignIn, SignInResult } from '../account-client.ts';
+import type { Authentication } from '../browser/sign-in-results.ts';
+import type { AccountCode } from '../service/account-codes.ts';
+import type { Account, ServiceOutcome, StartedSession } from '../service/account-service.ts';
+import { signInCanBeFresh } from '../service/account-ways.ts';
+import { type AccountRecord, MAX_RECORD_REPEAT_SECONDS } from '../stored/sign-in-record.ts';
+import type { Attempt } from './attempts.ts';
+import type { ClientCore } from './client-core.ts';
+import { failed } from './failures.ts';
+import type { PendingSignIn } from './pending-sign-in.ts';
+import type { ShownAccounts } from './shown-account.ts';
+
+export type Started = ServiceOutcome<StartedSession> & { readonly ok: true };
+
+/** Keeps a session that the service has started, or ends it there: none is left without a record. */
+export type CompleteSignIn = (
+  attempt: Attempt,
+  pending: Pick<PendingSignIn, 'way' | 'key'>,
+  started: Started,
+  authTime: number | null,
+) => Promise<SignInResult>;
+
+export function signInCompletion(core: ClientCore, shown: ShownAccounts): CompleteSignIn {
+  const { keeper, log, scheduler, service, settings } = core;
+
+  async function rememberWay(way: SignInWay) {
+    if (core.availableWays.length < 2) return;
+    try {
+      if ((await core.lastWay.read()) !== way) await core.lastWay.write(way);
+    } catch {
+      log({ event: 'storage-failed', code: 'sign-in-way' });
+    }
+  }
+
+  return async (attempt, { way, key }, started, authTime) => {
+    const { value: session } = started;
+    const issuedAtMs = scheduler.now();
+    const giveUp = async (refusal: AccountRefusal) => {
+      await service.endSession(key, session.sessionToken);
+      return refusal;
+    };
+    const read = await service.readAccount(key, session.sessionToken);
+    if (!read.ok) return giveUp(core.failureOf(read));
+    const account = read.value;
+    const unfit = whyUnfit(session, account, way, attempt.authentication);
+    if (unfit) return giveUp(failed(unfit));
+
+    const record: AccountRecord = {
+      accountId: session.accountId,
+      issuer: settings.serviceOrigin,
+      signupCompletedVia: account.signupCompletedVia ?? session.signupCompletedVia ?? '',
+      ...chainOf(started, authTime),
+    };
+    try {
+      await keeper.adoptNew(record, session, issuedAtMs);
+    } catch {
+      return giveUp(failed('storage-failed'));
+    }
+    shown.keep(account);
+    log({ event: 'sign-in-completed' });
+    core.tellChange('signed-in');
+    await rememberWay(way);
+    return signInResult(core.current(), attempt.authentication, authTime, session);
+  };
+}
+
+/** What a new chain of sessions puts into the record. */
+export function chainOf(
+  { value: session, serverTimeMs }: Started,
+  authTime: number | null,
+): Omit<AccountRecord, 'accountId' | 'issuer' | 'signupCompletedVia'> {
+  return {
+    deviceId: session.deviceId,
+    signedInAtMs: serverTimeMs,
+    renewalHandle: session.renewalHandle,
+    presenting: false,
+    presentingSinceMs: null,
+    renewalRepeatSeconds: Math.min(session.renewalRepeatSeconds, MAX_RECORD_REPEAT_SECONDS),
+    signOutPending: false,
+    deletionDueAt: session.deletionDueAt,
+    chainStartFresh: authTime !== null,
+    chainStartProvisional: session.provisional,
+  };
+}
+
+export function signInResult(
+  signIn: AccountSignIn | null,
+  authentication: Authentication,
+  authTime: number | null,
+  { deletionDueAt }: StartedSession,
+): SignInResult {
+  if (signIn === null) return failed('closed');
+  return Object.freeze({
+    ok: true,
+    signIn,
+    ...(authentication === 'fresh' && {
+      authentication: Object.freeze({ requested: 'fresh', authTime }),
+    }),
+    ...(deletionDueAt !== null && { deletionDueAt }),
+  });
+}
+
+/** The account ways that a session of each sign-in way may belong to; of e-mail, any. */
+const WAYS_OF_DOOR: Readonly<Record<Exclude<SignInWay, 'email'>, readonly string[]>> = {
+  google: ['google'],
+  apple: ['apple'],
+  microsoft: ['microsoft-personal', 'microsoft-work'],
+};
+
+function whyUnfit(
+  session: StartedSession,
+  account: Account,
+  way: SignInWay,
+  authentication: Authentication,
+): AccountCode | null {
+  if (account.accountId !== session.accountId) return 'service-answer-invalid';
+  const stated = [session.signupCompletedVia, account.signupCompletedVia].filter(
+    one => one !== null,
+  );
+  const all = (fits: (one: string) => boolean) => stated.length > 0 && stated.every(fits);
+  if (way !== 'email' && !all(one => WAYS_OF_DOOR[way].includes(one))) {
+    return 'service-answer-invalid';
+  }
+  return authentication === 'fresh' && !all(signInCanBeFresh) ? 'sign-in-cannot-be-fresh' : null;
+}

@@ -1,0 +1,56 @@
+import type { LocalVimraAccountClient, VimraAccountClientOptions } from '../account-client.ts';
+import { runBrowserSignIn } from '../browser/browser-sign-in.ts';
+import { runMicrosoftSignIn } from '../browser/microsoft-sign-in.ts';
+import { safeAccountLog } from '../service/account-log.ts';
+import { createAccountServiceClient } from '../service/account-service-client.ts';
+import { nodeAccountHttpTransport } from '../service/node-account-http-transport.ts';
+import { SYSTEM_SCHEDULER } from '../session/scheduler.ts';
+import { accountFiles } from '../stored/account-files.ts';
+import { osSealedDeviceKeyStore } from '../stored/device-key-store.ts';
+import { sealedAccountRecordStore } from '../stored/sign-in-record-store.ts';
+import { readSignInWay, writeSignInWay } from '../stored/sign-in-way-file.ts';
+import { thisComputer } from './this-computer.ts';
+import { vimraAccountClient } from './vimra-account-client.ts';
+
+/** The account client of a run, over the true service, browser and files. */
+export function createVimraAccountClient(
+  options: VimraAccountClientOptions,
+): LocalVimraAccountClient {
+  const { settings, keyStore, openExternal } = options;
+  const scheduler = SYSTEM_SCHEDULER;
+  const files = accountFiles(options);
+  // Each reaches one origin only, so that nothing meant for one place can travel to another.
+  const transportTo = (origin: string) => nodeAccountHttpTransport({ allowedOrigins: [origin] });
+  const service = createAccountServiceClient({
+    origin: settings.serviceOrigin,
+    transport: transportTo(settings.serviceOrigin),
+    timeoutMs: settings.timing.requestTimeoutMs,
+  });
+  const directory = { settings, openExternal, transport: transportTo(settings.authorityOrigin) };
+  const microsoft = settings.doorM && {
+    settings,
+    openExternal,
+    transport: transportTo(settings.doorM.loginOrigin),
+    now: service.serviceTimeMs,
+  };
+  return vimraAccountClient({
+    settings,
+    service,
+    browser: {
+      directory: visit => runBrowserSignIn({ ...visit, ...directory }),
+      microsoft: async visit =>
+        microsoft
+          ? runMicrosoftSignIn({ ...visit, ...microsoft })
+          : { ok: false, code: 'sign-in-failed' },
+    },
+    deviceKeys: osSealedDeviceKeyStore(files, keyStore),
+    records: sealedAccountRecordStore(files),
+    lastWay: { read: () => readSignInWay(files), write: way => writeSignInWay(files, way) },
+    registration: () => thisComputer(options),
+    network: options.network,
+    power: options.power,
+    scheduler,
+    log: safeAccountLog(options.log),
+    onDoorSignedIn: options.onDoorSignedIn,
+  });
+}

@@ -1,0 +1,87 @@
+import { oneOf } from '../../../../shared/strict-read.ts';
+import { isInvitationCodeShape, isSignInWay } from '../../access/local-sign-in-ways.ts';
+import type { AccountRefusal, LocalVimraAccountClient } from '../account-client.ts';
+import type { Authentication } from '../browser/sign-in-results.ts';
+import { pinWayBackBySignInOffered } from '../service/account-ways.ts';
+import type { DeviceKey } from '../stored/device-key.ts';
+import type { LoadedDeviceKey } from '../stored/device-key-store.ts';
+import type { Attempt, Attempts } from './attempts.ts';
+import { notNow, signInByBrowser } from './browser-step.ts';
+import type { ClientCore } from './client-core.ts';
+import { failed, storageCodeOf } from './failures.ts';
+import type { HeldSignIns } from './held-sign-ins.ts';
+import { readOptions } from './options.ts';
+import type { PresentSignIn } from './presentation.ts';
+
+/** Binds this computer to the person's account. */
+export function firstSignIn(
+  core: ClientCore,
+  attempts: Attempts,
+  held: HeldSignIns,
+  present: PresentSignIn,
+): LocalVimraAccountClient['signIn'] {
+  return async options => {
+    const request = signInRequestOf(options);
+    if (request === null) return failed('invalid-request');
+    const { way, authentication, invitationCode } = request;
+    if (!core.availableWays.includes(way)) return failed('sign-in-way-unavailable');
+    const provesForPin = way !== 'microsoft' || pinWayBackBySignInOffered('microsoft-work');
+    if (authentication === 'fresh' && !provesForPin) return failed('sign-in-cannot-be-fresh');
+
+    held.drop('superseded');
+    return attempts.run(authentication, async attempt => {
+      if (core.current() !== null) return failed('already-signed-in');
+      return core.guarded(
+        'sign-in',
+        async () => {
+          const refusal = notNow(core, way);
+          if (refusal) return refusal;
+          core.log({ event: 'sign-in-started', ...(way !== 'email' && { code: way }) });
+          const key = await deviceKeyFor(core, attempt);
+          if ('code' in key) return key;
+          const signedIn = await signInByBrowser(core, attempt, way, key);
+          if (!signedIn.ok) return signedIn;
+          const { pending, authTime } = signedIn;
+          return present(attempt, pending, { authTime, invitationCode });
+        },
+        'sign-in-failed',
+      );
+    });
+  };
+}
+
+/** No key that is kept safely, no sign-in: then nothing opens in the browser. */
+async function deviceKeyFor(
+  { deviceKeys, inForce, keeper, log }: ClientCore,
+  attempt: Attempt,
+): Promise<DeviceKey | AccountRefusal> {
+  let loaded: LoadedDeviceKey;
+  try {
+    loaded = await deviceKeys.loadOrCreate();
+  } catch (error) {
+    return failed(storageCodeOf(error));
+  }
+  const { key, created, replacedBecause } = loaded;
+  if (replacedBecause) log({ event: 'device-key-replaced', code: replacedBecause });
+  else if (created) log({ event: 'device-key-created' });
+  inForce.deviceKey = key;
+  if (attempt.signal.aborted) return attempt.cutShort();
+  // Told later, an earlier sign-out would end the session that this sign-in is about to start.
+  await keeper.settlePendingSignOut();
+  return attempt.signal.aborted ? attempt.cutShort() : key;
+}
+
+function signInRequestOf(options: unknown) {
+  const request = readOptions(options, {
+    authentication: oneOf(['fresh']),
+    way: isSignInWay,
+    invitationCode: isInvitationCodeShape,
+  });
+  if (request === null) return null;
+  const { way = 'email', invitationCode } = request;
+  const authentication: Authentication = request.authentication ?? 'usual';
+  const fresh = authentication === 'fresh';
+  if (fresh && (way === 'google' || way === 'apple')) return null;
+  if (invitationCode !== undefined && (fresh || way === 'email')) return null;
+  return { way, authentication, invitationCode };
+}

@@ -1,0 +1,72 @@
+import type { HeldSignIn, SignInRefusal } from '../account-client.ts';
+import type { ClientCore } from './client-core.ts';
+import type { PendingSignIn } from './pending-sign-in.ts';
+
+/** The one sign-in that waits in memory until the person has given what the service asked for. */
+export interface HeldSignIns {
+  /** Answers the refusal, with what is held now. */
+  hold(pending: PendingSignIn, next: HeldSignIn['next'], refusal: SignInRefusal): SignInRefusal;
+  held(): Held | null;
+  summary(): HeldSignIn | null;
+  /** Gives it to the step that goes on with it; it is held again only if the service asks again. */
+  take(next: HeldSignIn['next']): PendingSignIn | null;
+  drop(reason: DropReason): void;
+}
+
+export interface Held {
+  readonly pending: PendingSignIn;
+  next: HeldSignIn['next'];
+  /** The computers that may give their place to this one, as the last list named them. */
+  removable: readonly string[];
+}
+
+type DropReason =
+  'superseded' | 'replaced' | 'expired' | 'cancelled' | 'dropped' | 'stopped' | 'refused';
+
+export function heldSignIns({ scheduler, log, closed }: ClientCore): HeldSignIns {
+  let held: Held | null = null;
+  let cancelTimer = () => {};
+
+  function letGo() {
+    cancelTimer();
+    held = null;
+  }
+
+  function drop(reason: DropReason) {
+    if (held === null) return;
+    letGo();
+    log({ event: 'sign-in-held-dropped', code: reason });
+  }
+
+  function summary(): HeldSignIn | null {
+    const remaining = held?.pending.remainingMs() ?? 0;
+    if (held === null || remaining <= 0) return null;
+    const { next, pending } = held;
+    return Object.freeze({ way: pending.way, next, usableUntilMs: scheduler.now() + remaining });
+  }
+
+  return Object.freeze<HeldSignIns>({
+    hold(pending, next, refusal) {
+      const remaining = pending.remainingMs();
+      if (remaining <= 0 || closed()) return refusal;
+      drop('replaced');
+      held = { pending, next, removable: [] };
+      cancelTimer = scheduler.after(remaining, () => drop('expired'));
+      log({ event: 'sign-in-held', code: next });
+      return withHeld(refusal, summary());
+    },
+    held: () => held,
+    summary,
+    take(next) {
+      if (held?.next !== next) return null;
+      const { pending } = held;
+      letGo();
+      return pending;
+    },
+    drop,
+  });
+}
+
+export function withHeld(refusal: SignInRefusal, held: HeldSignIn | null): SignInRefusal {
+  return held === null ? refusal : Object.freeze({ ...refusal, held });
+}

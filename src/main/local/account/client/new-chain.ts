@@ -1,0 +1,78 @@
+import { oneOf } from '../../../../shared/strict-read.ts';
+import { doorOfAccountWay } from '../../access/local-sign-in-ways.ts';
+import type { LocalVimraAccountClient, SignInResult } from '../account-client.ts';
+import { signInCanBeFresh } from '../service/account-ways.ts';
+import type { Attempt, Attempts } from './attempts.ts';
+import { notNow, signInByBrowser } from './browser-step.ts';
+import type { ClientCore } from './client-core.ts';
+import { chainOf, signInResult } from './completion.ts';
+import { failed } from './failures.ts';
+import type { HeldSignIns } from './held-sign-ins.ts';
+import { readOptions } from './options.ts';
+
+/** Signs in again to the same account: a new chain of sessions takes the place of the earlier. */
+export function newChain(
+  core: ClientCore,
+  attempts: Attempts,
+  held: HeldSignIns,
+): LocalVimraAccountClient['reauthenticate'] {
+  const { keeper, log, scheduler, service } = core;
+
+  async function reauthenticate(attempt: Attempt): Promise<SignInResult> {
+    const { deviceKey: key } = core.inForce;
+    const accountWay = core.record()?.signupCompletedVia;
+    if (key === null || accountWay === undefined) return failed('not-signed-in');
+    if (attempt.authentication === 'fresh' && !signInCanBeFresh(accountWay)) {
+      return failed('sign-in-cannot-be-fresh');
+    }
+    const door = doorOfAccountWay(accountWay) ?? 'email';
+    const way = core.availableWays.includes(door) ? door : 'email';
+    const refusal = notNow(core, way);
+    if (refusal) return refusal;
+    log({ event: 'reauthentication-started' });
+    const signedIn = await signInByBrowser(core, attempt, way, key);
+    if (!signedIn.ok) return signedIn;
+    const { pending, authTime } = signedIn;
+    if (pending.remainingMs() <= 0) return failed('sign-in-expired');
+
+    const replacement = await keeper.replaceChain(async record => {
+      const started = await pending.start();
+      if (!started.ok || started.value.accountId !== record.accountId) return { value: started };
+      const signupCompletedVia =
+        record.signupCompletedVia || (started.value.signupCompletedVia ?? '');
+      return {
+        value: started,
+        adopt: {
+          record: { ...record, signupCompletedVia, ...chainOf(started, authTime) },
+          credentials: started.value,
+          issuedAtMs: scheduler.now(),
+        },
+      };
+    });
+    if (!('value' in replacement)) return failed(replacement.kind);
+    const { value: started } = replacement;
+    if (!started.ok) return core.failureOf(started);
+    const saved = replacement.kind === 'done';
+    if (!saved || !replacement.adopted) {
+      await service.endSession(key, started.value.sessionToken);
+      return failed(saved ? 'service-answer-invalid' : 'storage-failed');
+    }
+    log({ event: 'reauthentication-completed' });
+    return signInResult(core.current(), attempt.authentication, authTime, started.value);
+  }
+
+  return async options => {
+    const request = readOptions(options, { authentication: oneOf(['fresh']) });
+    if (request === null) return failed('invalid-request');
+    held.drop('superseded');
+    return attempts.run(request.authentication ?? 'usual', async attempt =>
+      core.current() === null
+        ? failed('not-signed-in')
+        : core.guarded(
+            'reauthentication',
+            () => reauthenticate(attempt),
+            'reauthentication-failed',
+          ),
+    );
+  };
+}

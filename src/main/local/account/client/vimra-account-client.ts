@@ -1,0 +1,95 @@
+import { singleFlight } from '../../../../shared/queues.ts';
+import type { LocalVimraAccountClient } from '../account-client.ts';
+import { accountActions } from './account-actions.ts';
+import { createAttempts } from './attempts.ts';
+import { type AccountClientPorts, clientCore } from './client-core.ts';
+import { signInCompletion } from './completion.ts';
+import { failed, storageCodeOf } from './failures.ts';
+import { firstSignIn } from './first-sign-in.ts';
+import { heldSignIns } from './held-sign-ins.ts';
+import { heldSteps } from './held-steps.ts';
+import { newChain } from './new-chain.ts';
+import { signInPresentation } from './presentation.ts';
+import { sessionRoutes } from './session-routes.ts';
+import { shownAccounts } from './shown-account.ts';
+import { statementRequests } from './statements.ts';
+import { resumeStoredSignIn } from './stored-sign-in.ts';
+
+/** The one object through which the program reaches the person's account. */
+export function vimraAccountClient(ports: AccountClientPorts): LocalVimraAccountClient {
+  const core = clientCore(ports);
+  const { current, heard, inForce, keeper, lastWay, log, power } = core;
+  const powerReleases = [power?.onSuspend(keeper.suspend), power?.onResume(keeper.resume)];
+
+  const start = singleFlight(async () => {
+    if (inForce.life === 'started') return { signIn: current(), code: null };
+    if (core.closed()) return { signIn: null, code: 'closed' as const };
+    try {
+      const code = await resumeStoredSignIn(core);
+      return { signIn: current(), code };
+    } catch (error) {
+      return { signIn: null, code: storageCodeOf(error) };
+    }
+  });
+  const attempts = createAttempts(core, async () => {
+    const { code } = await start();
+    return inForce.life === 'started' ? null : failed(code ?? 'storage-failed');
+  });
+
+  const held = heldSignIns(core);
+  const withSession = sessionRoutes(core);
+  const reauthenticate = newChain(core, attempts, held);
+  const actions = accountActions(core, withSession, reauthenticate);
+  const shown = shownAccounts(core, actions.readAccount);
+  const complete = signInCompletion(core, shown);
+  const present = signInPresentation(core, held, complete);
+
+  function cancelSignIn() {
+    attempts.cancel();
+    held.drop('cancelled');
+  }
+
+  return Object.freeze<LocalVimraAccountClient>({
+    start,
+    async stop() {
+      if (core.closed()) return;
+      inForce.life = 'closed';
+      for (const release of powerReleases) release?.();
+      await attempts.stop();
+      held.drop('stopped');
+      await keeper.stop();
+      for (const listeners of Object.values(heard)) listeners.clear();
+      inForce.deviceKey = null;
+      shown.forget();
+      log({ event: 'stopped' });
+    },
+
+    current,
+    onChange: heard.change.add,
+    onSignInWaiting: heard.waiting.add,
+    onSignInOpeningAgain: heard.openingAgain.add,
+    onSignInBrowserOpened: heard.browserOpened.add,
+    availableWays: () => core.availableWays,
+    lastSignInWay: async () => (core.closed() ? null : lastWay.read()),
+
+    signIn: firstSignIn(core, attempts, held, present),
+    ...heldSteps(core, attempts, held, { present, complete }),
+    heldSignIn: held.summary,
+    dropHeldSignIn: () => held.drop('dropped'),
+    cancelSignIn,
+    reauthenticate,
+    async signOut() {
+      if (core.closed()) return;
+      cancelSignIn();
+      await core.guarded('sign-out', async () => {
+        await keeper.signOut(() => core.tellChange('signed-out'));
+        return { ok: true };
+      });
+    },
+
+    ...actions,
+    signedInAs: shown.signedInAs,
+    whoSignedIn: shown.whoSignedIn,
+    requestStatement: statementRequests(core, withSession),
+  });
+}
