@@ -29,7 +29,7 @@ export const DOOR_F_DOMAIN_HINT: Readonly<Record<DoorFWay, string | null>> = Obj
   apple: null,
 });
 /** Else a browser signed in as somebody else would sign this person in silently. */
-export const DOOR_F_PROMPT = 'login';
+export const DOOR_F_PROMPT = 'login' as const;
 
 export const DOOR_M_OFFERED = true;
 export const MICROSOFT_MAIL_CLIENT_ID = clients.microsoftClientId;

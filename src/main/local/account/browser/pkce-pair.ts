@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { sha256b64url } from '../service/encoding.ts';
 import { randomText } from './random-text.ts';
 
 export interface PkcePair {
@@ -15,5 +15,5 @@ export function pkcePair(): PkcePair {
 }
 
 export function challengeOf(verifier: string): string {
-  return createHash('sha256').update(verifier, 'ascii').digest('base64url');
+  return sha256b64url(verifier);
 }

@@ -1,0 +1,53 @@
+import type { InterfaceLanguage } from '../../../../shared/interface-language.ts';
+import type { SignInPrompt } from '../account-settings.ts';
+
+/** Where one door's sign-in page lies, and as whom it is asked. */
+export interface SignInPage {
+  readonly authorizeUrl: string;
+  readonly origin: string;
+  readonly host: string;
+  readonly clientId: string;
+  readonly scopes: readonly string[];
+  readonly domainHint?: string | null | undefined;
+}
+
+export interface AuthorizationValues {
+  readonly redirectUri: string;
+  readonly state: string;
+  readonly nonce: string;
+  readonly codeChallenge: string;
+  readonly prompt: SignInPrompt;
+  /** Of the sign-in page; left out, the browser's own holds. */
+  readonly language: InterfaceLanguage | null;
+}
+
+/** The address that the browser opens to ask the person to sign in. */
+export function authorizationUrl(page: SignInPage, values: AuthorizationValues): string {
+  const query = new URLSearchParams({
+    client_id: page.clientId,
+    response_type: 'code',
+    response_mode: 'query',
+    redirect_uri: values.redirectUri,
+    scope: page.scopes.join(' '),
+    state: values.state,
+    nonce: values.nonce,
+    code_challenge: values.codeChallenge,
+    code_challenge_method: 'S256',
+    prompt: values.prompt,
+    ...(page.domainHint && { domain_hint: page.domainHint }),
+    ...(values.language && { mkt: values.language }),
+  });
+  return `${page.authorizeUrl}?${query}`;
+}
+
+/** Nothing but the pinned page is ever opened to take a person's credentials. */
+export function isPinnedAuthorizationAddress(page: SignInPage, address: string): boolean {
+  if (!URL.canParse(address)) return false;
+  const { origin, host, pathname, hash, username, password } = new URL(address);
+  return (
+    origin === page.origin &&
+    host === page.host &&
+    `${origin}${pathname}` === page.authorizeUrl &&
+    `${hash}${username}${password}` === ''
+  );
+}

@@ -1,0 +1,55 @@
+import { type Outcome, refused } from '../../../../shared/coded-error.ts';
+import type { Fields } from '../../../../shared/strict-read.ts';
+import { type AccountHttpTransport, singleHeader } from '../service/account-http.ts';
+import { parseJsonObject } from '../service/encoding.ts';
+
+export interface CodeExchange {
+  readonly tokenUrl: string;
+  readonly clientId: string;
+  readonly code: string;
+  /** The same as in the authorization address. */
+  readonly redirectUri: string;
+  readonly verifier: string;
+  readonly scopes: readonly string[];
+  readonly timeoutMs: number;
+  readonly signal: AbortSignal;
+}
+
+export interface TokenAnswer {
+  readonly tokens: Fields;
+  /** The time on the directory's clock, as its header says it. */
+  readonly date: string | null;
+}
+
+/** Gets the tokens for a code that the browser brought back. */
+export async function exchangeCode(
+  transport: AccountHttpTransport,
+  { tokenUrl, clientId, code, redirectUri, verifier, scopes, timeoutMs, signal }: CodeExchange,
+): Promise<Outcome<TokenAnswer, 'sign-in-cancelled' | 'sign-in-failed'>> {
+  const form = new URLSearchParams({
+    client_id: clientId,
+    grant_type: 'authorization_code',
+    code,
+    redirect_uri: redirectUri,
+    code_verifier: verifier,
+    scope: scopes.join(' '),
+  });
+  const answer = await transport.send({
+    method: 'POST',
+    url: tokenUrl,
+    headers: { 'content-type': 'application/x-www-form-urlencoded', accept: 'application/json' },
+    body: Buffer.from(form.toString()),
+    maxAnswerBytes: MAX_TOKEN_ANSWER_BYTES,
+    timeoutMs,
+    signal,
+  });
+  if (answer.kind === 'failed')
+    return refused(answer.reason === 'aborted' ? 'sign-in-cancelled' : 'sign-in-failed');
+  const [mediaType = ''] = singleHeader(answer, 'content-type')?.split(';') ?? [];
+  const isJson = mediaType.trim().toLowerCase() === 'application/json';
+  const tokens = answer.status === 200 && isJson ? parseJsonObject(answer.body) : null;
+  if (tokens === null) return refused('sign-in-failed');
+  return { ok: true, tokens, date: singleHeader(answer, 'date') };
+}
+
+const MAX_TOKEN_ANSWER_BYTES = 65_536;

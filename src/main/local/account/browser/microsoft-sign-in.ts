@@ -1,0 +1,61 @@
+import { refused } from '../../../../shared/coded-error.ts';
+import { sameSecret } from '../../../../shared/secret-bytes.ts';
+import { type Fields, isUuid, text } from '../../../../shared/strict-read.ts';
+import type { DoorM } from '../account-settings.ts';
+import { SIGN_IN_NONCE } from '../service/text-forms.ts';
+import { claimsOf, idTokenTimes, type TokenTimes } from './id-token.ts';
+import type { MicrosoftSignInResult } from './sign-in-results.ts';
+import { type BrowserSignInOptions, signInThrough } from './sign-in-round.ts';
+
+export interface MicrosoftSignInOptions extends BrowserSignInOptions {
+  /** The account service's own, asked for just before with a proof of this computer's key. */
+  readonly nonce: string;
+  /** The account service's clock: it is the one that judges the token's life. */
+  readonly now: () => number;
+}
+
+/** Signs the person in with a Microsoft account, at Microsoft itself. */
+export async function runMicrosoftSignIn(
+  options: MicrosoftSignInOptions,
+): Promise<MicrosoftSignInResult> {
+  const { nonce, now } = options;
+  const { doorM } = options.settings;
+  if (doorM === null || !SIGN_IN_NONCE.test(nonce)) return refused('sign-in-failed');
+  const { authorizeUrl, loginOrigin, authorityHost, clientId, scopes, tokenUrl } = doorM;
+  const door = doorM;
+  const page = { authorizeUrl, origin: loginOrigin, host: authorityHost, clientId, scopes };
+
+  function read({ id_token: idToken }: Fields) {
+    const times = microsoftIdTokenFacts(idToken, door, nonce, Math.floor(now() / 1000));
+    if (times === null || typeof idToken !== 'string') return refused('sign-in-not-confirmed');
+    return { ok: true, idToken, ...times } as const;
+  }
+
+  return signInThrough({ page, tokenUrl, begin: () => ({ nonce, read }) }, options);
+}
+
+/** The times of a token in which Microsoft says who signed in here just now; null on any doubt. */
+export function microsoftIdTokenFacts(
+  idToken: unknown,
+  { issuerTemplate, clientId }: Pick<DoorM, 'issuerTemplate' | 'clientId'>,
+  nonce: string,
+  serviceNowSeconds: number,
+): TokenTimes | null {
+  const claims = claimsOf(idToken);
+  const times = idTokenTimes(idToken);
+  if (claims === null || times === null) return null;
+  const { tid, nonce: givenNonce } = claims;
+  const holds =
+    isUuid(tid) &&
+    claims.iss === issuerTemplate.replace('{tenantid}', tid) &&
+    claims.aud === clientId &&
+    typeof givenNonce === 'string' &&
+    sameSecret(givenNonce, nonce) &&
+    claims.ver === '2.0' &&
+    isUuid(claims.oid) &&
+    isTokenId(claims.uti) &&
+    times.expiresAtSeconds > serviceNowSeconds;
+  return holds ? times : null;
+}
+
+const isTokenId = text(64, { least: 8, pattern: /^[\w-]+$/ });

@@ -1,0 +1,147 @@
+import { type Refusal, refused } from '../../../../shared/coded-error.ts';
+import { safely } from '../../../../shared/guarded.ts';
+import type { Fields } from '../../../../shared/strict-read.ts';
+import { type Clock, systemClock } from '../../../../shared/timers.ts';
+import type { AccountSettings, SignInPrompt } from '../account-settings.ts';
+import type { AccountHttpTransport } from '../service/account-http.ts';
+import {
+  authorizationUrl,
+  isPinnedAuthorizationAddress,
+  type SignInPage,
+} from './authorization-address.ts';
+import { exchangeCode } from './exchange-code.ts';
+import { freshAuthentication } from './id-token.ts';
+import { openLoopbackReturn, type ReturnOutcome } from './loopback-return.ts';
+import { pkcePair } from './pkce-pair.ts';
+import { randomText } from './random-text.ts';
+import { currentShellLanguage } from './return-shell.ts';
+import type { Authentication, BrowserSignInCode, SignInSteps } from './sign-in-results.ts';
+
+/** What every sign-in through the browser takes, whichever door it goes through. */
+export interface BrowserSignInOptions extends SignInSteps {
+  readonly settings: AccountSettings;
+  /** Reaches the door's own origin alone. */
+  readonly transport: AccountHttpTransport;
+  readonly openExternal: (address: string) => Promise<void>;
+  readonly signal: AbortSignal;
+  readonly authentication?: Authentication | undefined;
+  readonly clock?: Clock | undefined;
+}
+
+interface SignedIn {
+  readonly idToken: string;
+  readonly authTime?: number | null;
+}
+
+type Result<SignIn> = ({ readonly ok: true } & SignIn) | Refusal<BrowserSignInCode>;
+
+/** What differs from door to door. */
+export interface SignInDoor<SignIn extends SignedIn> {
+  readonly page: SignInPage;
+  readonly tokenUrl: string;
+  /** Else that of the settings. */
+  readonly prompt?: SignInPrompt | undefined;
+  /** Begins a round: its nonce, and how the tokens that come back for it are read. */
+  readonly begin: () => {
+    readonly nonce: string;
+    readonly read: (tokens: Fields) => Result<SignIn>;
+  };
+}
+
+/**
+ * Signs the person in with the computer's own browser. When the browser's session there is too old
+ * to sign in without asking, it is opened once more and asks.
+ */
+export async function signInThrough<SignIn extends SignedIn>(
+  door: SignInDoor<SignIn>,
+  options: BrowserSignInOptions,
+): Promise<Result<SignIn>> {
+  const first = await signInRound(door, options, false);
+  if (first !== STALE_SESSION) return first;
+  safely(() => options.onOpeningAgain?.(), undefined);
+  const second = await signInRound(door, options, true);
+  return second === STALE_SESSION ? refused('sign-in-stale-session') : second;
+}
+
+/** The directory's errors for a browser session too old to sign in without asking. */
+const STALE_SESSION_ERRORS = ['interaction_required', 'login_required'];
+const STALE_SESSION = 'stale-session';
+/** A return this late still reads that nobody waits for it any more. */
+const EXPIRED_SIGN_IN_PAGE_MS = 1_200_000;
+
+async function signInRound<SignIn extends SignedIn>(
+  { page, tokenUrl, prompt, begin }: SignInDoor<SignIn>,
+  options: BrowserSignInOptions,
+  again: boolean,
+): Promise<Result<SignIn> | typeof STALE_SESSION> {
+  const { settings, transport, signal, clock = systemClock } = options;
+  const fresh = options.authentication === 'fresh';
+  const { nonce, read } = begin();
+  const state = randomText();
+  const { verifier, challenge } = pkcePair();
+  const wait = {
+    state,
+    timeoutMs: settings.timing.signInTimeoutMs,
+    signal,
+    host: settings.returnAddressHost,
+    againOn: again ? [] : STALE_SESSION_ERRORS,
+    expiredPageMs: EXPIRED_SIGN_IN_PAGE_MS,
+  };
+  const listener = await openLoopbackReturn(wait, clock).catch(() => null);
+  if (listener === null) return refused('sign-in-failed');
+  const { redirectUri } = listener;
+  try {
+    const address = authorizationUrl(page, {
+      redirectUri,
+      state,
+      nonce,
+      codeChallenge: challenge,
+      prompt: again || fresh ? 'login' : (prompt ?? settings.prompt),
+      language: currentShellLanguage(),
+    });
+    if (!isPinnedAuthorizationAddress(page, address)) return refused('sign-in-failed');
+
+    const openedAt = clock.elapsed();
+    if (!(await isOpened(options.openExternal, address))) return refused('browser-unavailable');
+    safely(() => options.onBrowserOpened?.(), undefined);
+    const returned = await listener.outcome;
+    if (!again && isStaleSession(returned) && !signal.aborted) return STALE_SESSION;
+    if (returned.kind !== 'code') return refused(failureOf(returned, again));
+    safely(() => options.onReturned?.(), undefined);
+    if (signal.aborted) return refused('sign-in-cancelled');
+
+    const { clientId, scopes } = page;
+    const { code } = returned;
+    const timeoutMs = settings.timing.requestTimeoutMs;
+    const exchange = { tokenUrl, clientId, code, redirectUri, verifier, scopes, timeoutMs, signal };
+    const answer = await exchangeCode(transport, exchange);
+    const elapsedSeconds = (clock.elapsed() - openedAt) / 1000;
+    if (!answer.ok) return answer;
+    const signIn = read(answer.tokens);
+    if (!signIn.ok || !fresh) return signIn;
+    const freshness = freshAuthentication(signIn.idToken, answer.date, elapsedSeconds);
+    return freshness.ok ? { ...signIn, authTime: freshness.authTime } : freshness;
+  } finally {
+    await listener.close();
+  }
+}
+
+async function isOpened(openExternal: (address: string) => Promise<void>, address: string) {
+  try {
+    await openExternal(address);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function failureOf(outcome: ReturnOutcome, again: boolean): BrowserSignInCode {
+  if (outcome.kind === 'timeout') return 'sign-in-timed-out';
+  if (outcome.kind === 'aborted') return 'sign-in-cancelled';
+  if (outcome.kind === 'error' && outcome.error === 'access_denied') return 'sign-in-cancelled';
+  return again && isStaleSession(outcome) ? 'sign-in-stale-session' : 'sign-in-failed';
+}
+
+function isStaleSession(outcome: ReturnOutcome): boolean {
+  return outcome.kind === 'error' && STALE_SESSION_ERRORS.includes(outcome.error);
+}
