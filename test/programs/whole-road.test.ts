@@ -7,7 +7,6 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
 import { WebSocket } from 'ws';
-import { accountStandIn } from '../../src/main/local/account/account-stand-in.ts';
 import { createLocalFront } from '../../src/main/local/front/local-front.ts';
 import { LOCAL_DEFAULT_ROUTES } from '../../src/main/local/front/prepare-local-shell.ts';
 import { LocalAccountChannel } from '../../src/main/local/programs/account-channel.ts';
@@ -19,7 +18,8 @@ import { childProcessLauncher } from '../../src/main/local/programs/child-proces
 import { LocalSupervisor } from '../../src/main/local/programs/supervisor/local-supervisor.ts';
 import { LOCAL_HOST, LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { MATERIAL, SECRET } from '../main/local/front/front-rig.ts';
-import { freeOrigin } from '../support/free-origin.ts';
+import { accountComputer } from '../support/account-client.ts';
+import { accountServiceForTest } from '../support/account-service.ts';
 import { SHIPPED_LAYOUT } from '../support/shipped.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 
@@ -115,8 +115,9 @@ async function workspace() {
 
 test('a workspace is bound, kept through the death of each program, and locked', async () => {
   const { home, supervisor, channel, opened, ask, hear, kill } = await workspace();
-  const issuer = await freeOrigin();
-  const account = accountStandIn({ serviceOrigin: issuer });
+  const rig = await accountServiceForTest();
+  const { origin: issuer } = rig.service;
+  const account = (await accountComputer(rig)).run();
   await account.start();
   onTestFinished(account.stop);
   await account.signIn();

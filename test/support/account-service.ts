@@ -38,7 +38,7 @@ export async function accountServiceForTest(options: Partial<AccountServiceOptio
   return {
     service,
     /** What the person's sign-in at the maker's directory gives, made for this computer's key. */
-    signIn(person: Person, key: DeviceKey, at: Partial<SignedInAt> = {}) {
+    signIn(person: Person, key: Pick<DeviceKey, 'thumbprint'>, at: Partial<SignedInAt> = {}) {
       const nonceSalt = randomBytes(32).toString('base64url');
       const nonce = deviceKeyNonce(key.thumbprint, nonceSalt);
       const tokens = directoryTokens(directory, person, { nonce, nowSeconds: nowSeconds(), ...at });

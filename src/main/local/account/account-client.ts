@@ -10,6 +10,7 @@ import type {
   Account,
   AccountExport,
   Computer,
+  ComputerPlatform,
   Deletion,
   IssuedStatement,
   Kept,
@@ -109,6 +110,10 @@ export interface VimraAccountClientOptions {
   openExternal(address: string): Promise<void>;
   readonly appVersion: string;
   readonly platform: NodeJS.Platform;
+  /** As what a development run presents a system that the account service doesn't know. */
+  readonly registerAs?: ComputerPlatform | undefined;
+  /** What the person calls this computer; absent, it gets a plain name. */
+  readonly deviceName?: (() => string) | undefined;
   readonly network: NetworkState;
   readonly power: PowerEvents;
   readonly log: AccountLog;

@@ -7,11 +7,11 @@ import type {
 import type { LocalAccessSnapshot } from '../../../../src/main/local/access/access-snapshot.ts';
 import type { LocalAccessState } from '../../../../src/main/local/access/access-states.ts';
 import { createWorkspaceAccess } from '../../../../src/main/local/access/workspace-access.ts';
-import { accountStandIn } from '../../../../src/main/local/account/account-stand-in.ts';
 import { LocalShellError } from '../../../../src/main/local/vault/shell-error.ts';
 import { refused } from '../../../../src/shared/coded-error.ts';
 import type { LockReason, Session } from '../../../../src/shared/contracts/account-messages.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
+import { playedAccount } from '../../../support/played-account.ts';
 
 export const PIN = '481516';
 export const RECOVERY_KEY = 'the right key';
@@ -35,8 +35,7 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
   /** Joins each wait of the access, before and after the neighbour does its part. */
   const hooks: { within: (moment: string) => unknown } = { within: () => {} };
   const browser = { wait: false };
-  const account = accountStandIn({
-    serviceOrigin: 'https://accounts.example',
+  const account = playedAccount({
     browser: cancelled =>
       new Promise(resolve => {
         if (browser.wait) cancelled.addEventListener('abort', () => resolve());

@@ -1,7 +1,6 @@
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { createWorkspaceAccess } from '../../../../src/main/local/access/workspace-access.ts';
-import { accountStandIn } from '../../../../src/main/local/account/account-stand-in.ts';
 import { LocalAccountChannel } from '../../../../src/main/local/programs/account-channel.ts';
 import { LOCAL_BACKEND_CHILD } from '../../../../src/main/local/programs/child-definitions.ts';
 import { sessionCookies } from '../../../../src/main/local/session/session-cookies.ts';
@@ -10,7 +9,8 @@ import { MESSAGE } from '../../../../src/shared/contracts/child-protocol.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import type { Fields } from '../../../../src/shared/strict-read.ts';
 import { runningBackend } from '../../../programs/backend/running-backend.ts';
-import { freeOrigin } from '../../../support/free-origin.ts';
+import { accountComputer } from '../../../support/account-client.ts';
+import { accountServiceForTest } from '../../../support/account-service.ts';
 import { memorySession } from '../../../support/memory-session.ts';
 import { computer } from '../vault/computer.ts';
 
@@ -48,12 +48,13 @@ async function installed() {
     return made;
   };
   const own = await workspace();
-  const issuer = await freeOrigin();
+  const service = await accountServiceForTest();
+  const person = await accountComputer(service);
 
   async function run(backend = own) {
     const vault = await home.open();
     const { session, jar } = memorySession();
-    const account = accountStandIn({ serviceOrigin: issuer });
+    const account = person.run();
     await account.start();
     const access = createWorkspaceAccess({
       channel: channelTo(backend),
@@ -67,12 +68,13 @@ async function installed() {
       cookies: sessionCookies(session),
       front: { setLocked: () => {} },
       recovery: vault,
-      issuer,
+      issuer: service.service.origin,
       loopbackHttp: true,
     });
     const token = () => jar.get('auth_token')?.value ?? 'none';
     return {
       access,
+      account,
       vault,
       token,
       /** What a page with this session gets from the backend. */
@@ -120,6 +122,7 @@ test('from the first run to a forgotten PIN, nothing is served but to an open wo
   expect(await second.page()).toBe(401);
   expect(await second.access.setPin('902174')).toMatchObject({ ok: true });
   expect(await second.page()).toBe(200);
+  await second.account.signOut();
   expect(await second.access.signInAgain('902174')).toMatchObject({ ok: true });
   await second.end();
 });

@@ -1,21 +1,20 @@
-import { accountStandIn } from '../../../../src/main/local/account/account-stand-in.ts';
 import type { ApplicationOptions } from '../../../../src/main/local/application/application-options.ts';
 import { createLocalFront } from '../../../../src/main/local/front/local-front.ts';
 import { LOCAL_DEFAULT_ROUTES } from '../../../../src/main/local/front/prepare-local-shell.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
 import { memorySession } from '../../../support/memory-session.ts';
+import { playedAccount } from '../../../support/played-account.ts';
 import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
 
 /** A computer on which nothing happens by itself; a test changes what it is about. */
 export function applicationOptions(changes: Partial<ApplicationOptions> = {}): ApplicationOptions {
-  const serviceOrigin = 'https://account.test';
-  const account = accountStandIn({ serviceOrigin });
+  const account = playedAccount();
   return {
     config: {
       development: true,
       layout: SHIPPED_LAYOUT,
       profile: null,
-      account: { serviceOrigin },
+      account: { serviceOrigin: 'https://account.test' },
       allowLoopbackHttp: true,
       language: 'en',
     },

@@ -1,5 +1,4 @@
 import { describe, expect, it, vi } from 'vitest';
-import { accountStandIn } from '../../../../src/main/local/account/account-stand-in.ts';
 import { createDocumentsFlow } from '../../../../src/main/local/application/documents-flow.ts';
 import { createStateStore } from '../../../../src/main/local/application/state-store.ts';
 import {
@@ -7,13 +6,14 @@ import {
   type DocumentsRecord,
 } from '../../../../src/main/local/documents/documents-record.ts';
 import { manualClock, settled } from '../../../support/manual-clock.ts';
+import { playedAccount } from '../../../support/played-account.ts';
 
 const BOTH = { adult: true, accepted: true };
 
 async function make(kept: DocumentsRecord | null = null) {
   const clock = manualClock();
   const store = createStateStore({ language: 'he', folderRoad: false, now: clock.now });
-  const account = accountStandIn({ serviceOrigin: 'https://account.test', clock });
+  const account = playedAccount({ clock });
   const disk = { record: kept };
   const write = vi.fn(async (_: string, record: DocumentsRecord) => {
     disk.record = record;

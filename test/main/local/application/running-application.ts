@@ -2,7 +2,6 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { expect, onTestFinished } from 'vitest';
-import { accountStandIn } from '../../../../src/main/local/account/account-stand-in.ts';
 import type { ApplicationOptions } from '../../../../src/main/local/application/application-options.ts';
 import type { ApplicationState } from '../../../../src/main/local/application/application-state.ts';
 import { createLocalApplication } from '../../../../src/main/local/application/local-application.ts';
@@ -11,7 +10,8 @@ import { viewFor } from '../../../../src/main/local/cards/local-window-view.ts';
 import { createLocalFront } from '../../../../src/main/local/front/local-front.ts';
 import { LOCAL_DEFAULT_ROUTES } from '../../../../src/main/local/front/prepare-local-shell.ts';
 import { childProcessLauncher } from '../../../../src/main/local/programs/child-process-launcher.ts';
-import { freeOrigin } from '../../../support/free-origin.ts';
+import { accountClientAt, type Sitting } from '../../../support/account-client.ts';
+import { ADA, accountServiceForTest } from '../../../support/account-service.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
 import { memorySession } from '../../../support/memory-session.ts';
 import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
@@ -28,9 +28,9 @@ export async function installation() {
   const home = await temporaryFolder();
   const userData = join(home, 'Kelvora', 'vimra-local');
   const keyStore = memoryKeyStore();
-  const serviceOrigin = await freeOrigin();
-  const account = accountStandIn({ serviceOrigin });
-  onTestFinished(account.stop);
+  const rig = await accountServiceForTest();
+  const { origin: serviceOrigin } = rig.service;
+  const sitting: Sitting = { person: { ...ADA, way: 'google' } };
 
   async function make(changes: Partial<ApplicationOptions> = {}) {
     const front = createLocalFront({ routes: LOCAL_DEFAULT_ROUTES });
@@ -58,7 +58,7 @@ export async function installation() {
       quit: () => void events.push('person quits'),
       log: line => log.push(line),
       factories: {
-        createAccountClient: () => ({ ...account, stop: async () => {} }),
+        createAccountClient: options => accountClientAt(rig, sitting, options),
         // The windows' own files are built elsewhere and load nothing here.
         exists: path => path.includes(SHIPPED_LAYOUT.windowsDirectory) || existsSync(path),
       },
@@ -85,5 +85,5 @@ export async function installation() {
     await run.application.start();
     return run;
   }
-  return { home, userData, keyStore, account, make, start };
+  return { home, userData, keyStore, service: rig.service, sitting, make, start };
 }

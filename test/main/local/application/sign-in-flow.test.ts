@@ -5,18 +5,16 @@ import type {
 } from '../../../../src/main/local/access/access-snapshot.ts';
 import type { LocalWorkspaceAccess } from '../../../../src/main/local/access/workspace-access.ts';
 import type { SignInRefusal } from '../../../../src/main/local/account/account-client.ts';
-import { accountStandIn } from '../../../../src/main/local/account/account-stand-in.ts';
 import { createSignInFlow } from '../../../../src/main/local/application/sign-in/sign-in-flow.ts';
 import { createStateStore } from '../../../../src/main/local/application/state-store.ts';
 import { accessSnapshot } from '../../../support/application-state.ts';
 import { manualClock, settled } from '../../../support/manual-clock.ts';
+import { playedAccount } from '../../../support/played-account.ts';
 
-/** The flow over the account stand-in, with an access that only moves through the first run. */
+/** The flow over a played account, with an access that only moves through the first run. */
 function make({ ways = ['email', 'google', 'microsoft'] as const, incomplete = false } = {}) {
   const clock = manualClock();
-  const account = {
-    ...accountStandIn({ serviceOrigin: 'https://account.test', ways, clock }),
-  };
+  const account = playedAccount({ ways, clock });
   const store = createStateStore({ language: 'en', folderRoad: false, now: clock.now });
   const pendingAccount = { shownEmail: 'n•••@example.org', shownName: null, expiresAtMs: 0 };
   let snapshot = accessSnapshot({ state: 'first-run' });

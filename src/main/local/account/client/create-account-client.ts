@@ -9,13 +9,18 @@ import { accountFiles } from '../stored/account-files.ts';
 import { osSealedDeviceKeyStore } from '../stored/device-key-store.ts';
 import { sealedAccountRecordStore } from '../stored/sign-in-record-store.ts';
 import { readSignInWay, writeSignInWay } from '../stored/sign-in-way-file.ts';
+import type { AccountClientPorts } from './client-core.ts';
 import { thisComputer } from './this-computer.ts';
 import { vimraAccountClient } from './vimra-account-client.ts';
 
-/** The account client of a run, over the true service, browser and files. */
 export function createVimraAccountClient(
   options: VimraAccountClientOptions,
 ): LocalVimraAccountClient {
+  return vimraAccountClient(accountClientPorts(options));
+}
+
+/** The true service, browser and files of a run. */
+export function accountClientPorts(options: VimraAccountClientOptions): AccountClientPorts {
   const { settings, keyStore, openExternal } = options;
   const scheduler = SYSTEM_SCHEDULER;
   const files = accountFiles(options);
@@ -33,7 +38,7 @@ export function createVimraAccountClient(
     transport: transportTo(settings.doorM.loginOrigin),
     now: service.serviceTimeMs,
   };
-  return vimraAccountClient({
+  return {
     settings,
     service,
     browser: {
@@ -52,5 +57,5 @@ export function createVimraAccountClient(
     scheduler,
     log: safeAccountLog(options.log),
     onDoorSignedIn: options.onDoorSignedIn,
-  });
+  };
 }
