@@ -57,6 +57,8 @@ export function signInAgain(core: AccessCore, bond: BoundAccount): SignInAgain {
         if (lockBegan()) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
         if (!checked.ok) return checked;
 
+        // Then the earlier registration is no computer of the account any more.
+        const wasRemoved = notices.has('device-removed');
         const signedIn = await signIn(way);
         if (!signedIn.ok) {
           account.dropHeldSignIn();
@@ -77,7 +79,7 @@ export function signInAgain(core: AccessCore, bond: BoundAccount): SignInAgain {
           return connected;
         }
         const { previousDeviceId } = connected.value;
-        if (previousDeviceId !== null) {
+        if (previousDeviceId !== null && !wasRemoved) {
           memory.previousDeviceId = previousDeviceId;
           notices.add('previous-device');
         }
@@ -93,7 +95,7 @@ export function signInAgain(core: AccessCore, bond: BoundAccount): SignInAgain {
         const { previousDeviceId } = memory;
         if (previousDeviceId === null) return refuse('LOCAL_ACCESS_NOT_NOW');
         const removed = await account.removeDevice(previousDeviceId);
-        if (!removed.ok) return removed;
+        if (!removed.ok && removed.code !== 'not-found') return removed;
         memory.previousDeviceId = null;
         notices.delete('previous-device');
         return DONE;

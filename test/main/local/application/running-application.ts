@@ -21,6 +21,17 @@ import { applicationOptions } from './application-options.ts';
 /** A process trusts one page session in its whole life. */
 const { session, jar } = memorySession();
 
+/** Passes the cards before the first sign-in; answers the recovery key that was shown. */
+export async function upToSignIn({ application, shows, state }: Run): Promise<string> {
+  await shows('recovery-key');
+  const recoveryKey = state().recoveryKey ?? '';
+  await application.acknowledgeRecoveryKey();
+  await shows('documents');
+  await application.acceptDocuments({ adult: true, accepted: true });
+  await shows('first-run');
+  return recoveryKey;
+}
+
 export type Run = Awaited<ReturnType<Awaited<ReturnType<typeof installation>>['start']>>;
 
 /** One computer on which the application runs again and again with its true local programs. */
@@ -85,5 +96,5 @@ export async function installation() {
     await run.application.start();
     return run;
   }
-  return { home, userData, keyStore, service: rig.service, sitting, make, start };
+  return { home, userData, keyStore, rig, sitting, make, start };
 }

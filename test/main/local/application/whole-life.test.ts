@@ -2,18 +2,14 @@ import { existsSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { installation, type Run } from './running-application.ts';
+import { installation, type Run, upToSignIn } from './running-application.ts';
 
 const PIN = '481516';
 
 /** From the first card to the open workspace; answers the recovery key that was shown. */
-async function firstRun({ application, shows, state }: Run): Promise<string> {
-  await shows('recovery-key');
-  const recoveryKey = state().recoveryKey ?? '';
-  await application.acknowledgeRecoveryKey();
-  await shows('documents');
-  await application.acceptDocuments({ adult: true, accepted: true });
-  await shows('first-run');
+async function firstRun(run: Run): Promise<string> {
+  const { application, shows } = run;
+  const recoveryKey = await upToSignIn(run);
   await application.signIn('google');
   await shows('confirm-account');
   await application.confirmAccount();

@@ -1,0 +1,95 @@
+import { expect, test } from 'vitest';
+import { wordsIn } from '../../../../src/card-page/words.ts';
+import { accountComputer } from '../../../support/account-client.ts';
+import { ADA } from '../../../support/account-service.ts';
+import { settled } from '../../../support/manual-clock.ts';
+import { installation, type Run, upToSignIn } from './running-application.ts';
+
+const PIN = '481516';
+const ADA_BY_GOOGLE = { ...ADA, way: 'google' } as const;
+const GRACE = {
+  ...ADA_BY_GOOGLE,
+  subject: '0d9e7c31-5b2a-4e86-b7f4-3c1a9d5e2f08',
+  email: 'grace@example.org',
+};
+const { sentence } = wordsIn('en');
+
+/** What the person reads of all that went wrong. */
+function reads({ state }: Run): string {
+  const { lastError, signInFlow, access } = state();
+  const codes = [signInFlow?.refusal?.code, lastError?.code, ...(access?.notices ?? [])];
+  return codes.flatMap(code => (code ? [sentence(code)] : [])).join(' ');
+}
+
+test('a person signs up with an invitation, and reads what becomes of the account', async () => {
+  const { rig, sitting, start } = await installation();
+  rig.service.command({ do: 'set-rules', rules: { invitationCodes: ['WELCOME'] } });
+  const run = await start();
+  const { application, shows, state } = run;
+  await upToSignIn(run);
+  await application.signIn('google');
+  expect(state().signInFlow).toMatchObject({ step: 'held-code', refusal: null });
+  await application.continueSignUp('WRONG');
+  expect(reads(run)).toBe('This invitation code is not accepted. Check it and try again.');
+  await application.continueSignUp('WELCOME');
+  await shows('confirm-account');
+  await application.confirmAccount();
+  await application.setPin(PIN);
+  await shows(null);
+  const account = application.accountClient();
+  const signInAgain = () => application.signInAgain(PIN, 'google');
+
+  await application.signOutReported();
+  expect(reads(run)).toMatch(/^You signed out of your Vimra account/);
+  await shows('locked');
+  await application.unlock(PIN);
+  sitting.person = GRACE;
+  await signInAgain();
+  expect(reads(run)).toMatch(/^The workspace on this computer belongs to another Vimra account/);
+  sitting.person = ADA_BY_GOOGLE;
+  await signInAgain();
+  expect(reads(run)).toBe('');
+
+  const other = (await accountComputer(rig, ADA_BY_GOOGLE)).run();
+  await other.signIn({ way: 'google' });
+  await other.removeDevice(account?.current()?.deviceId ?? '');
+  await account?.readAccount();
+  await settled();
+  expect(reads(run)).toMatch(/^This computer was removed from your Vimra account/);
+  await signInAgain();
+  expect(reads(run)).toBe('');
+
+  const { email } = ADA_BY_GOOGLE;
+  rig.service.command({ do: 'suspend', account: email });
+  await account?.readAccount();
+  await settled();
+  expect(reads(run)).toMatch(/^Your Vimra account is suspended/);
+  rig.service.command({ do: 'restore', account: email });
+  await signInAgain();
+  expect(reads(run)).toBe('');
+}, 240_000);
+
+test('a new computer takes the place of an old one where the account is full', async () => {
+  const { rig, start } = await installation();
+  const other = (await accountComputer(rig, ADA_BY_GOOGLE)).run();
+  await other.signIn({ way: 'google' });
+  rig.service.command({ do: 'fill', account: ADA_BY_GOOGLE.email });
+  const run = await start();
+  const { application, shows, state } = run;
+  await upToSignIn(run);
+  await application.signIn('google');
+  await expect.poll(() => state().signInFlow?.computers?.length).toBe(5);
+  const computers = state().signInFlow?.computers ?? [];
+  const [used, spare] = [false, true].map(removable =>
+    computers.find(computer => computer.removable === removable),
+  );
+  application.pickWayBackComputer(used?.deviceId);
+  expect(state().signInFlow?.step).toBe('way-back');
+  application.pickWayBackComputer(spare?.deviceId);
+  await application.takeWayBack();
+  await shows('confirm-account');
+  const devices = await other.listDevices();
+  expect(devices.ok && devices.value.map(({ deviceId }) => deviceId)).not.toContain(
+    spare?.deviceId,
+  );
+}, 240_000);
