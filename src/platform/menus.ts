@@ -6,25 +6,33 @@ export interface Menus {
   /** Its shortcuts work in every window; null takes it away. */
   setApplicationMenu(rows: readonly MenuRow[] | null): void;
   applicationMenu(): readonly MenuRow[] | null;
+  /** What the `about` row tells besides the program's name. */
+  setAboutPanel(options: AboutPanelOptions): void;
   /** At the pointer. */
   popup(rows: readonly MenuRow[], window?: Window): void;
 }
 
+export interface AboutPanelOptions {
+  readonly applicationVersion: string;
+  /** Which build of that version. */
+  readonly version: string;
+}
+
 export type MenuRow =
-  | { readonly type: 'separator' }
-  | { readonly role: MenuRole; readonly label: string }
-  | {
-      readonly type?: 'normal' | 'radio' | 'checkbox';
-      readonly id?: string;
-      readonly label: string;
-      /** True when absent. */
-      readonly enabled?: boolean;
-      readonly checked?: boolean;
-      /** Such as `CmdOrCtrl+Q`. */
-      readonly accelerator?: string;
-      readonly click?: () => void;
-      readonly submenu?: readonly MenuRow[];
-    };
+  { readonly type: 'separator' } | { readonly role: MenuRole; readonly label: string } | CommandRow;
+
+export interface CommandRow {
+  readonly type?: 'normal' | 'radio' | 'checkbox';
+  readonly id?: string;
+  readonly label: string;
+  /** True when absent. */
+  readonly enabled?: boolean;
+  readonly checked?: boolean;
+  /** Such as `CmdOrCtrl+Q`. */
+  readonly accelerator?: string;
+  readonly click?: () => void;
+  readonly submenu?: readonly MenuRow[];
+}
 
 export interface MenuKeeper {
   readonly menus: Menus;
@@ -86,6 +94,8 @@ export function createMenus(host: Host, platform: NodeJS.Platform): MenuKeeper {
         currentItems = numbers;
       },
       applicationMenu: () => current,
+      setAboutPanel: ({ applicationVersion, version }: AboutPanelOptions) =>
+        host.tell('menu.about', { version: `${applicationVersion} (${version})` }),
       popup: (rows: readonly MenuRow[], window?: Window) => popup(rows, window ?? null),
     }),
     popup,

@@ -157,7 +157,19 @@ export interface CookieFacts {
 }
 
 export type MenuRole =
-  'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'select-all' | 'minimize' | 'close';
+  | 'undo'
+  | 'redo'
+  | 'cut'
+  | 'copy'
+  | 'paste'
+  | 'select-all'
+  | 'minimize'
+  | 'zoom'
+  | 'close'
+  | MacMenuRole;
+
+/** What macOS does with the program as a whole. */
+export type MacMenuRole = 'about' | 'hide' | 'hide-others' | 'show-all' | 'front';
 
 export type MenuItem =
   | { readonly kind: 'separator' }
@@ -346,6 +358,8 @@ export interface Operations {
 
   /** The application's menu: its shortcuts work in every window, and macOS shows it. */
   'menu.application'(args: { items: readonly MenuItem[] }): Done;
+  /** What the `about` role shows below the program's name. */
+  'menu.about'(args: { version: string }): Done;
   /** At the pointer; answered once it has closed, after `menu.chosen`. */
   'menu.popup'(args: { window: number | null; items: readonly MenuItem[] }): Done;
 

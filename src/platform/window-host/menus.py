@@ -1,5 +1,6 @@
 """Menus and tray icons."""
 
+import ctypes
 import unicodedata
 
 from pages import Action
@@ -17,9 +18,17 @@ PAGE_ROLES = {
     "paste": Action.Paste,
     "select-all": Action.SelectAll,
 }
+# What macOS itself does for the program that is in front.
+MAC_ROLES = {
+    "hide": b"hide:",
+    "hide-others": b"hideOtherApplications:",
+    "show-all": b"unhideAllApplications:",
+    "front": b"arrangeInFront:",
+}
 PRESSED = {Tray.ActivationReason.Context: "right", Tray.ActivationReason.MiddleClick: None}
 
 trays = Numbered()
+about = {"version": "", "box": None}
 
 
 def fill(menu, items):
@@ -58,15 +67,49 @@ def add_item(menu, item):
 
 
 def play_role(role):
+    if role in MAC_ROLES:
+        tell_mac(MAC_ROLES[role])
+    elif role == "about":
+        show_about()
+    else:
+        play_window_role(role)
+
+
+def play_window_role(role):
     window = QtWidgets.QApplication.activeWindow()
     if not isinstance(window, Window):
         return
     if role == "minimize":
         window.showMinimized()
+    elif role == "zoom":
+        window.setWindowState(window.windowState() ^ QtCore.Qt.WindowState.WindowMaximized)
     elif role == "close":
         window.close()
     else:
         window.focused_page().triggerAction(PAGE_ROLES[role])
+
+
+def tell_mac(message):
+    """Qt has no words for these: `[NSApp message: nil]`."""
+    objc = ctypes.CDLL("/usr/lib/libobjc.dylib")
+    objc.objc_getClass.restype = objc.sel_registerName.restype = ctypes.c_void_p
+    send = ctypes.CFUNCTYPE(ctypes.c_void_p, ctypes.c_void_p, ctypes.c_void_p, ctypes.c_void_p)(
+        ("objc_msgSend", objc)
+    )
+    application = objc.objc_getClass(b"NSApplication")
+    shared = send(application, objc.sel_registerName(b"sharedApplication"), None)
+    send(shared, objc.sel_registerName(message), None)
+
+
+def show_about():
+    name = QtWidgets.QApplication.applicationDisplayName()
+    about["box"] = box = QtWidgets.QMessageBox(text=name, informativeText=about["version"])
+    box.open()
+
+
+@operation("menu.about")
+def set_about(version):
+    about["version"] = version
 
 
 @operation("menu.application")
