@@ -14,12 +14,12 @@ const IN_APP_BROWSER_PARTITIONS: readonly string[] = [
 export async function clearLocalBrowsingData({
   sessions,
   partitions,
-  closeBrowserViews,
+  closeBrowserViews = () => {},
 }: {
   readonly sessions: Pick<Sessions, 'fromPartition'>;
   readonly partitions: Pick<UserPartitions, 'listAllUserPartitions'>;
   /** A session that still shows something cannot be cleared. */
-  readonly closeBrowserViews: () => void;
+  readonly closeBrowserViews?: (() => void) | undefined;
 }): Promise<number> {
   closeBrowserViews();
   const names = new Set([...IN_APP_BROWSER_PARTITIONS, ...partitions.listAllUserPartitions()]);
