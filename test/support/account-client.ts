@@ -24,6 +24,7 @@ export function accountClientAt(
   rig: Rig,
   sitting: Sitting,
   options: VimraAccountClientOptions,
+  changed: (ports: AccountClientPorts) => AccountClientPorts = ports => ports,
 ): LocalVimraAccountClient {
   const browser: AccountClientPorts['browser'] = {
     directory: async ({ deviceThumbprint: thumbprint }) => ({
@@ -37,10 +38,8 @@ export function accountClientAt(
     },
   };
   // The service has no word for the system on which tests run.
-  return vimraAccountClient({
-    ...accountClientPorts({ ...options, registerAs: 'windows' }),
-    browser,
-  });
+  const ports = accountClientPorts({ ...options, registerAs: 'windows' });
+  return vimraAccountClient(changed({ ...ports, browser }));
 }
 
 /** A computer whose key and sign-in outlive the runs of its program. */
@@ -54,8 +53,8 @@ export async function accountComputer(rig: Rig, person = ADA) {
     directory,
     online: true,
     log: [] as string[],
-    run: () =>
-      accountClientAt(rig, computer, {
+    run: (changed?: (ports: AccountClientPorts) => AccountClientPorts) => {
+      const options: VimraAccountClientOptions = {
         settings,
         directory,
         keyStore,
@@ -67,7 +66,9 @@ export async function accountComputer(rig: Rig, person = ADA) {
         power: { onSuspend: () => () => {}, onResume: () => () => {} },
         log: event => computer.log.push(Object.values(event).join(' ')),
         onDoorSignedIn: () => {},
-      }),
+      };
+      return accountClientAt(rig, computer, options, changed);
+    },
   };
   return computer;
 }
