@@ -1,3 +1,4 @@
+import { programNameKey } from '../main/local/texts/program-names.ts';
 import { sentenceFor } from '../main/local/texts/sentence-for.ts';
 import { fill, type TextRecord } from '../main/local/texts/text-record.ts';
 import { UI, type UiKey } from '../main/local/texts/window-texts.ts';
@@ -16,11 +17,6 @@ export interface SentenceDetails {
 
 export type Words = ReturnType<typeof wordsIn>;
 
-const PARTS: Readonly<Record<string, UiKey>> = {
-  engine: 'partEngine',
-  backend: 'partBackend',
-  pages: 'partPages',
-};
 /** Below this a wait is told in seconds. */
 const MOST_SECONDS = 120;
 /** A prefix of one letter, which Hebrew ties to a Latin word by a hyphen and Arabic by a stroke. */
@@ -49,7 +45,7 @@ export function wordsIn(language: InterfaceLanguage) {
     sentence(code: string, { part, seconds = 0, space }: SentenceDetails = {}): string {
       const sentence = sentenceFor(code, language, { space });
       const time = duration(seconds);
-      const told = fill(sentence, { part: t((part && PARTS[part]) || 'partOther'), time });
+      const told = fill(sentence, { part: t(programNameKey(part)), time });
       const tellsWait = seconds === 0 || sentence.includes('{time}');
       return unbroken(tellsWait ? told : `${told} ${t('signInTryAgainIn', { time })}`);
     },

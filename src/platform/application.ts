@@ -77,6 +77,8 @@ export interface Application extends Heard<ApplicationEvents> {
   relaunch(options?: { readonly args?: readonly string[] }): void;
   /** The number on the application's icon; 0 takes it away. */
   setBadge(count: number): void;
+  /** Brings the program before all others; only macOS knows of that. */
+  activate(): void;
   /** Such as `he`: in which the computer's file dialogs speak, where they are the program's own. */
   setLanguage(language: string): void;
 }
@@ -263,6 +265,7 @@ export function createApplication({
         process.once('exit', () => startAfterEnd(next));
       },
       setBadge: (count: number) => host.tell('app.badge', { count }),
+      activate: () => host.tell('app.activate', {}),
       setLanguage(next: string) {
         if (next !== language) host.tell('app.language', { language: next });
         language = next;

@@ -223,6 +223,8 @@ export interface Operations {
   ping(args: Record<string, never>): Done;
   /** The number on the application's icon; 0 takes it away. */
   'app.badge'(args: { count: number }): Done;
+  /** macOS: shows the program's windows before those of all others. */
+  'app.activate'(args: Record<string, never>): Done;
   /** Such as `he`: what the host says by itself, as in file dialogs, is said in this language. */
   'app.language'(args: { language: string }): Done;
 

@@ -22,9 +22,13 @@ import { createQuitRoad, type QuitRoad } from './quit/quit-road.ts';
 import { beginRemovalFinishingMode, readHandover } from './removal/finishing-mode.ts';
 import { REMOVAL_FINISH_SWITCH, REMOVAL_SCREEN_SWITCH } from './removal/local-workspace-removal.ts';
 import { composeShell } from './start-up/compose-shell.ts';
-import { askAfterFailedStart } from './start-up/failed-start.ts';
+import {
+  type StartFailureChoice,
+  showStartFailure,
+} from './start-up/failed-start/start-failure-box.ts';
 import { computerPlaces, type RunSettings, settleRun } from './start-up/run-settings.ts';
 import type { ShellPorts } from './start-up/shell-ground.ts';
+import { shellLanguageFrom } from './texts/shell-language.ts';
 
 const startedAtMs = Date.now();
 const programFile = fileURLToPath(import.meta.url);
@@ -101,15 +105,18 @@ async function open(run: RunSettings & Pick<ShellPorts, 'quitRoad' | 'log'>): Pr
 }
 
 async function endFailedStart(end: QuitRoad['end'], code: LocalApplicationCode): Promise<void> {
-  let tryAgain = false;
+  let choice: StartFailureChoice = 'close';
   try {
     await app.whenReady();
-    tryAgain = await askAfterFailedStart(desktop, code);
+    choice = await showStartFailure(desktop, {
+      code,
+      language: shellLanguageFrom(app.languages()),
+    });
   } catch {
     // Nothing can be shown on this computer: the log and the exit code tell of it.
   }
-  if (tryAgain) app.relaunch();
-  await end(tryAgain ? 0 : 1);
+  if (choice === 'try-again') app.relaunch();
+  await end(choice === 'try-again' ? 0 : 1);
 }
 
 /** The log of an installed program names no error's text: it may hold values from outside. */

@@ -1,8 +1,8 @@
 """Menus and tray icons."""
 
-import ctypes
 import unicodedata
 
+import mac
 from pages import Action
 from pictures import icon_from
 from qt import QtCore, QtGui, QtWidgets
@@ -17,13 +17,6 @@ PAGE_ROLES = {
     "copy": Action.Copy,
     "paste": Action.Paste,
     "select-all": Action.SelectAll,
-}
-# What macOS itself does for the program that is in front.
-MAC_ROLES = {
-    "hide": b"hide:",
-    "hide-others": b"hideOtherApplications:",
-    "show-all": b"unhideAllApplications:",
-    "front": b"arrangeInFront:",
 }
 PRESSED = {Tray.ActivationReason.Context: "right", Tray.ActivationReason.MiddleClick: None}
 
@@ -67,8 +60,8 @@ def add_item(menu, item):
 
 
 def play_role(role):
-    if role in MAC_ROLES:
-        tell_mac(MAC_ROLES[role])
+    if role in mac.ROLES:
+        mac.tell_application(mac.ROLES[role])
     elif role == "about":
         show_about()
     else:
@@ -87,18 +80,6 @@ def play_window_role(role):
         window.close()
     else:
         window.focused_page().triggerAction(PAGE_ROLES[role])
-
-
-def tell_mac(message):
-    """Qt has no words for these: `[NSApp message: nil]`."""
-    objc = ctypes.CDLL("/usr/lib/libobjc.dylib")
-    objc.objc_getClass.restype = objc.sel_registerName.restype = ctypes.c_void_p
-    send = ctypes.CFUNCTYPE(ctypes.c_void_p, ctypes.c_void_p, ctypes.c_void_p, ctypes.c_void_p)(
-        ("objc_msgSend", objc)
-    )
-    application = objc.objc_getClass(b"NSApplication")
-    shared = send(application, objc.sel_registerName(b"sharedApplication"), None)
-    send(shared, objc.sel_registerName(message), None)
 
 
 def show_about():

@@ -5,6 +5,7 @@ import sys
 import dialogs
 import language
 import login_items
+import mac
 import menus
 import network
 import notifications
