@@ -24,6 +24,14 @@ export const ADA: Person = {
   name: 'Ada Example',
 };
 
+/** Signs in with Google. */
+export const GRACE: Person = {
+  subject: '0d9e7c31-5b2a-4e86-b7f4-3c1a9d5e2f08',
+  way: 'google',
+  email: 'grace@example.org',
+  name: 'Grace Example',
+};
+
 /** The development account service, with the keys of its directories in the test's hand. */
 export async function accountServiceForTest(options: Partial<AccountServiceOptions> = {}) {
   const directory = tokenSigner();

@@ -23,20 +23,3 @@ export function offeredSignInWays(given: unknown): readonly SignInWay[] {
   const ways: readonly unknown[] = Array.isArray(given) ? given : [];
   return Object.freeze(SIGN_IN_WAY_ORDER.filter(way => way === 'email' || ways.includes(way)));
 }
-
-/** The way through which an account signs in, by how it was once made. */
-export function doorOfAccountWay(accountWay: unknown): SignInWay | null {
-  switch (accountWay) {
-    case 'platform-email':
-    case 'administrator':
-      return 'email';
-    case 'google':
-    case 'apple':
-      return accountWay;
-    case 'microsoft-personal':
-    case 'microsoft-work':
-      return 'microsoft';
-    default:
-      return null;
-  }
-}

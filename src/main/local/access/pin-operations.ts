@@ -1,12 +1,11 @@
 import { type Outcome, refused } from '../../../shared/coded-error.ts';
-import { pinWayBackBySignInOffered } from '../account/service/account-ways.ts';
+import { doorOfAccountWay, pinWayBackBySignInOffered } from '../account/service/account-ways.ts';
 import { isLocalShellError, type LocalShellCode } from '../vault/shell-error.ts';
 import { checkPinRules } from '../vault/unlock/pin-rules.ts';
 import { type AccessCore, DONE, refuse, saysYes } from './access-core.ts';
 import type { MoveName, States } from './access-states.ts';
 import { boundAccountWay } from './bound-account.ts';
 import type { FirstRun } from './first-run.ts';
-import { doorOfAccountWay } from './local-sign-in-ways.ts';
 import type { Settling } from './settling.ts';
 import type { LocalWorkspaceAccess, PinProofPurpose } from './workspace-access.ts';
 import type { WorkspaceSession } from './workspace-session.ts';

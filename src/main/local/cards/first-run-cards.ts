@@ -5,7 +5,7 @@ import type {
   WindowAction,
 } from '../../../shared/contracts/local-window-contract.ts';
 import type { PendingAccount } from '../access/access-snapshot.ts';
-import { doorOfAccountWay } from '../access/local-sign-in-ways.ts';
+import { doorOfAccountWay } from '../account/service/account-ways.ts';
 import type {
   ApplicationState,
   SignInFlow,

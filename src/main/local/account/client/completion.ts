@@ -3,7 +3,7 @@ import type { AccountRefusal, AccountSignIn, SignInResult } from '../account-cli
 import type { Authentication } from '../browser/sign-in-results.ts';
 import type { AccountCode } from '../service/account-codes.ts';
 import type { Account, ServiceOutcome, StartedSession } from '../service/account-service.ts';
-import { signInCanBeFresh } from '../service/account-ways.ts';
+import { doorOfAccountWay, signInCanBeFresh } from '../service/account-ways.ts';
 import { type AccountRecord, MAX_RECORD_REPEAT_SECONDS } from '../stored/sign-in-record.ts';
 import type { Attempt } from './attempts.ts';
 import type { ClientCore } from './client-core.ts';
@@ -101,13 +101,6 @@ export function signInResult(
   });
 }
 
-/** The account ways that a session of each sign-in way may belong to; of e-mail, any. */
-const WAYS_OF_DOOR: Readonly<Record<Exclude<SignInWay, 'email'>, readonly string[]>> = {
-  google: ['google'],
-  apple: ['apple'],
-  microsoft: ['microsoft-personal', 'microsoft-work'],
-};
-
 function whyUnfit(
   session: StartedSession,
   account: Account,
@@ -119,7 +112,7 @@ function whyUnfit(
     one => one !== null,
   );
   const all = (fits: (one: string) => boolean) => stated.length > 0 && stated.every(fits);
-  if (way !== 'email' && !all(one => WAYS_OF_DOOR[way].includes(one))) {
+  if (way !== 'email' && !all(one => doorOfAccountWay(one) === way)) {
     return 'service-answer-invalid';
   }
   return authentication === 'fresh' && !all(signInCanBeFresh) ? 'sign-in-cannot-be-fresh' : null;

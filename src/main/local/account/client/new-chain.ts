@@ -1,7 +1,6 @@
 import { oneOf } from '../../../../shared/strict-read.ts';
-import { doorOfAccountWay } from '../../access/local-sign-in-ways.ts';
 import type { LocalVimraAccountClient, SignInResult } from '../account-client.ts';
-import { signInCanBeFresh } from '../service/account-ways.ts';
+import { doorOfAccountWay, signInCanBeFresh } from '../service/account-ways.ts';
 import type { Attempt, Attempts } from './attempts.ts';
 import { notNow, signInByBrowser } from './browser-step.ts';
 import type { ClientCore } from './client-core.ts';

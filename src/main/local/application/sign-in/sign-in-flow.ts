@@ -3,7 +3,6 @@ import { safely } from '../../../../shared/guarded.ts';
 import type { Clock } from '../../../../shared/timers.ts';
 import type { LocalAccessOutcome, LocalAccessSnapshot } from '../../access/access-snapshot.ts';
 import {
-  doorOfAccountWay,
   EMAIL_ONLY,
   isInvitationCodeShape,
   offeredSignInWays,
@@ -16,6 +15,7 @@ import type {
   SignInRefusal,
   SignInResult,
 } from '../../account/account-client.ts';
+import { doorOfAccountWay } from '../../account/service/account-ways.ts';
 import type { SignInFlow } from '../application-state.ts';
 import type { StatePatch, StateStore } from '../state-store.ts';
 import {

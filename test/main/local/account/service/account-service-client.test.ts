@@ -6,16 +6,16 @@ import type { ServiceOutcome } from '../../../../../src/main/local/account/servi
 import { createAccountServiceClient } from '../../../../../src/main/local/account/service/account-service-client.ts';
 import { nodeAccountHttpTransport } from '../../../../../src/main/local/account/service/node-account-http-transport.ts';
 import { LOCAL_LEGAL_DOCUMENTS } from '../../../../../src/main/local/documents/legal-documents.ts';
-import { ADA, accountServiceForTest, newDeviceKey } from '../../../../support/account-service.ts';
+import {
+  ADA,
+  accountServiceForTest,
+  GRACE,
+  newDeviceKey,
+} from '../../../../support/account-service.ts';
 import { manualClock } from '../../../../support/manual-clock.ts';
 import { temporaryFolder } from '../../../../support/temporary-folder.ts';
 
 const DEVICE = { name: "Ada's laptop", platform: 'windows', appVersion: '0.1.0' } as const;
-const GRACE = {
-  ...ADA,
-  subject: '0d9e7c31-5b2a-4e86-b7f4-3c1a9d5e2f08',
-  email: 'grace@example.org',
-};
 const ALAN = {
   ...ADA,
   subject: 'b4a7e2d9-1c3f-4086-9e5b-7f2d8c6a0b13',

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest';
+import { accountComputer } from '../../../../support/account-client.ts';
+import { ADA, accountServiceForTest, GRACE } from '../../../../support/account-service.ts';
+import { said } from './client-rig.ts';
+
+type Rig = Awaited<ReturnType<typeof accountServiceForTest>>;
+
+/** A computer on which somebody has signed in, with what its listeners hear from then on. */
+async function signedIn(rig: Rig, person = ADA, way: 'email' | 'google' | 'microsoft' = 'email') {
+  const computer = await accountComputer(rig, person);
+  const client = computer.run();
+  expect(said(await client.signIn({ way }))).toBe('ok');
+  const heard: string[] = [];
+  client.onChange((_, reason) => heard.push(reason));
+  return { computer, client, heard };
+}
+
+test('a suspended account says so everywhere, and can still be ended', async () => {
+  const rig = await accountServiceForTest({ rules: { deletionWaitDays: 0 } });
+  const { client, heard } = await signedIn(rig);
+  rig.service.command({ do: 'suspend', account: ADA.email });
+  expect(said(await client.readAccount())).toBe('account-suspended');
+  expect(heard).toEqual(['account-suspended']);
+  expect(said(await client.signIn())).toBe('account-suspended');
+  expect(await client.endAccountByDevice('delete-my-account')).toMatchObject({
+    value: { state: 'deleted' },
+  });
+  // The same person begins anew.
+  expect(said(await client.signIn())).toBe('ok');
+});
+
+test.each(['google', 'microsoft'] as const)(
+  'at the limit of computers, a %s account gives one up for the new one',
+  async way => {
+    const rig = await accountServiceForTest();
+    const person = { ...GRACE, way: way === 'google' ? way : 'microsoft-personal' } as const;
+    await signedIn(rig, person, way);
+    rig.service.command({ do: 'fill', account: GRACE.email });
+    const next = (await accountComputer(rig, person)).run();
+    expect(await next.signIn({ way })).toMatchObject({
+      code: 'device-limit-reached',
+      held: { next: 'way-back', way },
+    });
+    const listed = await next.listWayBackDevices();
+    const devices = listed.ok ? listed.value : [];
+    expect(devices.map(({ removable }) => removable)).toEqual([false, true, true, true, true]);
+    const [recent, old] = devices;
+    expect(said(await next.takeWayBack(recent?.deviceId ?? ''))).toBe('invalid-request');
+    expect(said(await next.takeWayBack(old?.deviceId ?? ''))).toBe('ok');
+    expect(said(await next.signedInAs())).toBe('ok');
+  },
+);
+
+test('an answer that was lost with a spent handle costs nobody the sign-in', async () => {
+  const rig = await accountServiceForTest();
+  const { client, computer } = await signedIn(rig);
+  await client.stop();
+  rig.service.command({ do: 'lose-answer', route: 'renewSession' });
+  const next = computer.run();
+  await next.start();
+  expect(said(await next.readAccount())).toBe('ok');
+  expect(computer.log).toContain('renewal-repeated connection-lost 1');
+});
