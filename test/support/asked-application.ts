@@ -1,6 +1,6 @@
 import type { ApplicationState } from '../../src/main/local/application/application-state.ts';
+import type { LocalApplication } from '../../src/main/local/application/local-application.ts';
 import { createPageGate } from '../../src/main/local/shell-profile/page-gate.ts';
-import type { WindowsControllerOptions } from '../../src/main/local/windows/windows-controller.ts';
 import { listenerList } from '../../src/shared/listeners.ts';
 
 /** An application for the windows: it has the state it is given and notes what it is asked. */
@@ -22,7 +22,7 @@ export function askedApplication(first: ApplicationState) {
   const application = new Proxy(known, {
     get: (target, name) =>
       Reflect.get(target, name) ?? ((...values: unknown[]) => void asked.push([name, ...values])),
-  }) as unknown as WindowsControllerOptions['application'];
+  }) as unknown as LocalApplication;
   return {
     application,
     gate,

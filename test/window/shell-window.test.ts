@@ -1,11 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
 import type { ApplicationState } from '../../src/main/local/application/application-state.ts';
 import { sentenceFor } from '../../src/main/local/texts/sentence-for.ts';
-import { createWindowsController } from '../../src/main/local/windows/windows-controller.ts';
 import { accessSnapshot, applicationState } from '../support/application-state.ts';
-import { askedApplication } from '../support/asked-application.ts';
-import { testPageDesktop } from '../support/page-desktop.ts';
-import { SHIPPED_LAYOUT } from '../support/shipped.ts';
+import { openShellWindows } from '../support/shell-windows.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const { desktop, xdotool } = realDesktop();
@@ -13,17 +10,7 @@ const { desktop, xdotool } = realDesktop();
 const locked = accessSnapshot({ state: 'locked' });
 
 function showWindow(state: ApplicationState) {
-  const { application, gate, asked, become } = askedApplication(state);
-  const { pageDesktop, pageSession } = testPageDesktop(desktop, { gate });
-  const controller = createWindowsController({
-    application,
-    gate,
-    desktop,
-    pageDesktop,
-    config: { development: false, layout: SHIPPED_LAYOUT },
-    pageSession,
-    log: () => {},
-  });
+  const { controller, asked, become } = openShellWindows(desktop, state);
   onTestFinished(controller.dispose);
   const window = desktop.windows.all().at(-1);
   return { asked, become, read: (script: string) => window?.page.run(script) };

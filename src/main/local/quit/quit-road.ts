@@ -8,7 +8,7 @@ import { type Log, safely } from '../../../shared/guarded.ts';
 import { systemClock } from '../../../shared/timers.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { SettingsStores } from '../shell-profile/settings-stores.ts';
-import type { WindowsController } from '../windows/windows-controller.ts';
+import type { WindowsController } from '../windows/controller-ports.ts';
 import {
   clearEndingMark,
   createSecondStartAnswer,
@@ -42,15 +42,16 @@ type StoppedApplication = Pick<
   LocalApplication,
   'pageGate' | 'removalSettled' | 'removalUnderWay' | 'shutdown' | 'killAllNow'
 >;
-type QuittingWindows = Pick<
-  WindowsController,
-  | 'bringToFront'
-  | 'mainWindow'
-  | 'releaseForQuit'
-  | 'holdAfterCancelledQuit'
-  | 'leaveWorkspace'
-  | 'dispose'
->;
+export interface QuittingWindows
+  extends Pick<
+    WindowsController,
+    'bringToFront' | 'releaseForQuit' | 'holdAfterCancelledQuit' | 'dispose'
+  > {
+  /** The window of the open workspace, while there is one. */
+  mainWindow(): Window | null;
+  /** The workspace goes out of sight, and its page keeps everything. */
+  leaveWorkspace(): Promise<void>;
+}
 
 export interface QuitRoadOptions {
   /** The profile folder. */

@@ -12,7 +12,7 @@ import { createSyncLineKeeper } from '../log/sync-line-keeper.ts';
 import type { PartFactory } from '../parts/part.ts';
 import { LOCAL_BACKEND_CHILD } from '../programs/child-definitions.ts';
 import { childProcessLauncher } from '../programs/child-process-launcher.ts';
-import type { WindowsController } from '../windows/windows-controller.ts';
+import type { MainWindow } from '../windows/main-window.ts';
 import { removalHooks } from './removal-hooks.ts';
 import type { ShellGround } from './shell-ground.ts';
 
@@ -21,7 +21,7 @@ const PARTS: readonly PartFactory[] = [];
 
 /** What the application asks of components made after it. */
 interface Later {
-  readonly windows: () => WindowsController;
+  readonly mainWindow: () => MainWindow;
 }
 
 /** The application: it owns the workspace, its programs and its lock for the whole run. */
@@ -75,14 +75,14 @@ function accountClientFor({ config }: ShellGround): ApplicationFactories['create
 
 function hooksFor(
   { desktop, preferences, pageSession, gate, quitRoad }: ShellGround,
-  { windows }: Later,
+  { mainWindow }: Later,
 ): ApplicationHooks {
   return {
     idleLockMinutes: preferences.idleLockMinutes,
     idleSeconds: desktop.presence.idleSeconds,
-    windowShown: () => windows().windowShown(),
-    beforeLock: () => windows().beforeLock(),
-    closePageWindows: () => windows().closePageWindows(),
+    windowShown: () => mainWindow().port.windowShown(),
+    beforeLock: () => mainWindow().beforeLock(),
+    closePageWindows: () => mainWindow().closePageWindows(),
     refusesPageCall: ({ sender }, channel) =>
       sender.session === pageSession && gate.pageCallRefusal(channel) !== null,
     showProfileFolder: quitRoad.showProfileFolder,

@@ -9,9 +9,9 @@ import { openGround, type ShellPorts } from './shell-ground.ts';
  */
 export async function composeShell(ports: ShellPorts): Promise<LocalApplication> {
   const ground = await openGround(ports);
-  const application = composeApplication(ground, { windows: () => windows });
+  const application = composeApplication(ground, { mainWindow: () => mainWindow });
   ground.gate.installLocalPageGate(application.pageGate());
-  const windows = composeWindows(ground, { application });
-  ports.quitRoad.bind(application, windows, ground.pageDesktop.stores);
+  const { mainWindow, quitting } = composeWindows(ground, { application });
+  ports.quitRoad.bind(application, quitting, ground.pageDesktop.stores);
   return application;
 }

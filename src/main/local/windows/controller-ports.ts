@@ -1,7 +1,6 @@
 import type { Channels } from '../../../platform/channels.ts';
 import type { AccountScreensView } from '../../../shared/contracts/account-screens-view.ts';
 import type {
-  CodedProblem,
   LocalWindowView,
   QuestionCard,
   SignInWay,
@@ -9,6 +8,8 @@ import type {
 import type { Clock } from '../../../shared/timers.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import type { LocalApplication } from '../application/local-application.ts';
+import type { BackupFlows } from '../menus/backup-flows.ts';
+import type { UncoverAnswer } from '../shell-profile/idle-lock/idle-lock-ports.ts';
 import type { MainWindowPort, ShellWindowHooks } from '../shell-profile/window-ports.ts';
 import type { BorderlessMode } from './local-shell-frame.ts';
 import type { EarlyShellWindow } from './local-start-window.ts';
@@ -21,7 +22,7 @@ export interface WindowsControllerPorts {
   readonly maker: ShellWindowMaker;
   readonly borderless: BorderlessMode;
   readonly channels: Pick<Channels, 'handle' | 'on'>;
-  readonly backups: BackupFlows;
+  readonly backups: Pick<BackupFlows, 'backUp' | 'restore'>;
   /** The first card's window, which the controller takes over at its first drawing. */
   readonly earlyShellWindow?: (() => EarlyShellWindow | null) | undefined;
   readonly accountScreens?: AccountScreens | undefined;
@@ -63,20 +64,11 @@ export interface WindowsController extends ShellWindowHooks {
   dispose(): void;
 }
 
-/** Asks where to, or from which file; the cards show how it goes. */
-export interface BackupFlows {
-  backUp(): Promise<void>;
-  restore(): Promise<void>;
-}
-
 /** What the covered card asks of the one who covered. */
 export interface CoverAnswers {
   uncover(cover: number, pin: string): Promise<UncoverAnswer>;
   stopAndLock(): Promise<void>;
 }
-
-export type UncoverAnswer =
-  { readonly uncovered: true } | ({ readonly uncovered: false } & CodedProblem);
 
 export type AccountScreen = 'account' | 'computers' | 'delete' | 'rename';
 

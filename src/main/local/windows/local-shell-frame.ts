@@ -145,12 +145,16 @@ export function returnTarget(now: {
 /** False: there is no window, or it could not be shown. */
 export function bringWindowForward(window: Window | null): boolean {
   if (!window || window.isDestroyed()) return false;
-  const isShown = safely(() => {
-    if (window.isMinimized() || !window.isVisible()) window.show();
+  return safely(() => {
+    showAndFocus(window);
     return true;
   }, false);
-  if (isShown) safely(() => window.focus(), undefined);
-  return isShown;
+}
+
+/** The program comes forward with its window. */
+export function showAndFocus(window: Window): void {
+  if (!window.isVisible() || window.isMinimized()) window.show();
+  window.focus();
 }
 
 /** Only Windows has no menu bar above a window without a frame; false: nothing was installed. */

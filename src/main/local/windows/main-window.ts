@@ -4,96 +4,80 @@ import type { Window } from '../../../platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
 import { guardedAsync, type Log } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
-import { type Clock, wait, within } from '../../../shared/timers.ts';
+import { listenerList } from '../../../shared/listeners.ts';
+import { type Clock, systemClock, wait, within } from '../../../shared/timers.ts';
+import type { LocalApplication } from '../application/local-application.ts';
 import { LOCAL_APPLICATION_IDENTITY } from '../configuration/identity.ts';
 import type { PageDesktop } from '../shell-profile/doors/page-desktop.ts';
 import type { MainWindowLook } from '../shell-profile/main-window-look.ts';
-import { isLocalPageUrl, watchMainPage } from './local-page-watch.ts';
-import { PRE_PAINT_COLOUR } from './shell-window.ts';
-import { takePlaceOf } from './window-placement.ts';
+import type { PageGate } from '../shell-profile/page-gate.ts';
+import type {
+  MainWindowPort,
+  ShellWindowHooks,
+  WindowPlacement,
+} from '../shell-profile/window-ports.ts';
+import { isLocalPageUrl } from './local-page-watch.ts';
+import { type BorderlessMode, SHELL_WINDOW_PRE_PAINT_COLOUR } from './local-shell-frame.ts';
 
 const WORKSPACE_PAGE = `${LOCAL_ORIGIN}${LOCAL_APPLICATION_IDENTITY.homePath}`;
 const LANGUAGE_COOKIE = 'app_language';
 const LANGUAGE_COOKIE_WAIT_MS = 1000;
-/** A page that has not loaded by then counts as failed, else the person would see no window at all. */
-const OPENING_MAX_MS = 120_000;
 /** Far more than the workspace takes to keep a few words. */
 const KEEPING_MS = 300;
 
 export interface MainWindowPorts {
+  readonly application: Pick<LocalApplication, 'pageGate' | 'windowChanged'>;
   readonly desktop: Pick<PageDesktop, 'windows'>;
+  readonly gate: PageGate;
   readonly look: MainWindowLook;
+  readonly borderless: BorderlessMode;
   readonly session: Session;
   readonly language: () => InterfaceLanguage;
-  /** Where the person looks now; the workspace opens in its place. */
-  readonly cardWindow: () => Window | null;
-  /** No window is made while a lock closes the workspace. */
-  readonly mayBeMade: () => boolean;
-  /** The page came on the screen, failed, or went away. */
-  readonly onChange: () => void;
-  readonly onVisibilityChange: () => void;
-  readonly onSignedOut: () => void;
-  readonly onClosedByPerson: () => void;
-  readonly clock: Clock;
+  readonly clock?: Clock | undefined;
   readonly log: Log;
 }
-
-type PageState = 'none' | 'opening' | 'shown' | 'failed';
 
 export type MainWindow = ReturnType<typeof createMainWindow>;
 
 /** The window of the open workspace; each unlock gets a new one and no lock leaves one behind. */
 export function createMainWindow(ports: MainWindowPorts) {
-  const { desktop, session, clock, log } = ports;
+  const { application, desktop, gate, session, borderless, clock = systemClock, log } = ports;
   let window: Window | null = null;
-  let state: PageState = 'none';
-  let stopWaiting = () => {};
-  let mayClose = false;
-  /** The workspace shows now; a page that loads meanwhile must not bring its window back. */
+  let hooks: ShellWindowHooks | null = null;
+  let hasLoaded = false;
+  /** A page that loads while the workspace is hidden must not bring its window back. */
   let isWanted = false;
   /** Ends once the page that was hidden last has had its time. */
   let kept = Promise.resolve();
-
-  function become(next: PageState) {
-    if (state === next) return;
-    state = next;
-    ports.onChange();
-  }
+  const made = listenerList<[window: Window]>();
+  const shown = listenerList();
 
   function open() {
     const opened = desktop.windows.create({
       ...ports.look.mainWindowLookOptions(),
-      backgroundColor: PRE_PAINT_COLOUR,
-      page: { session, background: PRE_PAINT_COLOUR },
+      backgroundColor: SHELL_WINDOW_PRE_PAINT_COLOUR,
+      page: { session, background: SHELL_WINDOW_PRE_PAINT_COLOUR },
     });
     window = opened;
-    const own = (run: () => void) => () => {
-      if (window === opened) run();
-    };
-    takeCardsPlace();
     opened.page.on('will-navigate', stayInside);
     opened.page.on('will-redirect', stayInside);
-    watchMainPage(opened, {
-      onFailed: own(failed),
-      onLoaded: own(loaded),
-      onSignedOut: own(ports.onSignedOut),
+    opened.page.on('did-finish-load', () => {
+      hasLoaded = isLocalPageUrl(opened.page.url());
+      if (window === opened && hasLoaded && isWanted) bringForward();
     });
-    opened.on('close', event => {
-      if (mayClose) return;
-      event.preventDefault();
-      ports.onClosedByPerson();
+    opened.on('closed', () => {
+      if (window === opened) window = null;
     });
-    opened.on('closed', own(forget));
+    opened.on('show', shown.tell);
     for (const change of ['show', 'hide', 'minimize', 'restore'] as const) {
-      opened.on(change, ports.onVisibilityChange);
+      opened.on(change, application.windowChanged);
     }
+    made.tell(opened);
     void load(opened);
   }
 
   async function load(into: Window) {
-    state = 'opening';
-    stopWaiting();
-    stopWaiting = clock.after(OPENING_MAX_MS, failed);
+    hasLoaded = false;
     await chooseLanguage();
     if (window !== into) return;
     // A failure is told by the page's own event.
@@ -114,21 +98,10 @@ export function createMainWindow(ports: MainWindowPorts) {
     );
   }
 
-  function loaded() {
-    stopWaiting();
-    if (isWanted) bringForward();
-    become('shown');
-  }
-
-  function takeCardsPlace() {
-    const card = ports.cardWindow();
-    if (window && card) takePlaceOf(window, card);
-  }
-
   function bringForward() {
     if (!window || window.isVisible()) return;
-    // The person may have moved the card meanwhile.
-    takeCardsPlace();
+    const card = hooks?.cover.window();
+    if (card?.isVisible()) borderless.place(window, borderless.isOn(card), card.bounds());
     window.show();
     window.focus();
   }
@@ -141,45 +114,75 @@ export function createMainWindow(ports: MainWindowPorts) {
     kept = wait(clock, KEEPING_MS);
   }
 
-  function failed() {
-    stopWaiting();
-    log('the page of the workspace is not there: LOCAL_MAIN_PAGE_FAILED');
-    become('failed');
-  }
-
-  function forget() {
-    stopWaiting();
+  function close() {
+    const closing = window;
     window = null;
-    state = 'none';
+    if (closing && !closing.isDestroyed()) closing.destroy();
   }
 
-  return Object.freeze({
-    live: () => window,
-    hasFailed: () => state === 'failed',
-    isOnItsWay: () => state === 'opening' && window?.isVisible() !== true,
-    /** The workspace is open: makes its window, or shows the one that was hidden. */
+  function leave() {
+    hide();
+    return kept;
+  }
+
+  /** The card's window takes the place of the workspace before its page goes. */
+  function showLock() {
+    if (window?.isVisible()) hooks?.showForLock(placementOf(window));
+  }
+
+  const placementOf = (placed: Window): WindowPlacement => ({
+    bounds: placed.bounds(),
+    fullScreen: borderless.isOn(placed),
+    zoomFactor: gate.lastAppliedZoom(),
+  });
+
+  application.pageGate().onLockStarted(cause => {
+    if (cause === 'lock') showLock();
+    close();
+  });
+
+  const port: MainWindowPort = Object.freeze({
     show() {
       isWanted = true;
-      if (state === 'shown') bringForward();
-      else if (!window && ports.mayBeMade()) open();
+      if (!window && gate.pageWindowMayBeMade()) open();
+      else if (hasLoaded) bringForward();
     },
     hide,
     reload() {
       if (window) void load(window);
     },
-    /** Gives the page its time also where a new state, or the quit, has just hidden it. */
-    leave() {
-      hide();
-      return kept;
+    native: () => window,
+    windowShown: () => window?.isVisible() === true && !window.isMinimized(),
+    onMade: made.add,
+    onShown: shown.add,
+    lastZoomFactor: gate.lastAppliedZoom,
+    holdBrowserViews: () => gate.acquireBrowserViewHold(),
+    holdPageForSecretEntry: () => gate.acquireSecretEntryHold(),
+    holdOutOfFullScreen: () => () => {},
+    openPageDialogs: gate.openPageDialogs,
+    onPageDialogsChanged: gate.onPageDialogsChanged,
+    pageUnavailableMayShow: () => gate.pageGateEpoch() !== null,
+    confirmCloseOrQuit: async () => true,
+    bringQuestionForward: () => false,
+  });
+
+  return Object.freeze({
+    port,
+    attachShellWindow(attached: ShellWindowHooks) {
+      hooks ??= attached;
     },
-    /** Takes the page away at once, whatever it is doing. */
-    close() {
-      const closing = window;
-      forget();
-      if (closing && !closing.isDestroyed()) closing.destroy();
+    /** A lock is near: the workspace is out of sight, and its page has kept everything. */
+    async beforeLock() {
+      gate.beginLockPhaseZero();
+      showLock();
+      await leave();
     },
-    letClose(allowed: boolean) {
-      mayClose = allowed;
+    /** The workspace goes out of sight, and its page keeps everything. */
+    leave,
+    /** Before a backup, a restore or a removal. */
+    async closePageWindows() {
+      await leave();
+      close();
     },
   });
 }

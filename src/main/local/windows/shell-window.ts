@@ -1,46 +1,39 @@
-import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import type { ChannelEvent } from '../../../platform/channels.ts';
-import type { Desktop } from '../../../platform/desktop.ts';
 import type { Window } from '../../../platform/windows.ts';
-import { SHELL_WINDOW_PARTITION } from '../../../shared/contracts/local-constants.ts';
-import {
-  type LocalWindowView,
-  WINDOW_VIEW_CHANNEL,
+import type {
+  LocalWindowView,
+  WindowScreen,
 } from '../../../shared/contracts/local-window-contract.ts';
+import { safely } from '../../../shared/guarded.ts';
 import type { Clock } from '../../../shared/timers.ts';
-import type { LocalConfiguration } from '../configuration/configuration.ts';
-import { applyShellWindowSessionRules } from '../session/session-rules.ts';
-import type { MainWindowLook } from '../shell-profile/main-window-look.ts';
-import { createKeyGate } from './key-gate.ts';
+import { shownZoom } from '../preferences/zoom-range.ts';
+import type { WindowPlacement } from '../shell-profile/window-ports.ts';
+import { type CardPage, openCardPage } from './card-page.ts';
+import type { WindowsControllerPorts } from './controller-ports.ts';
+import type { KeyGate } from './key-gate.ts';
+import { showAndFocus } from './local-shell-frame.ts';
 
-export const PRE_PAINT_COLOUR = '#F5F2EC';
 /** A page that has not emptied itself by then may be gone; its window goes all the same. */
 const EMPTYING_MAX_MS = 500;
 
-export interface ShellWindowPorts {
-  readonly desktop: Pick<Desktop, 'application' | 'windows' | 'sessions'>;
-  readonly config: Pick<LocalConfiguration, 'layout' | 'development'>;
-  readonly look: MainWindowLook;
-  /** The person wants it closed; it stays until `mayClose`. */
+export interface ShellWindowPorts
+  extends Pick<WindowsControllerPorts, 'maker' | 'borderless' | 'earlyShellWindow'> {
+  readonly gate: KeyGate;
+  /** The person wants it closed; it stays until `letClose`. */
   readonly onCloseAsked: () => void;
   readonly clock: Clock;
 }
 
 export type ShellWindow = ReturnType<typeof createShellWindow>;
 
-/** The one window that shows the shell's cards; made when the first card needs it. */
+/** The program's own window, for every card that does not lie above the open workspace. */
 export function createShellWindow(ports: ShellWindowPorts) {
-  const { desktop, config, look, onCloseAsked, clock } = ports;
-  const { windowsDirectory, windowBridgeScript } = config.layout;
-  const file = join(windowsDirectory, 'local-window.html');
-  const address = pathToFileURL(file).href;
-  const session = desktop.sessions.fromPartition(SHELL_WINDOW_PARTITION);
-  applyShellWindowSessionRules(session, { windowsDirectory, development: config.development });
-  const gate = createKeyGate(desktop.application.platform);
+  const { maker, borderless, gate, clock } = ports;
+  let earlyShellWindow = ports.earlyShellWindow;
   let window: Window | null = null;
-  let hasLoaded = false;
-  let view: LocalWindowView | null = null;
+  let page: CardPage | null = null;
+  /** What stands on it, so that the same card drawn again does not take the focus again. */
+  let screen: WindowScreen | null = null;
   let mayClose = false;
   /** Ends the wait for the page to be empty; null while the window is to stay. */
   let stay: (() => void) | null = null;
@@ -51,42 +44,35 @@ export function createShellWindow(ports: ShellWindowPorts) {
   }
 
   function open(): Window {
-    const opened = desktop.windows.create({
-      ...look.mainWindowLookOptions(),
-      backgroundColor: PRE_PAINT_COLOUR,
-      page: { session, bridgeScript: windowBridgeScript, background: PRE_PAINT_COLOUR },
+    const early = safely(() => earlyShellWindow?.(), null);
+    earlyShellWindow = undefined;
+    const opened = early?.window ?? maker.makeShellWindow();
+    if (early && opened.isVisible()) screen = 'starting';
+    const shown = openCardPage(opened, {
+      file: maker.shellPage,
+      loaded: early?.loaded,
+      guarded: view => gate.guarded(opened, view),
     });
-    const { page } = opened;
-    page.on('will-frame-navigate', event => event.preventDefault());
-    page.on('did-finish-load', () => {
-      hasLoaded = true;
-      send();
-    });
+    page = shown;
     // A page whose process ended would leave the person without any card.
-    page.on('process-gone', load);
+    opened.page.on('process-gone', shown.loadAgain);
     opened.on('close', event => {
       if (mayClose) return;
       event.preventDefault();
-      onCloseAsked();
+      ports.onCloseAsked();
     });
     opened.on('closed', () => {
       window = null;
-      hasLoaded = false;
+      page = null;
+      screen = null;
     });
-    function load() {
-      hasLoaded = false;
-      if (!page.isDestroyed()) page.loadFile(file).catch(() => {});
-    }
-    load();
     return opened;
   }
 
-  function send() {
-    if (window && hasLoaded) window.page.send(WINDOW_VIEW_CHANNEL, currentView());
-  }
-
-  function currentView(): LocalWindowView | null {
-    return window && view && gate.guarded(window, view);
+  function bringForward() {
+    stay?.();
+    stay = null;
+    showAndFocus(ensure());
   }
 
   function leave() {
@@ -96,41 +82,36 @@ export function createShellWindow(ports: ShellWindowPorts) {
     if (window?.isVisible()) window.hide();
   }
 
-  /** Only the card's own page, and none that it may show inside, speaks for the person. */
-  const isFromCard = ({ sender, senderFrame }: ChannelEvent) =>
-    sender === window?.page && senderFrame.top && senderFrame.url === address;
-
-  /** Null: there is nothing to show, and nothing is answered. */
-  function draw(next: LocalWindowView | null) {
-    view = next;
-    if (next) ensure();
-    send();
-  }
-
   return Object.freeze({
-    ensure,
-    draw,
-    currentView,
     live: () => window,
-    bringForward() {
-      stay?.();
-      stay = null;
-      const shown = ensure();
-      if (!shown.isVisible() || shown.isMinimized()) shown.show();
-      shown.focus();
+    view: () => page?.view() ?? null,
+    isFrom: (event: ChannelEvent) => page?.isFrom(event) === true,
+    ensure,
+    bringForward,
+    /** Null: empty, as a lock that is still to say what it shows. */
+    draw(view: LocalWindowView | null, { inFront }: { readonly inFront: boolean }) {
+      const drawn = ensure();
+      const isNew = view?.screen !== screen || !drawn.isVisible();
+      page?.draw(view);
+      if (!inFront) return;
+      screen = view?.screen ?? null;
+      if (isNew) bringForward();
     },
     /** A window comes back with the picture that it last had, so it goes once its page is empty. */
     hide() {
-      draw(null);
+      page?.draw(null);
+      screen = null;
       if (window?.isVisible()) stay ??= clock.after(EMPTYING_MAX_MS, leave);
     },
     emptied(event: ChannelEvent) {
-      if (isFromCard(event)) leave();
+      if (page?.isFrom(event)) leave();
     },
-    isSender: (event: ChannelEvent) => view !== null && isFromCard(event),
-    releaseKey: gate.release,
-    keyDrawn: gate.drawn,
-    isKeyOnScreen: () => view?.screen === 'recovery-key' && gate.isKeyOnScreen(),
+    place({ bounds, fullScreen, zoomFactor }: WindowPlacement) {
+      const placed = ensure();
+      const zoom = shownZoom(zoomFactor);
+      safely(() => borderless.place(placed, fullScreen, bounds), undefined);
+      if (zoom !== null) safely(() => placed.page.setZoom(zoom), undefined);
+    },
     letClose(allowed: boolean) {
       mayClose = allowed;
     },

@@ -5,7 +5,7 @@ import type {
   WindowAnswer,
 } from '../../../shared/contracts/local-window-contract.ts';
 import { isInterfaceLanguage } from '../../../shared/interface-language.ts';
-import { type Guard, oneOf, readRecord, text, whole } from '../../../shared/strict-read.ts';
+import { oneOf, readRecord, text, whole } from '../../../shared/strict-read.ts';
 import {
   isInvitationCodeShape,
   isSignInWay,
@@ -13,13 +13,24 @@ import {
 } from '../access/local-sign-in-ways.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { DEVICE_UUID } from '../application/sign-in/flow-records.ts';
-import type { BackupFlows } from '../menus/backup-flows.ts';
+import type { AccountScreen, AccountScreens, WindowsControllerPorts } from './controller-ports.ts';
+import type { CoveredCard } from './covered-card.ts';
+import { type Ask, bare, inTheOpen, offered, on, one, oneOrNone, refuse } from './press.ts';
+import type { ShellQuestion } from './shell-question.ts';
 
 export interface WindowActionPorts {
   readonly application: LocalApplication;
-  readonly backups: BackupFlows;
+  readonly accountScreens: AccountScreens | undefined;
+  readonly backups: WindowsControllerPorts['backups'];
+  readonly cover: Pick<CoveredCard, 'stands' | 'uncover' | 'stopAndLock'>;
+  readonly question: Pick<ShellQuestion, 'answer'>;
+  /** The card that is drawn now. */
   readonly view: () => LocalWindowView | null;
   readonly isKeyOnScreen: () => boolean;
+  readonly openAccountScreens: () => boolean;
+  /** The person puts the card above the workspace away. */
+  readonly closeOver: () => void;
+  readonly redraw: () => void;
   readonly reloadWorkspacePage: () => void;
 }
 
@@ -32,60 +43,37 @@ export function windowActions(ports: WindowActionPorts) {
   return async (action: WindowAction, values: readonly unknown[]): Promise<WindowAnswer> => {
     const view = ports.view();
     const isOffered = view?.actions.includes(action) === true;
-    // Over the open workspace the person does only what the card in front offers.
-    if (!view || (view.over && !isOffered)) return REFUSED;
+    // Above the workspace and over a recording the person does only what the card in front offers.
+    if (!view || ((view.over || ports.cover.stands()) && !isOffered)) return REFUSED;
     return (await table[action]({ view, isOffered, values })) === false ? REFUSED : ACCEPTED;
   };
 }
-
-/** One press of the person on the card that is drawn now. */
-interface Press {
-  readonly view: LocalWindowView;
-  readonly isOffered: boolean;
-  readonly values: readonly unknown[];
-}
-
-/** Answers false to what does not fit or cannot be served. */
-type Ask = (press: Press) => unknown;
 
 const MAX_TYPED_CHARACTERS = 256;
 const MAX_REMOVAL_WORD_CHARACTERS = 64;
 
 const isTyped = text(MAX_TYPED_CHARACTERS);
 const isDeviceId = text(36, { pattern: DEVICE_UUID });
+const isAccountScreen = oneOf<AccountScreen>(['account', 'computers', 'delete', 'rename']);
 const isYes = oneOf([true]);
 const AGREEMENT = Object.freeze({ adult: true, accepted: true });
 
 /**
- * What each action takes and whom it asks. Where a row does not say `offered`, the operation itself
- * knows whether it may run now.
+ * What each action takes and whom it asks. Where a row names no card and no offer, the operation
+ * itself knows whether it may run now.
  */
-function actionTable({
-  application,
-  backups,
-  isKeyOnScreen,
-  reloadWorkspacePage,
-}: WindowActionPorts): Readonly<Record<WindowAction, Ask>> {
-  /** Where the card shows several ways: by one of them, and with a code where it takes one. */
-  const signIn: Ask = ({ view, isOffered, values }) => {
-    if (values.length === 0) return application.signIn();
-    const [way, code, ...more] = values;
-    const mayChoose = isOffered && view.screen === 'first-run' && view.signIn !== undefined;
-    if (!mayChoose || !isSignInWay(way) || more.length > 0) return false;
-    if (code === undefined) return application.signIn(way);
-    return takesInvitationCode(way) && isInvitationCodeShape(code) && application.signIn(way, code);
-  };
-  const retry: Ask = press => {
-    const isPageAlone = press.view.screen === 'page-unavailable';
-    return bare(isPageAlone ? reloadWorkspacePage : application.retry)(press);
-  };
+function actionTable(ports: WindowActionPorts): Readonly<Record<WindowAction, Ask>> {
+  const { application, accountScreens, backups, cover, question, redraw } = ports;
+  /** A row of the account screens, which not every program has. */
+  const account = (row: (screens: AccountScreens) => Ask): Ask =>
+    accountScreens ? row(accountScreens) : refuse;
 
   return {
-    signIn,
+    signIn: signInBy(application),
     cancelSignIn: bare(application.cancelSignIn),
-    continueSignUp: offered(one(isInvitationCodeShape, application.continueSignUp)),
+    continueSignUp: on('first-run', one(isInvitationCodeShape, application.continueSignUp)),
     dropSignIn: offered(bare(application.dropSignIn)),
-    pickWayBackComputer: offered(oneOrNone(isDeviceId, application.pickWayBackComputer)),
+    pickWayBackComputer: on('first-run', oneOrNone(isDeviceId, application.pickWayBackComputer)),
     takeWayBack: offered(bare(application.takeWayBack)),
     continueWorkAccount: offered(bare(application.continueWorkAccount)),
     confirmAccount: bare(application.confirmAccount),
@@ -95,87 +83,121 @@ function actionTable({
     unlock: one(isTyped, application.unlock),
     unlockWithRecoveryKey: one(isTyped, application.unlockWithRecoveryKey),
     recoverInstallation: one(isTyped, application.recoverInstallation),
-    acknowledgeRecoveryKey: bare(() => isKeyOnScreen() && application.acknowledgeRecoveryKey()),
+    acknowledgeRecoveryKey: bare(
+      () => ports.isKeyOnScreen() && application.acknowledgeRecoveryKey(),
+    ),
     lockNow: offered(bare(application.lockNow)),
     signOut: offered(bare(application.signOut)),
 
-    acceptDocuments: offered(one(isAgreement, () => application.acceptDocuments(AGREEMENT))),
-    declineDocuments: offered(bare(application.declineDocuments)),
-    readDocument: offered(one(oneOf(DOCUMENT_KINDS), application.readDocument)),
-    closeDocument: offered(bare(application.closeDocument)),
+    acceptDocuments: on(
+      'documents',
+      one(isAgreement, () => application.acceptDocuments(AGREEMENT)),
+    ),
+    declineDocuments: on('documents', bare(application.declineDocuments)),
+    readDocument: on('documents', one(oneOf(DOCUMENT_KINDS), application.readDocument)),
+    closeDocument: on('documents', bare(application.closeDocument)),
     // The person's browser may take its time; the card need not wait for it.
-    openDocumentLink: offered(one(whole(0), link => void application.openDocumentLink(link))),
+    openDocumentLink: on(
+      'documents',
+      one(whole(0), link => void application.openDocumentLink(link)),
+    ),
 
     removePreviousDevice: bare(application.removePreviousDevice),
     dismissNotices: bare(application.dismissNotices),
     dismissResult: bare(application.dismissResult),
-    retry,
+    signInFromNotice: on(
+      'notice',
+      bare(() => ports.openAccountScreens() && application.dismissNotices()),
+    ),
+    retry: press =>
+      bare(
+        press.view.screen === 'page-unavailable' ? ports.reloadWorkspacePage : application.retry,
+      )(press),
     backUp: offered(bare(backups.backUp)),
     restore: offered(bare(backups.restore)),
     quit: bare(application.quit),
     chooseLanguage: one(isInterfaceLanguage, application.chooseLanguage),
     showProfileFolder: offered(bare(application.showProfileFolder)),
 
-    confirmPin: offered(secret(application.confirmRemovalPin)),
-    confirmRecoveryKeyProof: offered(secret(application.confirmRemovalKey)),
-    removeWorkspace: offered(one(text(MAX_REMOVAL_WORD_CHARACTERS), application.removeWorkspace)),
-    startBackup: offered(
+    removeWorkspace: on(
+      'remove-workspace',
+      one(text(MAX_REMOVAL_WORD_CHARACTERS), application.removeWorkspace),
+    ),
+    startBackup: on(
+      'remove-workspace',
       bare(() => {
         application.cancelRemoval();
         return backups.backUp();
       }),
     ),
-    cancelRemoval: offered(bare(application.cancelRemoval)),
-    finishRemoval: offered(bare(application.finishRemoval)),
-    keepWhatIsLeft: offered(bare(application.keepWhatIsLeft)),
+    cancelRemoval: on('remove-workspace', bare(application.cancelRemoval)),
+    finishRemoval: on('removal-unfinished', bare(application.finishRemoval)),
+    keepWhatIsLeft: on('removal-unfinished', bare(application.keepWhatIsLeft)),
 
-    // No card offers these yet: they belong to the covered card and to what lies over the workspace.
-    answerQuestion: refuse,
-    uncover: refuse,
-    stopRecordingAndLock: refuse,
-    closeOver: refuse,
-    signInFromNotice: refuse,
-    openAccountScreen: refuse,
-    removeComputer: refuse,
-    renameComputer: refuse,
-    keepAccount: refuse,
-    deleteAccount: refuse,
-    downloadAccountDetails: refuse,
-    signInAgainOnThisComputer: refuse,
-    signInToAccount: refuse,
-    signOutAccount: refuse,
-    startFreshSignIn: refuse,
-    readAccountAgain: refuse,
+    uncover: on('covered', inTheOpen(one(isTyped, cover.uncover))),
+    stopRecordingAndLock: on('covered', bare(cover.stopAndLock)),
+    answerQuestion: on(
+      'question',
+      one(oneOf(['yes', 'no']), answer => question.answer(answer === 'yes')),
+    ),
+
+    closeOver(press) {
+      const { screen, holdRefused } = press.view;
+      if (!holdRefused && screen !== 'account') return false;
+      return bare(() => {
+        if (screen === 'remove-workspace') application.cancelRemoval();
+        ports.closeOver();
+      })(press);
+    },
+    openAccountScreen: account(({ open, close }) => press => {
+      if (press.values[0] !== 'remove-workspace') return one(isAccountScreen, open)(press);
+      if (press.view.screen !== 'account' || press.values.length > 1) return false;
+      if (!application.openRemoval()) return false;
+      close();
+      return redraw();
+    }),
+    removeComputer: account(({ removeComputer }) => one(isDeviceId, removeComputer)),
+    renameComputer: account(({ renameComputer }) => one(isTyped, renameComputer)),
+    keepAccount: account(({ keepAccount }) => oneOrNone(isDeviceId, keepAccount)),
+    deleteAccount: account(({ deleteAccount }) => bare(deleteAccount)),
+    downloadAccountDetails: account(({ downloadAccountDetails }) => bare(downloadAccountDetails)),
+    signInAgainOnThisComputer: account(({ signInAgain }) => bare(signInAgain)),
+    signInToAccount: account(({ signInToAccount }) => oneOrNone(isSignInWay, signInToAccount)),
+    startFreshSignIn: account(({ startFreshSignIn }) => bare(startFreshSignIn)),
+    readAccountAgain: account(({ readAgain }) => bare(readAgain)),
+    signOutAccount: bare(application.signOut),
+
+    confirmPin: proof(application.confirmRemovalPin, accountScreens?.confirmPin),
+    confirmRecoveryKeyProof: proof(
+      application.confirmRemovalKey,
+      accountScreens?.confirmRecoveryKeyProof,
+    ),
   };
 }
 
-const refuse: Ask = () => false;
+/** Where the card shows several ways: by one of them, and with a code where it takes one. */
+function signInBy({ signIn }: Pick<LocalApplication, 'signIn'>): Ask {
+  return ({ view, isOffered, values }) => {
+    if (values.length === 0) return signIn();
+    const [way, code, ...more] = values;
+    const mayChoose = isOffered && view.screen === 'first-run' && view.signIn !== undefined;
+    if (!mayChoose || !isSignInWay(way) || more.length > 0) return false;
+    if (code === undefined) return signIn(way);
+    return takesInvitationCode(way) && isInvitationCodeShape(code) && signIn(way, code);
+  };
+}
 
-const offered =
-  (ask: Ask): Ask =>
-  press =>
-    press.isOffered && ask(press);
+type Prove = (typed: string) => unknown;
 
-const bare =
-  (run: () => unknown): Ask =>
-  ({ values }) =>
-    values.length === 0 && run();
-
-const one =
-  <T>(guard: Guard<T>, run: (value: T) => unknown): Ask =>
-  ({ values: [value, ...more] }) =>
-    more.length === 0 && guard(value) && run(value);
-
-const oneOrNone =
-  <T>(guard: Guard<T>, run: (value?: T) => unknown): Ask =>
-  press =>
-    press.values.length === 0 ? run() : one(guard, run)(press);
-
-/** A PIN or key that proves who asks; not while something of a page may lie over the card. */
-const secret =
-  (prove: (typed: string) => unknown): Ask =>
-  press =>
-    press.view.takesSecret === true && !press.view.pageDialogOpen && one(isTyped, prove)(press);
+/** A PIN or key that proves who asks, given to whoever's card asks for it. */
+function proof(forRemoval: Prove, forAccount: Prove | undefined): Ask {
+  const removal = on('remove-workspace', one(isTyped, forRemoval));
+  const account = forAccount ? on('account', one(isTyped, forAccount)) : refuse;
+  return inTheOpen(press => {
+    if (press.view.takesSecret !== true) return false;
+    return press.view.screen === 'account' ? account(press) : removal(press);
+  });
+}
 
 function isAgreement(value: unknown): value is typeof AGREEMENT {
   return readRecord(value, { adult: isYes, accepted: isYes }) !== null;

@@ -1,8 +1,7 @@
 import type { ChannelEvent } from '../../../platform/channels.ts';
-import type { Desktop } from '../../../platform/desktop.ts';
-import type { Session } from '../../../platform/sessions.ts';
 import {
   type LocalWindowView,
+  type QuestionCard,
   WINDOW_ACTIONS,
   WINDOW_CHANNEL_PREFIX,
   WINDOW_EMPTIED_CHANNEL,
@@ -10,233 +9,401 @@ import {
   WINDOW_VIEW_CHANNEL,
   type WindowScreen,
 } from '../../../shared/contracts/local-window-contract.ts';
-import type { Log } from '../../../shared/guarded.ts';
-import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
-import { type Clock, systemClock } from '../../../shared/timers.ts';
-import type { LockCause } from '../access/access-snapshot.ts';
+import { safely } from '../../../shared/guarded.ts';
+import { systemClock } from '../../../shared/timers.ts';
 import type { ApplicationState } from '../application/application-state.ts';
-import type { LocalApplication } from '../application/local-application.ts';
+import { accountView } from '../cards/account-view.ts';
 import {
   mainWindowShouldShow,
   openingWorkspaceView,
   pageUnavailableView,
+  questionView,
   viewFor,
 } from '../cards/local-window-view.ts';
-import { overCancelAction, overView } from '../cards/view-decorations.ts';
-import type { LocalConfiguration } from '../configuration/configuration.ts';
-import { backupFlows } from '../menus/backup-flows.ts';
-import type { PageDesktop } from '../shell-profile/doors/page-desktop.ts';
-import { createMainWindowLook } from '../shell-profile/main-window-look.ts';
-import type { PageGate } from '../shell-profile/page-gate.ts';
-import { createMainWindow } from './main-window.ts';
+import { overCancelAction, overView, withPageDialogs } from '../cards/view-decorations.ts';
+import { shownZoom } from '../preferences/zoom-range.ts';
+import type { CoverCardState, WindowPlacement } from '../shell-profile/window-ports.ts';
+import type { WindowsController, WindowsControllerPorts } from './controller-ports.ts';
+import { createCoveredCard } from './covered-card.ts';
+import { createKeyGate } from './key-gate.ts';
+import { showAndFocus } from './local-shell-frame.ts';
+import { watchMainWindow } from './main-window-watch.ts';
+import { createLocalOverWindow } from './over-window.ts';
+import { createShellQuestion } from './shell-question.ts';
 import { createShellWindow } from './shell-window.ts';
 import { REFUSED, windowActions } from './window-actions.ts';
-import { takePlaceOf } from './window-placement.ts';
-
-export interface WindowsControllerOptions {
-  readonly application: LocalApplication;
-  readonly desktop: Pick<Desktop, 'application' | 'windows' | 'sessions' | 'channels' | 'dialogs'>;
-  /** In which the workspace's window is made. */
-  readonly pageDesktop: Pick<PageDesktop, 'windows' | 'displays' | 'stores'>;
-  readonly config: Pick<LocalConfiguration, 'layout' | 'development'>;
-  readonly gate: Pick<PageGate, 'beginLockPhaseZero' | 'lockUnderWay' | 'pageWindowMayBeMade'>;
-  /** The session of the workspace's own pages. */
-  readonly pageSession: Session;
-  /** In which language the workspace's pages are written; the shell's own when absent. */
-  readonly pageLanguage?: (() => InterfaceLanguage) | undefined;
-  /** Started with the computer: no window comes up by itself. */
-  readonly startHidden?: boolean | undefined;
-  readonly clock?: Clock | undefined;
-  readonly log: Log;
-}
-
-export type WindowsController = ReturnType<typeof createWindowsController>;
 
 /** Shown even when the program was started with the computer. */
 const SHOWN_WHEN_STARTED_HIDDEN: readonly WindowScreen[] = ['unavailable'];
+/** The account screens wait behind these. */
+const BEFORE_THE_ACCOUNT: readonly WindowScreen[] = ['restarting', 'remove-workspace'];
 
-/** Draws the application's state into the shell's window and the window of the open workspace. */
-export function createWindowsController(options: WindowsControllerOptions) {
-  const { application, desktop, pageDesktop, config, gate, pageSession, log } = options;
-  const { clock = systemClock } = options;
-  const look = createMainWindowLook(pageDesktop);
-  let isQuiet = options.startHidden === true;
-  let isQuitting = false;
+/**
+ * Draws the application's state: which card, in which window, and which window is on the screen.
+ * The workspace's own window is only shown, hidden and watched through its port.
+ */
+export function createWindowsController(ports: WindowsControllerPorts): WindowsController {
+  const { application, mainWindow, maker, borderless, channels, accountScreens } = ports;
+  const { clock = systemClock, platform = process.platform } = ports;
+  const { unlockedEpoch } = application.pageGate();
+  let lastState: ApplicationState | null = null;
   let programs: string | undefined;
+  let isQuiet = ports.startHidden === true;
+  let isQuitting = false;
+  /** The person closed the open workspace's window; only they bring it back. */
+  let mainHiddenByPerson = false;
+  /** The card above the workspace that the person closed: the state may go on giving it. */
+  let overClosed: WindowScreen | null = null;
+  /** The unlocked epoch whose lock has taken the workspace's place already. */
+  let lockedEpoch: number | null = null;
 
+  const shellGate = createKeyGate(platform);
+  const overGate = createKeyGate(platform);
   const shell = createShellWindow({
-    desktop,
-    config,
-    look,
-    onCloseAsked: cardClosedByPerson,
+    maker,
+    borderless,
+    earlyShellWindow: ports.earlyShellWindow,
+    gate: shellGate,
+    onCloseAsked: shellClosedByPerson,
     clock,
   });
-  const main = createMainWindow({
-    desktop: pageDesktop,
-    look,
-    session: pageSession,
-    language: options.pageLanguage ?? (() => application.current().language),
-    cardWindow: shell.live,
-    mayBeMade: gate.pageWindowMayBeMade,
-    onChange() {
-      render(application.current());
-      // The workspace that has just come up would lie over a card that waits for the person.
-      if (shell.currentView()) shell.bringForward();
+  const over = createLocalOverWindow({
+    maker,
+    holds: mainWindow,
+    gate: overGate,
+    onCloseAsked: cancelOver,
+    onGone() {
+      accountScreens?.close();
+      // A question that no window shows any more is answered; a lock that took it shows its own first.
+      queueMicrotask(() => {
+        if (currentView()?.screen !== 'question') question.answer(false);
+      });
     },
-    onVisibilityChange: application.windowChanged,
-    onSignedOut: () => void application.lockBecauseThePageSignedOut(),
-    // Nothing could bring a hidden window back yet, so closing it closes the workspace.
-    onClosedByPerson: () => void application.lockNow(),
-    clock,
-    log,
   });
+  const main = watchMainWindow({
+    mainWindow,
+    unlockedEpoch,
+    closeIsThePersons: ports.closeIsThePersons ?? (() => false),
+    onClosedByPerson: () => ports.onPersonClosedMain?.(),
+    onSignedOut: () => void application.lockBecauseThePageSignedOut(),
+    onChange: redraw,
+    clock,
+  });
+  const cover = createCoveredCard({ answers: ports.cover, redraw });
+  const question = createShellQuestion({
+    redraw,
+    isDrawn: () => currentView()?.screen === 'question',
+    bringForward: () => void bringQuestionForward(),
+  });
+
+  /** Only one of the two windows shows a card. */
+  const currentView = () => over.view() ?? shell.view();
+  const isFromCard = (event: ChannelEvent) => (over.view() ? over : shell).isFrom(event);
+  const keyGate = () => (over.view() ? overGate : shellGate);
+  const openDialogs = () => safely(mainWindow.openPageDialogs, 1);
+
+  function redraw() {
+    if (lastState) render(lastState);
+  }
 
   function render(state: ApplicationState) {
+    lastState = state;
     // A window that comes up now would hold the quit up.
     if (isQuitting) return;
+    const isUnlocked = state.access?.state === 'unlocked';
+    if (!isUnlocked) cover.end();
+    if (!isUnlocked || state.phase !== 'workspace') accountScreens?.close();
+    if (cover.stands()) drawCover(state);
+    else drawState(state);
+  }
+
+  /** Whoever covered the workspace keeps its windows hidden. */
+  function drawCover(state: ApplicationState) {
+    closeOver();
+    const view = withPageDialogs(questionCard(state) ?? cover.view(state), openDialogs());
+    shell.draw(view, { inFront: !cover.isHidden() });
+  }
+
+  function drawState(state: ApplicationState) {
     const isOpen = mainWindowShouldShow(state);
-    // The lock has taken the workspace away already, and its own state is still to come.
-    if (isOpen && gate.lockUnderWay()) return;
-    const pageFailed = isOpen && main.hasFailed();
+    // The lock has taken the workspace away already, and the state that says so is still to come.
+    if (isOpen && lockHasBegun()) return;
+    if (state.operation) main.forgetFailure();
+    const own = withPageDialogs(viewFor(state), openDialogs());
+    const pageFailed = isOpen && own === null && main.hasFailed();
+    const isNewFailure = pageFailed && currentView()?.screen !== 'page-unavailable';
+    // Read before the workspace is hidden.
+    const placement = isNewFailure ? placementOfMain() : null;
+    const shows = isOpen && !pageFailed;
+    showMain(shows);
     const recovered = programs === 'recovering' && state.supervisor?.phase === 'running';
     programs = state.supervisor?.phase;
+    if (shows && recovered) mainWindow.reload();
 
-    if (isOpen && !pageFailed) main.show();
-    else main.hide();
-    if (isOpen && recovered) main.reload();
-
-    const card = viewFor(state);
-    if (card) draw(card);
-    else if (pageFailed) draw(pageUnavailableView(state));
-    else if (isOpen && main.isOnItsWay()) draw(openingWorkspaceView(state));
-    else shell.hide();
+    const isOnItsWay = main.isOnItsWay(shows);
+    const card = own ?? cardInPlaceOfMain(state, { pageFailed, isOnItsWay });
+    if (shows && drawAbove(cardAbove(state, card))) return;
+    accountScreens?.close();
+    closeOver();
+    drawInShell(questionCard(state) ?? card, placement);
   }
 
-  function draw(card: LocalWindowView) {
-    const before = shell.currentView()?.screen;
-    const workspace = main.live();
-    // A window cannot stand above one that is hidden.
-    const parent = workspace?.isVisible() ? workspace : null;
-    shell.draw(parent ? overView(card) : card);
-    const window = shell.ensure();
-    if (window.parent() !== parent) window.setParent(parent);
-    if (workspace && !window.isVisible()) takePlaceOf(window, workspace);
-    if (isQuiet && !SHOWN_WHEN_STARTED_HIDDEN.includes(card.screen)) return;
+  function lockHasBegun() {
+    const epoch = unlockedEpoch();
+    return epoch === null || epoch === lockedEpoch;
+  }
+
+  function showMain(shows: boolean) {
+    if (!shows) {
+      mainHiddenByPerson = false;
+      mainWindow.hide();
+    } else if (!mainHiddenByPerson && mainWindow.native()?.isVisible() !== true) {
+      // One that is on the screen stays as it is: it would take the focus at every new state.
+      mainWindow.show();
+    }
+  }
+
+  function cardInPlaceOfMain(
+    state: ApplicationState,
+    { pageFailed, isOnItsWay }: { readonly pageFailed: boolean; readonly isOnItsWay: boolean },
+  ) {
+    if (pageFailed) return pageUnavailableView(state);
+    return isOnItsWay ? openingWorkspaceView(state) : null;
+  }
+
+  function questionCard(state: ApplicationState) {
+    const card = question.card();
+    return card && questionView(state, card);
+  }
+
+  /** What lies above the open workspace: the question, else the account screens, else the card. */
+  function cardAbove(state: ApplicationState, card: LocalWindowView | null) {
+    const asked = questionCard(state);
+    if (asked) return asked;
+    if (card && BEFORE_THE_ACCOUNT.includes(card.screen)) return card;
+    return accountCard(state) ?? (card?.screen === 'opening-workspace' ? null : card);
+  }
+
+  function accountCard(state: ApplicationState) {
+    const account = accountScreens?.view();
+    if (!account) return null;
+    const view = accountView(state, account, openDialogs());
+    const { buildLabel } = ports;
+    const isFirst = account.screen === 'account' && !account.busy;
+    return isFirst && buildLabel ? Object.freeze({ ...view, buildLabel }) : view;
+  }
+
+  /** False: there is no card, or the workspace is not on the screen to stand above. */
+  function drawAbove(card: LocalWindowView | null): boolean {
+    const workspace = mainWindow.native();
+    if (!card || workspace?.isVisible() !== true) return false;
+    shell.hide();
+    if (overClosed === card.screen) {
+      over.close();
+      return true;
+    }
+    overClosed = null;
+    const zoom = shownZoom(mainWindow.lastZoomFactor());
+    const refusedCode = over.open(workspace, card.takesSecret === true, zoom);
+    over.draw(overView(card, refusedCode));
+    return true;
+  }
+
+  function drawInShell(card: LocalWindowView | null, placement: WindowPlacement | null) {
+    if (!card) {
+      shell.hide();
+      return;
+    }
+    if (placement) shell.place(placement);
+    const inFront = !isQuiet || SHOWN_WHEN_STARTED_HIDDEN.includes(card.screen);
+    if (inFront) isQuiet = false;
+    shell.draw(card, { inFront });
+  }
+
+  function closeOver() {
+    over.close();
+    overClosed = null;
+  }
+
+  function placementOfMain(): WindowPlacement | null {
+    const window = mainWindow.native();
+    if (!window) return null;
+    return safely(
+      () => ({
+        bounds: window.bounds(),
+        fullScreen: borderless.isOn(window),
+        zoomFactor: mainWindow.lastZoomFactor(),
+      }),
+      null,
+    );
+  }
+
+  /** The person closes the card above the workspace, which stays away while the state gives it. */
+  function closeOverByPerson() {
+    const { screen = null } = over.view() ?? {};
+    over.close();
+    overClosed = screen;
+    redraw();
+  }
+
+  function cancelOver() {
+    const wayOut = overCancelAction(over.view());
+    if (wayOut === 'closeOver') closeOverByPerson();
+    else if (wayOut) void act(wayOut, wayOut === 'answerQuestion' ? ['no'] : []);
+  }
+
+  function shellClosedByPerson() {
+    const screen = shell.view()?.screen;
+    if (screen === undefined || screen === 'removing-workspace') return;
+    if (screen === 'question') question.answer(false);
+    else if (cover.stands()) {
+      cover.setHidden(true);
+      shell.live()?.hide();
+    } else if (screen === 'notice') application.dismissNotices();
+    else if (screen === 'result') application.dismissResult();
+    else application.quit();
+  }
+
+  function bringQuestionForward(): boolean {
+    if (currentView()?.screen !== 'question') return false;
+    safely(bringCardForward, undefined);
+    return true;
+  }
+
+  function bringCardForward() {
+    const workspace = mainWindow.native();
+    if (!over.view()) shell.bringForward();
+    else {
+      if (workspace) showAndFocus(workspace);
+      over.focus();
+    }
+  }
+
+  function showShellWindow() {
+    cover.setHidden(false);
     isQuiet = false;
-    // The same card drawn again, as at every step of a backup, must not take the focus again.
-    if (card.screen !== before || !window.isVisible()) shell.bringForward();
-  }
-
-  /**
-   * A card goes by its own way out. One that has none stays above the open workspace; elsewhere
-   * there is nothing behind it, so the person means the program.
-   */
-  function cardClosedByPerson() {
-    const view = shell.currentView();
-    if (!view || view.screen === 'removing-workspace') return;
-    const wayOut = overCancelAction(overView(view));
-    if (wayOut) void act(wayOut, []);
-    else if (!view.over) application.quit();
-  }
-
-  /** The card's window takes the place of the workspace before its page goes. */
-  function coverWorkspace() {
-    const window = main.live();
-    if (!window?.isVisible()) return;
-    isQuiet = false;
-    shell.draw(null);
-    const card = shell.ensure();
-    card.setParent(null);
-    takePlaceOf(card, window);
     shell.bringForward();
   }
 
-  function closeWorkspace(cause: LockCause) {
-    if (cause === 'lock') coverWorkspace();
-    main.close();
+  const isWorkspaceShown = () =>
+    lastState !== null && !cover.stands() && mainWindowShouldShow(lastState);
+
+  function openAccountScreens(): boolean {
+    if (!accountScreens || !isWorkspaceShown()) return false;
+    accountScreens.open('account');
+    redraw();
+    return true;
   }
 
   const act = windowActions({
     application,
-    backups: backupFlows({ application, desktop }),
-    view: shell.currentView,
-    isKeyOnScreen: shell.isKeyOnScreen,
+    accountScreens,
+    backups: ports.backups,
+    cover,
+    question,
+    view: currentView,
+    isKeyOnScreen: () => currentView()?.screen === 'recovery-key' && keyGate().isKeyOnScreen(),
+    openAccountScreens,
+    closeOver: closeOverByPerson,
+    redraw,
     reloadWorkspacePage() {
-      main.reload();
-      render(application.current());
+      main.forgetFailure();
+      mainWindow.reload();
+      redraw();
     },
   });
 
   const answerView =
     (tell: (token: unknown) => void) =>
     (event: ChannelEvent, ...values: unknown[]) => {
-      if (!shell.isSender(event)) return null;
+      if (!isFromCard(event)) return null;
       if (values.length === 1) tell(values[0]);
-      return shell.currentView();
+      return currentView();
     };
-  const { channels } = desktop;
   const removals = [
-    channels.handle(WINDOW_VIEW_CHANNEL, answerView(shell.releaseKey)),
-    channels.handle(WINDOW_KEY_SHOWN_CHANNEL, answerView(shell.keyDrawn)),
+    channels.handle(
+      WINDOW_VIEW_CHANNEL,
+      answerView(token => keyGate().release(token)),
+    ),
+    channels.handle(
+      WINDOW_KEY_SHOWN_CHANNEL,
+      answerView(token => keyGate().drawn(token)),
+    ),
     channels.on(WINDOW_EMPTIED_CHANNEL, shell.emptied),
     ...WINDOW_ACTIONS.map(action =>
       channels.handle(WINDOW_CHANNEL_PREFIX + action, (event, ...values) =>
-        shell.isSender(event) ? act(action, values) : REFUSED,
+        isFromCard(event) ? act(action, values) : REFUSED,
       ),
     ),
-    application.pageGate().onLockStarted(closeWorkspace),
-    application.onState(render),
+    mainWindow.onPageDialogsChanged(redraw),
+    main.dispose,
   ];
-  render(application.current());
 
   function letClose(allowed: boolean) {
     isQuitting = allowed;
     shell.letClose(allowed);
-    main.letClose(allowed);
+    over.letClose(allowed);
   }
 
-  return Object.freeze({
-    /** The person asks for the program again: by its icon, or by starting it once more. */
+  return Object.freeze<WindowsController>({
+    render,
+    redraw,
+    currentView,
+    ask: (card: QuestionCard, signal?: AbortSignal) => question.ask(card, signal),
+    bringQuestionForward,
+
     bringToFront() {
+      cover.setHidden(false);
+      mainHiddenByPerson = false;
       isQuiet = false;
-      const workspace = main.live();
-      if (shell.currentView()) shell.bringForward();
-      else if (workspace) {
-        workspace.show();
-        workspace.focus();
-      }
+      const workspace = mainWindow.native();
+      if (currentView()) bringCardForward();
+      else if (workspace) showAndFocus(workspace);
     },
-    /** Whether the workspace is on the screen and not minimized. */
-    windowShown() {
-      const window = main.live();
-      return window?.isVisible() === true && !window.isMinimized();
+    hideMainByPerson() {
+      if (!isWorkspaceShown()) return false;
+      mainHiddenByPerson = true;
+      mainWindow.hide();
+      return true;
     },
-    /** The window of the open workspace, while there is one. */
-    mainWindow: main.live,
-    /** A lock is near: the workspace is out of sight, and its page has kept everything. */
-    async beforeLock() {
-      gate.beginLockPhaseZero();
-      coverWorkspace();
-      await main.leave();
+    openAccountScreens,
+
+    showForLock(placement: WindowPlacement) {
+      lockedEpoch = unlockedEpoch();
+      over.close();
+      isQuiet = false;
+      shell.place(placement);
+      shell.bringForward();
     },
-    /** The workspace goes out of sight, and its page keeps everything. */
-    leaveWorkspace: main.leave,
-    /** Before a backup, a restore or a removal. */
-    async closePageWindows() {
-      await main.leave();
-      main.close();
-    },
-    /** A quit began: the windows may close. */
-    releaseForQuit() {
-      letClose(true);
-      main.hide();
-    },
-    /** The quit was called off. */
+    showShellWindow,
+    // The person chooses a zoom in the workspace's page alone.
+    startZoomFactor: () => null,
+    overWindow: over.current,
+    cover: Object.freeze({
+      show(placement: WindowPlacement, state: CoverCardState) {
+        cover.begin(state);
+        isQuiet = false;
+        shell.place(placement);
+        redraw();
+        shell.bringForward();
+      },
+      update(state: CoverCardState) {
+        if (!cover.stands()) return;
+        cover.update(state);
+        redraw();
+      },
+      hide() {
+        cover.end();
+        redraw();
+      },
+      window: shell.live,
+    }),
+
+    releaseForQuit: () => letClose(true),
     holdAfterCancelledQuit() {
       letClose(false);
-      render(application.current());
+      redraw();
     },
-    /** From now on no card is drawn and none is answered. */
     dispose() {
       for (const remove of removals) remove();
     },

@@ -1,219 +1,431 @@
-import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import type { ApplicationState } from '../../../../src/main/local/application/application-state.ts';
-import {
-  createWindowsController,
-  type WindowsControllerOptions,
-} from '../../../../src/main/local/windows/windows-controller.ts';
-import type { Window } from '../../../../src/platform/windows.ts';
-import {
-  type LocalWindowView,
-  WINDOW_CHANNEL_PREFIX,
-  WINDOW_EMPTIED_CHANNEL,
-  WINDOW_KEY_SHOWN_CHANNEL,
-  WINDOW_VIEW_CHANNEL,
-  type WindowAction,
-} from '../../../../src/shared/contracts/local-window-contract.ts';
-import { accessSnapshot, applicationState, REMOVAL } from '../../../support/application-state.ts';
-import { askedApplication } from '../../../support/asked-application.ts';
-import { testDesktop } from '../../../support/desktop.ts';
-import { manualClock, settled } from '../../../support/manual-clock.ts';
-import { testPageDesktop } from '../../../support/page-desktop.ts';
-import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
+import type { UncoverAnswer } from '../../../../src/main/local/shell-profile/idle-lock/idle-lock-ports.ts';
+import { WINDOW_KEY_SHOWN_CHANNEL } from '../../../../src/shared/contracts/local-window-contract.ts';
+import { applicationState, REMOVAL } from '../../../support/application-state.ts';
+import { settled } from '../../../support/manual-clock.ts';
+import { cardRig, LOCKED, OPEN } from './card-rig.ts';
 
-const access = (state: ApplicationState['access'] & object) => applicationState({ access: state });
-const LOCKED = access(accessSnapshot({ state: 'locked' }));
-const FIRST_RUN = access(accessSnapshot({ state: 'first-run' }));
-const OPEN = applicationState();
-const KEY = 'ABCD-EFGH-JKMN-PQRS-TUVW-XYZ2-3456-789A';
-const WITH_KEY = applicationState({ recoveryKey: KEY });
-const removal = (step: 'proof' | 'word') =>
-  applicationState({
-    access: accessSnapshot({ state: 'locked' }),
-    removal: { step, proof: 'pin', error: null, busy: false, keychain: false },
-  });
-const COMPUTER = '0b0ff6a1-2c1e-4d7f-9d0a-6f4f4a1d2b3c';
+type Rig = Awaited<ReturnType<typeof cardRig>>;
 
-/** The controller over a host in memory, with an application that only notes what it is asked. */
-async function rig(first: ApplicationState, more: Partial<WindowsControllerOptions> = {}) {
-  const { desktop, host } = await testDesktop();
-  const clock = manualClock();
-  const { application, gate, asked, become, lock } = askedApplication(first);
-  const { pageDesktop, pageSession } = testPageDesktop(desktop, { gate });
-  const controller = createWindowsController({
-    application,
-    gate,
-    desktop,
-    pageDesktop,
-    config: {
-      development: false,
-      layout: SHIPPED_LAYOUT,
-    },
-    pageSession,
-    clock,
-    log: () => {},
-    ...more,
-  });
-  await settled();
+const BACKUP = applicationState({ operation: { kind: 'backup', step: 'files' } });
+const RESULT = applicationState({ result: { kind: 'backup', ok: true, code: null } });
+const NOTICE = applicationState({ freshNotices: ['previous-device'] });
+const RESTARTING = applicationState({ supervisor: { phase: 'recovering', failure: null } });
+const REMOVING = applicationState({ removal: { ...REMOVAL, step: 'removing', busy: true } });
+const UNAVAILABLE = applicationState({
+  phase: 'unavailable',
+  unavailable: { code: 'crashed-repeatedly', part: 'engine', retryable: true },
+});
+const QUESTION = { title: '', message: 'Stop?', detail: null, yes: 'Stop', no: 'Keep' };
+const PLACE = {
+  bounds: { x: 70, y: 60, width: 900, height: 650 },
+  fullScreen: false,
+  zoomFactor: 3,
+};
+const COVER = { cover: 1, boundAt: 0, boundTime: '18:40', saving: false };
 
-  const url = pathToFileURL(join(SHIPPED_LAYOUT.windowsDirectory, 'local-window.html')).href;
-  const windows = () => desktop.windows.all();
-  const shell = () => windows().find(({ page }) => page.bridgeScript !== '') as Window;
-  const workspace = () => windows().find(({ page }) => page.bridgeScript === '');
-  return {
-    controller,
-    host,
-    asked,
-    url,
-    clock,
-    shell,
-    workspace,
-    async become(next: ApplicationState) {
-      become(next);
-      await settled();
-      await settled();
-    },
-    lock,
-    /** The card's page has painted that it has nothing to show. */
-    async emptied() {
-      host.from(shell().page).send(WINDOW_EMPTIED_CHANNEL);
-      await settled();
-    },
-    act: (action: WindowAction, ...values: unknown[]) =>
-      host.from(shell().page).request(WINDOW_CHANNEL_PREFIX + action, ...values),
-    view: (...values: unknown[]) =>
-      host
-        .from(shell().page)
-        .request(WINDOW_VIEW_CHANNEL, ...values) as Promise<LocalWindowView | null>,
-  };
+/** The card, and which windows are on the screen. */
+function shown({ shell, controller, mainWindow }: Rig) {
+  const windows = { shell: shell(), over: controller.overWindow(), main: mainWindow.port.native() };
+  return [
+    controller.currentView()?.screen ?? null,
+    ...Object.entries(windows)
+      .filter(([, window]) => window?.isVisible())
+      .map(([name]) => name),
+  ];
 }
 
-describe('the actions of the person', () => {
-  it.each<[WindowAction, ApplicationState, unknown[], boolean]>([
-    ['unlock', LOCKED, ['123456'], true],
-    ['unlock', LOCKED, [''], false],
-    ['unlock', LOCKED, ['x'.repeat(257)], false],
-    ['unlock', LOCKED, ['1', '2'], false],
-    ['unlock', LOCKED, [123456], false],
-    ['lockNow', LOCKED, [], false],
-    ['quit', LOCKED, [], true],
-    ['quit', LOCKED, ['now'], false],
-    ['chooseLanguage', LOCKED, ['ar'], true],
-    ['chooseLanguage', LOCKED, ['AR'], false],
-    ['signIn', FIRST_RUN, [], true],
-    ['signIn', FIRST_RUN, ['google'], false],
-    ['acknowledgeRecoveryKey', WITH_KEY, [], false],
-    ['openAccountScreen', LOCKED, ['account'], false],
-    ['uncover', LOCKED, ['123456'], false],
-  ])('%s', async (action, state, values, accepted) => {
-    const { act, asked } = await rig(state);
-    expect(await act(action, ...values)).toEqual({ accepted });
-    expect(asked).toEqual(accepted ? [[action, ...values]] : []);
+async function openWorkspace(rig: Rig) {
+  await rig.become(OPEN);
+  await rig.emptied();
+}
+
+describe('which window shows what', () => {
+  it.each<[string, ApplicationState, (string | null)[]]>([
+    ['a locked workspace', LOCKED, ['locked', 'shell']],
+    ['an open one', OPEN, [null, 'main']],
+    ['a result', RESULT, ['result', 'over', 'main']],
+    ['a removal', applicationState({ removal: REMOVAL }), ['remove-workspace', 'over', 'main']],
+    ['a removal under way', REMOVING, ['removing-workspace', 'shell']],
+    ['a backup', BACKUP, ['backing-up', 'shell']],
+    ['programs that start again', RESTARTING, ['restarting', 'over', 'main']],
+    ['what cannot start', UNAVAILABLE, ['unavailable', 'shell']],
+    ['the stop', applicationState({ phase: 'stopping' }), [null]],
+  ])('%s', async (_, state, expected) => {
+    const rig = await cardRig(LOCKED);
+    await openWorkspace(rig);
+    await rig.become(state);
+    if (expected[0] === null) await rig.emptied();
+    expect(shown(rig)).toEqual(expected);
+    await openWorkspace(rig);
+    expect(shown(rig)).toEqual([null, 'main']);
+    expect(rig.mainWindow.port.native()?.isEnabled()).toBe(true);
   });
 
-  const ways = ['google', 'email'] as const;
-  const flow = (step: 'choose' | 'way-back') =>
-    applicationState({
-      access: accessSnapshot({ state: 'first-run' }),
-      signInFlow: {
-        ways,
-        lastWay: null,
-        step,
-        way: null,
-        waitSeconds: null,
-        heldUntilMs: null,
-        computers: [
-          {
-            deviceId: COMPUTER,
-            name: 'Old',
-            platform: 'windows',
-            createdAt: '2025-01-01T00:00:00.000Z',
-            lastSeenAt: '2025-01-01T00:00:00.000Z',
-            removable: true,
-          },
-        ],
-        chosen: null,
-        refusal: null,
+  it('takes the focus for a new card, not for the same one drawn again', async () => {
+    const { become, host } = await cardRig(LOCKED);
+    const focused = () => host.asked('window.do').filter(({ action }) => action === 'focus').length;
+    await become(BACKUP);
+    const before = focused();
+    await become(BACKUP);
+    expect(focused()).toBe(before);
+    await become(LOCKED);
+    expect(focused()).toBe(before + 1);
+  });
+
+  it.each(['a card', 'a question'])(
+    'says %s in its own window while the other is hidden',
+    async what => {
+      const rig = await cardRig(LOCKED);
+      await openWorkspace(rig);
+      expect(rig.controller.hideMainByPerson()).toBe(true);
+      if (what === 'a card') await rig.become(RESULT);
+      else void rig.controller.ask(QUESTION);
+      expect(shown(rig)).toEqual([what === 'a card' ? 'result' : 'question', 'shell']);
+      rig.controller.bringToFront();
+      await openWorkspace(rig);
+      expect(shown(rig)).toContain('main');
+    },
+  );
+
+  it('stays out of sight when started with the computer, until it matters', async () => {
+    const rig = await cardRig(LOCKED, { startHidden: true });
+    expect(shown(rig)).toEqual(['locked']);
+    await rig.become(UNAVAILABLE);
+    expect(shown(rig)).toEqual(['unavailable', 'shell']);
+
+    const asked = await cardRig(LOCKED, { startHidden: true });
+    asked.controller.bringToFront();
+    expect(shown(asked)).toEqual(['locked', 'shell']);
+  });
+
+  it('loads the page again once its programs have come back', async () => {
+    const { become, mainWindow } = await cardRig(LOCKED);
+    await become(OPEN);
+    await become(RESTARTING);
+    await become(OPEN);
+    await become(OPEN);
+    expect(mainWindow.asked.filter(name => name === 'reload')).toHaveLength(1);
+  });
+});
+
+describe('a lock', () => {
+  it('keeps its window in front, whatever is drawn before its own state comes', async () => {
+    const rig = await cardRig(LOCKED);
+    await openWorkspace(rig);
+    void rig.controller.ask(QUESTION);
+    // Its first phase: the workspace counts as unlocked still.
+    rig.controller.overWindow()?.destroy();
+    rig.controller.showForLock(PLACE);
+    rig.mainWindow.port.hide();
+    await rig.become(NOTICE);
+    await rig.emptied();
+    expect(shown(rig)).toEqual([null, 'shell']);
+    rig.lock();
+    await rig.become(NOTICE);
+    expect(shown(rig)).toEqual([null, 'shell']);
+    expect(rig.shell().bounds()).toEqual(PLACE.bounds);
+    expect(rig.shell().page.zoom()).toBe(1.5);
+    await rig.become(LOCKED);
+    expect(shown(rig)).toEqual(['locked', 'shell']);
+    await openWorkspace(rig);
+    expect(shown(rig)).toEqual([null, 'main']);
+  });
+
+  it('does not wait for an emptied card to hide, and cancels that', async () => {
+    const rig = await cardRig(LOCKED);
+    await rig.become(OPEN);
+    expect(rig.host.sentTo(rig.shell().page).at(-1)?.values).toEqual([null]);
+    expect(rig.shell().isVisible()).toBe(true);
+    rig.controller.showForLock(PLACE);
+    await rig.emptied();
+    await rig.clock.advance(10_000);
+    expect(rig.shell().isVisible()).toBe(true);
+
+    await rig.become(LOCKED);
+    await rig.become(OPEN);
+    await rig.clock.advance(10_000);
+    expect(rig.shell().isVisible()).toBe(false);
+  });
+});
+
+describe("the workspace's window", () => {
+  it('is announced until it comes, and missed after two minutes', async () => {
+    const rig = await cardRig(LOCKED, { arrives: false });
+    await rig.become(OPEN);
+    expect(shown(rig)).toEqual(['opening-workspace', 'shell']);
+    await rig.become(NOTICE);
+    expect(shown(rig)).toEqual(['notice', 'shell']);
+    rig.mainWindow.arrive();
+    expect(shown(rig)).toEqual(['notice', 'shell', 'over', 'main']);
+    await rig.emptied();
+    expect(shown(rig)).toEqual(['notice', 'over', 'main']);
+
+    const late = await cardRig(LOCKED, { arrives: false });
+    await late.become(OPEN);
+    await late.clock.advance(120_000);
+    expect(shown(late)).toEqual(['page-unavailable', 'shell']);
+  });
+
+  it('gives its place to a card when its page fails, until the next unlock', async () => {
+    const rig = await cardRig(LOCKED);
+    await openWorkspace(rig);
+    rig.mainWindow.port.native()?.setBounds(PLACE.bounds);
+    const page = rig.mainWindow.port.native()?.page.id ?? 0;
+    const fail = () => rig.host.fire('page.gone', { page, reason: 'crashed', code: 1 });
+    fail();
+    await settled();
+    expect(shown(rig)).toEqual(['page-unavailable', 'shell']);
+    expect(rig.shell().bounds()).toEqual(PLACE.bounds);
+
+    expect(await rig.act('retry')).toEqual({ accepted: true });
+    await rig.emptied();
+    expect([shown(rig), rig.mainWindow.asked.at(-2)]).toEqual([[null, 'main'], 'reload']);
+    expect(rig.asked).toEqual([]);
+
+    fail();
+    await rig.become(LOCKED);
+    await openWorkspace(rig);
+    expect(shown(rig)).toEqual([null, 'main']);
+  });
+
+  it('stays hidden once the person closed it, until they want it back', async () => {
+    let closes = 0;
+    const rig = await cardRig(LOCKED, {
+      closeIsThePersons: () => true,
+      onPersonClosedMain() {
+        closes += 1;
+        rig.controller.hideMainByPerson();
       },
     });
-  const documents = (reading: boolean) =>
-    applicationState({
-      access: accessSnapshot({ state: 'first-run' }),
-      documents: {
-        mode: 'first',
-        declined: false,
-        draftMark: null,
-        adultAge: 18,
-        adultAgeBlank: null,
-        versions: { terms: '1', privacy: '1' },
-        reading: reading
-          ? {
-              kind: 'terms',
-              version: '1',
-              language: 'en',
-              fallback: false,
-              blocks: [],
-              links: ['https://a.example'],
-            }
-          : null,
-      },
+    await openWorkspace(rig);
+    await rig.close(rig.mainWindow.port.native() as never);
+    await rig.become(OPEN);
+    expect([closes, shown(rig)]).toEqual([1, [null]]);
+    rig.controller.bringToFront();
+    expect(shown(rig)).toEqual([null, 'main']);
+  });
+});
+
+describe('a card above the workspace', () => {
+  it('takes no secret when the pages could not be held back', async () => {
+    const rig = await cardRig(LOCKED);
+    await openWorkspace(rig);
+    rig.mainWindow.refuseHolds(true);
+    await rig.become(RESULT);
+    expect(await rig.view()).toMatchObject({
+      over: true,
+      actions: ['dismissResult', 'chooseLanguage'],
     });
-  it.each<[WindowAction, ApplicationState, unknown[], boolean]>([
-    ['signIn', flow('choose'), ['google', 'CODE'], true],
-    ['signIn', flow('choose'), ['email', 'CODE'], false],
-    ['signIn', flow('choose'), ['google', ''], false],
-    ['pickWayBackComputer', flow('way-back'), [COMPUTER], true],
-    ['pickWayBackComputer', flow('way-back'), ['x'], false],
-    ['pickWayBackComputer', flow('choose'), [COMPUTER], false],
-    ['acceptDocuments', documents(false), [{ adult: true, accepted: true }], true],
-    ['acceptDocuments', documents(false), [{ adult: true, accepted: false }], false],
-    ['acceptDocuments', documents(false), [{ adult: true, accepted: true, more: 1 }], false],
-    ['acceptDocuments', documents(false), [[true, true]], false],
-    ['acceptDocuments', documents(true), [{ adult: true, accepted: true }], false],
-    ['openDocumentLink', documents(true), [0], true],
-    ['openDocumentLink', documents(true), [1.5], false],
-    ['openDocumentLink', documents(true), ['0'], false],
-    ['removeWorkspace', removal('word'), ['delete'], true],
-    ['removeWorkspace', removal('word'), ['x'.repeat(65)], false],
-    ['removeWorkspace', removal('proof'), ['delete'], false],
-  ])('%s only on its card and with its arguments', async (action, state, values, accepted) => {
-    const { act, asked } = await rig(state);
-    expect(await act(action, ...values)).toEqual({ accepted });
-    expect(asked).toEqual(accepted ? [[action, ...values]] : []);
+    const removal = applicationState({ removal: REMOVAL });
+    await rig.become(removal);
+    expect(await rig.view()).toMatchObject({
+      holdRefused: { code: 'LOCAL_HOLD_WITHOUT_OVER_WINDOW' },
+      actions: ['closeOver', 'chooseLanguage'],
+    });
+    expect(await rig.act('confirmPin', '123456')).toEqual({ accepted: false });
+    await rig.press('closeOver');
+    await rig.become(removal);
+    expect([shown(rig), rig.asked]).toEqual([[null, 'main'], [['cancelRemoval']]]);
   });
 
-  it('proves for a removal only what the card asks for', async () => {
-    const { act, asked } = await rig(removal('proof'));
-    expect(await act('confirmRecoveryKeyProof', 'key')).toEqual({ accepted: false });
-    expect(await act('confirmPin', '123456')).toEqual({ accepted: true });
-    expect(asked).toEqual([['confirmRemovalPin', '123456']]);
+  it('holds the pages back while a PIN may be typed, and lets them go', async () => {
+    const rig = await cardRig(LOCKED);
+    await openWorkspace(rig);
+    const held = () => [rig.gate.browserViewsHeld(), rig.gate.secretEntryHeld()];
+    await rig.become(RESULT);
+    expect(held()).toEqual([true, false]);
+    await rig.become(applicationState({ removal: REMOVAL }));
+    expect(held()).toEqual([true, true]);
+    expect(rig.mainWindow.port.native()?.isEnabled()).toBe(false);
+    rig.host.fire('page.gone', { page: rig.front().page.id, reason: 'crashed', code: 1 });
+    expect([held(), rig.mainWindow.port.native()?.isEnabled()]).toEqual([[false, false], true]);
   });
 
-  it('hears only the top frame of its own page at its own address', async () => {
-    const { host, shell, url, asked } = await rig(LOCKED);
-    const strangers = [{ top: false }, { url: `${url}?x` }, { url: `${url}#x` }, { url: 'data:,' }];
-    for (const frame of strangers) {
-      const bridge = host.from(shell().page, frame);
-      expect(await bridge.request(`${WINDOW_CHANNEL_PREFIX}quit`)).toEqual({ accepted: false });
-      expect(await bridge.request(WINDOW_VIEW_CHANNEL)).toBeNull();
+  it('follows the workspace and keeps the focus', async () => {
+    const rig = await cardRig(LOCKED);
+    await openWorkspace(rig);
+    await rig.become(RESULT);
+    const main = rig.mainWindow.port.native();
+    main?.setBounds(PLACE.bounds);
+    await settled();
+    await settled();
+    expect(rig.front().bounds()).toEqual(PLACE.bounds);
+    for (const focused of [false, true]) {
+      const state = { bounds: PLACE.bounds, visible: true, minimized: false, maximized: false };
+      rig.host.fire('window.changed', {
+        window: main?.id ?? 0,
+        state: { ...state, fullScreen: false, focused },
+      });
     }
-    expect(asked).toEqual([]);
+    await settled();
+    const focused = rig.host.asked('window.do').filter(({ action }) => action === 'focus');
+    expect(focused.at(-1)?.window).toBe(rig.front().id);
+  });
+
+  it.each<[string, ApplicationState, unknown[][]]>([
+    ['programs that start again', RESTARTING, []],
+    [
+      'a removal that is being proved',
+      applicationState({ removal: { ...REMOVAL, busy: true } }),
+      [],
+    ],
+    ['a removal', applicationState({ removal: REMOVAL }), [['cancelRemoval']]],
+    ['a notice', NOTICE, [['dismissNotices']]],
+    ['a result', RESULT, [['dismissResult']]],
+  ])('goes only as Escape lets it: %s', async (_, state, expected) => {
+    const rig = await cardRig(LOCKED);
+    await openWorkspace(rig);
+    await rig.become(state);
+    const over = rig.front();
+    await rig.close(over);
+    expect([over.isDestroyed(), rig.asked]).toEqual([false, expected]);
+  });
+});
+
+describe("the shell's question", () => {
+  const start = async (first = OPEN) => {
+    const rig = await cardRig(LOCKED);
+    await rig.become(first);
+    await rig.emptied();
+    return rig;
+  };
+
+  it.each<[string, (rig: Rig) => unknown, boolean]>([
+    ['yes', rig => rig.press('answerQuestion', 'yes'), true],
+    ['no', rig => rig.press('answerQuestion', 'no'), false],
+    ['a closed card', rig => rig.close(rig.front()), false],
+    ['a window that is gone', rig => rig.front().destroy(), false],
+  ])('is answered by %s, above the workspace', async (_, answer, expected) => {
+    const rig = await start();
+    const answered = rig.controller.ask(QUESTION);
+    expect(shown(rig)).toEqual(['question', 'over', 'main']);
+    await settled();
+    await settled();
+    expect(await rig.act('chooseLanguage', 'he')).toEqual({ accepted: false });
+    expect(await rig.controller.ask(QUESTION)).toBe(false);
+    await answer(rig);
+    expect(await answered).toBe(expected);
+    expect(shown(rig)).toEqual([null, 'main']);
+  });
+
+  it('is answered no by closing its window, and by the signal', async () => {
+    const rig = await start(LOCKED);
+    const closed = rig.controller.ask(QUESTION);
+    expect(shown(rig)).toEqual(['question', 'shell']);
+    await rig.close(rig.shell());
+    expect([await closed, rig.asked]).toEqual([false, []]);
+
+    const stop = new AbortController();
+    const aborted = rig.controller.ask(QUESTION, stop.signal);
+    stop.abort();
+    expect(await aborted).toBe(false);
+    expect(await rig.controller.ask(QUESTION, stop.signal)).toBe(false);
+    expect(shown(rig)).toEqual(['locked', 'shell']);
+  });
+});
+
+describe('a cover', () => {
+  async function covered(
+    uncover: () => Promise<UncoverAnswer> = async () => ({ uncovered: true }),
+  ) {
+    const pins: unknown[][] = [];
+    const rig = await cardRig(LOCKED, {
+      cover: {
+        uncover(...values) {
+          pins.push(values);
+          return uncover();
+        },
+        stopAndLock: async () => void pins.push(['stop']),
+      },
+    });
+    await openWorkspace(rig);
+    rig.mainWindow.port.hide();
+    rig.controller.cover.show(PLACE, COVER);
+    await settled();
+    return { ...rig, rig, pins };
+  }
+
+  it('shows its card alone, and what belongs to it', async () => {
+    const { rig, act, view, become, controller, close, pins } = await covered();
+    expect(await view()).toMatchObject({ screen: 'covered', coverUntil: '18:40' });
+    expect(rig.shell().bounds()).toEqual(PLACE.bounds);
+    expect(await act('unlock', '123456')).toEqual({ accepted: false });
+    await become(RESULT);
+    expect(shown(rig)).toEqual(['covered', 'shell']);
+
+    await close(rig.shell());
+    await become(NOTICE);
+    expect([shown(rig), rig.asked]).toEqual([['covered'], []]);
+    controller.showShellWindow();
+    expect(shown(rig)).toEqual(['covered', 'shell']);
+
+    const answered = controller.ask(QUESTION);
+    expect(shown(rig)).toEqual(['question', 'shell']);
+    await act('answerQuestion', 'yes');
+    expect(await answered).toBe(true);
+
+    expect(await act('stopRecordingAndLock')).toEqual({ accepted: true });
+    expect(pins).toEqual([['stop']]);
+    controller.cover.update({ ...COVER, saving: true });
+    expect(await view()).toMatchObject({
+      screen: 'covered-saving',
+      actions: ['quit', 'chooseLanguage'],
+    });
+    await become(LOCKED);
+    expect(shown(rig)).toEqual(['locked', 'shell']);
+  });
+
+  it('takes one PIN at a time and tells its refusal', async () => {
+    const refusals = ['LOCAL_PIN_WRONG', 'LOCAL_ACCESS_NOT_NOW'];
+    let finish = () => {};
+    const proved = new Promise<void>(resolve => {
+      finish = resolve;
+    });
+    const { act, view, pins, controller, rig } = await covered(async () => {
+      await proved;
+      return { uncovered: false, code: refusals.shift() ?? '', retryAfterSeconds: 30 };
+    });
+    const first = act('uncover', '1');
+    expect(await view()).toMatchObject({ busy: true });
+    expect(await act('uncover', '2')).toEqual({ accepted: false });
+    finish();
+    expect(await first).toEqual({ accepted: true });
+    expect(await view()).toMatchObject({
+      busy: false,
+      error: { code: 'LOCAL_PIN_WRONG', retryAfterSeconds: 30 },
+    });
+    expect(await act('uncover', '3')).toEqual({ accepted: true });
+    expect(await view()).toMatchObject({ error: null });
+    expect(pins).toEqual([
+      [1, '1'],
+      [1, '3'],
+    ]);
+
+    const release = rig.gate.pageFileDialogOpened();
+    expect(await view()).toMatchObject({ pageDialogOpen: true });
+    expect(await act('uncover', '4')).toEqual({ accepted: false });
+    release();
+    controller.cover.hide();
+    await rig.emptied();
+    expect(shown(rig)).toEqual([null, 'main']);
   });
 });
 
 it('gives the recovery key only to a page that is protected and has painted', async () => {
-  const { act, view, host, shell, asked } = await rig(WITH_KEY);
+  const key = 'ABCD-EFGH-JKMN-PQRS-TUVW-XYZ2-3456-789A';
+  const { act, view, host, shell, asked } = await cardRig(applicationState({ recoveryKey: key }));
   const page = shell().page;
   const first = await view();
   if (first?.screen !== 'recovery-key') throw new Error('no key');
   expect(first).not.toHaveProperty('recoveryKey');
-  expect(JSON.stringify(host.sentTo(page))).not.toContain(KEY);
+  expect(JSON.stringify(host.sentTo(page))).not.toContain(key);
   expect(host.order().indexOf('window.set')).toBeLessThan(host.order().indexOf('page.say'));
 
   const token = first.keyPending;
   expect(await view(Number(token) - 1)).not.toHaveProperty('recoveryKey');
-  expect(await view(token)).toMatchObject({ recoveryKey: KEY, keyToken: token });
+  expect(await view(token)).toMatchObject({ recoveryKey: key, keyToken: token });
   expect(await act('acknowledgeRecoveryKey')).toEqual({ accepted: false });
   const drawn = await host.from(page).request(WINDOW_KEY_SHOWN_CHANNEL, token);
   expect(drawn).toMatchObject({ keyConfirmable: true });
@@ -221,199 +433,27 @@ it('gives the recovery key only to a page that is protected and has painted', as
   expect(asked).toEqual([['acknowledgeRecoveryKey']]);
 });
 
-describe('the windows', () => {
-  it('opens the workspace at each unlock and takes it away at each lock', async () => {
-    const { become, lock, emptied, shell, workspace } = await rig(LOCKED);
-    expect([shell().isVisible(), workspace()]).toEqual([true, undefined]);
+it('brings no window up while the program quits, unless the quit is called off', async () => {
+  const rig = await cardRig(LOCKED);
+  await openWorkspace(rig);
+  rig.mainWindow.port.hide();
+  rig.controller.releaseForQuit();
+  await rig.close(rig.shell());
+  await rig.become(NOTICE);
+  expect(rig.desktop.windows.all()).toHaveLength(1);
+  expect(rig.mainWindow.port.windowShown()).toBe(false);
+  rig.controller.holdAfterCancelledQuit();
+  await rig.become(LOCKED);
+  expect(shown(rig)).toEqual(['locked', 'shell']);
+});
 
-    await become(OPEN);
-    await emptied();
-    const first = workspace();
-    expect(first?.page.url()).toBe('https://workspace.kelvora.internal/desktop');
-    expect([shell().isVisible(), first?.isVisible()]).toEqual([false, true]);
-
-    lock();
-    expect(first?.isDestroyed()).toBe(true);
-    expect(shell().isVisible()).toBe(true);
-    await become(LOCKED);
-    expect(workspace()).toBeUndefined();
-    await become(OPEN);
-    expect(workspace()?.id).not.toBe(first?.id);
-  });
-
-  it('makes no window for the workspace from the first instant of a lock', async () => {
-    const { controller, become, lock, shell, workspace } = await rig(LOCKED);
-    const news = applicationState({ firstRunNotices: ['signed-out'] });
-    await become(OPEN);
-    void controller.beforeLock();
-    await become(news);
-    expect([workspace()?.isVisible(), shell().isVisible()]).toEqual([false, true]);
-    lock();
-    await become(news);
-    expect([workspace(), shell().isVisible()]).toEqual([undefined, true]);
-  });
-
-  it('empties the card before its window hides, for which a lock does not wait', async () => {
-    const { become, lock, emptied, host, clock, shell } = await rig(LOCKED);
-    await become(OPEN);
-    expect(host.sentTo(shell().page).at(-1)?.values).toEqual([null]);
-    expect(shell().isVisible()).toBe(true);
-    lock();
-    await emptied();
-    await clock.advance(10_000);
-    expect(shell().isVisible()).toBe(true);
-
-    await become(LOCKED);
-    await become(OPEN);
-    await clock.advance(10_000);
-    expect(shell().isVisible()).toBe(false);
-  });
-
-  it('hides the workspace a moment before a lock, so that its page keeps what was typed', async () => {
-    const { controller, become, clock, shell, workspace } = await rig(LOCKED);
-    await become(OPEN);
-    let left = false;
-    void controller.beforeLock().then(() => {
-      left = true;
-    });
-    expect([workspace()?.isVisible(), shell().isVisible()]).toEqual([false, true]);
-    await clock.advance(299);
-    expect(left).toBe(false);
-    await clock.advance(1);
-    expect([left, workspace()?.isDestroyed()]).toEqual([true, false]);
-  });
-
-  it.each(['a backup', 'a quit'])(
-    'gives the page the same time when %s has hidden it',
-    async by => {
-      const { controller, become, clock, workspace } = await rig(LOCKED);
-      await become(OPEN);
-      if (by === 'a quit') controller.releaseForQuit();
-      else await become(applicationState({ operation: { kind: 'backup', step: 'checking' } }));
-      const window = workspace();
-      const closed = controller.closePageWindows();
-      await clock.advance(299);
-      expect([window?.isVisible(), window?.isDestroyed()]).toEqual([false, false]);
-      await clock.advance(1);
-      await closed;
-      expect(window?.isDestroyed()).toBe(true);
-    },
-  );
-
-  it('brings no window up while the program quits, unless the quit is called off', async () => {
-    const { controller, become, shell, workspace } = await rig(LOCKED);
-    await become(OPEN);
-    const shown = () => [shell(), workspace()].map(window => window?.isVisible() ?? null);
-    controller.releaseForQuit();
-    shell().destroy();
-    await become(applicationState({ freshNotices: ['previous-device'] }));
-    expect(shown()).toEqual([null, false]);
-    controller.holdAfterCancelledQuit();
-    await settled();
-    expect(shown()).toEqual([true, true]);
-  });
-
-  it('shows a card in the place of a page that failed, and loads the page again', async () => {
-    const { become, act, view, emptied, host, shell, workspace } = await rig(LOCKED);
-    await become(OPEN);
-    await emptied();
-    workspace()?.setBounds({ x: 700, width: 900 });
-    const page = workspace()?.page.id ?? 0;
-    host.fire('page.gone', { page, reason: 'crashed', code: 1 });
-    expect((await view())?.screen).toBe('page-unavailable');
-    expect([shell().isVisible(), workspace()?.isVisible()]).toEqual([true, false]);
-    expect(shell().bounds()).toMatchObject({ x: 700, width: 900 });
-    shell().setBounds({ x: 30 });
-    expect(await act('retry')).toEqual({ accepted: true });
-    await vi.waitFor(() => expect(workspace()?.isVisible()).toBe(true));
-    expect(workspace()?.bounds()).toEqual(shell().bounds());
-    await emptied();
-    expect(shell().isVisible()).toBe(false);
-  });
-
-  it('keeps a card above the workspace that comes up behind it', async () => {
-    const { become, act, view, host, shell, workspace } = await rig(LOCKED);
-    await become(applicationState({ result: { kind: 'backup', ok: true, code: null } }));
-    await vi.waitFor(() => expect(workspace()?.isVisible()).toBe(true));
-    const focused = host.asked('window.do').filter(({ action }) => action === 'focus');
-    expect(focused.at(-1)?.window).toBe(shell().id);
-    expect(shell().parent()).toBe(workspace());
-    expect(await view()).toMatchObject({ screen: 'result', over: true });
-    expect(await act('quit')).toEqual({ accepted: false });
-  });
-
-  it('tells of a page that never loads', async () => {
-    const { become, view, host, clock } = await rig(LOCKED);
-    host.reply('page.load', () => null);
-    await become(OPEN);
-    expect((await view())?.screen).toBe('opening-workspace');
-    await clock.advance(120_000);
-    expect((await view())?.screen).toBe('page-unavailable');
-  });
-
-  it('takes the focus for a new card, not for the same one drawn again', async () => {
-    const { become, host } = await rig(LOCKED);
-    const focused = () => host.asked('window.do').filter(({ action }) => action === 'focus').length;
-    const operation = { kind: 'backup', step: 'files', total: 9 } as const;
-    await become(applicationState({ operation: { ...operation, done: 1 } }));
-    const before = focused();
-    await become(applicationState({ operation: { ...operation, done: 2 } }));
-    expect(focused()).toBe(before);
-    await become(LOCKED);
-    expect(focused()).toBe(before + 1);
-  });
-
-  it('stays out of sight when started with the computer, until somebody asks for it', async () => {
-    const { controller, shell } = await rig(LOCKED, { startHidden: true });
-    expect(shell().isVisible()).toBe(false);
-    controller.bringToFront();
-    expect(shell().isVisible()).toBe(true);
-  });
-
-  it('lets a card above the workspace go only as Escape does', async () => {
-    const { become, shell, workspace, asked } = await rig(LOCKED);
-    await become(OPEN);
-    const close = async () => {
-      shell().close();
-      await settled();
-      await settled();
-      return asked;
-    };
-    await become(applicationState({ supervisor: { phase: 'recovering', failure: null } }));
-    expect(shell().parent()).toBe(workspace());
-    expect(await close()).toEqual([]);
-    await become(applicationState({ removal: { ...REMOVAL, busy: true } }));
-    expect(await close()).toEqual([]);
-    await become(applicationState({ removal: REMOVAL }));
-    expect(await close()).toEqual([['cancelRemoval']]);
-  });
-
-  it.each<[string, ApplicationState, unknown[][]]>([
-    ['a locked workspace', LOCKED, [['quit']]],
-    [
-      'a result',
-      applicationState({ result: { kind: 'backup', ok: true, code: null } }),
-      [['dismissResult']],
-    ],
-    ['a removal that is still asked about', removal('proof'), [['cancelRemoval']]],
-    [
-      'a removal',
-      applicationState({
-        removal: { step: 'removing', proof: 'pin', error: null, busy: true, keychain: false },
-      }),
-      [],
-    ],
-  ])('takes the close of %s as the person means it', async (_, state, expected) => {
-    const { controller, shell, asked } = await rig(state);
-    const window = shell();
-    window.close();
-    await settled();
-    await settled();
-    expect([window.isDestroyed(), asked]).toEqual([false, expected]);
-    controller.releaseForQuit();
-    window.close();
-    await settled();
-    await settled();
-    expect(window.isDestroyed()).toBe(true);
-  });
+it.each<[string, ApplicationState, unknown[][]]>([
+  ['a locked workspace', LOCKED, [['quit']]],
+  ['a removal under way', REMOVING, []],
+  ['a backup', BACKUP, [['quit']]],
+])('takes the close of %s as the person means it', async (_, state, expected) => {
+  const rig = await cardRig(state);
+  const window = rig.shell();
+  await rig.close(window);
+  expect([window.isDestroyed(), rig.asked]).toEqual([false, expected]);
 });

@@ -1,0 +1,155 @@
+import type { ChannelEvent } from '../../../platform/channels.ts';
+import type { Window } from '../../../platform/windows.ts';
+import type { LocalWindowView } from '../../../shared/contracts/local-window-contract.ts';
+import { safely } from '../../../shared/guarded.ts';
+import { once } from '../../../shared/queues.ts';
+import type { MainWindowPort, Release } from '../shell-profile/window-ports.ts';
+import { type CardPage, openCardPage } from './card-page.ts';
+import type { KeyGate } from './key-gate.ts';
+import type { ShellWindowMaker } from './shell-window-maker.ts';
+
+export interface OverWindowPorts {
+  readonly maker: Pick<ShellWindowMaker, 'shellPage' | 'makeOverWindow'>;
+  readonly holds: Pick<MainWindowPort, 'holdBrowserViews' | 'holdPageForSecretEntry'>;
+  readonly gate: KeyGate;
+  /** The person wants the card closed; the window stays. */
+  readonly onCloseAsked: () => void;
+  readonly onGone: () => void;
+}
+
+/** Whatever refused the hold. */
+export const HOLD_REFUSED_CODE = 'LOCAL_HOLD_WITHOUT_OVER_WINDOW';
+
+/** After these the main window's content may lie elsewhere. */
+const FOLLOWED = ['move', 'resize', 'enter-full-screen', 'leave-full-screen'] as const;
+
+interface Opened {
+  readonly window: Window;
+  readonly parent: Window;
+  readonly page: CardPage;
+  /** The holds are taken anew only when this changes; null before the first. */
+  heldForSecret: boolean | null;
+  isRefused: boolean;
+  releases: readonly Release[];
+  readonly end: () => void;
+}
+
+export type LocalOverWindow = ReturnType<typeof createLocalOverWindow>;
+
+/**
+ * The window for cards above the open workspace, laid exactly on it. While it stands the workspace
+ * takes no input, and nothing of its pages can lie over what is typed here.
+ */
+export function createLocalOverWindow(ports: OverWindowPorts) {
+  const { maker, holds, gate } = ports;
+  let opened: Opened | null = null;
+  let mayClose = false;
+
+  function ensure(parent: Window): Opened {
+    if (opened?.parent === parent) return opened;
+    close();
+    const window = maker.makeOverWindow(parent);
+    const page = openCardPage(window, {
+      file: maker.shellPage,
+      guarded: view => gate.guarded(window, view),
+    });
+    const own = (run: () => void) => () => {
+      if (opened?.window === window) run();
+    };
+    const removals = [
+      ...FOLLOWED.map(change =>
+        parent.on(
+          change,
+          own(() => lay(window, parent)),
+        ),
+      ),
+      parent.on(
+        'focus',
+        own(() => safely(() => window.focus(), undefined)),
+      ),
+    ];
+    const made: Opened = {
+      window,
+      parent,
+      page,
+      heldForSecret: null,
+      isRefused: false,
+      releases: [],
+      end: once(() => {
+        opened = null;
+        release(made);
+        for (const remove of removals) remove();
+        if (!parent.isDestroyed()) {
+          safely(() => parent.setEnabled(true), undefined);
+          safely(() => parent.isVisible() && parent.focus(), undefined);
+        }
+        ports.onGone();
+      }),
+    };
+    window.on('close', event => {
+      if (mayClose) return;
+      event.preventDefault();
+      own(ports.onCloseAsked)();
+    });
+    window.on('closed', made.end);
+    window.page.on('process-gone', own(close));
+    opened = made;
+    return made;
+  }
+
+  function hold(over: Opened, secret: boolean) {
+    release(over);
+    const { window } = over;
+    const taken = [
+      safely(() => holds.holdBrowserViews(window), null),
+      ...(secret ? [safely(() => holds.holdPageForSecretEntry(window), null)] : []),
+    ];
+    over.heldForSecret = secret;
+    over.isRefused = taken.includes(null);
+    over.releases = taken.filter(end => end !== null);
+  }
+
+  function close() {
+    if (!opened) return;
+    const { window, end } = opened;
+    safely(() => window.destroy(), undefined);
+    end();
+  }
+
+  return Object.freeze({
+    current: () => opened?.window ?? null,
+    view: () => opened?.page.view() ?? null,
+    isFrom: (event: ChannelEvent) => opened?.page.isFrom(event) === true,
+    /** Opens it for a card that takes a secret or none; answers a code when no secret may be typed. */
+    open(parent: Window, secret: boolean, zoomFactor: number | null): string | null {
+      const over = ensure(parent);
+      const { window } = over;
+      if (over.heldForSecret !== secret) hold(over, secret);
+      lay(window, parent);
+      if (zoomFactor !== null) safely(() => window.page.setZoom(zoomFactor), undefined);
+      safely(() => parent.setEnabled(false), undefined);
+      if (!window.isVisible()) {
+        window.show();
+        window.focus();
+      }
+      return secret && over.isRefused ? HOLD_REFUSED_CODE : null;
+    },
+    draw: (view: LocalWindowView) => opened?.page.draw(view),
+    focus() {
+      if (opened?.window.isVisible()) opened.window.focus();
+    },
+    close,
+    letClose(allowed: boolean) {
+      mayClose = allowed;
+    },
+  });
+}
+
+function release(over: Opened) {
+  for (const end of over.releases) safely(end, undefined);
+  over.releases = [];
+}
+
+function lay(window: Window, parent: Window) {
+  safely(() => window.setBounds(parent.bounds()), undefined);
+}

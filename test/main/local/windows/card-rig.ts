@@ -1,0 +1,86 @@
+import { pathToFileURL } from 'node:url';
+import type { ApplicationState } from '../../../../src/main/local/application/application-state.ts';
+import type { WindowsControllerPorts } from '../../../../src/main/local/windows/controller-ports.ts';
+import type { Window } from '../../../../src/platform/windows.ts';
+import {
+  type LocalWindowView,
+  WINDOW_CHANNEL_PREFIX,
+  WINDOW_EMPTIED_CHANNEL,
+  WINDOW_VIEW_CHANNEL,
+  type WindowAction,
+} from '../../../../src/shared/contracts/local-window-contract.ts';
+import { accessSnapshot, applicationState } from '../../../support/application-state.ts';
+import { testDesktop } from '../../../support/desktop.ts';
+import { manualClock, settled } from '../../../support/manual-clock.ts';
+import { openShellWindows } from '../../../support/shell-windows.ts';
+
+/** The open workspace with nothing to say. */
+export const OPEN = applicationState();
+export const LOCKED = applicationState({ access: accessSnapshot({ state: 'locked' }) });
+
+/**
+ * The controller over a host in memory:
+ *
+ *     const { become, act, view } = await cardRig(LOCKED);
+ *     await become(OPEN);
+ */
+export async function cardRig(
+  first: ApplicationState,
+  ports: Partial<WindowsControllerPorts> & { readonly arrives?: boolean } = {},
+) {
+  const { desktop, host } = await testDesktop();
+  const clock = manualClock();
+  const { controller, maker, mainWindow, asked, ...application } = openShellWindows(
+    desktop,
+    first,
+    { clock, ...ports },
+  );
+  await settled();
+
+  const shell = () =>
+    desktop.windows
+      .all()
+      .find(({ page, parent }) => page.bridgeScript !== '' && !parent()) as Window;
+  /** The window in which the card lies now. */
+  const front = () => controller.overWindow() ?? shell();
+  const act = (action: WindowAction, ...values: unknown[]) =>
+    host.from(front().page).request(WINDOW_CHANNEL_PREFIX + action, ...values);
+  return {
+    desktop,
+    host,
+    clock,
+    controller,
+    mainWindow,
+    asked,
+    ...application,
+    url: pathToFileURL(maker.shellPage).href,
+    shell,
+    front,
+    async become(next: ApplicationState) {
+      application.become(next);
+      await settled();
+      await settled();
+    },
+    /** The card's page has painted that it has nothing to show. */
+    async emptied() {
+      host.from(shell().page).send(WINDOW_EMPTIED_CHANNEL);
+      await settled();
+    },
+    async close(window: Window) {
+      window.close();
+      await settled();
+      await settled();
+    },
+    act,
+    /** For what takes the card's window away, so that no answer comes. */
+    async press(action: WindowAction, ...values: unknown[]) {
+      void act(action, ...values);
+      await settled();
+      await settled();
+    },
+    view: (...values: unknown[]) =>
+      host
+        .from(front().page)
+        .request(WINDOW_VIEW_CHANNEL, ...values) as Promise<LocalWindowView | null>,
+  };
+}

@@ -1,0 +1,44 @@
+import type { ApplicationState } from '../../src/main/local/application/application-state.ts';
+import { createMainWindowLook } from '../../src/main/local/shell-profile/main-window-look.ts';
+import type { WindowsControllerPorts } from '../../src/main/local/windows/controller-ports.ts';
+import { borderlessMode } from '../../src/main/local/windows/local-shell-frame.ts';
+import { createShellWindowMaker } from '../../src/main/local/windows/shell-window-maker.ts';
+import { createWindowsController } from '../../src/main/local/windows/windows-controller.ts';
+import type { Desktop } from '../../src/platform/desktop.ts';
+import { askedApplication } from './asked-application.ts';
+import { testMainWindow } from './main-window-port.ts';
+import { testPageDesktop } from './page-desktop.ts';
+import { SHIPPED_LAYOUT } from './shipped.ts';
+
+/** The controller on a desktop, with an application that only notes what it is asked. */
+export function openShellWindows(
+  desktop: Desktop,
+  first: ApplicationState,
+  { arrives, ...more }: Partial<WindowsControllerPorts> & { readonly arrives?: boolean } = {},
+) {
+  const known = askedApplication(first);
+  const { application, gate } = known;
+  const { pageDesktop } = testPageDesktop(desktop, { gate });
+  const mainWindow = testMainWindow(desktop, gate, { arrives: arrives ?? true });
+  const maker = createShellWindowMaker({
+    desktop,
+    config: { development: false, layout: SHIPPED_LAYOUT },
+    look: createMainWindowLook(pageDesktop),
+  });
+  const controller = createWindowsController({
+    application,
+    mainWindow: mainWindow.port,
+    maker,
+    borderless: borderlessMode('linux', more.clock),
+    channels: desktop.channels,
+    backups: {
+      backUp: async () => void known.asked.push(['backUp']),
+      restore: async () => void known.asked.push(['restore']),
+    },
+    platform: 'linux',
+    ...more,
+  });
+  application.onState(controller.render);
+  controller.render(application.current());
+  return { ...known, controller, maker, mainWindow };
+}
