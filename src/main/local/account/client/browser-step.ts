@@ -60,6 +60,8 @@ export async function signInByBrowser(
     if (!result.ok) return signal.aborted ? attempt.cutShort() : failed(result.code);
     attempt.commit();
     const pending = microsoftPending(core, computer, result, { ...nonce.value, askedAtMs });
+    // The person may have taken longer than the nonce lives.
+    if (pending.remainingMs() <= 0) return failed('sign-in-expired');
     return { ok: true, pending, authTime: result.authTime ?? null };
   }
 

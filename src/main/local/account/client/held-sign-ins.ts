@@ -8,8 +8,8 @@ export interface HeldSignIns {
   hold(pending: PendingSignIn, next: HeldSignIn['next'], refusal: SignInRefusal): SignInRefusal;
   held(): Held | null;
   summary(): HeldSignIn | null;
-  /** Gives it to the step that goes on with it; it is held again only if the service asks again. */
-  take(next: HeldSignIn['next']): PendingSignIn | null;
+  /** A step goes on with it, and holds it again only if the service asks again. */
+  release(): void;
   drop(reason: DropReason): void;
 }
 
@@ -27,14 +27,14 @@ export function heldSignIns({ scheduler, log, closed }: ClientCore): HeldSignIns
   let held: Held | null = null;
   let cancelTimer = () => {};
 
-  function letGo() {
+  function release() {
     cancelTimer();
     held = null;
   }
 
   function drop(reason: DropReason) {
     if (held === null) return;
-    letGo();
+    release();
     log({ event: 'sign-in-held-dropped', code: reason });
   }
 
@@ -57,12 +57,7 @@ export function heldSignIns({ scheduler, log, closed }: ClientCore): HeldSignIns
     },
     held: () => held,
     summary,
-    take(next) {
-      if (held?.next !== next) return null;
-      const { pending } = held;
-      letGo();
-      return pending;
-    },
+    release,
     drop,
   });
 }

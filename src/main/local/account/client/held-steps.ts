@@ -7,7 +7,7 @@ import type { CompleteSignIn } from './completion.ts';
 import { failed } from './failures.ts';
 import { type HeldSignIns, withHeld } from './held-sign-ins.ts';
 import type { PendingSignIn } from './pending-sign-in.ts';
-import { expired, type PresentSignIn } from './presentation.ts';
+import type { PresentSignIn } from './presentation.ts';
 
 type HeldSteps = Pick<
   LocalVimraAccountClient,
@@ -23,6 +23,11 @@ export function heldSteps(
 ): HeldSteps {
   const { log, network } = core;
 
+  function expired() {
+    held.drop('expired');
+    return failed('sign-in-expired');
+  }
+
   const goOn = (
     next: HeldSignIn['next'],
     step: (attempt: Attempt, pending: PendingSignIn) => Promise<SignInResult>,
@@ -31,17 +36,18 @@ export function heldSteps(
       core.guarded(
         next === 'way-back' ? 'way-back' : 'sign-in',
         async () => {
-          if (held.held()?.next !== next) return failed('sign-in-needed');
+          const asked = held.held();
+          if (asked?.next !== next) return failed('sign-in-needed');
           if (!network.isOnline()) return failed('offline');
           if (core.current() !== null) {
             held.drop('superseded');
             return failed('already-signed-in');
           }
-          const pending = held.take(next);
-          if (pending === null) return failed('sign-in-needed');
+          if (asked.pending.remainingMs() <= 0) return expired();
+          held.release();
           attempt.commit();
           log({ event: 'sign-in-continued', code: next });
-          return step(attempt, pending);
+          return step(attempt, asked.pending);
         },
         'sign-in-failed',
       ),
@@ -49,7 +55,6 @@ export function heldSteps(
 
   /** The service removes the chosen computer and starts this one's session in one step. */
   async function recover(attempt: Attempt, pending: PendingSignIn, removeDeviceId: string) {
-    if (pending.remainingMs() <= 0) return expired(core);
     const started = await pending.startInPlaceOf(removeDeviceId);
     if (started.ok) return complete(attempt, pending, started, null);
     const failure = core.failureOf(started);
@@ -75,10 +80,7 @@ export function heldSteps(
       if (asked.next !== 'way-back') return failed('invalid-request');
       if (!network.isOnline()) return failed('offline');
       return core.guarded('way-back', async () => {
-        if (asked.pending.remainingMs() <= 0) {
-          held.drop('expired');
-          return failed('sign-in-expired');
-        }
+        if (asked.pending.remainingMs() <= 0) return expired();
         const list = await asked.pending.listComputers();
         // Another sign-in may be held by now, or none.
         const stillHeld = held.held() === asked;

@@ -32,7 +32,6 @@ export function newChain(
     const signedIn = await signInByBrowser(core, attempt, way, key);
     if (!signedIn.ok) return signedIn;
     const { pending, authTime } = signedIn;
-    if (pending.remainingMs() <= 0) return failed('sign-in-expired');
 
     const replacement = await keeper.replaceChain(async record => {
       const started = await pending.start();

@@ -19,7 +19,10 @@ import type { ClientCore } from './client-core.ts';
 export interface PendingSignIn {
   readonly way: SignInWay;
   readonly key: DeviceKey;
-  /** For so long the service would still take it. */
+  /**
+   * For so long the service would still take it. A computer whose clock is wrong learns the time
+   * only from the service's first answer, so a sign-in fresh from the browser is never judged by it.
+   */
   remainingMs(): number;
   start(invitationCode?: string): Promise<ServiceOutcome<StartedSession>>;
   /** The account's computers, when it has no place left for this one. Spends nothing. */

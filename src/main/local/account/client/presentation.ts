@@ -4,7 +4,6 @@ import type { ServiceRefusalCode } from '../service/account-codes.ts';
 import type { Attempt } from './attempts.ts';
 import type { ClientCore } from './client-core.ts';
 import type { CompleteSignIn, Started } from './completion.ts';
-import { failed } from './failures.ts';
 import type { HeldSignIns } from './held-sign-ins.ts';
 import type { PendingSignIn } from './pending-sign-in.ts';
 
@@ -47,7 +46,6 @@ export function signInPresentation(
 
   return async (attempt, pending, { authTime = null, invitationCode } = {}) => {
     for (;;) {
-      if (pending.remainingMs() <= 0) return expired(core);
       const started = await pending.start(invitationCode);
       if (started.ok) return completed(attempt, pending, started, authTime);
 
@@ -70,9 +68,4 @@ export function signInPresentation(
       if (!(await attempt.pause(seconds * 1000))) return attempt.cutShort();
     }
   };
-}
-
-export function expired({ log }: Pick<ClientCore, 'log'>) {
-  log({ event: 'sign-in-held-dropped', code: 'expired' });
-  return failed('sign-in-expired');
 }

@@ -42,6 +42,8 @@ export function playedService(clock: ManualClock) {
     /** Runs before a request is answered. */
     arriving: async (_call: Call) => {},
     edgeHold: null as number | null,
+    /** How wrong the computer's clock is, which only an answer corrects. */
+    clockErrorMs: 0,
     account: {
       accountId: NOA,
       state: 'active',
@@ -82,7 +84,7 @@ export function playedService(clock: ManualClock) {
   const client: AccountServiceClient = {
     origin: ORIGIN,
     edgeHoldSeconds: () => service.edgeHold,
-    serviceTimeMs: clock.now,
+    serviceTimeMs: () => clock.now() + (service.asked.length === 0 ? service.clockErrorMs : 0),
     startSession: (_, __, ___, ____, code = '') => answer('startSession', code, started),
     startMicrosoftSession: (_, __, ___, code = '') =>
       answer('startMicrosoftSession', code, started),

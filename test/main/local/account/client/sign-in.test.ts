@@ -155,6 +155,23 @@ describe('a sign-in', () => {
     expect(disk.record).toMatchObject({ chainStartFresh: true, deletionDueAt: deletion.dueAt });
   });
 
+  it('succeeds on a computer whose clock is an hour fast', async () => {
+    const { run, service } = computer();
+    service.clockErrorMs = 3_600_000;
+    service.account = { ...service.account, signupCompletedVia: 'google' };
+    expect(said(await run().signIn({ way: 'google' }))).toBe('ok');
+  });
+
+  it('is not presented once the service would not take it any more', async () => {
+    const { run, clock, browser, service } = computer();
+    browser.visit = async () => {
+      await clock.advance(590_000);
+      return null;
+    };
+    expect(said(await run().signIn({ way: 'microsoft' }))).toBe('sign-in-expired');
+    expect(service.asked).toEqual(['issueSignInNonce']);
+  });
+
   it('settles an earlier sign-out first, which else would end the new session', async () => {
     const { run, service, network, browser } = computer();
     const client = run();
