@@ -35,6 +35,7 @@ const COPIED = {
 /** What a release is built with; any other build takes the program's development values. */
 const RELEASE = {
   version: JSON.parse(readFileSync(join(ROOT, 'package.json'), 'utf8')).version,
+  madeAt: new Date().toISOString().replace(/\.\d+/, ''),
   packaged: true,
   localHost: 'workspace.kelvora.internal',
   loopbackHttp: false,

@@ -137,6 +137,7 @@ export function createApplication({
   let closing = 0;
   let exitCode = 0;
   let language = '';
+  let badge = 0;
 
   function folder(which: FolderName): string {
     switch (which) {
@@ -264,8 +265,11 @@ export function createApplication({
       relaunch({ args: next = args } = {}) {
         process.once('exit', () => startAfterEnd(next));
       },
-      setBadge: (count: number) => host.tell('app.badge', { count }),
       activate: () => host.tell('app.activate', {}),
+      setBadge(next: number) {
+        if (next !== badge) host.tell('app.badge', { count: next });
+        badge = next;
+      },
       setLanguage(next: string) {
         if (next !== language) host.tell('app.language', { language: next });
         language = next;

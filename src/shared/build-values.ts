@@ -1,6 +1,8 @@
 /** What the build fills in; a run from the sources takes the development values. */
 export interface BuildValues {
   readonly version: string;
+  /** In UTC and whole seconds, such as `2026-01-31T12:00:00Z`; null in a run from the sources. */
+  readonly madeAt: string | null;
   /** Built to be installed: then nothing meant for development is taken. */
   readonly packaged: boolean;
   readonly localHost: string;
@@ -15,6 +17,7 @@ declare const KELVORA_BUILD: BuildValues | undefined;
 
 const DEVELOPMENT: BuildValues = {
   version: '0.1.0',
+  madeAt: null,
   packaged: false,
   localHost: 'workspace.kelvora.internal',
   loopbackHttp: true,

@@ -48,6 +48,8 @@ if (app.args.includes(REMOVAL_FINISH_SWITCH)) await finishRemoval();
 else await start();
 
 async function start(): Promise<void> {
+  // Closing windows never ends the program: without this the platform would.
+  app.on('all-windows-closed', () => {});
   const { config, profile } = settleRun(app);
   const log = createBoundedLog({ folder: profile.logs });
   log(`start: ${runKind(config)}`);
@@ -56,8 +58,7 @@ async function start(): Promise<void> {
     tellDeveloper(error);
   });
 
-  /** Before the quit road stands, nothing runs that would have to stop. */
-  let end: QuitRoad['end'] = async exitCode => app.exit(exitCode);
+  let quitRoad: QuitRoad | null = null;
   try {
     const ending = endingPorts(profile.userData);
     const waited = endingWaitLine(waitForClosingProcess(ending));
@@ -70,15 +71,16 @@ async function start(): Promise<void> {
       return;
     }
     clearEndingMark(ending);
-    const quitRoad = createQuitRoad(desktop, { folder: profile.userData, ending, process, log });
-    end = quitRoad.end;
+    quitRoad = createQuitRoad(desktop, { folder: profile.userData, ending, process, log });
     if (config instanceof LocalApplicationError) throw config;
     await open({ config, profile, quitRoad, log });
   } catch (error) {
     if (error !== config) log('the start failed while Kelvora was being put together');
     tellDeveloper(error);
     const code = isLocalApplicationError(error) ? error.code : 'LOCAL_APP_START_FAILED';
-    await endFailedStart(end, code);
+    const choice = await askAfterFailedStart(code);
+    if (quitRoad) await quitRoad.endFailedStart(choice);
+    else app.exit(1);
   }
 }
 
@@ -104,19 +106,14 @@ async function open(run: RunSettings & Pick<ShellPorts, 'quitRoad' | 'log'>): Pr
   await application.start();
 }
 
-async function endFailedStart(end: QuitRoad['end'], code: LocalApplicationCode): Promise<void> {
-  let choice: StartFailureChoice = 'close';
+async function askAfterFailedStart(code: LocalApplicationCode): Promise<StartFailureChoice> {
   try {
     await app.whenReady();
-    choice = await showStartFailure(desktop, {
-      code,
-      language: shellLanguageFrom(app.languages()),
-    });
+    return await showStartFailure(desktop, { code, language: shellLanguageFrom(app.languages()) });
   } catch {
     // Nothing can be shown on this computer: the log and the exit code tell of it.
+    return 'close';
   }
-  if (choice === 'try-again') app.relaunch();
-  await end(choice === 'try-again' ? 0 : 1);
 }
 
 /** The log of an installed program names no error's text: it may hold values from outside. */

@@ -1,5 +1,4 @@
 import { safely } from '../../../shared/guarded.ts';
-import { pathRules } from '../../utils/path-rules.ts';
 import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
 import type { LocalAccessState } from '../access/access-states.ts';
 import { applicationCore, closePageWindows, codeOf, workspaceOpen } from './application-core.ts';
@@ -45,7 +44,7 @@ export function createLocalApplication(options: ApplicationOptions) {
   const documents = createDocumentsFlow({
     store,
     documents: factories.documentsStore,
-    folder: pathRules(options.platform).dirname(core.folders.vault),
+    folder: core.folders.local,
     client,
     openExternal: options.openExternal,
     now: clock.now,

@@ -2,13 +2,38 @@ import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { BUILD_VALUES } from '../../../shared/build-values.ts';
 import { safely } from '../../../shared/guarded.ts';
-import { localBuildMark, localBuildName } from './local-build-mark.ts';
+import { UI } from '../texts/window-texts.ts';
+import { localBuildLabel, localBuildMark, localBuildName } from './local-build-mark.ts';
 
-/** The name of the build that runs, by its main program's own file. */
-export function thisBuild(programFile: string): string {
+/** How the build that runs is called. */
+export interface ThisBuild {
+  /** Differs at the first start of another build. */
+  readonly name: string;
+  /** For people who report a fault. */
+  readonly label: string;
+  readonly mark: string;
+}
+
+/** Tells the build that runs from every other one by its main program's own file. */
+export function thisBuild(programFile: string): ThisBuild {
+  const { version } = BUILD_VALUES;
   const mainProgramSha256 = safely(
     () => createHash('sha256').update(readFileSync(programFile)).digest('hex'),
     '',
   );
-  return localBuildName(BUILD_VALUES.version, localBuildMark({ mainProgramSha256 }));
+  const mark = localBuildMark({ mainProgramSha256 });
+  return Object.freeze({
+    name: localBuildName(version, mark),
+    label: localBuildLabel(UI.productName.en, version, mark),
+    mark,
+  });
+}
+
+const STAMP = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\dZ$/;
+
+/** When it was made, for the log; null for a build that does not say so. */
+export function buildLine({ name }: ThisBuild, stamp = BUILD_VALUES.madeAt): string | null {
+  return stamp !== null && STAMP.test(stamp)
+    ? `start: this build was made ${stamp} (${name})`
+    : null;
 }

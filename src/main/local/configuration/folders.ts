@@ -44,6 +44,8 @@ export function localDataFolders(userData: string, platform: NodeJS.Platform) {
   const { join } = pathRules(platform);
   const local = join(userData, 'local');
   return Object.freeze({
+    /** Holds all of the workspace; the preferences alone lie beside it. */
+    local,
     vault: join(local, 'vault'),
     unlock: join(local, 'vault', 'unlock'),
     account: join(local, 'account'),

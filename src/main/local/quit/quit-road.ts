@@ -8,6 +8,8 @@ import { type Log, safely } from '../../../shared/guarded.ts';
 import { systemClock } from '../../../shared/timers.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { SettingsStores } from '../shell-profile/settings-stores.ts';
+import { endFailedStart } from '../start-up/failed-start/end-failed-start.ts';
+import type { StartFailureChoice } from '../start-up/failed-start/start-failure-box.ts';
 import type { WindowsController } from '../windows/controller-ports.ts';
 import {
   clearEndingMark,
@@ -24,10 +26,12 @@ import { createQuitTail } from './local-quit-tail.ts';
 export interface QuitRoad {
   /** Quits in order; a page with unsaved work may still refuse. */
   quit(): void;
+  /** A quit is under way, and not called off. */
+  quitting(): boolean;
   /** Shows the profile folder once everything has ended, and quits. */
   showProfileFolder(): void;
-  /** Stops everything in order and ends the process; nobody is asked. */
-  end(exitCode: number): Promise<void>;
+  /** Stops what a failed start had begun, and ends the process. */
+  endFailedStart(choice: StartFailureChoice): Promise<void>;
   /** Binds what runs: every quit waits for its stop, and for the settings on their way to disk. */
   bind(
     application: StoppedApplication,
@@ -110,7 +114,7 @@ export function createQuitRoad(
       for (const window of windows.all()) window.destroy();
     },
     quit: app.quit,
-    stopAndEnd: () => void end(0),
+    stopAndEnd: () => void end(),
   });
 
   /** A removed workspace leaves no profile behind in which a mark could stand. */
@@ -118,11 +122,16 @@ export function createQuitRoad(
     if (!running?.application.removalUnderWay()) writeEndingMark(ending);
   }
 
-  async function end(exitCode: number) {
+  function beginEnding() {
     secondStarts.closing();
     markEnding();
+  }
+
+  /** Stops everything in order and ends the process; nobody is asked. */
+  async function end() {
+    beginEnding();
     await running?.lifecycle.endSession();
-    app.exit(exitCode);
+    app.exit(0);
   }
 
   // The latch must hear a quit before anybody who may hold it.
@@ -136,18 +145,26 @@ export function createQuitRoad(
     tail.mark('will-quit');
   });
   app.on('second-start', secondStarts.secondStart);
-  // Closing windows never ends the program: without this the platform would.
-  app.on('all-windows-closed', () => {});
-  for (const signal of END_SIGNALS) process.on(signal, () => void end(0));
+  for (const signal of END_SIGNALS) process.on(signal, () => void end());
   process.on('exit', () => log(tail.line()));
 
   return Object.freeze<QuitRoad>({
     quit: latch.requestQuit,
+    quitting: latch.quitting,
     showProfileFolder() {
       folderRoad.ask();
       latch.requestQuit();
     },
-    end,
+    endFailedStart: choice =>
+      endFailedStart(choice, {
+        stop() {
+          beginEnding();
+          return running?.application.shutdown();
+        },
+        killAllNow: () => running?.application.killAllNow(),
+        relaunch: app.relaunch,
+        exit: app.exit,
+      }),
     bind(application, controller, stores) {
       const lifecycle = bindSupervisorToLifecycle({
         supervisor: {

@@ -5,14 +5,14 @@ import { networkStateFrom, powerEventsFrom } from '../account/computer-state.ts'
 import type { ApplicationFactories } from '../application/application-factories.ts';
 import type { ApplicationHooks } from '../application/application-options.ts';
 import { createLocalApplication, type LocalApplication } from '../application/local-application.ts';
-import { thisBuild } from '../build/this-build.ts';
 import { LocalApplicationError } from '../configuration/application-error.ts';
 import { createProcessesLog } from '../log/processes-log.ts';
 import { createSyncLineKeeper } from '../log/sync-line-keeper.ts';
 import type { PartFactory } from '../parts/part.ts';
 import { LOCAL_BACKEND_CHILD } from '../programs/child-definitions.ts';
 import { childProcessLauncher } from '../programs/child-process-launcher.ts';
-import type { MainWindow } from '../windows/main-window.ts';
+import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
+import type { PersonNotices } from './person-notices.ts';
 import { removalHooks } from './removal-hooks.ts';
 import type { ShellGround } from './shell-ground.ts';
 
@@ -21,14 +21,17 @@ const PARTS: readonly PartFactory[] = [];
 
 /** What the application asks of components made after it. */
 interface Later {
-  readonly mainWindow: () => MainWindow;
+  readonly shell: () => LocalDesktopShell;
+  readonly notices: () => PersonNotices;
+  readonly confirmDisconnect: () => Promise<boolean>;
+  /** The person's quit, with its questions. */
+  readonly quit: () => void;
 }
 
 /** The application: it owns the workspace, its programs and its lock for the whole run. */
 export function composeApplication(ground: ShellGround, later: Later): LocalApplication {
-  const { desktop, config, profile, preferences, quitRoad } = ground;
+  const { desktop, config, profile, preferences, build } = ground;
   const { application: app, sessions, presence } = desktop;
-  const build = thisBuild(ground.programFile);
   return createLocalApplication({
     config,
     settings: preferences,
@@ -37,8 +40,8 @@ export function composeApplication(ground: ShellGround, later: Later): LocalAppl
     preparedError: ground.preparedError,
     startInfo: {
       startedAtMs: ground.startedAtMs,
-      firstStartAfterInstall: preferences.startedBuild() !== build,
-      onSettled: () => void preferences.recordStartedBuild(build),
+      firstStartAfterInstall: preferences.startedBuild() !== build.name,
+      onSettled: () => void preferences.recordStartedBuild(build.name),
     },
     platform: app.platform,
     appVersion: app.version,
@@ -58,8 +61,8 @@ export function composeApplication(ground: ShellGround, later: Later): LocalAppl
     channels: desktop.channels,
     partFactories: PARTS,
     hooks: hooksFor(ground, later),
-    quit: quitRoad.quit,
-    log: quitRoad.log,
+    quit: later.quit,
+    log: ground.quitRoad.log,
     processOutput: processOutput(ground),
     factories: { createAccountClient: accountClientFor(ground) },
   });
@@ -75,16 +78,20 @@ function accountClientFor({ config }: ShellGround): ApplicationFactories['create
 
 function hooksFor(
   { desktop, preferences, pageSession, gate, quitRoad }: ShellGround,
-  { mainWindow }: Later,
+  { shell, notices, confirmDisconnect }: Later,
 ): ApplicationHooks {
   return {
     idleLockMinutes: preferences.idleLockMinutes,
     idleSeconds: desktop.presence.idleSeconds,
-    windowShown: () => mainWindow().port.windowShown(),
-    beforeLock: () => mainWindow().beforeLock(),
-    closePageWindows: () => mainWindow().closePageWindows(),
+    windowShown: () => shell().mainWindowPort.windowShown(),
+    beforeLock: (reason, deadlineAt) => shell().beforeLock(reason, deadlineAt),
+    idleLockWaits: (idle, limit) => shell().idleLock.idleLockWaits(idle, limit),
+    lockCovers: (reason, idle, limit) => shell().idleLock.lockCovers(reason, idle, limit),
+    closePageWindows: () => shell().closePageWindows(),
     refusesPageCall: ({ sender }, channel) =>
       sender.session === pageSession && gate.pageCallRefusal(channel) !== null,
+    tellConnectionLost: reason => notices().tellConnectionLost(reason),
+    confirmDisconnect,
     showProfileFolder: quitRoad.showProfileFolder,
     removal: removalHooks(desktop, quitRoad),
   };

@@ -1,6 +1,20 @@
 import type { LocalApplication } from '../application/local-application.ts';
+import { backupFlows } from '../menus/backup-flows.ts';
+import type { LockWhenIdle } from '../page-bridge/local-shell-ports.ts';
+import { IDLE_LOCK_MINUTES_CHOICES } from '../preferences/local-shell-settings.ts';
+import { personsQuit } from '../quit/persons-quit.ts';
+import type { IdleLockHold } from '../shell-profile/idle-lock/idle-lock-ports.ts';
+import { composeAccountScreens } from './compose-account-screens.ts';
 import { composeApplication } from './compose-application.ts';
+import { composeDesktopShell } from './compose-desktop-shell.ts';
+import { composeLoginItem } from './compose-login-item.ts';
+import { composeMenu } from './compose-menu.ts';
+import { composePageCalls } from './compose-page-calls.ts';
 import { composeWindows } from './compose-windows.ts';
+import { mayDisconnect } from './disconnect-question.ts';
+import { failureSeen, watchFailedStart } from './failed-start/failed-start-watch.ts';
+import { showStartFailure } from './failed-start/start-failure-box.ts';
+import { personNotices } from './person-notices.ts';
 import { openGround, type ShellPorts } from './shell-ground.ts';
 
 /**
@@ -9,9 +23,107 @@ import { openGround, type ShellPorts } from './shell-ground.ts';
  */
 export async function composeShell(ports: ShellPorts): Promise<LocalApplication> {
   const ground = await openGround(ports);
-  const application = composeApplication(ground, { mainWindow: () => mainWindow });
-  ground.gate.installLocalPageGate(application.pageGate());
-  const { mainWindow, quitting } = composeWindows(ground, { application });
-  ports.quitRoad.bind(application, quitting, ground.pageDesktop.stores);
+  const { desktop, preferences, gate, quitRoad, log } = ground;
+
+  const application = composeApplication(ground, {
+    shell: () => shell,
+    notices: () => notices,
+    confirmDisconnect: () => mayDisconnect({ windows, mainWindow, gate, language: language() }),
+    quit: () => quit(),
+  });
+  const language = () => application.current().language;
+  gate.installLocalPageGate(application.pageGate());
+
+  const loginItem = composeLoginItem(ground, { changed: () => menu.redraw() });
+  const lockWhenIdle: LockWhenIdle = Object.freeze({
+    choices: IDLE_LOCK_MINUTES_CHOICES,
+    current: preferences.idleLockMinutes,
+    async choose(minutes: number | null) {
+      await preferences.recordIdleLockMinutes(minutes);
+      menu.render();
+    },
+  });
+  const { shell, pageDesktop } = composeDesktopShell(ground, {
+    application,
+    loginItem,
+    windows: () => windows,
+  });
+  const { mainWindowPort: mainWindow, idleLock } = shell;
+  const quit = personsQuit({ ...quitRoad, question: mainWindow });
+  const notices = personNotices({ desktop, preferences, language, showAccount, log });
+  const backups = backupFlows({ application, desktop });
+
+  const accountScreens = composeAccountScreens(ground, {
+    application,
+    shell,
+    pageDesktop,
+    windows: () => windows,
+  });
+  const windows = composeWindows(ground, {
+    application,
+    shell,
+    accountScreens,
+    backups,
+    tellStillRunning: notices.tellStillRunning,
+  });
+  sayWhatBecameOfRecordings(application, idleLock);
+  const asked = { application, backups, lockWhenIdle, openAccount, quit };
+  const removePageCalls = composePageCalls(ground, { ...asked, shell, pageDesktop });
+  const menu = composeMenu(ground, { ...asked, idleLock, loginItem });
+
+  const isInFront = () => application.workspaceOpen() && !idleLock.covered();
+  function bringToFront() {
+    if (isInFront()) mainWindow.show();
+    else windows.bringToFront();
+  }
+  function openAccount() {
+    if (isInFront()) bringToFront();
+    return windows.openAccountScreens();
+  }
+  function showAccount() {
+    bringToFront();
+    if (application.workspaceOpen()) windows.openAccountScreens();
+  }
+
+  quitRoad.bind(
+    application,
+    {
+      bringToFront,
+      mainWindow: mainWindow.native,
+      releaseForQuit() {
+        windows.releaseForQuit();
+        void shell.leave();
+      },
+      holdAfterCancelledQuit: windows.holdAfterCancelledQuit,
+      leaveWorkspace: shell.leave,
+      dispose() {
+        removePageCalls();
+        windows.dispose();
+        shell.dispose();
+      },
+    },
+    ground.stores,
+  );
+  watchFailedStart({
+    state: application.current,
+    onState: application.onState,
+    failureShown: () => failureSeen(windows.currentView(), windows.cover.window()),
+    show: code =>
+      showStartFailure(desktop, { code, language: language(), state: application.current() }),
+    end: quitRoad.endFailedStart,
+    log,
+  });
+  menu.render();
   return application;
+}
+
+/** A lock took the recording's window away, so the next unlock tells how it ended. */
+function sayWhatBecameOfRecordings(application: LocalApplication, idleLock: IdleLockHold) {
+  let wasUnlocked = false;
+  application.onState(({ access }) => {
+    const isUnlocked = access?.state === 'unlocked';
+    const notice = isUnlocked && !wasUnlocked ? idleLock.takeRecordingNotice() : null;
+    wasUnlocked = isUnlocked;
+    if (notice !== null) application.showRecordingNotice(notice);
+  });
 }

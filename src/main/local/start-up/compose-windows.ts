@@ -1,72 +1,90 @@
+import { setLoopbackReturnShell } from '../account/browser/return-shell.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import type { LocalApplication } from '../application/local-application.ts';
-import { backupFlows } from '../menus/backup-flows.ts';
-import type { QuittingWindows } from '../quit/quit-road.ts';
-import { createMainWindowLook } from '../shell-profile/main-window-look.ts';
-import { borderlessMode } from '../windows/local-shell-frame.ts';
-import { createMainWindow, type MainWindow } from '../windows/main-window.ts';
+import type { BackupFlows } from '../menus/backup-flows.ts';
+import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
+import type { AccountScreens, WindowsController } from '../windows/controller-ports.ts';
+import {
+  borderlessMode,
+  bringWindowForward,
+  createShellWindowFullScreen,
+  returnTarget,
+} from '../windows/local-shell-frame.ts';
 import { createShellWindowMaker } from '../windows/shell-window-maker.ts';
 import { createWindowsController } from '../windows/windows-controller.ts';
 import type { ShellGround } from './shell-ground.ts';
 
-export interface ShellWindows {
-  readonly mainWindow: MainWindow;
-  readonly quitting: QuittingWindows;
+interface Others {
+  readonly application: LocalApplication;
+  readonly shell: LocalDesktopShell;
+  readonly accountScreens: AccountScreens;
+  readonly backups: BackupFlows;
+  readonly tellStillRunning: () => void;
 }
 
-/** The windows that show the shell's cards and the open workspace. */
+/** The windows that show the shell's cards. */
 export function composeWindows(
-  { desktop, pageDesktop, config, gate, pageSession, preferences, log }: ShellGround,
-  { application }: { readonly application: LocalApplication },
-): ShellWindows {
+  { desktop, config, look, gate, build, quitRoad }: ShellGround,
+  { application, shell, accountScreens, backups, tellStillRunning }: Others,
+): WindowsController {
   const { platform, setLanguage } = desktop.application;
-  const look = createMainWindowLook(pageDesktop);
+  const { mainWindowPort: mainWindow, idleLock } = shell;
   const borderless = borderlessMode(platform);
-  let isQuitting = false;
-  const mainWindow = createMainWindow({
-    application,
-    desktop: pageDesktop,
-    gate,
-    look,
-    borderless,
-    session: pageSession,
-    language: preferences.pageLanguage,
-    log,
+  const fullScreen = createShellWindowFullScreen({
+    mode: borderless,
+    // No page draws buttons of its own yet: in full screen the person would find no way out.
+    launchesFullscreen: () => false,
   });
+
+  /** The window goes, and everything in it runs on; where it cannot, the workspace closes. */
+  async function closeMain() {
+    if (controller.hideMainByPerson()) tellStillRunning();
+    else if (await mainWindow.confirmCloseOrQuit('close')) await application.lockNow();
+  }
+
   const controller = createWindowsController({
     application,
-    mainWindow: mainWindow.port,
-    maker: createShellWindowMaker({ desktop, config, look }),
+    mainWindow,
+    maker: createShellWindowMaker({ desktop, config, look, onShellWindow: fullScreen.launch }),
     borderless,
     channels: desktop.channels,
-    backups: backupFlows({ application, desktop }),
+    backups,
+    accountScreens,
+    cover: {
+      uncover: (cover, pin) =>
+        idleLock.uncoverWithPin(cover, stillOpen =>
+          application.confirmPinToUncover(pin, stillOpen),
+        ),
+      stopAndLock: idleLock.stopAndLock,
+    },
+    closeIsThePersons: () =>
+      !quitRoad.quitting() && !gate.pageTeardownInProgress() && gate.pageGateEpoch() !== null,
+    onPersonClosedMain: () => void closeMain(),
+    buildLabel: build.label,
     platform,
-    // Nothing could bring a hidden window back yet, so closing it closes the workspace.
-    closeIsThePersons: () => !isQuitting && gate.pageGateEpoch() !== null,
-    onPersonClosedMain: () => void application.lockNow(),
   });
-  mainWindow.attachShellWindow(controller);
+  shell.attachShellWindow(controller);
+
   const draw = (state: ApplicationState) => {
     setLanguage(state.language);
     controller.render(state);
+    fullScreen.follow(controller.currentView());
   };
   application.onState(draw);
   draw(application.current());
-  return Object.freeze({
-    mainWindow,
-    quitting: Object.freeze({
-      ...controller,
-      mainWindow: mainWindow.port.native,
-      leaveWorkspace: mainWindow.leave,
-      releaseForQuit() {
-        isQuitting = true;
-        controller.releaseForQuit();
-        mainWindow.port.hide();
-      },
-      holdAfterCancelledQuit() {
-        isQuitting = false;
-        controller.holdAfterCancelledQuit();
-      },
-    }),
+
+  setLoopbackReturnShell({
+    language: () => application.current().language,
+    accepted() {
+      fullScreen.returned(controller.currentView());
+      const target = returnTarget({
+        covered: idleLock.covered(),
+        workspaceOpen: application.workspaceOpen(),
+        access: application.current().access?.state,
+      });
+      if (target === 'main') bringWindowForward(mainWindow.native());
+      if (target === 'shell') bringWindowForward(controller.cover.window());
+    },
   });
+  return controller;
 }

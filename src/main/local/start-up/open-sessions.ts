@@ -4,26 +4,18 @@ import {
   SHELL_WINDOW_PARTITION,
 } from '../../../shared/contracts/local-constants.ts';
 import type { Log } from '../../../shared/guarded.ts';
-import {
-  applyLocalPageSessionRules,
-  refuseEveryPermission,
-  useNoProxy,
-} from '../session/session-rules.ts';
+import { refuseEveryPermission, useNoProxy } from '../session/session-rules.ts';
 import { configureLocalSpellCheck } from '../shell-profile/local-spell-check.ts';
 import type { ShellPorts } from './shell-ground.ts';
 
 /** Readies every session before its first page, and answers that of the workspace's own pages. */
-export async function openSessions({ desktop, config, log }: ShellPorts): Promise<Session> {
-  const { application, sessions } = desktop;
-  const configureSpellCheck = (session: Session) =>
-    configureLocalSpellCheck(session, application.platform);
-  sessions.on('created', configureSpellCheck);
+export async function openSessions({
+  desktop: { application, sessions },
+  log,
+}: ShellPorts): Promise<Session> {
+  sessions.on('created', session => configureLocalSpellCheck(session, application.platform));
   refuseEveryPermission(sessions.default);
   const pageSession = sessions.fromPartition(LOCAL_PAGE_PARTITION);
-  applyLocalPageSessionRules(pageSession, {
-    development: config.development,
-    configureSpellCheck,
-  });
   await Promise.all([
     connectDirectly(sessions.fromPartition(SHELL_WINDOW_PARTITION), 'shell window', log),
     connectDirectly(pageSession, 'page', log),

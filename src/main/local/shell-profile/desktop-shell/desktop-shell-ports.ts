@@ -25,6 +25,8 @@ export interface LocalDesktopShell {
   leave(): Promise<void>;
   /** The cards' side, once it exists; only the first counts. */
   attachShellWindow(hooks: ShellWindowHooks): void;
+  /** What the browsers inside the workspace show goes, as before their data is cleared. */
+  closeBrowserViews(): void;
   /** Runs at every lock and whenever the page windows are closed; answers the removal. */
   addLockHolder(stop: () => void): () => void;
   /** Keeps a lock from cutting a recording. */

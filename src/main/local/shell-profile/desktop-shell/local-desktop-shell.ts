@@ -149,6 +149,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     beforeLock: teardown.beforeLock,
     closePageWindows: teardown.closePageWindows,
     leave: teardown.leave,
+    closeBrowserViews: teardown.closeViews,
     addLockHolder: teardown.addLockHolder,
     attachShellWindow(hooks) {
       cards ??= hooks;

@@ -4,6 +4,7 @@ import { guarded, type Log } from '../../../../shared/guarded.ts';
 import { listenerList } from '../../../../shared/listeners.ts';
 import type { Clock } from '../../../../shared/timers.ts';
 import type { MainWindowMaker } from '../../../main-window/main-window.ts';
+import { isLocalPageUrl } from '../../windows/local-page-watch.ts';
 import type { BorderlessMode } from '../../windows/local-shell-frame.ts';
 import type { PageGate } from '../page-gate.ts';
 import type { ShellWindowHooks } from '../window-ports.ts';
@@ -83,6 +84,8 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
     let cancelTimer = () => {};
     const listeners = [
       window.page.on('did-finish-load', () => {
+        // The empty page with which every window begins has loaded before.
+        if (!isLocalPageUrl(window.page.url())) return;
         cancelTimer();
         if (!maker.takesItsSize) show();
         else cancelTimer = clock.after(HAND_OFF_AFTER_LOAD_MS, show);

@@ -36,7 +36,9 @@ export interface PageModule {
   readonly hideViews?: ((hidden: boolean) => void) | undefined;
   /** What waits for the person's answer gets a no: at a cover, and whenever the pages go. */
   readonly refuseWaiting?: (() => void) | undefined;
-  /** Closes the windows and views of its own, whatever they show. */
+  /** Destroys the embedded views. */
+  readonly closeViews?: (() => void) | undefined;
+  /** Closes the windows of its own, whatever they show. */
   readonly closeWindows?: (() => void) | undefined;
   /** Forgets what the pages were given while the workspace was open. */
   readonly forget?: (() => void) | undefined;

@@ -78,6 +78,8 @@ export function pageTeardown(ports: PageTeardownPorts) {
     step('cancel work approvals', ports.workGuard.withdrawApproval);
   }
 
+  const closeViews = () => eachModule('closeViews', 'close views');
+
   /** What pages were given while the workspace was open ends with them. */
   function takeBack() {
     eachModule('forget', 'forget');
@@ -111,6 +113,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
     for (const { page } of going) step('blank', () => page.load('about:blank').catch(() => {}));
     for (const window of going) step('close', window.close);
     eachModule('closeWindows', 'close windows');
+    closeViews();
     ports.downloads.cancelAll();
     await within(Promise.all(closed), PAGE_WINDOW_CLOSE_DEADLINE_MS, { clock });
     for (const window of going) step('destroy', window.destroy);
@@ -129,6 +132,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
     placement,
     clearTheWay,
     refuseWaiting,
+    closeViews,
     leave,
     /** The pages were closed for an operation in this very unlock. */
     closedForOperation: () => operationEpoch !== null && operationEpoch === gate.pageGateEpoch(),

@@ -20,6 +20,7 @@ it('takes every page away at a lock, and shows the lock screen in the place of t
   const workspace = await rig.showWorkspace();
   const detached = pageDesktop.windows.create({ ...WINDOW, page: { session: pageSession } });
   shell.addLockHolder(() => void steps.push('holder'));
+  pageDesktop.application.setBadge(3);
   const signal = gate.localMessageBoxSignal();
 
   lock();
@@ -36,7 +37,10 @@ it('takes every page away at a lock, and shows the lock screen in the place of t
   expect(log).toEqual(['local-shell forget (test) failed: TypeError']);
   await settle();
   expect([workspace.isDestroyed(), detached.isDestroyed()]).toEqual([true, true]);
-  expect([gate.pageTeardownInProgress(), host.asked('app.badge')]).toEqual([false, [{ count: 0 }]]);
+  expect([gate.pageTeardownInProgress(), host.asked('app.badge').at(-1)]).toEqual([
+    false,
+    { count: 0 },
+  ]);
 });
 
 it('destroys a window that does not close, but not the one of the next unlock', async () => {

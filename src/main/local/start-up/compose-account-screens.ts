@@ -1,0 +1,69 @@
+import { join } from 'node:path';
+import { writeFileAtomic } from '../../../shared/atomic-file.ts';
+import { refused } from '../../../shared/coded-error.ts';
+import { safely } from '../../../shared/guarded.ts';
+import { numberLocale } from '../../../shared/interface-language.ts';
+import { createAccountScreens } from '../account-screens/account-screens.ts';
+import type { LocalApplication } from '../application/local-application.ts';
+import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
+import type { PageDesktop } from '../shell-profile/doors/page-desktop.ts';
+import type { AccountScreens, WindowsController } from '../windows/controller-ports.ts';
+import type { ShellGround } from './shell-ground.ts';
+
+interface Others {
+  readonly application: LocalApplication;
+  readonly shell: LocalDesktopShell;
+  readonly pageDesktop: Pick<PageDesktop, 'markAsDownload'>;
+  readonly windows: () => WindowsController;
+}
+
+/** The screens about the person's account, above the open workspace. */
+export function composeAccountScreens(
+  { desktop, log }: ShellGround,
+  { application, shell, pageDesktop, windows }: Others,
+): AccountScreens {
+  const { application: app, dialogs } = desktop;
+
+  async function saveExport(text: string, fileName: string) {
+    try {
+      const { canceled, filePath } = await dialogs.showSaveDialog({
+        defaultPath: join(app.folder('documents'), fileName),
+        filters: [{ name: 'JSON', extensions: ['json'] }],
+      });
+      if (canceled) return 'cancelled';
+      await writeFileAtomic(filePath, text);
+      if (!(await pageDesktop.markAsDownload(filePath))) {
+        log('the account details copy: LOCAL_INTERNET_MARK_NOT_WRITTEN');
+      }
+      return 'saved';
+    } catch {
+      return 'failed';
+    }
+  }
+
+  function formatDate(iso: string) {
+    const locale = numberLocale(application.current().language);
+    const format = () =>
+      new Intl.DateTimeFormat(locale, { dateStyle: 'long' }).format(new Date(iso));
+    return safely(format, iso.slice(0, 10));
+  }
+
+  return createAccountScreens({
+    client: application.accountClient,
+    confirmPin: application.confirmPinForAccount,
+    confirmRecoveryKeyProof: application.confirmRecoveryKeyForAccount,
+    async signIn(pin, way) {
+      await application.signInAgain(pin, way);
+      const { lastError } = application.current();
+      return lastError ? refused(lastError.code, lastError.retryAfterSeconds) : { ok: true };
+    },
+    signInWanted: () => application.signInAgainWanted() && !shell.idleLock.covered(),
+    suspended: application.accountSuspended,
+    recoveryKeyMadeThisRun: application.recoveryKeyMadeInThisRun,
+    removalOffered: application.removalOffered,
+    beforeRead: application.sendDocumentAcceptances,
+    saveExport,
+    formatDate,
+    onChange: () => windows().redraw(),
+  });
+}

@@ -1,0 +1,114 @@
+import { join } from 'node:path';
+import { createMainWindowMaker } from '../../main-window/main-window.ts';
+import type { LocalApplication } from '../application/local-application.ts';
+import { localDataFolders } from '../configuration/folders.ts';
+import { applyLocalPageSessionRules } from '../session/session-rules.ts';
+import { openCoverMarker } from '../shell-profile/capture/cover-marker.ts';
+import { createExternalAddressQuestion } from '../shell-profile/capture/external-address-question.ts';
+import type {
+  LocalDesktopShell,
+  RecordingQuestions,
+} from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
+import { createLocalDesktopShell } from '../shell-profile/desktop-shell/local-desktop-shell.ts';
+import type { PageModuleMaker } from '../shell-profile/desktop-shell/page-modules.ts';
+import { createPageDesktop, type PageDesktop } from '../shell-profile/doors/page-desktop.ts';
+import { configureLocalSpellCheck } from '../shell-profile/local-spell-check.ts';
+import { registerLocalAutoStartIpc } from '../shell-profile/login-item/auto-start-calls.ts';
+import type { LoginItemOwner } from '../shell-profile/login-item/login-item-owner.ts';
+import { registerLocalRefusals } from '../shell-profile/refused-calls/register-refusals.ts';
+import { setupAutoUpdater } from '../shell-profile/refused-calls/update-stub.ts';
+import { fill } from '../texts/text-record.ts';
+import { UI, type UiKey } from '../texts/window-texts.ts';
+import type { WindowsController } from '../windows/controller-ports.ts';
+import type { ShellGround } from './shell-ground.ts';
+
+interface Others {
+  readonly application: LocalApplication;
+  readonly loginItem: LoginItemOwner;
+  readonly windows: () => WindowsController;
+}
+
+/** Everything that faces the workspace's pages, and the desktop that it may use. */
+export function composeDesktopShell(
+  ground: ShellGround,
+  { application, loginItem, windows }: Others,
+): { readonly shell: LocalDesktopShell; readonly pageDesktop: PageDesktop } {
+  const { desktop, config, profile, gate, stores, look, pageSession, log } = ground;
+  const { application: app } = desktop;
+  const language = () => application.current().language;
+  const say = (key: UiKey) => UI[key][language()];
+
+  const pageDesktop = createPageDesktop({
+    desktop,
+    gate,
+    stores,
+    pageSession,
+    log,
+    pageBridgeScript: join(app.resources, 'page-bridge.js'),
+    // Whoever else asks is refused by the call itself.
+    askToOpenExternalAddress: async (event, address) =>
+      shell.isTrustedShellSender(event) ? outside.ask(event.sender, address) : 'not-asked',
+  });
+  const outside = createExternalAddressQuestion({ desktop: pageDesktop, gate, language });
+  applyLocalPageSessionRules(pageSession, {
+    development: config.development,
+    configureSpellCheck: session => configureLocalSpellCheck(session, app.platform),
+    askExternalAddress: outside.ask,
+  });
+
+  const shell = createLocalDesktopShell({
+    application,
+    gate,
+    pageSession,
+    language,
+    log,
+    desktop: pageDesktop,
+    mainWindow: createMainWindowMaker({ desktop: pageDesktop, look, pageSession }),
+    siteFilter: ground.siteFilter,
+    preferences: ground.preferences,
+    questions: recordingQuestions(say, windows),
+    cover: {
+      marker: openCoverMarker({
+        localFolder: localDataFolders(profile.userData, app.platform).local,
+      }),
+      noticeWords: time => ({
+        title: say('coverNoticeTitle'),
+        body: fill(say('coverNoticeBody'), { time }),
+      }),
+      coverExtension: true,
+    },
+    downloadDialogTitle: () => say('downloadSaveTitle'),
+    pageModules: pageModules(loginItem),
+  });
+  return { shell, pageDesktop };
+}
+
+/** Whoever answers further calls of the pages joins this list. */
+function pageModules(loginItem: LoginItemOwner): readonly PageModuleMaker[] {
+  return [
+    ground => registerLocalAutoStartIpc(ground, loginItem),
+    registerLocalRefusals,
+    setupAutoUpdater,
+  ];
+}
+
+const RECORDING_WORDS = {
+  close: { message: 'recordingCloseMessage', stop: 'stopAndClose' },
+  quit: { message: 'recordingQuitMessage', stop: 'stopAndCloseKelvora' },
+  'sign-out': { message: 'recordingSignOutMessage', stop: 'stopAndSignOut' },
+} as const;
+
+function recordingQuestions(
+  say: (key: UiKey) => string,
+  windows: () => WindowsController,
+): RecordingQuestions {
+  return {
+    words(kind) {
+      const { message, stop } = RECORDING_WORDS[kind];
+      return { message: say(message), keep: say('keepRecording'), stop: say(stop) };
+    },
+    ask: ({ message, keep: no, stop: yes }, signal) =>
+      windows().ask({ title: '', message, detail: null, yes, no }, signal),
+    bringForward: () => void windows().bringQuestionForward(),
+  };
+}

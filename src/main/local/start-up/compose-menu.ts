@@ -1,0 +1,44 @@
+import type { LocalApplication } from '../application/local-application.ts';
+import type { BackupFlows } from '../menus/backup-flows.ts';
+import { type DrawnMenu, drawnMenu } from '../menus/drawn-menu.ts';
+import type { LockWhenIdle } from '../page-bridge/local-shell-ports.ts';
+import type { IdleLockHold } from '../shell-profile/idle-lock/idle-lock-ports.ts';
+import type { LoginItemOwner } from '../shell-profile/login-item/login-item-owner.ts';
+import type { ShellGround } from './shell-ground.ts';
+
+interface Others {
+  readonly application: LocalApplication;
+  readonly idleLock: IdleLockHold;
+  readonly loginItem: LoginItemOwner;
+  readonly lockWhenIdle: LockWhenIdle;
+  readonly backups: BackupFlows;
+  readonly openAccount: () => boolean;
+  readonly quit: () => void;
+}
+
+/** The program's own commands; drawn anew whenever something that it shows changes. */
+export function composeMenu(
+  { desktop }: ShellGround,
+  { application, idleLock, loginItem, lockWhenIdle, backups, openAccount, quit }: Others,
+): DrawnMenu {
+  const menu = drawnMenu({
+    menus: desktop.menus,
+    options: {
+      platform: desktop.application.platform,
+      language: () => application.current().language,
+      application,
+      covered: idleLock.covered,
+      backups,
+      quit,
+      openAccount,
+      idleLock: lockWhenIdle,
+      openAtLogin: loginItem.offered() ? loginItem : undefined,
+      removal: application.removalOffered()
+        ? { available: application.removalAvailable, open: application.openRemoval }
+        : undefined,
+    },
+  });
+  application.onState(menu.render);
+  idleLock.onChange(menu.render);
+  return menu;
+}

@@ -1,0 +1,48 @@
+import { createUserPartitions } from '../../web-safety/user-partitions.ts';
+import type { LocalApplication } from '../application/local-application.ts';
+import type { BackupFlows } from '../menus/backup-flows.ts';
+import { clearLocalBrowsingData } from '../page-bridge/clear-browsing-data.ts';
+import type { LockWhenIdle } from '../page-bridge/local-shell-ports.ts';
+import { registerLocalShellIpc } from '../page-bridge/register-local-shell-ipc.ts';
+import { localProviderOffers } from '../parts/provider-offers.ts';
+import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
+import type { PageDesktop } from '../shell-profile/doors/page-desktop.ts';
+import type { ShellGround } from './shell-ground.ts';
+
+interface Others {
+  readonly application: LocalApplication;
+  readonly shell: LocalDesktopShell;
+  readonly pageDesktop: PageDesktop;
+  readonly backups: BackupFlows;
+  readonly lockWhenIdle: LockWhenIdle;
+  readonly openAccount: () => boolean;
+  readonly quit: () => void;
+}
+
+/** Answers what the workspace's own page asks of the program; the removal takes all answers back. */
+export function composePageCalls(
+  { desktop, stores, log }: ShellGround,
+  { application, shell, pageDesktop, backups, ...others }: Others,
+): () => void {
+  const { application: app, sessions } = desktop;
+  const partitions = createUserPartitions({ stores, sessionData: app.folder('sessionData') });
+  const { closeBrowserViews } = shell;
+  const offers = localProviderOffers(app.platform);
+  return registerLocalShellIpc({
+    ...backups,
+    ...others,
+    desktop: pageDesktop,
+    isTrustedShellSender: shell.isTrustedShellSender,
+    application,
+    closePageWindows: shell.closePageWindows,
+    clearBrowsingData: () => clearLocalBrowsingData({ sessions, partitions, closeBrowserViews }),
+    recordWorkspaceLanguage: application.followPageLanguage,
+    idleLock: shell.idleLock,
+    offers: () => offers,
+    mailAfterSignIn: {
+      offer: application.mailAfterSignInOffer,
+      decline: application.declineMailAfterSignIn,
+    },
+    log,
+  });
+}

@@ -1,0 +1,63 @@
+import type { Desktop } from '../../../platform/desktop.ts';
+import type { Log } from '../../../shared/guarded.ts';
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import type { ConnectionLossReason } from '../access/access-snapshot.ts';
+import type { LocalShellSettings } from '../preferences/local-shell-settings.ts';
+import { sentenceFor } from '../texts/sentence-for.ts';
+import { UI } from '../texts/window-texts.ts';
+
+export interface PersonNoticePorts {
+  readonly desktop: Pick<Desktop, 'application' | 'notifications'>;
+  readonly preferences: Pick<LocalShellSettings, 'closeNoticeSaid' | 'recordCloseNoticeSaid'>;
+  readonly language: () => InterfaceLanguage;
+  /** The person pressed the notice about the account. */
+  readonly showAccount: () => void;
+  readonly log: Log;
+}
+
+export type PersonNotices = ReturnType<typeof personNotices>;
+
+/** What the person is told beside the windows, of things that nobody here asked for. */
+export function personNotices(ports: PersonNoticePorts) {
+  const { desktop, preferences, language, log } = ports;
+  const { notifications, application: app } = desktop;
+
+  function notify(body: string, failure: string, onClick = () => {}) {
+    try {
+      if (!notifications.supported()) return;
+      const title = UI.productName[language()];
+      const notice = notifications.create({ title, body, silent: true });
+      notice.on('click', onClick);
+      notice.show();
+    } catch {
+      log(failure);
+    }
+  }
+
+  return Object.freeze({
+    tellConnectionLost(reason: ConnectionLossReason) {
+      log(`the connection to the Vimra account was lost: ${reason}`);
+      notify(
+        lossSentence(reason, language()),
+        'the loss of the connection could not be said: LOCAL_CONNECTION_NOTICE_FAILED',
+        ports.showAccount,
+      );
+    },
+    /** Once ever: afterwards the person knows where the program is. */
+    tellStillRunning() {
+      if (preferences.closeNoticeSaid()) return;
+      void preferences.recordCloseNoticeSaid();
+      const words = app.platform === 'darwin' ? UI.stillRunningNoticeMac : UI.stillRunningNotice;
+      notify(
+        words[language()],
+        'the first close of the window could not be said: LOCAL_CLOSE_NOTICE_FAILED',
+      );
+    },
+  });
+}
+
+function lossSentence(reason: ConnectionLossReason, language: InterfaceLanguage): string {
+  if (reason === 'device-removed') return UI.computerRemovedNotice[language];
+  if (reason === 'sign-in-needed') return UI.connectionLostNotice[language];
+  return sentenceFor(reason, language);
+}
