@@ -1,4 +1,3 @@
-import { request } from 'node:http';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import {
   type LoopbackReturn,
@@ -7,6 +6,7 @@ import {
 import type { LoopbackReturnOptions } from '../../../../../src/main/local/account/browser/return-options.ts';
 import { returnPagesFor } from '../../../../../src/main/local/account/browser/return-pages.ts';
 import { setLoopbackReturnShell } from '../../../../../src/main/local/account/browser/return-shell.ts';
+import { browse, type Visit } from '../../../../support/browse.ts';
 import { manualClock } from '../../../../support/manual-clock.ts';
 
 const STATE = 's'.repeat(43);
@@ -27,33 +27,14 @@ async function open(options: Partial<LoopbackReturnOptions> = {}) {
   return handle;
 }
 
-interface Visit {
-  readonly method?: string;
-  readonly headers?: Readonly<Record<string, string | readonly string[]>>;
-  readonly path?: string;
+/** As a browser comes back, by the address it was given. */
+async function visit({ redirectUri }: LoopbackReturn, query: string, how: Visit & Path = {}) {
+  const { status, page } = await browse(`${redirectUri}${how.path ?? '/'}?${query}`, how);
+  return { status, page };
 }
 
-/** As a browser comes back, by the address it was given. */
-function visit(
-  { port }: LoopbackReturn,
-  query: string,
-  { method, headers, path = '/' }: Visit = {},
-) {
-  return new Promise<{ status: number | undefined; page: string }>((resolve, reject) => {
-    const sent = request(
-      { port, host: '127.0.0.1', method, path: `${path}?${query}`, setHost: false },
-      answer => {
-        const parts: Buffer[] = [];
-        answer.on('data', part => parts.push(part));
-        answer.on('end', () =>
-          resolve({ status: answer.statusCode, page: Buffer.concat(parts).toString() }),
-        );
-      },
-    );
-    for (const [name, value] of Object.entries({ host: `localhost:${port}`, ...headers }))
-      sent.setHeader(name, value);
-    sent.on('error', reject).end();
-  });
+interface Path {
+  readonly path?: string;
 }
 
 const right = `state=${STATE}&code=abc`;
@@ -75,7 +56,7 @@ test('a return with a code is accepted once, answered with its page, and brings 
 describe('what is not the browser’s own return is refused and changes nothing', () => {
   const members = (count: number) => Array.from({ length: count }, (_, at) => `&m${at}=1`).join('');
 
-  test.each<[string, string, Visit?]>([
+  test.each<[string, string, (Visit & Path)?]>([
     ['another state', `state=${'t'.repeat(43)}&code=abc`],
     ['no state', 'code=abc'],
     ['the state twice', `${right}&state=${STATE}`],

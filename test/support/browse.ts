@@ -1,0 +1,32 @@
+import { request } from 'node:http';
+
+export interface Visit {
+  readonly method?: string;
+  readonly headers?: Readonly<Record<string, string>>;
+}
+
+export interface Visited {
+  readonly status: number | undefined;
+  readonly location: string | undefined;
+  readonly page: string;
+}
+
+/** Opens an address as a person's browser does: unlike `fetch`, without a script's marks. */
+export function browse(address: string, { method, headers }: Visit = {}): Promise<Visited> {
+  const { origin, host, port } = new URL(address);
+  return new Promise((resolve, reject) => {
+    const path = address.slice(origin.length) || '/';
+    const visit = request(
+      { host: '127.0.0.1', port, method, path, headers: { host, ...headers } },
+      answer => {
+        const parts: Buffer[] = [];
+        answer.on('data', part => parts.push(part));
+        answer.on('end', () => {
+          const { statusCode: status, headers } = answer;
+          resolve({ status, location: headers.location, page: Buffer.concat(parts).toString() });
+        });
+      },
+    );
+    visit.on('error', reject).end();
+  });
+}
