@@ -124,8 +124,6 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     itemZero: teardown.clearTheWay,
     refusePickerAndApprovals: teardown.refuseWaiting,
     abortMessageBoxes: gate.abortLocalMessageBoxes,
-    leaveOutOfWindowsMenu: () => {},
-    putBackInWindowsMenu: () => {},
     askToPreserve: workGuard.keepWork,
     lock: application.lockNow,
   });

@@ -108,7 +108,8 @@ export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
     outside: gated(createPageOutside({ outside, gate })),
     stores,
     markAsDownload,
-    variable: name => process.env[name],
+    variable: name =>
+      app.packaged && name.startsWith('DESKTOP_E2E_') ? undefined : process.env[name],
   });
 }
 

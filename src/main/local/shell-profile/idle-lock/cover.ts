@@ -62,7 +62,6 @@ export function createCover({
   function touch(window: Window): boolean {
     if (!isLive(window) || touched.has(window)) return false;
     touched.add(window);
-    step('leave out of the Windows menu', () => host.leaveOutOfWindowsMenu(window));
     return true;
   }
 
@@ -155,10 +154,6 @@ export function createCover({
       const main = safely(host.mainWindow, null);
       for (const [window, { minimized }] of hidden) {
         if (isLive(window)) step('show again', () => showAgain(window, window === main, minimized));
-      }
-      for (const window of touched) {
-        if (!isLive(window)) continue;
-        step('put back in the Windows menu', () => host.putBackInWindowsMenu(window));
       }
       for (const [page, muted] of mutedBefore) {
         if (page.isDestroyed()) continue;

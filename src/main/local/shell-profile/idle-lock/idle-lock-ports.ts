@@ -130,8 +130,6 @@ export interface IdleLockHost {
   readonly clearOwnClipboard: () => void;
   readonly refusePickerAndApprovals: () => void;
   readonly abortMessageBoxes: () => void;
-  readonly leaveOutOfWindowsMenu: (window: Window) => void;
-  readonly putBackInWindowsMenu: (window: Window) => void;
   /** Resolves once the page kept its work, or at the deadline in wall time. */
   readonly askToPreserve: (page: Page, deadlineAt: number) => Promise<unknown>;
   readonly lock: () => Promise<void>;

@@ -69,8 +69,6 @@ export async function holdRig(ports: Partial<IdleLockHost> = {}) {
     clearOwnClipboard: () => {},
     refusePickerAndApprovals: () => {},
     abortMessageBoxes: () => {},
-    leaveOutOfWindowsMenu: () => {},
-    putBackInWindowsMenu: () => {},
     askToPreserve: async page => asked.push(page.id),
     async lock() {
       if (!hold.lockCovers('request', away.seconds, LIMIT)) lock();
