@@ -3,7 +3,7 @@ import type { LocalApplication } from '../../src/main/local/application/local-ap
 import { createPageGate } from '../../src/main/local/shell-profile/page-gate.ts';
 import { listenerList } from '../../src/shared/listeners.ts';
 
-/** An application for the windows: it has the state it is given and notes what it is asked. */
+/** An application for the windows: it has the state it is given, and notes and grants what it is asked. */
 export function askedApplication(first: ApplicationState) {
   const states = listenerList<[ApplicationState]>();
   const locks = listenerList<['lock' | 'stop']>();
@@ -21,7 +21,7 @@ export function askedApplication(first: ApplicationState) {
   };
   const application = new Proxy(known, {
     get: (target, name) =>
-      Reflect.get(target, name) ?? ((...values: unknown[]) => void asked.push([name, ...values])),
+      Reflect.get(target, name) ?? ((...values: unknown[]) => asked.push([name, ...values]) > 0),
   }) as unknown as LocalApplication;
   return {
     application,

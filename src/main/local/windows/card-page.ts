@@ -17,11 +17,13 @@ export interface CardPage {
   isFrom(event: ChannelEvent): boolean;
   /** After its process has ended. */
   loadAgain(): void;
+  /** Somebody else speaks to the page from now on. */
+  leave(): void;
 }
 
 export interface CardPageOptions {
   readonly file: string;
-  /** True: it stands in the window already. */
+  /** Whether it has loaded, in a window that has it already. */
   readonly loaded?: boolean | undefined;
   /** What the page may have of a view; all of it when absent. */
   readonly guarded?: ((view: LocalWindowView) => LocalWindowView) | undefined;
@@ -44,11 +46,11 @@ export function openCardPage({ page }: Window, options: CardPageOptions): CardPa
   }
 
   page.on('will-frame-navigate', event => event.preventDefault());
-  page.on('did-finish-load', () => {
+  const leave = page.on('did-finish-load', () => {
     hasLoaded = true;
     send();
   });
-  if (!hasLoaded) load();
+  if (options.loaded === undefined) load();
 
   return Object.freeze({
     draw(next: LocalWindowView | null) {
@@ -60,5 +62,6 @@ export function openCardPage({ page }: Window, options: CardPageOptions): CardPa
     isFrom: ({ sender, senderFrame }: ChannelEvent) =>
       sender === page && senderFrame.top && senderFrame.url === address,
     loadAgain: load,
+    leave,
   });
 }

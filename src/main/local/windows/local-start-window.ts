@@ -1,10 +1,24 @@
-import type { Channels } from '../../../platform/channels.ts';
+import type { ChannelEvent, Channels } from '../../../platform/channels.ts';
 import type { Window } from '../../../platform/windows.ts';
-import type { Progress } from '../../../shared/contracts/local-window-contract.ts';
-import type { Log } from '../../../shared/guarded.ts';
-import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
-import type { Clock } from '../../../shared/timers.ts';
+import {
+  type Progress,
+  WINDOW_CHANNEL_PREFIX,
+  WINDOW_VIEW_CHANNEL,
+} from '../../../shared/contracts/local-window-contract.ts';
+import { type Log, safely } from '../../../shared/guarded.ts';
+import { type InterfaceLanguage, isInterfaceLanguage } from '../../../shared/interface-language.ts';
+import { once } from '../../../shared/queues.ts';
+import { type Clock, systemClock, within } from '../../../shared/timers.ts';
+import { INITIAL_STATE } from '../application/state-store.ts';
+import { viewFor } from '../cards/local-window-view.ts';
+import { PROGRAM_UPDATE_STEP } from '../texts/step-texts.ts';
+import { type CardPage, openCardPage } from './card-page.ts';
+import { showAndFocus } from './local-shell-frame.ts';
 import type { ShellWindowMaker } from './shell-window-maker.ts';
+import { ACCEPTED, REFUSED } from './window-actions.ts';
+
+/** The start waits no longer than this for its first card. */
+const FIRST_CARD_WAIT_MS = 1500;
 
 export interface StartWindowPorts {
   readonly maker: Pick<ShellWindowMaker, 'shellPage' | 'makeShellWindow'>;
@@ -44,4 +58,128 @@ export interface EarlyShellWindow {
   readonly window: Window;
   /** Its page has loaded. */
   readonly loaded: boolean;
+}
+
+export function createLocalStartWindow(ports: StartWindowPorts): LocalStartWindow {
+  const { maker, channels, hidden, log, clock = systemClock } = ports;
+  let window: Window | null = null;
+  let page: CardPage | null = null;
+  /** The controller has the window, or the start failed: nothing here is answered or shown. */
+  let isHandedOver = false;
+  let step = 'preparing';
+  let progress: Progress | null = null;
+  let isUpdate = false;
+  let releaseChannels = () => {};
+  let tellDrawn = () => {};
+  const isDrawn = new Promise<void>(resolve => {
+    tellDrawn = resolve;
+  });
+  const closeByPerson = once(ports.onCloseByPerson);
+
+  const view = () =>
+    viewFor({
+      ...INITIAL_STATE,
+      language: ports.language(),
+      nowMs: clock.now(),
+      phase: isUpdate ? 'updating' : 'starting',
+      updateStep: isUpdate ? PROGRAM_UPDATE_STEP : null,
+      starting: { step, progress, firstStart: ports.firstStart, sinceMs: ports.startedAtMs },
+    });
+
+  function draw() {
+    if (!isHandedOver) safely(() => page?.draw(view()), undefined);
+  }
+
+  const isFromCard = (event: ChannelEvent) => !isHandedOver && page?.isFrom(event) === true;
+
+  function answerView(event: ChannelEvent) {
+    if (!isFromCard(event)) return null;
+    // Only once the answer has left.
+    clock.after(0, tellDrawn);
+    return view();
+  }
+
+  function chooseLanguage(event: ChannelEvent, language: unknown, ...more: unknown[]) {
+    if (!isFromCard(event) || more.length > 0 || !isInterfaceLanguage(language)) return REFUSED;
+    const isChosen = safely(() => {
+      ports.chooseLanguage(language);
+      return true;
+    }, false);
+    draw();
+    return isChosen ? ACCEPTED : REFUSED;
+  }
+
+  function quit(event: ChannelEvent, ...values: unknown[]) {
+    if (!isFromCard(event) || values.length > 0) return REFUSED;
+    closeByPerson();
+    return ACCEPTED;
+  }
+
+  /** From now on the window is the business of others. */
+  function letGo(): Window | null {
+    const given = window;
+    releaseChannels();
+    page?.leave();
+    isHandedOver = true;
+    window = null;
+    tellDrawn();
+    return given?.isDestroyed() === false ? given : null;
+  }
+
+  return Object.freeze<LocalStartWindow>({
+    open() {
+      if (window || isHandedOver) return;
+      const opened = maker.makeShellWindow();
+      window = opened;
+      const removals = [
+        channels.handle(WINDOW_VIEW_CHANNEL, answerView),
+        channels.handle(`${WINDOW_CHANNEL_PREFIX}chooseLanguage`, chooseLanguage),
+        channels.handle(`${WINDOW_CHANNEL_PREFIX}quit`, quit),
+      ];
+      releaseChannels = once(() => {
+        for (const remove of removals) safely(remove, undefined);
+      });
+      opened.on('close', () => {
+        if (!isHandedOver) closeByPerson();
+      });
+      opened.on('closed', () => {
+        if (!isHandedOver) window = null;
+        tellDrawn();
+      });
+      page = openCardPage(opened, { file: maker.shellPage });
+      draw();
+      if (!hidden) showAndFocus(opened);
+    },
+    setStep(next, count = null) {
+      step = next;
+      progress = count;
+      draw();
+    },
+    showProgramUpdate() {
+      isUpdate = true;
+      draw();
+    },
+    async drawn(timeoutMs = FIRST_CARD_WAIT_MS) {
+      if (!window || hidden) return;
+      await within(isDrawn, Math.max(0, timeoutMs), { clock });
+    },
+    forward() {
+      if (window && !isHandedOver) showAndFocus(window);
+    },
+    releaseChannels: () => releaseChannels(),
+    handOver() {
+      const given = letGo();
+      return given && { window: given, loaded: page?.hasLoaded() === true };
+    },
+    /** Hidden, not destroyed: the program would end with its only window before it could say why. */
+    close() {
+      if (isHandedOver) return;
+      const given = letGo();
+      const isAway = safely(() => {
+        if (given?.isVisible()) given.hide();
+        return true;
+      }, false);
+      if (!isAway) log('the first card could not be put away: LOCAL_START_WINDOW_NOT_HIDDEN');
+    },
+  });
 }

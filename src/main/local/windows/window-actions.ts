@@ -34,7 +34,7 @@ export interface WindowActionPorts {
   readonly reloadWorkspacePage: () => void;
 }
 
-const ACCEPTED: WindowAnswer = Object.freeze({ accepted: true });
+export const ACCEPTED: WindowAnswer = Object.freeze({ accepted: true });
 export const REFUSED: WindowAnswer = Object.freeze({ accepted: false });
 
 /** Checks what the page sends and hands it on; the outcome is told by the next card. */
