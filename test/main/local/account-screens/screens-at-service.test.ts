@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest';
+import { wordsIn } from '../../../../src/card-page/words.ts';
+import { accountComputer } from '../../../support/account-client.ts';
+import { ADA, accountServiceForTest } from '../../../support/account-service.ts';
+import { PIN, rig } from './account-rig.ts';
+
+type Rig = Awaited<ReturnType<typeof accountServiceForTest>>;
+const { t, sentence } = wordsIn('en');
+
+/** A signed-in computer with its account screens. */
+async function computer(at: Rig, name: string) {
+  const client = (await accountComputer(at)).run();
+  await client.signIn();
+  await client.renameDevice(client.current()?.deviceId ?? '', name);
+  const { screens } = rig({ client: () => client, suspended: () => client.current() === null });
+  const shown = () => screens.view() ?? expect.fail('The screens are closed.');
+  return {
+    client,
+    screens,
+    shown,
+    async open(screen: Parameters<typeof screens.open>[0]) {
+      screens.close();
+      screens.open(screen);
+      await expect.poll(() => shown().busy).toBe(false);
+      return shown();
+    },
+    row: (called: string) => shown().computers?.find(one => one.name === called),
+    reads: () =>
+      (shown().sentences ?? [])
+        .map(({ key, code = '', ...values }) =>
+          key === 'code' ? sentence(code) : t(key, { name: values.name ?? '', date: 'some day' }),
+        )
+        .join(' ')
+        // Around a name, for sentences of the other direction.
+        .replace(/[\u2068\u2069]/g, ''),
+  };
+}
+
+test('two computers of one account, as each shows it', async () => {
+  const at = await accountServiceForTest();
+  const desk = await computer(at, 'Desk');
+  const studio = await computer(at, 'Studio');
+
+  await desk.open('computers');
+  desk.screens.removeComputer(desk.row('Studio')?.deviceId ?? '');
+  await desk.screens.confirmPin(PIN);
+  expect(desk.reads()).toMatch(/^Studio signed in to your account more recently/);
+  expect(desk.shown().signInAgainOffered).toBe(true);
+
+  await studio.open('delete');
+  await studio.screens.confirmPin(PIN);
+  expect(studio.reads()).toMatch(/^Your Vimra account will be deleted on/);
+  expect(await desk.open('computers')).toMatchObject({ deletionAskedBy: { name: 'Studio' } });
+  expect(desk.row('Studio')?.offers).toBe('keep-remove');
+
+  await desk.screens.signInAgain();
+  desk.screens.removeComputer(desk.row('Studio')?.deviceId ?? '');
+  await desk.screens.confirmPin(PIN);
+  expect(desk.reads()).toBe(
+    'Deleting your Vimra account was cancelled. Your account stays. Studio was removed.',
+  );
+  expect(await studio.open('account')).toMatchObject({ screen: 'account', signedIn: false });
+  await desk.client.stop();
+  await studio.client.stop();
+});
+
+test('an account that wants a fresh sign-in, is suspended and then deleted', async () => {
+  const at = await accountServiceForTest({ rules: { freshSignInRequired: true } });
+  const { client, screens, shown, open, reads } = await computer(at, 'Desk');
+  await open('account');
+  screens.downloadAccountDetails();
+  await screens.confirmPin(PIN);
+  expect(shown().freshStep).toBe(true);
+  await screens.startFreshSignIn();
+  expect(reads()).toBe("Your account's details were saved.");
+
+  at.service.command({ do: 'suspend', account: ADA.email });
+  expect(await open('account')).toMatchObject({ signedIn: false, suspended: true });
+  screens.deleteAccount();
+  await screens.confirmPin(PIN);
+  await screens.confirmRecoveryKeyProof('the key');
+  expect(reads()).toMatch(/While your account is suspended, no computer can keep it/);
+  await client.stop();
+});
