@@ -3,6 +3,8 @@ import { request } from 'node:http';
 export interface Visit {
   readonly method?: string;
   readonly headers?: Readonly<Record<string, string>>;
+  /** What a form of the page sends. */
+  readonly form?: Readonly<Record<string, string>>;
 }
 
 export interface Visited {
@@ -12,12 +14,18 @@ export interface Visited {
 }
 
 /** Opens an address as a person's browser does: unlike `fetch`, without a script's marks. */
-export function browse(address: string, { method, headers }: Visit = {}): Promise<Visited> {
+export function browse(address: string, { method, headers, form }: Visit = {}): Promise<Visited> {
   const { origin, host, port } = new URL(address);
   return new Promise((resolve, reject) => {
     const path = address.slice(origin.length) || '/';
     const visit = request(
-      { host: '127.0.0.1', port, method, path, headers: { host, ...headers } },
+      {
+        host: '127.0.0.1',
+        port,
+        method: form ? 'POST' : method,
+        path,
+        headers: { host, ...headers },
+      },
       answer => {
         const parts: Buffer[] = [];
         answer.on('data', part => parts.push(part));
@@ -27,6 +35,6 @@ export function browse(address: string, { method, headers }: Visit = {}): Promis
         });
       },
     );
-    visit.on('error', reject).end();
+    visit.on('error', reject).end(form && new URLSearchParams(form).toString());
   });
 }

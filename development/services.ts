@@ -1,0 +1,57 @@
+import { join } from 'node:path';
+import { VIMRA_ACCOUNT_DIRECTORY } from '../src/main/local/account/account-build.ts';
+import type { AccountSection } from '../src/main/local/configuration/configuration.ts';
+import { openAccountService } from './account-service/account-service.ts';
+import { MICROSOFT_DOOR, VIMRA_DOOR } from './sign-in-directories/directory-doors.ts';
+import { openPeopleBook } from './sign-in-directories/people-book.ts';
+import { openSignInDirectory } from './sign-in-directories/sign-in-directory.ts';
+
+/** All that a sign-in speaks with, played on this computer. */
+export interface DevelopmentServices {
+  /** Where a development run finds the service and the maker's directory. */
+  readonly account: AccountSection;
+  readonly microsoftOrigin: string;
+  close(): Promise<void>;
+}
+
+export interface DevelopmentServicesOptions {
+  /** Of the account service: a workspace stays bound to its address. */
+  readonly port?: number | undefined;
+  /** Where people and accounts are kept; without it they are forgotten with the run. */
+  readonly folder?: string | undefined;
+}
+
+export async function openDevelopmentServices({
+  port,
+  folder,
+}: DevelopmentServicesOptions = {}): Promise<DevelopmentServices> {
+  const fileNamed = (name: string) => (folder === undefined ? undefined : join(folder, name));
+  const people = await openPeopleBook(fileNamed('people.json'));
+  let now = Date.now;
+  const opening = { people, now: () => now() };
+  const vimra = await openSignInDirectory({ door: VIMRA_DOOR, ...opening });
+  const microsoft = await openSignInDirectory({ door: MICROSOFT_DOOR, ...opening });
+  const directories = { directory: vimra.publicKey, microsoft: microsoft.publicKey };
+  const closeDirectories = () => Promise.all([vimra.close(), microsoft.close()]);
+  const service = await openAccountService({
+    directories,
+    port,
+    file: fileNamed('accounts.json'),
+  }).catch(async error => {
+    await closeDirectories();
+    throw error;
+  });
+  now = service.now;
+
+  return Object.freeze({
+    account: {
+      serviceOrigin: service.origin,
+      authorityHost: new URL(vimra.origin).host,
+      authority: `${vimra.origin}/${VIMRA_ACCOUNT_DIRECTORY.tenantId}`,
+    },
+    microsoftOrigin: microsoft.origin,
+    async close() {
+      await Promise.all([service.close(), closeDirectories()]);
+    },
+  });
+}

@@ -1,0 +1,48 @@
+import {
+  DEFAULT_SCOPES,
+  MICROSOFT_SIGN_IN,
+  VIMRA_ACCOUNT_DIRECTORY,
+} from '../../src/main/local/account/account-build.ts';
+import type { AccountWay } from '../../src/main/local/account/service/account-ways.ts';
+import { SIGN_IN_REGISTRATIONS } from '../../src/shared/build-values.ts';
+import {
+  directoryTokens,
+  microsoftIdToken,
+  type Person,
+  type SignedInAt,
+  type TokenSigner,
+} from '../sign-in-tokens.ts';
+
+/** In what the played directories differ. */
+export interface DirectoryDoor {
+  readonly title: string;
+  /** Its tenant, with which its addresses begin. */
+  readonly segment: string;
+  /** What the programs that it knows may ask for. */
+  readonly scopes: readonly string[];
+  /** By the program's client: how its people's accounts are made. */
+  readonly ways: Readonly<Record<string, readonly AccountWay[]>>;
+  tokens(signer: TokenSigner, person: Person, at: SignedInAt): object;
+}
+
+const { emailClientId, googleClientId, microsoftClientId } = SIGN_IN_REGISTRATIONS;
+
+/** The maker's own directory, through which Google accounts sign in too. */
+export const VIMRA_DOOR: DirectoryDoor = {
+  title: 'Vimra',
+  segment: VIMRA_ACCOUNT_DIRECTORY.tenantId,
+  scopes: DEFAULT_SCOPES,
+  ways: { [emailClientId]: ['platform-email'], [googleClientId]: ['google'] },
+  tokens(signer, person, at) {
+    const { accessToken, idToken } = directoryTokens(signer, person, at);
+    return { access_token: accessToken, id_token: idToken };
+  },
+};
+
+export const MICROSOFT_DOOR: DirectoryDoor = {
+  title: 'Microsoft',
+  segment: MICROSOFT_SIGN_IN.authoritySegment,
+  scopes: MICROSOFT_SIGN_IN.scopes,
+  ways: { [microsoftClientId]: ['microsoft-personal', 'microsoft-work'] },
+  tokens: (signer, person, at) => ({ id_token: microsoftIdToken(signer, person, at) }),
+};

@@ -1,0 +1,78 @@
+import type { AccountWay } from '../../src/main/local/account/service/account-ways.ts';
+import type { Person } from '../sign-in-tokens.ts';
+
+export interface SignInPageContent {
+  readonly title: string;
+  readonly people: readonly Person[];
+  /** As what somebody new can be made. */
+  readonly ways: readonly AccountWay[];
+  /** The request that brought the browser here; it goes along with the choice. */
+  readonly query: URLSearchParams;
+}
+
+/** One click signs in as somebody known, another as somebody new. */
+export function signInPage({ title, people, ways, query }: SignInPageContent): string {
+  const form = `<form method="post" action="?${escaped(query.toString())}">`;
+  const suggested = suggestedPerson(people);
+  const known = people.map(
+    ({ subject, name, email, way }) =>
+      `<button name="person" value="${subject}"><b>${escaped(name)}</b> ${escaped(email)}${ways.length > 1 ? ` (${WAY_WORDS[way]})` : ''}</button>`,
+  );
+  const makes = ways.map(
+    way => `<button name="way" value="${way}">Sign in as this ${WAY_WORDS[way]}</button>`,
+  );
+  const errors = ERRORS.map(error => `<button name="error" value="${error}">${error}</button>`);
+  return page(
+    title,
+    `<h1>Sign in with ${escaped(title)}</h1>
+<p>Played on this computer for development. Nobody needs a password.</p>
+${known.length > 0 ? `${form}<h2>Who are you?</h2>${known.join('')}</form>` : ''}
+${form}<h2>Somebody new</h2>
+<label>Name <input name="name" required maxlength="100" value="${escaped(suggested.name)}"></label>
+<label>E-mail <input name="email" type="email" required maxlength="200" value="${escaped(suggested.email)}"></label>
+${makes.join('')}</form>
+${form}<button name="error" value="access_denied">Cancel</button>
+<details><summary>Come back with another error</summary>${errors.join('')}</details></form>`,
+  );
+}
+
+export function messagePage(title: string, message: string): string {
+  return page(title, `<h1>${escaped(title)}</h1><p>${escaped(message)}</p>`);
+}
+
+/** Filled in already, so that the mouse alone is enough. */
+function suggestedPerson(people: readonly Person[]) {
+  const name = NAMES.find(one => people.every(person => person.name !== one)) ?? '';
+  return { name, email: name && `${name.split(' ')[0]?.toLowerCase()}@example.org` };
+}
+
+const NAMES = ['Noa Levi', 'Omar Haddad', 'Emma Hart', 'Daniel Cohen', 'Layla Nasser', 'Sam Reed'];
+const ERRORS = ['login_required', 'interaction_required', 'server_error'];
+
+const WAY_WORDS: Readonly<Record<AccountWay, string>> = {
+  'platform-email': 'person',
+  administrator: 'administrator',
+  google: 'Google account',
+  apple: 'Apple account',
+  'microsoft-personal': 'personal account',
+  'microsoft-work': 'work account',
+};
+
+const STYLE = `
+  body { max-width: 26rem; margin: 2rem auto; padding: 0 1rem; font: 1rem/1.5 system-ui, sans-serif; color: #22252b; background: #f5f2ec; }
+  h1 { font-size: 1.4rem; } h2 { font-size: 1rem; margin: 1.2rem 0 0.4rem; }
+  button { display: block; width: 100%; margin: 0.4rem 0; padding: 0.6rem 0.8rem; border: 1px solid #d8d4ca; border-radius: 0.5rem; background: #fff; color: inherit; font: inherit; text-align: start; cursor: pointer; }
+  button:hover { border-color: #2f5fd0; }
+  label { display: block; margin: 0.4rem 0; } input { display: block; box-sizing: border-box; width: 100%; padding: 0.5rem; border: 1px solid #d8d4ca; border-radius: 0.5rem; font: inherit; }
+  details { margin-top: 1rem; color: #6a6e78; }
+`;
+
+function page(title: string, body: string): string {
+  return `<!doctype html>
+<html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
+<title>${escaped(title)}</title><style>${STYLE}</style><body>${body}</body></html>`;
+}
+
+function escaped(text: string): string {
+  return text.replace(/[&<>"]/g, character => `&#${character.charCodeAt(0)};`);
+}
