@@ -22,7 +22,7 @@ export interface NotificationEvents {
   click: readonly [];
   action: readonly [index: number];
   reply: readonly [text: string];
-  /** Comes last, also after an own `close`. */
+  /** Comes last, also after an own `close`, and at once where the desktop shows none. */
   close: readonly [];
 }
 
@@ -40,11 +40,14 @@ export function createNotifications(host: Host, supported: () => boolean): Notif
     if (how === 'pressed') events?.tell('click');
     else if (how === 'button') events?.tell('action', button);
     else if (how === 'replied') events?.tell('reply', text);
-    else {
-      shown.delete(notification);
-      events?.tell('close');
-    }
+    else ended(notification);
   });
+
+  function ended(notification: number) {
+    const events = shown.get(notification);
+    shown.delete(notification);
+    events?.tell('close');
+  }
 
   return Object.freeze({
     supported,
@@ -56,7 +59,7 @@ export function createNotifications(host: Host, supported: () => boolean): Notif
         ...heard(events),
         show() {
           shown.set(notification, events);
-          host.tell('notification.show', {
+          const wanted = {
             notification,
             title,
             body,
@@ -65,7 +68,8 @@ export function createNotifications(host: Host, supported: () => boolean): Notif
             stays: options.timeoutType === 'never',
             buttons: options.buttons ?? [],
             reply: options.replyPlaceholder ?? null,
-          });
+          };
+          host.call('notification.show', wanted).catch(() => ended(notification));
         },
         close() {
           if (shown.has(notification)) host.tell('notification.close', { notification });

@@ -78,6 +78,13 @@ test('a notification tells what the person did and then that it closed', async (
   host.fire('notification.answered', { notification: 1, how: 'closed', button: 0, text: '' });
   note.close();
   expect([told, host.asked('notification.close')]).toEqual([[1, 'close'], []]);
+
+  host.reply('notification.show', () => {
+    throw new Error('unsupported');
+  });
+  const closed = new Promise<void>(resolve => note.on('close', resolve));
+  note.show();
+  await closed;
 });
 
 test('idle time goes on by itself from the last input', async () => {

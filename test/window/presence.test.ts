@@ -1,9 +1,11 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { realDesktop } from './real-desktop.ts';
+import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
 
 let bus: ChildProcess;
+let notices: ChildProcess;
 let address = '';
 const { desktop } = realDesktop(async () => {
   const daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address=1']);
@@ -11,8 +13,15 @@ const { desktop } = realDesktop(async () => {
   bus = daemon;
   address = String(line).trim();
   process.env.DBUS_SESSION_BUS_ADDRESS = process.env.DBUS_SYSTEM_BUS_ADDRESS = address;
+  const [python] = WINDOW_HOST;
+  const service = spawn(python, [join(import.meta.dirname, 'notification-service.py')]);
+  notices = service;
+  await once(service.stdout, 'data');
 });
-afterAll(() => void bus.kill());
+afterAll(() => {
+  notices.kill();
+  bus.kill();
+});
 
 const LOGIN = 'org.freedesktop.login1';
 
@@ -38,6 +47,23 @@ test('every lock is told, since some lockers never announce an unlock', async ()
   announce(`${LOGIN}.Session.Lock`);
   announce(`${LOGIN}.Session.Lock`);
   await expect.poll(() => locks).toBe(2);
+});
+
+test('a notification tells what the person did with it', async () => {
+  expect(desktop.notifications.supported()).toBe(true);
+  const told: unknown[] = [];
+  const notice = desktop.notifications.create({
+    title: 'Dana',
+    body: 'Hello',
+    buttons: ['Later'],
+    replyPlaceholder: 'Answer',
+  });
+  notice.on('click', () => told.push('click'));
+  notice.on('action', index => told.push(index));
+  notice.on('reply', text => told.push(text));
+  notice.on('close', () => told.push('close'));
+  notice.show();
+  await expect.poll(() => told).toEqual(['click', 0, 'Dana, Answer', 'close']);
 });
 
 function announce(signal: string, values: readonly string[] = []) {

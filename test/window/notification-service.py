@@ -1,0 +1,56 @@
+"""A desktop's notification service whose person answers every notice at once, then closes it."""
+
+import sys
+
+try:
+    from PySide6.QtCore import ClassInfo, QCoreApplication, QMetaType, QObject, QTimer, Slot
+    from PySide6.QtDBus import QDBusArgument, QDBusConnection, QDBusMessage
+except ImportError:
+    from PyQt6.QtCore import QCoreApplication, QMetaType, QObject, QTimer
+    from PyQt6.QtCore import pyqtClassInfo, pyqtSlot as Slot
+    from PyQt6.QtDBus import QDBusArgument, QDBusConnection, QDBusMessage
+
+    def ClassInfo(facts):
+        return lambda kind: pyqtClassInfo(*facts.popitem())(kind)
+
+
+SERVICE, PATH = "org.freedesktop.Notifications", "/org/freedesktop/Notifications"
+NUMBER = 7
+
+
+def uint(number):
+    return QDBusArgument(number, QMetaType.Type.UInt.value)
+
+
+@ClassInfo({"D-Bus Interface": SERVICE})
+class Service(QObject):
+    @Slot(result="QStringList")
+    def GetCapabilities(self):
+        return ["actions", "inline-reply"]
+
+    @Slot(str, "uint", str, str, str, "QStringList", "QVariantMap", int, result="uint")
+    def Notify(self, _program, _replaced, _icon, title, _body, actions, hints, _timeout):
+        def answer():
+            self.announce("ActionInvoked", "default")
+            self.announce("ActionInvoked", actions[2])
+            if "inline-reply" in actions:
+                placeholder = hints["x-kde-reply-placeholder-text"]
+                self.announce("NotificationReplied", f"{title}, {placeholder}")
+            self.announce("NotificationClosed", uint(1))
+
+        QTimer.singleShot(0, answer)
+        return NUMBER
+
+    def announce(self, signal, value):
+        message = QDBusMessage.createSignal(PATH, SERVICE, signal)
+        message.setArguments([uint(NUMBER), value])
+        bus.send(message)
+
+
+application = QCoreApplication(sys.argv)
+bus = QDBusConnection.sessionBus()
+service = Service()
+bus.registerObject(PATH, service, QDBusConnection.RegisterOption.ExportAllSlots)
+bus.registerService(SERVICE)
+print("ready", flush=True)
+application.exec()
