@@ -30,6 +30,7 @@ const COPIED = {
   'src/card-page/local-window.html': 'local/windows/local-window.html',
   'programs/engine/migrations': ['local/backend/migrations', 'local/template/migrations'],
   'src/platform/window-host': 'window-host',
+  'resources/icons': 'icons',
 };
 
 /** What a release is built with; any other build takes the program's development values. */

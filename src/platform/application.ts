@@ -158,6 +158,7 @@ export function createApplication({
     const { [PROXY_BYPASS_SWITCH]: direct, ...switches } = Object.fromEntries(engineSwitches);
     await host.start({
       name,
+      icons: join(facts.resources, 'icons'),
       switches: {
         ...switches,
         'proxy-server': ports.map(port => `${LOOPBACK_ADDRESS}:${port}`).join(),

@@ -26,6 +26,8 @@ export type HostErrorCode = 'gone' | 'unsupported' | 'failed';
 
 export interface StartOptions {
   readonly name: string;
+  /** The folder of the program's icon as PNG files, one for each size; every window bears it. */
+  readonly icons: string;
   /** Switches of the web engine, such as `host-resolver-rules`; fixed for the whole run. */
   readonly switches: Readonly<Record<string, string>>;
   readonly questionMs: number;
@@ -170,6 +172,18 @@ export type MenuRole =
 
 /** What macOS does with the program as a whole. */
 export type MacMenuRole = 'about' | 'hide' | 'hide-others' | 'show-all' | 'front';
+
+export interface TrayPicture {
+  /** Its shape alone counts: the system gives the colour. */
+  readonly template: boolean;
+  readonly parts: readonly {
+    /** In base64. */
+    readonly png: string;
+    readonly scaleFactor: number;
+    readonly width: number;
+    readonly height: number;
+  }[];
+}
 
 export type MenuItem =
   | { readonly kind: 'separator' }
@@ -365,9 +379,9 @@ export interface Operations {
   /** At the pointer; answered once it has closed, after `menu.chosen`. */
   'menu.popup'(args: { window: number | null; items: readonly MenuItem[] }): Done;
 
-  /** `picture`: PNG in base64. Seen as soon as the desktop has a place for it, which may come later. */
-  'tray.create'(args: { tray: number; picture: string; size: number; tooltip: string }): Done;
-  'tray.set'(args: { tray: number; picture?: string; size?: number; tooltip?: string }): Done;
+  /** Seen as soon as the desktop has a place for it, which may come later. */
+  'tray.create'(args: { tray: number; picture: TrayPicture; tooltip: string }): Done;
+  'tray.set'(args: { tray: number; picture?: TrayPicture; tooltip?: string }): Done;
   'tray.destroy'(args: { tray: number }): Done;
 
   'notification.show'(args: {

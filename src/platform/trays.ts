@@ -1,21 +1,25 @@
-import { readFileSync } from 'node:fs';
-import { safely } from '../shared/guarded.ts';
 import { DesktopError } from './desktop-error.ts';
 import { type Emitter, emitter, type Heard, heard } from './events.ts';
 import type { Host } from './host.ts';
 import type { MenuKeeper, MenuRow } from './menus.ts';
 
 export interface Trays {
-  /** Null when the file is no readable PNG picture. */
-  readPicture(path: string, size: number): Picture | null;
   create(picture: Picture, tooltip: string): Tray;
 }
 
-/** A square picture for the place near the clock. */
+/** What stands near the clock, once for each scale of a display that it was made for. */
 export interface Picture {
+  readonly parts: readonly PicturePart[];
+  /** macOS gives it the colours of its menu bar. */
+  readonly template?: boolean;
+}
+
+export interface PicturePart {
   readonly png: Uint8Array;
-  /** Pixels of each side as shown. */
-  readonly size: number;
+  readonly scaleFactor: number;
+  /** The height to which it is scaled, and the width too unless that is given. */
+  readonly pixels: number;
+  readonly width?: number;
 }
 
 export interface TrayEvents {
@@ -31,8 +35,6 @@ export interface Tray extends Heard<TrayEvents> {
   destroy(): void;
 }
 
-const PNG = Buffer.from('\x89PNG\r\n\x1a\n', 'latin1');
-
 export function createTrays(host: Host, menus: MenuKeeper): Trays {
   const trays = new Map<number, Emitter<TrayEvents>>();
   let lastTray = 0;
@@ -42,10 +44,6 @@ export function createTrays(host: Host, menus: MenuKeeper): Trays {
   );
 
   return Object.freeze({
-    readPicture(path: string, size: number) {
-      const png = safely(() => readFileSync(path), null);
-      return png?.subarray(0, PNG.length).equals(PNG) ? Object.freeze({ png, size }) : null;
-    },
     create(picture: Picture, tooltip: string) {
       lastTray += 1;
       const tray = lastTray;
@@ -75,6 +73,16 @@ export function createTrays(host: Host, menus: MenuKeeper): Trays {
   });
 }
 
-function pictureArgs({ png, size }: Picture) {
-  return { picture: Buffer.from(png).toString('base64'), size };
+function pictureArgs({ parts, template = false }: Picture) {
+  return {
+    picture: {
+      template,
+      parts: parts.map(({ png, scaleFactor, pixels, width = pixels }) => ({
+        png: Buffer.from(png).toString('base64'),
+        scaleFactor,
+        width,
+        height: pixels,
+      })),
+    },
+  };
 }

@@ -21,7 +21,7 @@ const HOST = `
   });
   lines.on('close', () => process.exit(0));
 `;
-const OPTIONS = { name: 'Test', switches: {}, questionMs: 1000 };
+const OPTIONS = { name: 'Test', icons: '', switches: {}, questionMs: 1000 };
 
 async function started(clock = manualClock()) {
   const host = createWindowHost({ command: [process.execPath, '-e', HOST], clock });

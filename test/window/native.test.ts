@@ -68,7 +68,7 @@ test('the tray icon tells of a click', async () => {
   onTestFinished(() => void area.kill());
   const pixel =
     'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==';
-  const picture = { png: Buffer.from(pixel, 'base64'), size: 16 };
+  const picture = { parts: [{ png: Buffer.from(pixel, 'base64'), scaleFactor: 1, pixels: 16 }] };
   const clicked = new Promise<void>(resolve =>
     desktop.trays.create(picture, 'Kelvora').on('click', resolve),
   );

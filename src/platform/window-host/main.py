@@ -1,5 +1,6 @@
 """The window host: shows windows and pages as the main side asks, and tells it what happens."""
 
+import glob
 import os
 import signal
 import sys
@@ -13,7 +14,7 @@ if hasattr(os, "getuid"):
 os.environ.pop("QTWEBENGINE_REMOTE_DEBUGGING", None)
 
 import wire
-from qt import QtWidgets
+from qt import QtGui, QtWidgets
 
 
 def main():
@@ -33,12 +34,20 @@ def main():
     if start is None:
         return
     application.setApplicationName(start["name"])
+    application.setWindowIcon(read_icon(start["icons"]))
     set_engine_switches(start["switches"])
     wire.tell("ready", **facts)
     # `quit` would ask the windows, which stay until the main side takes them away.
     wire.begin_work(end=application.exit)
     application.exec()
     operations.end()
+
+
+def read_icon(folder):
+    icon = QtGui.QIcon()
+    for file in glob.glob(os.path.join(folder, "*.png")):
+        icon.addFile(file)
+    return icon
 
 
 def set_engine_switches(switches):

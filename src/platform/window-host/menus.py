@@ -117,8 +117,8 @@ def pop_up(window, items):
 
 
 @operation("tray.create")
-def create_tray(tray, picture, size, tooltip):
-    made = trays[tray] = Tray(icon_from(picture, size))
+def create_tray(tray, picture, tooltip):
+    made = trays[tray] = Tray(icon_from(**picture))
     made.setToolTip(tooltip)
 
     def activated(reason):
@@ -131,9 +131,9 @@ def create_tray(tray, picture, size, tooltip):
 
 
 @operation("tray.set")
-def set_tray(tray, picture=None, size=None, tooltip=None):
+def set_tray(tray, picture=None, tooltip=None):
     if picture is not None:
-        trays[tray].setIcon(icon_from(picture, size))
+        trays[tray].setIcon(icon_from(**picture))
     if tooltip is not None:
         trays[tray].setToolTip(tooltip)
 

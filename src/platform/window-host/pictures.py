@@ -9,12 +9,19 @@ from wire import Later, Refusal, operation
 PAPER_SECONDS = 60
 
 
-def icon_from(picture, size):
-    image = QtGui.QPixmap()
-    image.loadFromData(base64.b64decode(picture), "PNG")
-    if size:
-        image.setDevicePixelRatio(max(1, image.width() / size))
-    return QtGui.QIcon(image)
+def icon_from(parts, template):
+    icon = QtGui.QIcon()
+    smooth = QtCore.Qt.TransformationMode.SmoothTransformation
+    for part in parts:
+        image = QtGui.QPixmap()
+        image.loadFromData(base64.b64decode(part["png"]), "PNG")
+        size = QtCore.QSize(part["width"], part["height"])
+        if image.size() != size:
+            image = image.scaled(size, transformMode=smooth)
+        image.setDevicePixelRatio(part["scaleFactor"])
+        icon.addPixmap(image)
+    icon.setIsMask(template)
+    return icon
 
 
 @operation("page.picture")
