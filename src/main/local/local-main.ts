@@ -12,6 +12,7 @@ import type { LocalConfiguration } from './configuration/configuration.ts';
 import { LOCAL_APPLICATION_IDENTITY } from './configuration/identity.ts';
 import { prepareLocalShellBeforeReady } from './front/prepare-local-shell.ts';
 import { createBoundedLog } from './log/bounded-log.ts';
+import { recordMessageBoxes } from './log/message-box-record.ts';
 import {
   clearEndingMark,
   endingPorts,
@@ -94,9 +95,12 @@ async function open(run: RunSettings & Pick<ShellPorts, 'quitRoad' | 'log'>): Pr
   app.holdReady(preparing);
   await app.whenReady();
   const prepared = await preparing;
+  const { dialogs } = desktop;
   const application = await composeShell({
     ...run,
-    desktop,
+    desktop: run.config.development
+      ? { ...desktop, dialogs: recordMessageBoxes(dialogs, run.log) }
+      : desktop,
     prepared,
     preparedError,
     startedAtMs,

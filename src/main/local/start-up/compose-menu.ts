@@ -18,13 +18,15 @@ interface Others {
 
 /** The program's own commands; drawn anew whenever something that it shows changes. */
 export function composeMenu(
-  { desktop }: ShellGround,
+  { desktop, build }: ShellGround,
   { application, idleLock, loginItem, lockWhenIdle, backups, openAccount, quit }: Others,
 ): DrawnMenu {
+  const { menus, application: app } = desktop;
+  menus.setAboutPanel({ applicationVersion: app.version, version: build.mark });
   const menu = drawnMenu({
-    menus: desktop.menus,
+    menus,
     options: {
-      platform: desktop.application.platform,
+      platform: app.platform,
       language: () => application.current().language,
       application,
       covered: idleLock.covered,

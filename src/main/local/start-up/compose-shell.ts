@@ -10,6 +10,7 @@ import { composeDesktopShell } from './compose-desktop-shell.ts';
 import { composeLoginItem } from './compose-login-item.ts';
 import { composeMenu } from './compose-menu.ts';
 import { composePageCalls } from './compose-page-calls.ts';
+import { composeTray } from './compose-tray.ts';
 import { composeWindows } from './compose-windows.ts';
 import { mayDisconnect } from './disconnect-question.ts';
 import { failureSeen, watchFailedStart } from './failed-start/failed-start-watch.ts';
@@ -104,6 +105,7 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
     },
     ground.stores,
   );
+  composeTray(ground, { application, isInFront, bringToFront, showAccount, quit });
   watchFailedStart({
     state: application.current,
     onState: application.onState,

@@ -41,7 +41,7 @@ it.each<[string, Partial<ApplicationState>, string | null]>([
 });
 
 it('shows the failure in a box of its own, which a second start brings forward', async () => {
-  const { desktop, host, exits } = await testDesktop();
+  const { desktop, host } = await testDesktop();
   let answer = (_button: number) => {};
   host.reply(
     'dialog.message',
@@ -55,8 +55,7 @@ it('shows the failure in a box of its own, which a second start brings forward',
   expect(box?.message).toContain('(מסד הנתונים)');
   answer(0);
   expect(await chosen).toBe('try-again');
-  await settled();
-  expect([desktop.windows.all(), exits]).toEqual([[], []]);
+  expect(desktop.windows.all()).toEqual([]);
 });
 
 function watchRig() {

@@ -25,8 +25,6 @@ export async function showStartFailure(
   const words = (text: string) => nativeBoxText(text, language);
   const title = words(UI.unavailableTitle[language]);
   const sentence = words(failureSentence(code, language, state));
-  // What follows the box is ordered: the end of the last window must not end the program before.
-  app.on('all-windows-closed', () => {});
   const isMac = app.platform === 'darwin';
   const holder = isMac ? null : openHolder(windows, title);
   const comeForward = () => (holder ? bringForward(holder) : app.activate());
