@@ -6,6 +6,7 @@ import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { LockSignals, WorkspaceAccessOptions } from '../access/access-ports.ts';
 import type { ConnectionLossReason } from '../access/access-snapshot.ts';
+import type { AccountSettingsInput } from '../account/account-settings.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import type { LocalFront } from '../front/local-front.ts';
 import type { NetworkState, PartFactory, PowerEvents } from '../parts/part.ts';
@@ -16,7 +17,7 @@ import type { RemovalHooks } from './removal/removal-ports.ts';
 
 /** All that the application is given; the process entry makes it once. */
 export interface ApplicationOptions {
-  readonly config: LocalConfiguration;
+  readonly config: LocalConfiguration & { readonly account: AccountSettingsInput };
   readonly startInfo?: StartInfo | undefined;
   readonly settings: ShellPreferences;
   readonly profile: { readonly userData: string };

@@ -1,0 +1,26 @@
+import type { AccountSettingsInput } from '../account/account-settings.ts';
+import type { ComputerPlatform } from '../account/service/account-service.ts';
+import { isComputerPlatform } from '../account/service/answers/computer-answers.ts';
+import type { LocalConfiguration } from '../configuration/configuration.ts';
+
+export interface AccountOfRun {
+  readonly account: AccountSettingsInput;
+  /** As what the account service gets to know a system for which it has no word. */
+  readonly registerAs?: ComputerPlatform | undefined;
+}
+
+/**
+ * How this run reaches the account service. A development run is also told who plays Microsoft's
+ * sign-in, for which its configuration has no setting; an installed program never looks.
+ */
+export function accountOfRun(
+  { development, account }: LocalConfiguration,
+  environment: NodeJS.ProcessEnv,
+): AccountOfRun {
+  if (!development) return { account };
+  const { KELVORA_MICROSOFT_ORIGIN: loginOrigin, KELVORA_REGISTER_AS: platform } = environment;
+  return {
+    account: loginOrigin ? { ...account, doorM: { loginOrigin } } : account,
+    registerAs: isComputerPlatform(platform) ? platform : undefined,
+  };
+}
