@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { failed } from '../../../../src/main/local/account/client/failures.ts';
+import { failed } from '../../../../src/main/local/account/account-failures.ts';
 import type { AccountCode } from '../../../../src/main/local/account/service/account-codes.ts';
 import type {
   Account,

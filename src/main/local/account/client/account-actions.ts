@@ -5,10 +5,10 @@ import type {
   LocalVimraAccountClient,
   RemovalRefused,
 } from '../account-client.ts';
+import { failed } from '../account-failures.ts';
 import { type AccountCode, DELETION_WORD } from '../service/account-codes.ts';
 import type { Deletion, ServiceOutcome } from '../service/account-service.ts';
 import type { ClientCore } from './client-core.ts';
-import { failed } from './failures.ts';
 import { readOptions } from './options.ts';
 import type { WithSession } from './session-routes.ts';
 

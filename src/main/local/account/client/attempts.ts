@@ -1,8 +1,8 @@
 import { within } from '../../../../shared/timers.ts';
 import type { AccountRefusal } from '../account-client.ts';
+import { failed } from '../account-failures.ts';
 import type { Authentication } from '../browser/sign-in-results.ts';
 import type { ClientCore } from './client-core.ts';
-import { failed } from './failures.ts';
 
 /** One sign-in through the browser, from its first step to its end. */
 export interface Attempt {

@@ -1,10 +1,10 @@
 import type { SignInWay } from '../../../../shared/contracts/local-window-contract.ts';
 import type { AccountRefusal } from '../account-client.ts';
+import { failed } from '../account-failures.ts';
 import { idTokenTimes } from '../browser/id-token.ts';
 import type { DeviceKey } from '../stored/device-key.ts';
 import type { Attempt } from './attempts.ts';
 import type { ClientCore } from './client-core.ts';
-import { failed } from './failures.ts';
 import { directoryPending, microsoftPending, type PendingSignIn } from './pending-sign-in.ts';
 
 export interface SignedInByBrowser {

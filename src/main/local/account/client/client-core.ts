@@ -7,6 +7,7 @@ import type {
   AccountSignIn,
   DoorSignIn,
 } from '../account-client.ts';
+import { failed, failureOf } from '../account-failures.ts';
 import type { AccountSettings } from '../account-settings.ts';
 import type { DirectorySignInOptions } from '../browser/browser-sign-in.ts';
 import type { MicrosoftSignInOptions } from '../browser/microsoft-sign-in.ts';
@@ -23,7 +24,6 @@ import type { DeviceKey } from '../stored/device-key.ts';
 import type { DeviceKeyStore } from '../stored/device-key-store.ts';
 import type { AccountRecord } from '../stored/sign-in-record.ts';
 import type { AccountRecordStore } from '../stored/sign-in-record-store.ts';
-import { failed, failureOf } from './failures.ts';
 
 export interface AccountClientPorts {
   readonly settings: Pick<AccountSettings, 'serviceOrigin' | 'timing' | 'doorF' | 'doorM'>;

@@ -1,5 +1,6 @@
 import type { SignInWay } from '../../../../shared/contracts/local-window-contract.ts';
 import type { AccountRefusal, AccountSignIn, SignInResult } from '../account-client.ts';
+import { failed } from '../account-failures.ts';
 import type { Authentication } from '../browser/sign-in-results.ts';
 import type { AccountCode } from '../service/account-codes.ts';
 import type { Account, ServiceOutcome, StartedSession } from '../service/account-service.ts';
@@ -7,7 +8,6 @@ import { doorOfAccountWay, signInCanBeFresh } from '../service/account-ways.ts';
 import { type AccountRecord, MAX_RECORD_REPEAT_SECONDS } from '../stored/sign-in-record.ts';
 import type { Attempt } from './attempts.ts';
 import type { ClientCore } from './client-core.ts';
-import { failed } from './failures.ts';
 import type { PendingSignIn } from './pending-sign-in.ts';
 import type { ShownAccounts } from './shown-account.ts';
 

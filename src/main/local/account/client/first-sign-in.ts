@@ -1,6 +1,7 @@
 import { oneOf } from '../../../../shared/strict-read.ts';
 import { isInvitationCodeShape, isSignInWay } from '../../access/local-sign-in-ways.ts';
 import type { AccountRefusal, LocalVimraAccountClient } from '../account-client.ts';
+import { failed, storageCodeOf } from '../account-failures.ts';
 import type { Authentication } from '../browser/sign-in-results.ts';
 import { pinWayBackBySignInOffered } from '../service/account-ways.ts';
 import type { DeviceKey } from '../stored/device-key.ts';
@@ -8,7 +9,6 @@ import type { LoadedDeviceKey } from '../stored/device-key-store.ts';
 import type { Attempt, Attempts } from './attempts.ts';
 import { notNow, signInByBrowser } from './browser-step.ts';
 import type { ClientCore } from './client-core.ts';
-import { failed, storageCodeOf } from './failures.ts';
 import type { HeldSignIns } from './held-sign-ins.ts';
 import { readOptions } from './options.ts';
 import type { PresentSignIn } from './presentation.ts';

@@ -1,10 +1,10 @@
 import { isUuid } from '../../../../shared/strict-read.ts';
 import { isInvitationCodeShape } from '../../access/local-sign-in-ways.ts';
 import type { HeldSignIn, LocalVimraAccountClient, SignInResult } from '../account-client.ts';
+import { failed } from '../account-failures.ts';
 import type { Attempt, Attempts } from './attempts.ts';
 import type { ClientCore } from './client-core.ts';
 import type { CompleteSignIn } from './completion.ts';
-import { failed } from './failures.ts';
 import { type HeldSignIns, withHeld } from './held-sign-ins.ts';
 import type { PendingSignIn } from './pending-sign-in.ts';
 import type { PresentSignIn } from './presentation.ts';

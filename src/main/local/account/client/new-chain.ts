@@ -1,11 +1,11 @@
 import { oneOf } from '../../../../shared/strict-read.ts';
 import type { LocalVimraAccountClient, SignInResult } from '../account-client.ts';
+import { failed } from '../account-failures.ts';
 import { doorOfAccountWay, signInCanBeFresh } from '../service/account-ways.ts';
 import type { Attempt, Attempts } from './attempts.ts';
 import { notNow, signInByBrowser } from './browser-step.ts';
 import type { ClientCore } from './client-core.ts';
 import { chainOf, signInResult } from './completion.ts';
-import { failed } from './failures.ts';
 import type { HeldSignIns } from './held-sign-ins.ts';
 import { readOptions } from './options.ts';
 

@@ -1,9 +1,9 @@
 import type { AccountAnswer } from '../account-client.ts';
+import { failed } from '../account-failures.ts';
 import type { ServiceOutcome } from '../service/account-service.ts';
 import type { Session, SignInEnd } from '../session/session-keeper.ts';
 import type { DeviceKey } from '../stored/device-key.ts';
 import type { ClientCore } from './client-core.ts';
-import { failed } from './failures.ts';
 
 export type SessionCall<T> = (
   session: Session & { readonly key: DeviceKey },

@@ -1,10 +1,10 @@
 import type { AccountAnswer, LocalVimraAccountClient, SignedInPerson } from '../account-client.ts';
+import { failed } from '../account-failures.ts';
 import type { Account } from '../service/account-service.ts';
 import { maskEmailAddress } from '../service/mask-email-address.ts';
 import { PersonText } from '../service/person-text.ts';
 import { isShownAccountName } from '../service/plain-words.ts';
 import type { ClientCore } from './client-core.ts';
-import { failed } from './failures.ts';
 
 /** Who is signed in, as the person may see it: kept in memory for the sign-in in force. */
 export interface ShownAccounts extends Pick<LocalVimraAccountClient, 'signedInAs' | 'whoSignedIn'> {

@@ -1,7 +1,7 @@
 import type { LocalVimraAccountClient } from '../account-client.ts';
+import { failed } from '../account-failures.ts';
 import { isApplicationName, isRequestId, isThumbprint } from '../service/text-forms.ts';
 import type { ClientCore } from './client-core.ts';
-import { failed } from './failures.ts';
 import type { WithSession } from './session-routes.ts';
 
 const WINDOW_MS = 60_000;

@@ -1,10 +1,10 @@
 import { singleFlight } from '../../../../shared/queues.ts';
 import type { LocalVimraAccountClient } from '../account-client.ts';
+import { failed, storageCodeOf } from '../account-failures.ts';
 import { accountActions } from './account-actions.ts';
 import { createAttempts } from './attempts.ts';
 import { type AccountClientPorts, clientCore } from './client-core.ts';
 import { signInCompletion } from './completion.ts';
-import { failed, storageCodeOf } from './failures.ts';
 import { firstSignIn } from './first-sign-in.ts';
 import { heldSignIns } from './held-sign-ins.ts';
 import { heldSteps } from './held-steps.ts';

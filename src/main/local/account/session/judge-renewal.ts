@@ -1,5 +1,5 @@
 import type { AccountRefusal } from '../account-client.ts';
-import { failed } from '../client/failures.ts';
+import { failed } from '../account-failures.ts';
 import type { ServiceRefusalCode } from '../service/account-codes.ts';
 import type { UnansweredCall } from '../service/account-service.ts';
 import type { SignInEnd } from './session-keeper.ts';

@@ -1,5 +1,5 @@
 import type { AccountRefusal } from '../account-client.ts';
-import { failed } from '../client/failures.ts';
+import { failed } from '../account-failures.ts';
 import type { SessionKeeperPorts } from './session-keeper.ts';
 
 /** How soon the service is asked again: never in a rush, neither from one computer nor from all. */

@@ -2,7 +2,7 @@ import { serialQueue, singleFlight } from '../../../../shared/queues.ts';
 import type { NetworkState } from '../../parts/part.ts';
 import type { AccountTiming } from '../account-build.ts';
 import type { AccountChangeReason, AccountRefusal } from '../account-client.ts';
-import { failed } from '../client/failures.ts';
+import { failed } from '../account-failures.ts';
 import type { AccountCode } from '../service/account-codes.ts';
 import type { AccountLog } from '../service/account-log.ts';
 import type { AccountServiceClient, SessionCredentials } from '../service/account-service.ts';

@@ -1,9 +1,9 @@
-import { refused } from '../../../../shared/coded-error.ts';
-import type { NetworkState } from '../../parts/part.ts';
-import { isLocalShellError, type LocalShellCode } from '../../vault/shell-error.ts';
-import type { AccountRefusal } from '../account-client.ts';
-import type { AccountCode, RateLimitKind } from '../service/account-codes.ts';
-import type { UnansweredCall } from '../service/account-service.ts';
+import { refused } from '../../../shared/coded-error.ts';
+import type { NetworkState } from '../parts/part.ts';
+import { isLocalShellError, type LocalShellCode } from '../vault/shell-error.ts';
+import type { AccountRefusal } from './account-client.ts';
+import type { AccountCode, RateLimitKind } from './service/account-codes.ts';
+import type { UnansweredCall } from './service/account-service.ts';
 
 export function failed(
   code: AccountCode,
