@@ -152,6 +152,8 @@ export function createCover({
     uncover() {
       unwatchCard();
       const main = safely(host.mainWindow, null);
+      // Whoever types the PIN wants to see the workspace, also where its window was closed before.
+      if (main !== null && !hidden.has(main)) hidden.set(main, { minimized: false });
       for (const [window, { minimized }] of hidden) {
         if (isLive(window)) step('show again', () => showAgain(window, window === main, minimized));
       }

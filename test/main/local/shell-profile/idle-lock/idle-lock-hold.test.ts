@@ -63,6 +63,16 @@ describe('a cover', () => {
     expect([late.isVisible(), late.page.isMuted()]).toEqual([true, false]);
   });
 
+  it('brings the workspace up also where its window was closed before', async () => {
+    const rig = await holdRig();
+    rig.report('dictation');
+    rig.main.hide();
+    await settled();
+    rig.idleCheck();
+    await rig.hold.uncoverWithPin(1, rightPin);
+    expect(rig.main.isVisible()).toBe(true);
+  });
+
   it('counts a PIN only for the cover under which it was typed', async () => {
     const rig = await covered();
     const { hold } = rig;
