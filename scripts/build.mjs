@@ -7,6 +7,7 @@ import { ROOT } from './run.mjs';
 /** The built program, laid out as in an installed application. */
 export const BUILD = process.env.KELVORA_BUILD_FOLDER ?? join(ROOT, 'build/program');
 export const MAIN = join(BUILD, 'local-main.js');
+export const SERVICES = join(ROOT, 'build/development/services.js');
 
 const FOR_NODE = {
   'src/main/local/local-main.ts': 'local-main',
@@ -44,27 +45,20 @@ const RELEASE = {
   ownDomains: process.env.KELVORA_OWN_DOMAINS?.split(',') ?? [],
 };
 
+const BUNDLE = { absWorkingDir: ROOT, bundle: true, sourcemap: true, logLevel: 'warning' };
+const NODE = { platform: 'node', format: 'esm', target: 'node20', packages: 'external' };
+
 export async function build({ folder = BUILD, release = false } = {}) {
   await rm(folder, { recursive: true, force: true });
   const shared = {
-    absWorkingDir: ROOT,
+    ...BUNDLE,
     outdir: folder,
-    bundle: true,
-    sourcemap: true,
-    logLevel: 'warning',
     // Else every Hebrew and Arabic letter takes six.
     charset: 'utf8',
     define: release ? { KELVORA_BUILD: JSON.stringify(RELEASE) } : {},
   };
   await Promise.all([
-    bundle({
-      ...shared,
-      entryPoints: entries(FOR_NODE),
-      platform: 'node',
-      format: 'esm',
-      target: 'node20',
-      packages: 'external',
-    }),
+    bundle({ ...shared, ...NODE, entryPoints: entries(FOR_NODE) }),
     // The oldest browser engine that shows the windows.
     bundle({ ...shared, entryPoints: entries(FOR_PAGES), format: 'iife', target: 'chrome102' }),
     ...Object.entries(COPIED).flatMap(([from, places]) =>
@@ -72,6 +66,13 @@ export async function build({ folder = BUILD, release = false } = {}) {
     ),
   ]);
   // The bundler's own program would stay for as long as this one.
+  await stop();
+}
+
+/** What plays the account service beside a development run; the program never holds it. */
+export async function buildServices() {
+  const entryPoints = ['development/services.ts'];
+  await bundle({ ...BUNDLE, ...NODE, entryPoints, outfile: SERVICES });
   await stop();
 }
 

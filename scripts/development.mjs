@@ -1,13 +1,33 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
-import { BUILD } from './build.mjs';
+import { delimiter, join } from 'node:path';
+import { BUILD, SERVICES } from './build.mjs';
+import { ROOT } from './run.mjs';
 
 const LAYOUT = new URL('../src/main/local/configuration/installed-layout.json', import.meta.url);
 
-/** Its own profile beside an installed program's, and an account service played by the program. */
-export async function developmentArguments(profile = developmentProfile()) {
+/** What a development run is started with, once all that a sign-in speaks with runs beside it. */
+export async function developmentRun(profile = developmentProfile()) {
+  const services = await openServices(profile);
+  // Another run of this profile has them; it comes forward, and this one ends.
+  if (services === null) return { args: [configOption(profile)], environment: {} };
+  return {
+    args: await developmentArguments(profile, services.account),
+    environment: {
+      KELVORA_MICROSOFT_ORIGIN: services.microsoftOrigin,
+      // The account service has a word for Windows and macOS only.
+      KELVORA_REGISTER_AS: process.platform === 'darwin' ? 'macos' : 'windows',
+      ...(hasBrowser() ? {} : { BROWSER: join(ROOT, 'development/sign-in-window.py') }),
+    },
+  };
+}
+
+/** Its own profile beside an installed program's. */
+export async function developmentArguments(
+  profile,
+  account = { serviceOrigin: `http://127.0.0.1:${portOf(profile)}` },
+) {
   const layout = JSON.parse(readFileSync(LAYOUT, 'utf8'));
   const config = {
     format: 'kelvora-local-dev-config/1',
@@ -15,15 +35,27 @@ export async function developmentArguments(profile = developmentProfile()) {
     layout: Object.fromEntries(
       Object.entries(layout).map(([part, path]) => [part, join(BUILD, 'local', path)]),
     ),
-    account: { serviceOrigin: `http://127.0.0.1:${portOf(profile)}` },
+    account,
     allowLoopbackHttp: true,
     language: null,
   };
-  const file = join(profile, 'development.json');
   mkdirSync(profile, { recursive: true });
-  writeFileSync(file, JSON.stringify(config, null, 2));
-  return [`--kelvora-local-dev-config=${file}`];
+  writeFileSync(configFile(profile), JSON.stringify(config, null, 2));
+  return [configOption(profile)];
 }
+
+async function openServices(profile) {
+  const { openDevelopmentServices } = await import(SERVICES);
+  const folder = join(profile, 'development-services');
+  mkdirSync(folder, { recursive: true });
+  return openDevelopmentServices({ port: portOf(profile), folder }).catch(error => {
+    if (error.code === 'EADDRINUSE') return null;
+    throw error;
+  });
+}
+
+const configFile = profile => join(profile, 'development.json');
+const configOption = profile => `--kelvora-local-dev-config=${configFile(profile)}`;
 
 /** A workspace stays bound to its service's address, and two profiles may run side by side. */
 function portOf(profile) {
@@ -33,4 +65,13 @@ function portOf(profile) {
 function developmentProfile() {
   const base = process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
   return join(base, 'Kelvora', 'vimra-local-dev');
+}
+
+/** Debian's name for the one in use, and those that are often installed past it. */
+const BROWSERS = ['x-www-browser', 'firefox', 'google-chrome', 'chromium', 'chromium-browser'];
+
+function hasBrowser() {
+  if (process.platform !== 'linux' || process.env.BROWSER) return true;
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  return BROWSERS.some(name => folders.some(folder => existsSync(join(folder, name))));
 }

@@ -9,17 +9,19 @@ const hasScreen = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 await prepare(hasScreen ? WINDOWS : [...WINDOWS, ...VIRTUAL_DISPLAY]);
 
 // Loaded only now: it needs the packages that were just installed.
-const { build, MAIN } = await import('./build.mjs');
+const { build, buildServices, MAIN } = await import('./build.mjs');
 const endTurn = await takeTurn();
 await build();
+await buildServices();
 endTurn();
-const { developmentArguments } = await import('./development.mjs');
+const { developmentRun } = await import('./development.mjs');
 
 const screen = hasScreen ? null : await virtualScreen();
-const given = [...(await developmentArguments()), ...process.argv.slice(2)];
+const { args, environment } = await developmentRun();
+const given = [...args, ...process.argv.slice(2)];
 const program = spawn(...bound(process.execPath, '--enable-source-maps', MAIN, ...given), {
   stdio: 'inherit',
-  env: screen === null ? process.env : { ...process.env, DISPLAY: screen.name },
+  env: { ...process.env, ...environment, ...(screen && { DISPLAY: screen.name }) },
 });
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
   process.on(signal, () => program.kill(signal));

@@ -1,0 +1,36 @@
+#!/usr/bin/python3
+"""The browser of a computer that has none: shows one sign-in page, and ends soon after its return."""
+
+import os
+import pathlib
+import sys
+
+# The program that opens the page has its own engine's switches there.
+os.environ["QTWEBENGINE_CHROMIUM_FLAGS"] = "--no-sandbox" if os.getuid() == 0 else ""
+ROOT = pathlib.Path(__file__).resolve().parent.parent
+sys.path.insert(0, str(ROOT / "src/platform/window-host"))
+from qt import QtCore, QtWebEngineWidgets, QtWidgets
+
+# Long enough to read that one may go back.
+RETURN_PAGE_MS = 4000
+
+
+def main():
+    application = QtWidgets.QApplication(sys.argv[:1])
+    first = QtCore.QUrl(sys.argv[1])
+    view = QtWebEngineWidgets.QWebEngineView()
+
+    def loaded(_):
+        if view.url().authority() != first.authority():
+            QtCore.QTimer.singleShot(RETURN_PAGE_MS, application.quit)
+
+    view.loadFinished.connect(loaded)
+    view.titleChanged.connect(view.setWindowTitle)
+    view.resize(560, 700)
+    view.load(first)
+    view.show()
+    view.activateWindow()
+    application.exec()
+
+
+main()
