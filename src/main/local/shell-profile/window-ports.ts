@@ -48,7 +48,6 @@ export interface CoverCardState {
   /** The cover's number; a PIN counts only for the cover it was typed under. */
   readonly cover: number;
   readonly boundAt: number;
-  readonly boundTime: string;
   readonly saving: boolean;
 }
 

@@ -4,6 +4,7 @@ import type {
 } from '../../../shared/contracts/local-window-contract.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import { coveredView } from '../cards/local-window-view.ts';
+import { formatCoverTime } from '../shell-profile/idle-lock/cover-bound.ts';
 import type { UncoverAnswer } from '../shell-profile/idle-lock/idle-lock-ports.ts';
 import type { CoverCardState } from '../shell-profile/window-ports.ts';
 import type { CoverAnswers } from './controller-ports.ts';
@@ -53,7 +54,8 @@ export function createCoveredCard({
     },
     view(state: ApplicationState): LocalWindowView | null {
       if (!cover) return null;
-      const { boundTime: until, saving } = cover;
+      const { boundAt, saving } = cover;
+      const until = formatCoverTime(boundAt, state.language);
       return coveredView(state, { until, saving }, { error, busy: isBusy });
     },
 

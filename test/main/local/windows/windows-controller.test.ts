@@ -23,7 +23,7 @@ const PLACE = {
   fullScreen: false,
   zoomFactor: 3,
 };
-const COVER = { cover: 1, boundAt: 0, boundTime: '18:40', saving: false };
+const COVER = { cover: 1, boundAt: new Date(2026, 0, 1, 18, 40).getTime(), saving: false };
 
 /** The card, and which windows are on the screen. */
 function shown({ shell, controller, mainWindow }: Rig) {
@@ -349,7 +349,10 @@ describe('a cover', () => {
 
   it('shows its card alone, and what belongs to it', async () => {
     const { rig, act, view, become, controller, close, pins } = await covered();
-    expect(await view()).toMatchObject({ screen: 'covered', coverUntil: '18:40' });
+    expect(await view()).toMatchObject({
+      screen: 'covered',
+      coverUntil: expect.stringMatching(/^06:40/),
+    });
     expect(rig.shell().bounds()).toEqual(PLACE.bounds);
     expect(await act('unlock', '123456')).toEqual({ accepted: false });
     await become(RESULT);

@@ -56,7 +56,7 @@ export function createCover({
   let notice: Notification | null = null;
 
   const cardState = (saving: boolean): CoverCardState =>
-    Object.freeze({ cover: number, boundAt, boundTime, saving });
+    Object.freeze({ cover: number, boundAt, saving });
 
   /** True when the cover has not met the window before. */
   function touch(window: Window): boolean {

@@ -31,7 +31,6 @@ describe('a cover', () => {
       {
         cover: 1,
         boundAt: Date.UTC(2026, 0, 1, 14, 1),
-        boundTime: expect.any(String),
         saving: false,
       },
     ]);
