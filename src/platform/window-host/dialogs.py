@@ -72,6 +72,8 @@ def show_message(
 ):
     box = MessageBox(ICONS[icon], title, message, parent=parent_of(window))
     box.setTextFormat(Qt.TextFormat.PlainText)
+    # Else a box with a short question is narrower than its own title.
+    box.setStyleSheet("#qt_msgbox_label { min-width: 24em; }")
     box.setInformativeText(detail)
     direction = Qt.LayoutDirection
     box.setLayoutDirection(direction.RightToLeft if rightToLeft else direction.LeftToRight)

@@ -27,6 +27,7 @@ about = {"version": "", "box": None}
 def fill(menu, items):
     if any(unicodedata.bidirectional(letter) in ("R", "AL") for letter in text_of(items)):
         menu.setLayoutDirection(QtCore.Qt.LayoutDirection.RightToLeft)
+    choices = QtGui.QActionGroup(menu)
     for item in items:
         if item["kind"] == "separator":
             menu.addSeparator()
@@ -38,7 +39,7 @@ def fill(menu, items):
             role = item["role"]
             menu.addAction(item["label"]).triggered.connect(lambda _, role=role: play_role(role))
         else:
-            add_item(menu, item)
+            add_item(menu, item, choices)
     return menu
 
 
@@ -46,11 +47,13 @@ def text_of(items):
     return "".join(item.get("label", "") for item in items)
 
 
-def add_item(menu, item):
+def add_item(menu, item, choices):
     action = menu.addAction(item["label"])
     action.setEnabled(item["enabled"])
     if "mark" in item:
         action.setCheckable(True)
+        if item["mark"] == "radio":
+            action.setActionGroup(choices)
         action.setChecked(item.get("checked", False))
     if "shortcut" in item:
         action.setShortcut(QtGui.QKeySequence(item["shortcut"]))

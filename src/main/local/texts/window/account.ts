@@ -77,21 +77,21 @@ export const ACCOUNT_TEXTS = {
   computerThis: p('המחשב הזה', 'This computer', 'هذا الحاسوب'),
   computerAdded: p('נוסף ב-{date}', 'Added on {date}', 'أُضيف في {date}'),
   computerLastUsed: p('שימוש אחרון ב-{date}', 'Last used {date}', 'آخر استخدام في {date}'),
-  computerAddedToday: p('נוסף היום ב-{time}', 'Added today at {time}', 'أُضيف اليوم في {time}'),
+  computerAddedToday: p('נוסף היום ב-{time}', 'Added today at {time}', 'أُضيف اليوم الساعة {time}'),
   computerAddedYesterday: p(
     'נוסף אתמול ב-{time}',
     'Added yesterday at {time}',
-    'أُضيف أمس في {time}',
+    'أُضيف أمس الساعة {time}',
   ),
   computerLastUsedToday: p(
     'שימוש אחרון היום ב-{time}',
     'Last used today at {time}',
-    'آخر استخدام اليوم في {time}',
+    'آخر استخدام اليوم الساعة {time}',
   ),
   computerLastUsedYesterday: p(
     'שימוש אחרון אתמול ב-{time}',
     'Last used yesterday at {time}',
-    'آخر استخدام أمس في {time}',
+    'آخر استخدام أمس الساعة {time}',
   ),
   computerRemove: p('הסרה', 'Remove', 'إزالة'),
   computerRename: p('שינוי שם', 'Rename', 'إعادة تسمية'),
@@ -106,13 +106,13 @@ export const ACCOUNT_TEXTS = {
 
   pinProofTitle: p('קוד ה-PIN שלך', 'Your PIN', 'رمز PIN الخاص بك'),
   pinProofBody: p(
-    'כדי שרק לך תהיה אפשרות לעשות את זה, יש להקליד את קוד ה-PIN.',
+    'כדי לוודא שהבקשה באה ממך, יש להקליד את קוד ה-PIN.',
     'So that only you can do this, type your PIN.',
     'لكي لا يتمكن أحد غيرك من القيام بذلك، اكتب رمز PIN.',
   ),
   recoveryCheckTitle: p('מפתח השחזור שלך', 'Your recovery key', 'مفتاح الاسترداد الخاص بك'),
   proofKeyBody: p(
-    'כדי שרק לך תהיה אפשרות לעשות את זה, יש להקליד את מפתח השחזור.',
+    'כדי לוודא שהבקשה באה ממך, יש להקליד את מפתח השחזור.',
     'So that only you can do this, type your recovery key.',
     'لكي لا يتمكن أحد غيرك من القيام بذلك، اكتب مفتاح الاسترداد.',
   ),

@@ -2,7 +2,7 @@ import { p } from '../text-record.ts';
 
 /** Signing in for the first time, and whose account it is. */
 export const FIRST_RUN_TEXTS = {
-  firstRunTitle: p('ברוך בואך אל Kelvora', 'Welcome to Kelvora', 'مرحبًا بك في Kelvora'),
+  firstRunTitle: p('ברוכים הבאים ל-Kelvora', 'Welcome to Kelvora', 'مرحبًا بك في Kelvora'),
   firstRunBody: p(
     'סביבת העבודה שלך נשמרת במחשב הזה, מוצפנת. מתחברים פעם אחת לחשבון Vimra, ואחר כך היא נפתחת עם קוד PIN.',
     'Your workspace lives on this computer, encrypted. You sign in to your Vimra account once; after that it opens with a PIN.',

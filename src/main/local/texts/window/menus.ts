@@ -79,7 +79,7 @@ export const MENU_TEXTS = {
   restoreConfirmBody: p(
     'כל מה שנמצא עכשיו בסביבת העבודה יוחלף במה שיש בגיבוי.',
     'Everything in your workspace now will be replaced by what the backup holds.',
-    'سيُستبدل كل ما في مساحة عملك الآن بما تحتويه النسخة الاحتياطية.',
+    'سيحل ما في النسخة الاحتياطية محل كل ما في مساحة عملك الآن.',
   ),
   restoreButton: p('שחזור', 'Restore', 'استعادة'),
   unlockFirst: p(

@@ -64,7 +64,7 @@ export const START_TEXTS = {
   restartingTitle: p(
     'סביבת העבודה מופעלת מחדש',
     'Your workspace is restarting',
-    'تُعاد تشغيل مساحة عملك',
+    'يُعاد تشغيل مساحة عملك',
   ),
   restartingBody: p(
     'חלק ממנה נעצר ועולה שוב. מה ששמרת נמצא במחשב הזה.',
