@@ -1,9 +1,7 @@
 import { pathToFileURL } from 'node:url';
 import { lockSignalsFrom } from '../access/access-ports.ts';
-import { accountStandIn } from '../account/account-stand-in.ts';
 import { createVimraAccountClient } from '../account/client/create-account-client.ts';
 import { networkStateFrom, powerEventsFrom } from '../account/computer-state.ts';
-import type { ApplicationFactories } from '../application/application-factories.ts';
 import type { ApplicationHooks } from '../application/application-options.ts';
 import { createLocalApplication, type LocalApplication } from '../application/local-application.ts';
 import { createProcessesLog } from '../log/processes-log.ts';
@@ -12,7 +10,7 @@ import type { PartFactory } from '../parts/part.ts';
 import { LOCAL_BACKEND_CHILD } from '../programs/child-definitions.ts';
 import { childProcessLauncher } from '../programs/child-process-launcher.ts';
 import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
-import { type AccountOfRun, accountOfRun } from './account-of-run.ts';
+import { accountOfRun } from './account-of-run.ts';
 import type { PersonNotices } from './person-notices.ts';
 import { removalHooks } from './removal-hooks.ts';
 import type { ShellGround } from './shell-ground.ts';
@@ -66,19 +64,10 @@ export function composeApplication(ground: ShellGround, later: Later): LocalAppl
     quit: later.quit,
     log: ground.quitRoad.log,
     processOutput: processOutput(ground),
-    factories: { createAccountClient: accountClientFor(ground, registerAs) },
+    factories: {
+      createAccountClient: options => createVimraAccountClient({ ...options, registerAs }),
+    },
   });
-}
-
-/** A development run for which nobody plays the account service plays it itself. */
-function accountClientFor(
-  { config }: ShellGround,
-  registerAs: AccountOfRun['registerAs'],
-): ApplicationFactories['createAccountClient'] {
-  return options =>
-    config.development && registerAs === undefined
-      ? accountStandIn(options.settings)
-      : createVimraAccountClient({ ...options, registerAs });
 }
 
 function hooksFor(
