@@ -31,11 +31,12 @@ class Service(QObject):
     @Slot(str, "uint", str, str, str, "QStringList", "QVariantMap", int, result="uint")
     def Notify(self, _program, _replaced, _icon, title, _body, actions, hints, _timeout):
         def answer():
-            self.announce("ActionInvoked", "default")
-            self.announce("ActionInvoked", actions[2])
-            if "inline-reply" in actions:
-                placeholder = hints["x-kde-reply-placeholder-text"]
-                self.announce("NotificationReplied", f"{title}, {placeholder}")
+            for action in actions[::2]:
+                if action == "inline-reply":
+                    placeholder = hints["x-kde-reply-placeholder-text"]
+                    self.announce("NotificationReplied", f"{title}, {placeholder}")
+                else:
+                    self.announce("ActionInvoked", action)
             self.announce("NotificationClosed", uint(1))
 
         QTimer.singleShot(0, answer)
