@@ -1,4 +1,3 @@
-import type { MenuRow } from '../../../platform/menus.ts';
 import type { Tray } from '../../../platform/trays.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
 
@@ -25,22 +24,21 @@ export interface LocalTrayPorts {
 /** The icon near the clock, by which the person finds the program again; answers its removal. */
 export function installLocalTray(ports: LocalTrayPorts): () => void {
   const { words, between = () => [], log } = ports;
-  const fails = (code: string) => log(`the icon near the clock: ${code}`);
-  const unavailable = () =>
+  const tellFault = (code: string) => log(`the icon near the clock: ${code}`);
+  const tellUnavailable = () =>
     log('the icon near the clock could not be made: LOCAL_TRAY_UNAVAILABLE');
   const tray = safely(ports.create, null);
   if (tray === null) {
-    unavailable();
+    tellUnavailable();
     return () => {};
   }
 
-  /** What a press starts never reaches the platform as a fault. */
-  const guard = (run: () => unknown) => () => {
-    const failed = () => fails('LOCAL_TRAY_ACTION_FAILED');
+  /** What a press starts may fail without a fault of the tray. */
+  const guard = (run: () => unknown) => async () => {
     try {
-      Promise.resolve(run()).catch(failed);
+      await run();
     } catch {
-      failed();
+      tellFault('LOCAL_TRAY_ACTION_FAILED');
     }
   };
   const show = guard(ports.show);
@@ -48,36 +46,33 @@ export function installLocalTray(ports: LocalTrayPorts): () => void {
 
   function rowsOfTheMoment(): readonly TrayRow[] {
     try {
-      return between();
+      return between().filter(({ label }) => label !== '');
     } catch {
-      fails('LOCAL_TRAY_ROWS_UNREADABLE');
+      tellFault('LOCAL_TRAY_ROWS_UNREADABLE');
       return [];
     }
   }
 
-  function openMenu() {
+  const openMenu = () => {
     try {
       const now = words();
-      tray?.setToolTip(now.tooltip);
-      const rows: readonly MenuRow[] = [
+      tray.setToolTip(now.tooltip);
+      tray.popUpMenu([
         { label: now.show, click: show },
-        ...rowsOfTheMoment()
-          .filter(({ label }) => label !== '')
-          .map(({ label, click }) => ({ label, click: guard(click) })),
+        ...rowsOfTheMoment().map(({ label, click }) => ({ label, click: guard(click) })),
         { label: now.close, click: close },
-      ];
-      tray?.popUpMenu(rows);
+      ]);
     } catch {
-      fails('LOCAL_TRAY_MENU_FAILED');
+      tellFault('LOCAL_TRAY_MENU_FAILED');
     }
-  }
+  };
 
   try {
     tray.setToolTip(words().tooltip);
     tray.on('click', ports.clickOpensMenu ? openMenu : show);
     tray.on('right-click', openMenu);
   } catch {
-    unavailable();
+    tellUnavailable();
   }
   return () => safely(tray.destroy, undefined);
 }

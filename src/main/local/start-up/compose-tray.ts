@@ -23,7 +23,6 @@ export function composeTray(
 ): void {
   const { application: app, displays, trays } = desktop;
   const { platform } = app;
-  const isMac = platform === 'darwin';
   const spoken = () => application.current().language;
   const icon = safely(() => readFileSync(join(app.resources, 'icons', '256.png')), null);
   const pictureFor = (scaleFactor: number) => makeTrayImage(icon, platform, scaleFactor);
@@ -70,7 +69,7 @@ export function composeTray(
     show: bringToFront,
     close: quit,
     between,
-    clickOpensMenu: isMac,
+    clickOpensMenu: platform === 'darwin',
     log,
   });
   app.on('will-quit', remove);
