@@ -1,5 +1,8 @@
 import { expect, it } from 'vitest';
-import { CODE_SENTENCES } from '../../../../src/main/local/texts/code-sentences.ts';
+import {
+  CODE_SENTENCES,
+  SIGN_IN_LIMIT_SENTENCES,
+} from '../../../../src/main/local/texts/code-sentences.ts';
 import { S } from '../../../../src/main/local/texts/sentences.ts';
 import { START_STEP_TEXT, STEP_TEXT } from '../../../../src/main/local/texts/step-texts.ts';
 import type { TextRecord } from '../../../../src/main/local/texts/text-record.ts';
@@ -12,17 +15,16 @@ const TABLES: Readonly<Record<string, Readonly<Record<string, TextRecord>>>> = {
   START_STEP_TEXT,
 };
 
-const placeholders = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort();
+/** What every language has in common: placeholders, names, and the sign that something follows. */
+const common = (text: string) =>
+  [...new Set(text.match(/\{\w+\}|Kelvora|Vimra|Sagemoor|Brellwick|…$/g))].sort().join();
 /** What could change how the text is read: line ends, marks of direction, and white space around it. */
 const NOT_PLAIN = /[\n\t\u200e\u200f\u202a-\u202e\u2066-\u2069<>]|^\s|\s$/;
 
 it.each(Object.entries(TABLES))('says the same in every language in %s', (_, table) => {
   const faulty = Object.entries(table).filter(([, texts]) =>
     Object.values(texts).some(
-      text =>
-        text === '' ||
-        NOT_PLAIN.test(text) ||
-        placeholders(text).join() !== placeholders(texts.en).join(),
+      text => text === '' || NOT_PLAIN.test(text) || common(text) !== common(texts.en),
     ),
   );
   expect(faulty).toEqual([]);
@@ -30,7 +32,8 @@ it.each(Object.entries(TABLES))('says the same in every language in %s', (_, tab
 
 it('names every sentence by a row of the tables', () => {
   const rows = new Set<TextRecord>([...Object.values(S), ...Object.values(UI)]);
-  for (const [code, sentence] of Object.entries(CODE_SENTENCES)) {
+  const sentences = { ...CODE_SENTENCES, ...SIGN_IN_LIMIT_SENTENCES };
+  for (const [code, sentence] of Object.entries(sentences)) {
     expect(rows.has(sentence), code).toBe(true);
   }
 });

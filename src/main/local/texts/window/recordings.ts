@@ -65,7 +65,7 @@ export const RECORDING_TEXTS = {
   coverForgotPinBody: p(
     'כדי להשתמש במפתח השחזור, צריך תחילה לעצור את ההקלטה ולנעול.',
     'To use your recovery key, first stop the recording and lock.',
-    'لاستخدام مفتاح الاسترداد، أوقف التسجيل واقفل Kelvora أولًا.',
+    'لاستخدام مفتاح الاسترداد، أوقف التسجيل وأقفل أولًا.',
   ),
   coverStopSaveLock: p('עצירה, שמירה ונעילה', 'Stop, save and lock', 'إيقاف وحفظ وقفل'),
   coverNoticeTitle: p('Kelvora ננעלה', 'Kelvora locked', 'قُفل Kelvora'),
