@@ -62,7 +62,8 @@ function leaveMessage(folder: string, args: readonly string[]) {
 }
 
 function readMessages(folder: string): readonly (readonly string[])[] {
-  const names = readdirSync(folder).filter(name => name.endsWith('.json'));
+  // Removing the workspace takes the folder away under the running program.
+  const names = safely(() => readdirSync(folder), []).filter(name => name.endsWith('.json'));
   return names.flatMap(name => {
     const file = join(folder, name);
     const message: unknown = safely(() => JSON.parse(readFileSync(file, 'utf8')), null);

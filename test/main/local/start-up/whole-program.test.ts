@@ -1,0 +1,140 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { createLocalFront } from '../../../../src/main/local/front/local-front.ts';
+import { LOCAL_DEFAULT_ROUTES } from '../../../../src/main/local/front/prepare-local-shell.ts';
+import {
+  ENDING_MARK_FILE,
+  endingPorts,
+} from '../../../../src/main/local/quit/local-ending-mark.ts';
+import { createQuitRoad } from '../../../../src/main/local/quit/quit-road.ts';
+import { composeShell } from '../../../../src/main/local/start-up/compose-shell.ts';
+import {
+  LOCAL_SHELL_CHANNELS,
+  LOCAL_SHELL_MESSAGES,
+} from '../../../../src/shared/contracts/local-shell-contract.ts';
+import {
+  type LocalWindowView,
+  WINDOW_CHANNEL_PREFIX,
+  WINDOW_VIEW_CHANNEL,
+  type WindowAction,
+} from '../../../../src/shared/contracts/local-window-contract.ts';
+import { testDesktop } from '../../../support/desktop.ts';
+import { freeOrigin } from '../../../support/free-origin.ts';
+import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
+
+const PIN = '481516';
+
+/** The whole program with its true local programs; the person sees it through a host in memory. */
+async function program() {
+  const { desktop, host, exits, folder } = await testDesktop();
+  desktop.application.on('all-windows-closed', () => {});
+  desktop.application.requestLock();
+  const log: string[] = [];
+  const profile = { userData: folder, logs: join(folder, 'logs') };
+  const quitRoad = createQuitRoad(desktop, {
+    folder,
+    ending: endingPorts(folder),
+    process: { on: () => {} },
+    log: line => log.push(line),
+  });
+  const front = createLocalFront({ routes: LOCAL_DEFAULT_ROUTES });
+  await front.listen();
+  const application = await composeShell({
+    desktop,
+    profile,
+    quitRoad,
+    config: {
+      development: true,
+      layout: SHIPPED_LAYOUT,
+      profile,
+      account: { serviceOrigin: await freeOrigin() },
+      allowLoopbackHttp: true,
+      language: 'en',
+    },
+    prepared: { front },
+    preparedError: null,
+    startedAtMs: Date.now(),
+    programFile: '',
+    log: quitRoad.log,
+  });
+  onTestFinished(application.shutdown);
+  void application.start();
+
+  const windows = () => desktop.windows.all().filter(window => window.isVisible());
+  const cardWindow = () => windows().find(({ page }) => page.url().endsWith('local-window.html'));
+  const workspace = () => windows().find(({ page }) => page.url().endsWith('/desktop')) ?? null;
+
+  /** The card that the person has before them. */
+  function card(): LocalWindowView | null {
+    const window = cardWindow();
+    const sent = window ? host.sentTo(window.page) : [];
+    const last = sent.findLast(({ channel }) => channel === WINDOW_VIEW_CHANNEL);
+    return (last?.values[0] as LocalWindowView | null | undefined) ?? null;
+  }
+  return {
+    ...{ desktop, host, exits, log, application, quitRoad, workspace },
+    isMarked: () => existsSync(join(folder, ENDING_MARK_FILE)),
+    screen: () => card()?.screen ?? null,
+    async shows(screen: LocalWindowView['screen']) {
+      await expect.poll(() => card()?.screen, { timeout: 20_000 }).toBe(screen);
+    },
+    async press(action: WindowAction, ...values: unknown[]) {
+      const window = cardWindow();
+      if (!window) throw new Error('No card is on the screen.');
+      return host.from(window.page).request(WINDOW_CHANNEL_PREFIX + action, ...values);
+    },
+    fromWorkspace() {
+      const window = workspace();
+      if (!window) throw new Error('The workspace is not on the screen.');
+      return host.from(window.page);
+    },
+  };
+}
+
+test('the program is quit over everything that stands in the way', async () => {
+  const run = await program();
+  const { application, host, workspace, press, shows, log } = run;
+  await shows('recovery-key');
+  await application.acknowledgeRecoveryKey();
+  await shows('documents');
+  await press('acceptDocuments', { adult: true, accepted: true });
+  await shows('first-run');
+  await press('signIn', 'google');
+  await shows('confirm-account');
+  await press('confirmAccount');
+  await shows('pin-setup');
+  await press('setPin', PIN);
+  await expect.poll(workspace).not.toBeNull();
+
+  await run.fromWorkspace().request(LOCAL_SHELL_CHANNELS.lockWhenIdleChoose, 15);
+  // A lock that the person asks for leaves the recording running behind its card.
+  run.fromWorkspace().send(LOCAL_SHELL_MESSAGES.idleLockReport, { kinds: ['dictation'] });
+  await application.lockNow();
+  await shows('covered');
+  expect([workspace(), application.current().access?.state]).toEqual([null, 'unlocked']);
+  await press('uncover', PIN);
+  await expect.poll(workspace).not.toBeNull();
+
+  // The recording is kept, and with it the program.
+  application.quit();
+  await shows('question');
+  // Its window goes with the answer.
+  void press('answerQuestion', 'no');
+  await expect.poll(run.screen).toBeNull();
+  expect([run.exits, run.isMarked()]).toEqual([[], false]);
+
+  // A page that refuses to go calls the quit off, and the workspace comes back.
+  run.fromWorkspace().send(LOCAL_SHELL_MESSAGES.idleLockReport, { kinds: [] });
+  host.reply('page.ask-to-close', () => false);
+  application.quit();
+  await expect.poll(run.isMarked).toBe(true);
+  await expect.poll(run.isMarked, { timeout: 10_000 }).toBe(false);
+  await expect.poll(workspace).not.toBeNull();
+  expect(log).toContain('the quit did not go on; Kelvora stays open: LOCAL_QUIT_NOT_FINISHED');
+
+  host.reply('page.ask-to-close', () => true);
+  application.quit();
+  await expect.poll(() => run.exits, { timeout: 40_000 }).toEqual([0]);
+  expect([log.includes('stopped'), run.isMarked()]).toEqual([true, true]);
+}, 90_000);
