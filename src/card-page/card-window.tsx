@@ -2,6 +2,7 @@ import { h } from 'preact';
 import { useEffect, useMemo } from 'preact/hooks';
 import { LANGUAGE_DIRECTION, LANGUAGE_NAMES } from '../main/local/texts/shell-language.ts';
 import type {
+  FrameButton,
   LocalWindowView,
   WindowAction,
   WindowScreen,
@@ -9,15 +10,18 @@ import type {
 import { INTERFACE_LANGUAGES } from '../shared/interface-language.ts';
 import { type CardContext, CurrentCard, useCard } from './card-context.ts';
 import { CARDS } from './cards.ts';
+import { TitleBar } from './title-bar.tsx';
 import { wordsIn } from './words.ts';
 
 export interface CardWindowProps {
   readonly view: LocalWindowView;
   readonly act: CardContext['act'];
+  /** Absent where the window has a frame of the system's own. */
+  readonly pressFrame?: ((button: FrameButton) => void) | undefined;
 }
 
 /** One card in the middle of the window, and the languages below it. */
-export function CardWindow({ view, act }: CardWindowProps) {
+export function CardWindow({ view, act, pressFrame }: CardWindowProps) {
   const { language } = view;
   const card = useMemo(
     () => ({
@@ -32,10 +36,14 @@ export function CardWindow({ view, act }: CardWindowProps) {
     document.documentElement.lang = language;
     document.documentElement.dir = LANGUAGE_DIRECTION[language];
   }, [language]);
+  useEffect(() => {
+    document.documentElement.classList.toggle('over', view.over === true);
+  }, [view.over]);
   return (
     <CurrentCard.Provider value={card}>
       <main>{drawn(view.screen, view)}</main>
       {card.offers('chooseLanguage') && <Languages />}
+      {pressFrame && !view.over && <TitleBar press={pressFrame} />}
     </CurrentCard.Provider>
   );
 }

@@ -10,6 +10,9 @@ import { CardWindow } from './card-window.tsx';
 
 declare const kelvoraWindow: WindowBridge;
 
+/** A Mac's windows keep the system's own frame. */
+const pressFrame = /Mac/.test(navigator.platform) ? undefined : kelvoraWindow.pressFrame;
+
 let view: LocalWindowView | null = null;
 /** What was asked and is not answered yet: a second press of the same button is the first one. */
 const underWay = new Set<WindowAction>();
@@ -17,7 +20,7 @@ const underWay = new Set<WindowAction>();
 function draw(next: unknown) {
   if (!isView(next)) return;
   view = next;
-  render(next && <CardWindow view={next} act={act} />, document.body);
+  render(next && <CardWindow view={next} act={act} pressFrame={pressFrame} />, document.body);
   afterTwoPaints(() => (next ? followKey(next) : kelvoraWindow.emptied()));
 }
 

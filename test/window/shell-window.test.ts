@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import type { ApplicationState } from '../../src/main/local/application/application-state.ts';
 import { sentenceFor } from '../../src/main/local/texts/sentence-for.ts';
+import { systemClock, wait } from '../../src/shared/timers.ts';
 import { accessSnapshot, applicationState } from '../support/application-state.ts';
 import { openShellWindows } from '../support/shell-windows.ts';
 import { realDesktop } from './real-desktop.ts';
@@ -13,7 +14,7 @@ function showWindow(state: ApplicationState) {
   const { controller, asked, become } = openShellWindows(desktop, state);
   onTestFinished(controller.dispose);
   const window = desktop.windows.all().at(-1);
-  return { asked, become, read: (script: string) => window?.page.run(script) };
+  return { asked, become, window, read: (script: string) => window?.page.run(script) };
 }
 
 test('a person opens the workspace and confirms the recovery key in Hebrew', async () => {
@@ -91,4 +92,25 @@ test.each<[string, Partial<ApplicationState>, string]>([
   expect(await read(problem)).toBe('');
   become(applicationState({ ...state, lastError: { code } }));
   await expect.poll(() => read(problem)).toBe(sentenceFor(code, 'en'));
+});
+
+test('a person moves, resizes and closes the window by the frame that its page draws', async () => {
+  const { asked, read, window } = showWindow(applicationState({ access: locked }));
+  await expect.poll(() => read('document.hasFocus()')).toBe(true);
+  window?.setBounds({ x: 100, y: 100, width: 700, height: 500 });
+  await expect.poll(() => read('innerWidth')).toBe(700);
+
+  const drag = async (from: readonly number[], to: readonly number[]) => {
+    xdotool('mousemove', ...from, 'mousedown', 1);
+    await wait(systemClock, 300); // Until the window system has taken the window in hand.
+    xdotool('mousemove', ...to, 'mouseup', 1);
+  };
+  const bounds = () => window?.bounds();
+  await drag([300, 115], [350, 145]);
+  await expect.poll(bounds).toMatchObject({ x: 150, y: 130, width: 700 });
+  await drag([848, 300], [948, 300]);
+  await expect.poll(bounds).toMatchObject({ x: 150, width: 800, height: 500 });
+
+  await read(`document.querySelector('.title-bar .close').click()`);
+  await expect.poll(() => asked).toEqual([['quit']]);
 });

@@ -12,11 +12,12 @@ const shown = async (options: Partial<WindowOptions>) => {
 };
 
 test.each([
-  ['a child stays above its parent', true],
+  ['a child stays above its parent, and takes input when that takes none', true],
   ['a window on top stays above the others', false],
 ])('%s', async (_, isChild) => {
   const below = await shown({ width: 600, height: 500 });
   const above = await shown(isChild ? { parent: below } : { alwaysOnTop: true });
+  if (isChild) below.setEnabled(false);
   const touched = () => {
     below.moveTop();
     xdotool('mousemove', 300, 250, 'click', 1);

@@ -7,12 +7,15 @@ from qt import QtCore, QtGui, QtWidgets
 from wire import Numbered, Refusal, operation, tell
 
 Qt = QtCore.Qt
+Edge = Qt.Edge
 Hint = Qt.WindowType
 State = Qt.WindowState
 # What Qt takes for no limit.
 LARGEST = 0xFFFFFF
 # More than a title bar takes: above the edge of a small screen nobody could reach it.
 TITLE_HEIGHT = 40
+# Of a window without a frame.
+EDGE_WIDTH = 6
 # The states that a window may lack, and the buttons of its frame.
 STATES = {
     "minimize": State.WindowMinimized,
@@ -41,6 +44,7 @@ class Window(QtWidgets.QWidget):
         self.page = page
         self.lacks = lacks
         self.resizable = True
+        self.takes_input = True
         # Where it stays if it cannot be moved. Its new size may come long before its new place.
         self.placed = None
         self.resized = QtCore.QTimer(singleShot=True, interval=500)
@@ -115,6 +119,24 @@ class Window(QtWidgets.QWidget):
         self.page.view.resize(self.size())
         self.resized.start()
 
+    def grasped_edges(self):
+        """Those of a window without a frame that the pointer holds."""
+        fills = self.isMaximized() or self.isFullScreen()
+        if fills or not self.resizable or not self.windowFlags() & Hint.FramelessWindowHint:
+            return Edge(0)
+        at, size = self.mapFromGlobal(QtGui.QCursor.pos()), self.size()
+        distances = {
+            Edge.LeftEdge: at.x(),
+            Edge.TopEdge: at.y(),
+            Edge.RightEdge: size.width() - at.x(),
+            Edge.BottomEdge: size.height() - at.y(),
+        }
+        edges = Edge(0)
+        for edge, distance in distances.items():
+            if distance <= EDGE_WIDTH:
+                edges |= edge
+        return edges
+
     def closeEvent(self, event):
         event.ignore()
         if "close" not in self.lacks:
@@ -169,6 +191,8 @@ class Window(QtWidgets.QWidget):
         self.activateWindow()
 
     def place(self, x, y, width, height):
+        if not self.windowFlags() & Hint.FramelessWindowHint:
+            y, height = below_title(x, y, width, height)
         if not self.resizable:
             self.setFixedSize(width, height)
         self.placed = QtCore.QRect(x, y, width, height)
@@ -207,6 +231,15 @@ def stand_above(window, parent):
         window.show()
 
 
+def set_enabled(window, enabled):
+    """Qt takes the windows above it along, though they are what the person is to use."""
+    window.takes_input = enabled
+    window.setEnabled(enabled)
+    for other in windows.values():
+        if other.parentWidget() is window:
+            other.setEnabled(other.takes_input)
+
+
 def stay_on_top(window, on):
     others = window.windowFlags() & ~Hint.WindowStaysOnTopHint
     change_flags(window, others | Hint.WindowStaysOnTopHint if on else others)
@@ -234,7 +267,7 @@ FEATURES = {
     "minimum": set_minimum,
     "maximum": set_maximum,
     "parent": stand_above,
-    "enabled": Window.setEnabled,
+    "enabled": set_enabled,
     "alwaysOnTop": stay_on_top,
     "hiddenFromCapture": hide_from_capture,
 }
@@ -243,6 +276,14 @@ FEATURES = {
 def set_features(window, features):
     for name, value in features.items():
         FEATURES[name](window, value)
+
+
+def below_title(x, y, width, height):
+    """Where a window without a frame reaches the top, one with a title bar cannot stand."""
+    middle = QtCore.QPoint(x + width // 2, y + height // 2)
+    screen = QtGui.QGuiApplication.screenAt(middle) or QtGui.QGuiApplication.primaryScreen()
+    missing = max(0, screen.availableGeometry().y() + TITLE_HEIGHT - y)
+    return y + missing, max(height - missing, 1)
 
 
 def middle_of_screen(width, height, has_title):
@@ -335,8 +376,12 @@ def set_window(window, **features):
 
 @operation("window.drag")
 def drag(window):
-    if "move" not in windows[window].lacks:
-        windows[window].windowHandle().startSystemMove()
+    entry = windows[window]
+    edges = entry.grasped_edges()
+    if edges:
+        entry.windowHandle().startSystemResize(edges)
+    elif "move" not in entry.lacks:
+        entry.windowHandle().startSystemMove()
 
 
 @operation("window.flash")

@@ -12,6 +12,11 @@ export const WINDOW_KEY_SHOWN_CHANNEL = `${WINDOW_CHANNEL_PREFIX}keyShown`;
 /** The page has painted that there is no card. */
 export const WINDOW_EMPTIED_CHANNEL = `${WINDOW_CHANNEL_PREFIX}emptied`;
 
+/** The page draws its window's own title bar; one of its buttons was pressed. */
+export const WINDOW_FRAME_CHANNEL = `${WINDOW_CHANNEL_PREFIX}frame`;
+export const FRAME_BUTTONS = Object.freeze(['minimize', 'zoom', 'close'] as const);
+export type FrameButton = (typeof FRAME_BUTTONS)[number];
+
 /** Whether an action was taken up; how it ended is told by the next card. */
 export interface WindowAnswer {
   readonly accepted: boolean;
@@ -271,6 +276,7 @@ export interface WindowBridge {
   view(keyPending?: number): Promise<unknown>;
   keyShown(keyToken: number): Promise<unknown>;
   emptied(): void;
+  pressFrame(button: FrameButton): void;
   act(action: WindowAction, ...values: readonly unknown[]): Promise<unknown>;
   onView(hear: (view: unknown) => void): void;
 }

@@ -1,3 +1,4 @@
+import type { Window } from '../../../platform/windows.ts';
 import { setLoopbackReturnShell } from '../account/browser/return-shell.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import type { LocalApplication } from '../application/local-application.ts';
@@ -8,6 +9,7 @@ import {
   borderlessMode,
   bringWindowForward,
   createShellWindowFullScreen,
+  installShellContextMenu,
   returnTarget,
 } from '../windows/local-shell-frame.ts';
 import { createShellWindowMaker } from '../windows/shell-window-maker.ts';
@@ -32,9 +34,17 @@ export function composeWindows(
   const borderless = borderlessMode(platform);
   const fullScreen = createShellWindowFullScreen({
     mode: borderless,
-    // No page draws buttons of its own yet: in full screen the person would find no way out.
+    // The workspace's page has no buttons for its window yet: full screen would have no way out.
     launchesFullscreen: () => false,
   });
+
+  function offerMenu(window: Window) {
+    const { menus } = desktop;
+    const show = () => menus.popup(menus.applicationMenu() ?? [], window);
+    installShellContextMenu(window, platform, show);
+  }
+  // Its page has no menu of its own yet.
+  mainWindow.onMade(offerMenu);
 
   /** The window goes, and everything in it runs on; where it cannot, the workspace closes. */
   async function closeMain() {
@@ -45,7 +55,15 @@ export function composeWindows(
   const controller = createWindowsController({
     application,
     mainWindow,
-    maker: createShellWindowMaker({ desktop, config, look, onShellWindow: fullScreen.launch }),
+    maker: createShellWindowMaker({
+      desktop,
+      config,
+      look,
+      onShellWindow(window) {
+        fullScreen.launch(window);
+        offerMenu(window);
+      },
+    }),
     borderless,
     channels: desktop.channels,
     backups,

@@ -157,13 +157,13 @@ export function showAndFocus(window: Window): void {
   window.focus();
 }
 
-/** Only Windows has no menu bar above a window without a frame; false: nothing was installed. */
+/** Only a Mac shows the program's menu by itself; false: nothing was installed. */
 export function installShellContextMenu(
   window: Pick<Window, 'page'>,
   platform: NodeJS.Platform,
   popup: () => void,
 ): boolean {
-  if (platform !== 'win32') return false;
+  if (platform === 'darwin') return false;
   window.page.on('context-menu', () => safely(popup, undefined));
   return true;
 }

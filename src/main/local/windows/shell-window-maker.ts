@@ -2,6 +2,12 @@ import { join } from 'node:path';
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { Window } from '../../../platform/windows.ts';
 import { SHELL_WINDOW_PARTITION } from '../../../shared/contracts/local-constants.ts';
+import {
+  FRAME_BUTTONS,
+  type FrameButton,
+  WINDOW_FRAME_CHANNEL,
+} from '../../../shared/contracts/local-window-contract.ts';
+import { oneOf } from '../../../shared/strict-read.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import { applyShellWindowSessionRules } from '../session/session-rules.ts';
 import type { MainWindowLook } from '../shell-profile/main-window-look.ts';
@@ -9,7 +15,7 @@ import { UI } from '../texts/window-texts.ts';
 import { shellWindowOptions } from './local-shell-frame.ts';
 
 export interface ShellWindowMakerPorts {
-  readonly desktop: Pick<Desktop, 'windows' | 'sessions'>;
+  readonly desktop: Pick<Desktop, 'application' | 'windows' | 'sessions' | 'channels'>;
   readonly config: Pick<LocalConfiguration, 'layout' | 'development'>;
   readonly look: Pick<MainWindowLook, 'mainWindowLookOptions'>;
   /** Told of every shell window before anybody shows it. */
@@ -27,6 +33,7 @@ export interface ShellWindowMaker {
 
 const TRANSPARENT = '#00000000';
 const title = UI.productName.en;
+const isFrameButton = oneOf(FRAME_BUTTONS);
 
 export function createShellWindowMaker(ports: ShellWindowMakerPorts): ShellWindowMaker {
   const { desktop, config, look } = ports;
@@ -34,10 +41,19 @@ export function createShellWindowMaker(ports: ShellWindowMakerPorts): ShellWindo
   const session = desktop.sessions.fromPartition(SHELL_WINDOW_PARTITION);
   applyShellWindowSessionRules(session, { windowsDirectory, development: config.development });
   const page = { session, bridgeScript };
+  /** A Mac's own frame has its buttons where everybody looks for them. */
+  const frame = desktop.application.platform === 'darwin';
+
+  desktop.channels.on(WINDOW_FRAME_CHANNEL, ({ sender, senderFrame }, button) => {
+    const window = desktop.windows.ofPage(sender);
+    const isCard = sender.session === session && senderFrame.top;
+    if (window && isCard && isFrameButton(button)) pressFrame(window, button);
+  });
+
   return Object.freeze({
     shellPage: join(windowsDirectory, 'local-window.html'),
     makeShellWindow() {
-      const made = { ...look.mainWindowLookOptions(), title };
+      const made = { ...look.mainWindowLookOptions(), title, frame };
       const window = desktop.windows.create(shellWindowOptions({ look: made, page }));
       ports.onShellWindow?.(window);
       return window;
@@ -59,4 +75,12 @@ export function createShellWindowMaker(ports: ShellWindowMakerPorts): ShellWindo
         page: { ...page, background: TRANSPARENT },
       }),
   });
+}
+
+function pressFrame(window: Window, button: FrameButton): void {
+  if (button === 'close') window.close();
+  else if (button === 'minimize') window.minimize();
+  else if (window.isFullScreen()) window.setFullScreen(false);
+  else if (window.isMaximized()) window.restore();
+  else window.maximize();
 }
