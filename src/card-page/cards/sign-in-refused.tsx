@@ -23,10 +23,12 @@ export function SignInRefused({ signIn }: { readonly signIn: SignInView }) {
     if (name && code === 'signup-identity-removed') return t('signInIdentityRemovedWay', name);
     return sentence(code);
   };
+  // A code that was itself refused may well be no code at all.
+  const codeStaysValid = refusal.codeNotUsed && code !== 'signup-code-refused';
   return (
     <Problem>
       {words()} {left > 0 && t('signInTryAgainIn', { time: duration(left) })}{' '}
-      {refusal.codeNotUsed && t(refusal.afterRetry ? 'signUpCodeKept' : 'signInCodeNotUsed')}
+      {codeStaysValid && t(refusal.afterRetry ? 'signUpCodeKept' : 'signInCodeNotUsed')}
     </Problem>
   );
 }
