@@ -106,6 +106,7 @@ async function open(run: RunSettings & Pick<ShellPorts, 'quitRoad' | 'log'>): Pr
     startedAtMs,
     programFile,
   });
+  if (application === null) return;
   if (app.args.includes(REMOVAL_SCREEN_SWITCH)) application.askRemovalAtStart();
   await application.start();
 }

@@ -28,6 +28,8 @@ export interface QuitRoad {
   quit(): void;
   /** A quit is under way, and not called off. */
   quitting(): boolean;
+  /** What comes forward from now on when the person starts the program once more. */
+  bringForwardBy(bringToFront: () => void): void;
   /** Shows the profile folder once everything has ended, and quits. */
   showProfileFolder(): void;
   /** Stops what a failed start had begun, and ends the process. */
@@ -47,10 +49,7 @@ type StoppedApplication = Pick<
   'pageGate' | 'removalSettled' | 'removalUnderWay' | 'shutdown' | 'killAllNow'
 >;
 export interface QuittingWindows
-  extends Pick<
-    WindowsController,
-    'bringToFront' | 'releaseForQuit' | 'holdAfterCancelledQuit' | 'dispose'
-  > {
+  extends Pick<WindowsController, 'releaseForQuit' | 'holdAfterCancelledQuit' | 'dispose'> {
   /** The window of the open workspace, while there is one. */
   mainWindow(): Window | null;
   /** The workspace goes out of sight, and its page keeps everything. */
@@ -84,6 +83,7 @@ export function createQuitRoad(
   const { ending, process, log } = options;
   const tail = createQuitTail();
   let running: Running | null = null;
+  let bringToFront = () => {};
 
   const folderRoad = profileFolderRoad({
     folder: options.folder,
@@ -91,7 +91,7 @@ export function createQuitRoad(
     log,
   });
   const secondStarts = createSecondStartAnswer({
-    bringToFront: () => running?.windows.bringToFront(),
+    bringToFront: () => bringToFront(),
     reopenAfterEnd: () => app.relaunch({ args: reopenArguments(['', ...app.args]) }),
     log,
   });
@@ -151,6 +151,9 @@ export function createQuitRoad(
   return Object.freeze<QuitRoad>({
     quit: latch.requestQuit,
     quitting: latch.quitting,
+    bringForwardBy(next) {
+      bringToFront = next;
+    },
     showProfileFolder() {
       folderRoad.ask();
       latch.requestQuit();

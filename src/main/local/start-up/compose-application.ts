@@ -65,7 +65,9 @@ export function composeApplication(ground: ShellGround, later: Later): LocalAppl
     log: ground.quitRoad.log,
     processOutput: processOutput(ground),
     factories: {
-      createAccountClient: options => createVimraAccountClient({ ...options, registerAs }),
+      createAccountClient:
+        ground.createAccountClient ??
+        (options => createVimraAccountClient({ ...options, registerAs })),
     },
   });
 }

@@ -1,4 +1,6 @@
+import type { Application } from '../../../platform/application.ts';
 import { LOCAL_APPLICATION_IDENTITY } from '../configuration/identity.ts';
+import type { LoginPlace } from '../shell-profile/login-item/login-item.ts';
 import {
   createLoginItemOwner,
   type LoginItemOwner,
@@ -13,15 +15,19 @@ export function composeLoginItem(
   const { application: app, loginItems, outside } = desktop;
   return createLoginItemOwner({
     items: loginItems,
-    place: {
-      platform: app.platform,
-      execPath: app.command[0],
-      appId: LOCAL_APPLICATION_IDENTITY.appId,
-      packaged: app.packaged,
-    },
+    place: loginPlace(app),
     record: preferences.recordOpenAtLogin,
     openAddress: outside.openAddress,
     changed,
     log,
   });
+}
+
+export function loginPlace({
+  platform,
+  packaged,
+  command: [execPath],
+}: Pick<Application, 'platform' | 'packaged' | 'command'>): LoginPlace {
+  const { appId } = LOCAL_APPLICATION_IDENTITY;
+  return Object.freeze({ platform, packaged, execPath, appId });
 }

@@ -1,9 +1,11 @@
 import type { LocalApplication } from '../application/local-application.ts';
+import { buildLine } from '../build/this-build.ts';
 import { backupFlows } from '../menus/backup-flows.ts';
 import type { LockWhenIdle } from '../page-bridge/local-shell-ports.ts';
 import { IDLE_LOCK_MINUTES_CHOICES } from '../preferences/local-shell-settings.ts';
 import { personsQuit } from '../quit/persons-quit.ts';
 import type { IdleLockHold } from '../shell-profile/idle-lock/idle-lock-ports.ts';
+import { shellLanguageFrom } from '../texts/shell-language.ts';
 import { composeAccountScreens } from './compose-account-screens.ts';
 import { composeApplication } from './compose-application.ts';
 import { composeDesktopShell } from './compose-desktop-shell.ts';
@@ -15,15 +17,41 @@ import { composeWindows } from './compose-windows.ts';
 import { mayDisconnect } from './disconnect-question.ts';
 import { failureSeen, watchFailedStart } from './failed-start/failed-start-watch.ts';
 import { showStartFailure } from './failed-start/start-failure-box.ts';
+import { type FirstCard, openFirstCard } from './first-card.ts';
 import { personNotices } from './person-notices.ts';
-import { openGround, type ShellPorts } from './shell-ground.ts';
+import { openGround, type ShellGround, type ShellPorts } from './shell-ground.ts';
 
 /**
- * Puts the running program together: a builder for each component, which takes those that stand
- * before it. What a component needs of a later one it is given as a question to ask once both run.
+ * Shows the first card, and puts the program together behind it. Null: the person closed the
+ * program before there was anything to start.
  */
-export async function composeShell(ports: ShellPorts): Promise<LocalApplication> {
+export async function composeShell(ports: ShellPorts): Promise<LocalApplication | null> {
   const ground = await openGround(ports);
+  const { desktop, config, preferences, quitRoad, log } = ground;
+  const system = shellLanguageFrom(desktop.application.languages());
+  const firstCard = openFirstCard(ground, {
+    current: () => config.language ?? preferences.shellLanguage() ?? system,
+    choose: language => void preferences.recordShellLanguage(language),
+  });
+  const made = buildLine(ground.build);
+  if (made !== null) log(made);
+  quitRoad.bringForwardBy(firstCard.forward);
+  await firstCard.drawn();
+  if (firstCard.closedByPerson()) return null;
+  try {
+    return composeProgram(ground, firstCard);
+  } catch (error) {
+    // Nothing would draw it any more, and what failed is told in a box.
+    firstCard.close();
+    throw error;
+  }
+}
+
+/**
+ * A builder for each component, which takes those that stand before it. What a component needs of a
+ * later one it is given as a question to ask once both run.
+ */
+function composeProgram(ground: ShellGround, firstCard: FirstCard): LocalApplication {
   const { desktop, preferences, gate, quitRoad, log } = ground;
 
   const application = composeApplication(ground, {
@@ -61,6 +89,7 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
     windows: () => windows,
   });
   const windows = composeWindows(ground, {
+    firstCard,
     application,
     shell,
     accountScreens,
@@ -86,10 +115,10 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication>
     if (application.workspaceOpen()) windows.openAccountScreens();
   }
 
+  quitRoad.bringForwardBy(bringToFront);
   quitRoad.bind(
     application,
     {
-      bringToFront,
       mainWindow: mainWindow.native,
       releaseForQuit() {
         windows.releaseForQuit();

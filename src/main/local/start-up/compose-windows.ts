@@ -1,22 +1,16 @@
-import type { Window } from '../../../platform/windows.ts';
 import { setLoopbackReturnShell } from '../account/browser/return-shell.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { BackupFlows } from '../menus/backup-flows.ts';
 import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
 import type { AccountScreens, WindowsController } from '../windows/controller-ports.ts';
-import {
-  borderlessMode,
-  bringWindowForward,
-  createShellWindowFullScreen,
-  installShellContextMenu,
-  returnTarget,
-} from '../windows/local-shell-frame.ts';
-import { createShellWindowMaker } from '../windows/shell-window-maker.ts';
+import { bringWindowForward, returnTarget } from '../windows/local-shell-frame.ts';
 import { createWindowsController } from '../windows/windows-controller.ts';
+import type { FirstCard } from './first-card.ts';
 import type { ShellGround } from './shell-ground.ts';
 
 interface Others {
+  readonly firstCard: FirstCard;
   readonly application: LocalApplication;
   readonly shell: LocalDesktopShell;
   readonly accountScreens: AccountScreens;
@@ -26,45 +20,27 @@ interface Others {
 
 /** The windows that show the shell's cards. */
 export function composeWindows(
-  { desktop, config, look, gate, build, quitRoad }: ShellGround,
-  { application, shell, accountScreens, backups, tellStillRunning }: Others,
+  { desktop, cards, gate, build, quitRoad }: ShellGround,
+  { firstCard, application, shell, accountScreens, backups, tellStillRunning }: Others,
 ): WindowsController {
   const { platform, setLanguage } = desktop.application;
+  const { maker, borderless, fullScreen } = cards;
   const { mainWindowPort: mainWindow, idleLock } = shell;
-  const borderless = borderlessMode(platform);
-  const fullScreen = createShellWindowFullScreen({
-    mode: borderless,
-    // The workspace's page has no buttons for its window yet: full screen would have no way out.
-    launchesFullscreen: () => false,
-  });
-
-  function offerMenu(window: Window) {
-    const { menus } = desktop;
-    const show = () => menus.popup(menus.applicationMenu() ?? [], window);
-    installShellContextMenu(window, platform, show);
-  }
-  // Its page has no menu of its own yet.
-  mainWindow.onMade(offerMenu);
-
   /** The window goes, and everything in it runs on; where it cannot, the workspace closes. */
   async function closeMain() {
     if (controller.hideMainByPerson()) tellStillRunning();
     else if (await mainWindow.confirmCloseOrQuit('close')) await application.lockNow();
   }
 
+  // The controller answers on the same channels.
+  firstCard.releaseChannels();
   const controller = createWindowsController({
     application,
     mainWindow,
-    maker: createShellWindowMaker({
-      desktop,
-      config,
-      look,
-      onShellWindow(window) {
-        fullScreen.launch(window);
-        offerMenu(window);
-      },
-    }),
+    maker,
     borderless,
+    earlyShellWindow: firstCard.handOver,
+    startHidden: firstCard.hidden,
     channels: desktop.channels,
     backups,
     accountScreens,
@@ -82,6 +58,8 @@ export function composeWindows(
     platform,
   });
   shell.attachShellWindow(controller);
+  // Its page has no menu of its own yet.
+  mainWindow.onMade(cards.giveMenu);
 
   const draw = (state: ApplicationState) => {
     setLanguage(state.language);

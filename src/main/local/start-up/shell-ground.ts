@@ -2,6 +2,7 @@ import type { Desktop } from '../../../platform/desktop.ts';
 import type { Session } from '../../../platform/sessions.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { createSiteFilter, type SiteFilter } from '../../web-safety/site-filter.ts';
+import type { ApplicationFactories } from '../application/application-factories.ts';
 import { type ThisBuild, thisBuild } from '../build/this-build.ts';
 import { localDataFolders } from '../configuration/folders.ts';
 import type { LocalFront } from '../front/local-front.ts';
@@ -15,6 +16,7 @@ import { createMainWindowLook, type MainWindowLook } from '../shell-profile/main
 import { createPageGate, type PageGate } from '../shell-profile/page-gate.ts';
 import { createSettingsStores, type SettingsStores } from '../shell-profile/settings-stores.ts';
 import { shellLanguageFrom } from '../texts/shell-language.ts';
+import { type CardWindows, openCardWindows } from './card-windows.ts';
 import { openSessions } from './open-sessions.ts';
 import type { RunSettings } from './run-settings.ts';
 
@@ -26,6 +28,8 @@ export interface ShellPorts extends RunSettings {
   /** The main program's own file, which names this build. */
   readonly programFile: string;
   readonly quitRoad: QuitRoad;
+  /** The true one when absent. */
+  readonly createAccountClient?: ApplicationFactories['createAccountClient'] | undefined;
   readonly log: Log;
 }
 
@@ -40,12 +44,13 @@ export interface ShellGround extends ShellPorts {
   /** The small settings of whatever faces a page. */
   readonly stores: SettingsStores;
   readonly look: MainWindowLook;
+  readonly cards: CardWindows;
   /** Judges what is browsed to inside the workspace. */
   readonly siteFilter: SiteFilter;
 }
 
 export async function openGround(ports: ShellPorts): Promise<ShellGround> {
-  const { desktop, log } = ports;
+  const { desktop, config, log } = ports;
   const { application: app, displays } = desktop;
   const [pageSession, preferences] = await Promise.all([
     openSessions(ports),
@@ -56,6 +61,7 @@ export async function openGround(ports: ShellPorts): Promise<ShellGround> {
     packaged: app.packaged,
     log,
   });
+  const look = createMainWindowLook({ displays, stores });
   return Object.freeze({
     ...ports,
     pageSession,
@@ -63,7 +69,8 @@ export async function openGround(ports: ShellPorts): Promise<ShellGround> {
     build: thisBuild(ports.programFile),
     gate: createPageGate(),
     stores,
-    look: createMainWindowLook({ displays, stores }),
+    look,
+    cards: openCardWindows({ desktop, config, look }),
     siteFilter: openSiteFilter(stores),
   });
 }

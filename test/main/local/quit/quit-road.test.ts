@@ -35,7 +35,6 @@ async function running({ removing = false } = {}) {
       killAllNow: () => {},
     },
     {
-      bringToFront: () => {},
       mainWindow: () => window,
       releaseForQuit: () => (released = true),
       holdAfterCancelledQuit: () => (released = false),

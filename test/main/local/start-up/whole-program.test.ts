@@ -19,8 +19,9 @@ import {
   WINDOW_VIEW_CHANNEL,
   type WindowAction,
 } from '../../../../src/shared/contracts/local-window-contract.ts';
+import { accountClientAt } from '../../../support/account-client.ts';
+import { ADA, accountServiceForTest } from '../../../support/account-service.ts';
 import { testDesktop } from '../../../support/desktop.ts';
-import { freeOrigin } from '../../../support/free-origin.ts';
 import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
 
 const PIN = '481516';
@@ -40,6 +41,7 @@ async function program() {
   });
   const front = createLocalFront({ routes: LOCAL_DEFAULT_ROUTES });
   await front.listen();
+  const service = await accountServiceForTest();
   const application = await composeShell({
     desktop,
     profile,
@@ -48,7 +50,7 @@ async function program() {
       development: true,
       layout: SHIPPED_LAYOUT,
       profile,
-      account: { serviceOrigin: await freeOrigin() },
+      account: { serviceOrigin: service.service.origin },
       allowLoopbackHttp: true,
       language: 'en',
     },
@@ -56,8 +58,11 @@ async function program() {
     preparedError: null,
     startedAtMs: Date.now(),
     programFile: '',
+    createAccountClient: options =>
+      accountClientAt(service, { person: { ...ADA, way: 'google' } }, options),
     log: quitRoad.log,
   });
+  if (application === null) throw new Error('Nobody closed the program.');
   onTestFinished(application.shutdown);
   void application.start();
 

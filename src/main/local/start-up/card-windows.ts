@@ -1,0 +1,53 @@
+import type { Desktop } from '../../../platform/desktop.ts';
+import type { Window } from '../../../platform/windows.ts';
+import type { LocalConfiguration } from '../configuration/configuration.ts';
+import type { MainWindowLook } from '../shell-profile/main-window-look.ts';
+import {
+  type BorderlessMode,
+  borderlessMode,
+  createShellWindowFullScreen,
+  installShellContextMenu,
+  type ShellWindowFullScreen,
+} from '../windows/local-shell-frame.ts';
+import { createShellWindowMaker, type ShellWindowMaker } from '../windows/shell-window-maker.ts';
+
+/** What the first card and all later ones are shown in. */
+export interface CardWindows {
+  readonly maker: ShellWindowMaker;
+  readonly borderless: BorderlessMode;
+  readonly fullScreen: ShellWindowFullScreen;
+  /** The program's own menu opens where the person asks the window for one. */
+  readonly giveMenu: (window: Window) => void;
+}
+
+export function openCardWindows({
+  desktop,
+  config,
+  look,
+}: {
+  readonly desktop: Desktop;
+  readonly config: LocalConfiguration;
+  readonly look: MainWindowLook;
+}): CardWindows {
+  const { menus, application: app } = desktop;
+  const borderless = borderlessMode(app.platform);
+  const fullScreen = createShellWindowFullScreen({
+    mode: borderless,
+    // The workspace's page has no buttons for its window yet: full screen would have no way out.
+    launchesFullscreen: () => false,
+  });
+  const giveMenu = (window: Window) =>
+    void installShellContextMenu(window, app.platform, () =>
+      menus.popup(menus.applicationMenu() ?? [], window),
+    );
+  const maker = createShellWindowMaker({
+    desktop,
+    config,
+    look,
+    onShellWindow(window) {
+      fullScreen.launch(window);
+      giveMenu(window);
+    },
+  });
+  return Object.freeze({ maker, borderless, fullScreen, giveMenu });
+}

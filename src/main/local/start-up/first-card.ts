@@ -1,0 +1,63 @@
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import { startMenuTemplate } from '../menus/application-menu.ts';
+import { startedWithTheComputer } from '../shell-profile/login-item/login-item.ts';
+import { createLocalStartWindow, type LocalStartWindow } from '../windows/local-start-window.ts';
+import { loginPlace } from './compose-login-item.ts';
+import type { ShellGround } from './shell-ground.ts';
+
+export interface FirstCard extends LocalStartWindow {
+  /** The person closed the program before it had started. */
+  closedByPerson(): boolean;
+  /** Started with the computer: nothing comes up before the person asks for it. */
+  readonly hidden: boolean;
+}
+
+/** Shows the person that the program starts, long before it has been put together. */
+export function openFirstCard(
+  { desktop, cards, preferences, build, startedAtMs, quitRoad, log }: ShellGround,
+  language: {
+    readonly current: () => InterfaceLanguage;
+    readonly choose: (language: InterfaceLanguage) => void;
+  },
+): FirstCard {
+  const { application: app, channels, menus } = desktop;
+  const firstStart = preferences.startedBuild() !== build.name;
+  const hidden = startedWithTheComputer({
+    chosen: preferences.openAtLogin(),
+    place: loginPlace(app),
+    argv: app.args,
+  });
+  let isClosed = false;
+  function closeByPerson() {
+    isClosed = true;
+    quitRoad.quit();
+  }
+
+  const card = createLocalStartWindow({
+    maker: cards.maker,
+    channels,
+    language: language.current,
+    chooseLanguage: language.choose,
+    firstStart,
+    startedAtMs,
+    hidden,
+    onCloseByPerson: closeByPerson,
+    log,
+  });
+  menus.setApplicationMenu(
+    startMenuTemplate({
+      platform: app.platform,
+      language: language.current(),
+      quit: closeByPerson,
+    }),
+  );
+  card.open();
+  const how = [
+    hidden && ' (started with the computer: not shown)',
+    firstStart && ' (the first start of this build)',
+  ];
+  log(
+    `start: the first card was asked for ${Math.round(performance.now())} ms after the program began${how.filter(Boolean).join('')}`,
+  );
+  return Object.freeze({ ...card, hidden, closedByPerson: () => isClosed });
+}
