@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { CARDS } from '../../src/card-page/cards.ts';
 import { WINDOW_VIEW_CHANNEL } from '../../src/shared/contracts/local-window-contract.ts';
 import { INTERFACE_LANGUAGES } from '../../src/shared/interface-language.ts';
 import { systemClock, wait } from '../../src/shared/timers.ts';
@@ -18,9 +19,31 @@ const FAULTS = `(() => {
     style.fontSize = letters;
     return document.documentElement.scrollWidth > innerWidth;
   };
+  const numbers = colour => colour.match(/[\\d.]+/g).map(Number);
+  const light = colour => {
+    const [r, g, b] = numbers(colour).map(part => {
+      const value = part / 255;
+      return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4;
+    });
+    return 0.2126 * r + 0.7152 * g + 0.0722 * b;
+  };
+  const ground = element => {
+    if (!element) return 'rgb(245, 242, 236)';
+    const { backgroundColor } = getComputedStyle(element);
+    return numbers(backgroundColor)[3] === 0 ? ground(element.parentElement) : backgroundColor;
+  };
+  const isFaint = element => {
+    const saysSomething = [...element.childNodes].some(({ nodeType, data }) => nodeType === 3 && data.trim());
+    if (!saysSomething || element.closest(':disabled')) return false;
+    const [less, more] = [getComputedStyle(element).color, ground(element)].map(light).sort((a, b) => a - b);
+    return (more + 0.05) / (less + 0.05) < 4.5;
+  };
+  const faint = [...document.body.querySelectorAll('*')].filter(isFaint);
   return [
     !document.querySelector('h1')?.textContent.trim() && 'no heading',
     /\\{[a-z]+\\}|undefined|null|NaN/.exec(document.body.innerText)?.[0],
+    document.activeElement === document.body && 'no keyboard focus',
+    ...new Set(faint.map(({ textContent }) => 'faint: ' + textContent)),
     isTooWide('200%') && 'wider than the window with large letters',
     isTooWide('') && 'wider than the window',
   ].filter(Boolean);
@@ -28,12 +51,17 @@ const FAULTS = `(() => {
 
 const { desktop } = realDesktop();
 
+test('an example stands for every card', () => {
+  const screens = Object.values(exampleViews('en')).map(({ screen }) => screen);
+  expect(new Set(screens)).toEqual(new Set(Object.keys(CARDS)));
+});
+
 test('every card is whole in every language, also in the smallest window', async () => {
   desktop.channels.handle(WINDOW_VIEW_CHANNEL, () => null);
   const { page } = desktop.windows.create({
     width: 560,
     height: PICTURES ? 760 : 400,
-    page: { bridgeScript: SHIPPED_LAYOUT.windowBridgeScript },
+    page: { bridgeScript: SHIPPED_LAYOUT.windowBridgeScript, background: '#F5F2EC' },
   });
   const said: string[] = [];
   page.on('console', text => said.push(text));

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { useEffect, useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { useCard } from '../card-context.ts';
 
 export interface CardProps {
@@ -8,14 +8,20 @@ export interface CardProps {
   readonly children?: ComponentChildren;
 }
 
-/** The frame of every card. A new one takes the focus: its first field, else its heading. */
+/**
+ * The frame of every card. A new one takes the focus: its first field, else its heading; and so does
+ * one whose focused button is gone, so that the keyboard never has to begin outside.
+ */
 export function Card({ title, wide = false, children }: CardProps) {
   const { view } = useCard();
   const card = useRef<HTMLElement>(null);
-  useEffect(() => {
+  const isNew = useRef(true);
+  useLayoutEffect(() => {
+    if (!isNew.current && document.activeElement !== document.body) return;
+    isNew.current = false;
     const find = (what: string) => card.current?.querySelector<HTMLElement>(what);
     (find('.typed:not(:disabled)') ?? find('h1'))?.focus();
-  }, []);
+  });
   return (
     <section
       class={wide ? 'card wide' : 'card'}
