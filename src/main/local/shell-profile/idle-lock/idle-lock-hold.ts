@@ -43,8 +43,8 @@ interface AskedLock {
 interface Pass {
   readonly outcome: FirstCount;
   readonly over: Promise<void>;
-  /** Lets the pages call again. */
-  readonly release: () => void;
+  /** A lock came first: the pages answer nobody any more, and nobody waits for them. */
+  overtake(): void;
 }
 
 export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
@@ -165,17 +165,29 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
     if (epoch === null) return Promise.resolve();
     const release = gate.beginIdleLockPass();
     const outcome = firstCount();
-    const pages = safely(host.pageWindows, []).map(({ page }) => page);
-    const { askToPreserve } = host;
-    const saved = askToSave({ pages, askToPreserve, outcome: outcome.came, clock });
+    const overtaken = new AbortController();
+    const saved = askToSave({
+      pages: safely(host.pageWindows, []).map(({ page }) => page),
+      askToPreserve: host.askToPreserve,
+      outcome: outcome.came,
+      clock,
+      signal: overtaken.signal,
+    });
     const over = saved.then(failed => {
+      // The lock has said already what became of the recording.
+      if (overtaken.signal.aborted) return;
       release();
-      // A lock that overtook it has said already what became of the recording.
-      if (pass?.outcome !== outcome) return;
       pass = null;
       if (gate.pageGateEpoch() === epoch) passEnded(failed, thenLocks);
     });
-    pass = { outcome, over, release };
+    pass = {
+      outcome,
+      over,
+      overtake() {
+        release();
+        overtaken.abort();
+      },
+    };
     cover?.showSaving();
     changed();
     return over;
@@ -234,8 +246,7 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
       orLock('LOCAL_IDLE_HOLD_FAILED', () => {
         if (!isFiniteNumber(idleSeconds) || !isFiniteNumber(limitSeconds)) return false;
         if (gate.lockUnderWay()) return false;
-        const isOver = idleSeconds >= limitSeconds + IDLE_LOCK_HOLD_MAX_SECONDS;
-        if (isOver || !recordsForCover()) happen('coverTimeOver');
+        if (idleSeconds >= limitSeconds + IDLE_LOCK_HOLD_MAX_SECONDS) happen('coverTimeOver');
         return happen('idleLimitReached', { reasons: ['idle'], idleSeconds, limitSeconds });
       }),
 
@@ -329,7 +340,7 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
       const isCut = cause === 'lock' && isCutByLock();
       const failed = pass?.outcome.value() ?? phaseZeroOutcome?.value();
       takeCover()?.drop();
-      pass?.release();
+      pass?.overtake();
       pass = null;
       passEndedAt = null;
       phaseZeroOutcome = null;

@@ -28,14 +28,14 @@ export function recordingNotice(marker: CoverMarker | null, log: Log) {
       marker?.set().catch(() => tell('LOCAL_COVER_MARKER_NOT_WRITTEN'));
     },
     coverEnded: clearMarker,
-    /** Good news never takes the place of a loss that is still to be told. */
+    /** A loss that is still to be told gives way to nothing better. */
     saved(notice: 'recordingSaved' | null) {
       if (pending === 'recordingNotSaved') return;
       pending = notice ?? pending;
       clearMarker();
     },
     note(notice: 'recordingMaybeNotSaved' | 'recordingNotSaved') {
-      pending = notice;
+      if (pending !== 'recordingNotSaved') pending = notice;
     },
     take(): RecordingNotice | null {
       const notice = pending;

@@ -241,12 +241,14 @@ describe('what became of a recording', () => {
   ])('is told once after the next unlock: %s', async (_, end, notice) => {
     const { marker, stands } = memoryMarker();
     const rig = await covered({ marker });
-    void rig.hold.stopAndLock();
+    const stopping = rig.hold.stopAndLock();
     await settled();
     await end(rig);
     await settled();
     expect(rig.hold.takeRecordingNotice()).toBeNull();
     if (rig.locks() === 0) rig.lock();
+    // Whoever waits for the pages goes on at once when a lock came first.
+    await stopping;
     expect(stands()).toBe(notice !== 'recordingSaved');
     rig.unlock();
     expect([rig.hold.takeRecordingNotice(), rig.hold.takeRecordingNotice()]).toEqual([
@@ -275,12 +277,17 @@ describe('what became of a recording', () => {
     expect(next.hold.takeRecordingNotice()).toBe('recordingLostAtStop');
   });
 
-  it('is a loss until it was told, whatever is saved after it', async () => {
-    const rig = await covered();
-    rig.screen.fire('page.gone', { page: rig.main.page.id, reason: 'crashed', code: 1 });
-    const saving = rig.hold.passBeforeClosing();
-    rig.saved(0);
-    await saving;
+  it.each<[string, (rig: HoldRig) => unknown]>([
+    ['is saved', rig => rig.saved(0)],
+    ['ends without a word', ({ clock }) => clock.advance(45_000)],
+  ])('is a loss until it was told, also when the next one %s', async (_, endNext) => {
+    const rig = await holdRig();
+    for (const end of [() => rig.saved(2), endNext]) {
+      rig.report('dictation');
+      const saving = rig.hold.passBeforeClosing();
+      await end(rig);
+      await saving;
+    }
     rig.lock();
     rig.unlock();
     expect(rig.hold.takeRecordingNotice()).toBe('recordingNotSaved');
