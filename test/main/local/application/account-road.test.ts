@@ -1,17 +1,11 @@
 import { expect, test } from 'vitest';
 import { wordsIn } from '../../../../src/card-page/words.ts';
 import { accountComputer } from '../../../support/account-client.ts';
-import { ADA } from '../../../support/account-service.ts';
+import { ADA, GRACE } from '../../../support/account-service.ts';
 import { settled } from '../../../support/manual-clock.ts';
 import { installation, type Run, upToSignIn } from './running-application.ts';
 
 const PIN = '481516';
-const ADA_BY_GOOGLE = { ...ADA, way: 'google' } as const;
-const GRACE = {
-  ...ADA_BY_GOOGLE,
-  subject: '0d9e7c31-5b2a-4e86-b7f4-3c1a9d5e2f08',
-  email: 'grace@example.org',
-};
 const { sentence } = wordsIn('en');
 
 /** What the person reads of all that went wrong. */
@@ -43,14 +37,14 @@ test('a person signs up with an invitation, and reads what becomes of the accoun
   expect(reads(run)).toMatch(/^You signed out of your Vimra account/);
   await shows('locked');
   await application.unlock(PIN);
-  sitting.person = GRACE;
+  sitting.person = { ...ADA, way: 'google' };
   await signInAgain();
   expect(reads(run)).toMatch(/^The workspace on this computer belongs to another Vimra account/);
-  sitting.person = ADA_BY_GOOGLE;
+  sitting.person = GRACE;
   await signInAgain();
   expect(reads(run)).toBe('');
 
-  const other = (await accountComputer(rig, ADA_BY_GOOGLE)).run();
+  const other = (await accountComputer(rig, GRACE)).run();
   await other.signIn({ way: 'google' });
   await other.removeDevice(account?.current()?.deviceId ?? '');
   await account?.readAccount();
@@ -59,7 +53,7 @@ test('a person signs up with an invitation, and reads what becomes of the accoun
   await signInAgain();
   expect(reads(run)).toBe('');
 
-  const { email } = ADA_BY_GOOGLE;
+  const { email } = GRACE;
   rig.service.command({ do: 'suspend', account: email });
   await account?.readAccount();
   await settled();
@@ -71,9 +65,9 @@ test('a person signs up with an invitation, and reads what becomes of the accoun
 
 test('a new computer takes the place of an old one where the account is full', async () => {
   const { rig, start } = await installation();
-  const other = (await accountComputer(rig, ADA_BY_GOOGLE)).run();
+  const other = (await accountComputer(rig, GRACE)).run();
   await other.signIn({ way: 'google' });
-  rig.service.command({ do: 'fill', account: ADA_BY_GOOGLE.email });
+  rig.service.command({ do: 'fill', account: GRACE.email });
   const run = await start();
   const { application, shows, state } = run;
   await upToSignIn(run);

@@ -11,7 +11,7 @@ import { createLocalFront } from '../../../../src/main/local/front/local-front.t
 import { LOCAL_DEFAULT_ROUTES } from '../../../../src/main/local/front/prepare-local-shell.ts';
 import { childProcessLauncher } from '../../../../src/main/local/programs/child-process-launcher.ts';
 import { accountClientAt, type Sitting } from '../../../support/account-client.ts';
-import { ADA, accountServiceForTest } from '../../../support/account-service.ts';
+import { accountServiceForTest, GRACE } from '../../../support/account-service.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
 import { memorySession } from '../../../support/memory-session.ts';
 import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
@@ -41,7 +41,7 @@ export async function installation() {
   const keyStore = memoryKeyStore();
   const rig = await accountServiceForTest();
   const { origin: serviceOrigin } = rig.service;
-  const sitting: Sitting = { person: { ...ADA, way: 'google' } };
+  const sitting: Sitting = { person: GRACE };
 
   async function make(changes: Partial<ApplicationOptions> = {}) {
     const front = createLocalFront({ routes: LOCAL_DEFAULT_ROUTES });

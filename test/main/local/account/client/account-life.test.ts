@@ -4,10 +4,8 @@ import { expect, test } from 'vitest';
 import type { LocalVimraAccountClient } from '../../../../../src/main/local/account/account-client.ts';
 import type { AccountClientPorts } from '../../../../../src/main/local/account/client/client-core.ts';
 import { accountComputer } from '../../../../support/account-client.ts';
-import { ADA, accountServiceForTest } from '../../../../support/account-service.ts';
+import { ADA, accountServiceForTest, GRACE } from '../../../../support/account-service.ts';
 import { said } from './client-rig.ts';
-
-const GRACE = { ...ADA, subject: '0d9e7c31-5b2a-4e86-b7f4-3c1a9d5e2f08', email: 'g@example.org' };
 
 test('whoever signs out without a network is signed out, also for the next run', async () => {
   const rig = await accountServiceForTest();
@@ -23,7 +21,7 @@ test('whoever signs out without a network is signed out, also for the next run',
   expect(await second.start()).toEqual({ signIn: null, code: null });
   home.online = true;
   home.person = GRACE;
-  expect(said(await second.signIn())).toBe('device-key-in-use');
+  expect(said(await second.signIn({ way: 'google' }))).toBe('device-key-in-use');
   home.person = ADA;
   expect(await second.signIn()).toMatchObject({ ok: true, signIn: { deviceId } });
   await second.stop();
