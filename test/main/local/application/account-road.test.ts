@@ -61,6 +61,17 @@ test('a person signs up with an invitation, and reads what becomes of the accoun
   rig.service.command({ do: 'restore', account: email });
   await signInAgain();
   expect(reads(run)).toBe('');
+
+  const sessionEnded = { do: 'refuse', route: 'readAccount', code: 'session-refused' } as const;
+  rig.service.command(sessionEnded);
+  rig.service.command({ do: 'lose-answer', route: 'renewSession' });
+  expect(await account?.readAccount()).toMatchObject({ ok: true });
+  expect(reads(run)).toBe('');
+  rig.service.command(sessionEnded);
+  rig.service.command({ do: 'refuse', route: 'renewSession', code: 'renewal-refused' });
+  await account?.readAccount();
+  await settled();
+  expect(reads(run)).toMatch(/^Sign in to your Vimra account again/);
 }, 240_000);
 
 test('a new computer takes the place of an old one where the account is full', async () => {
