@@ -18,6 +18,10 @@ describe('signing in again', () => {
     });
     expect(standing(made)).toEqual(OPEN);
 
+    made.refusals.set('account.removeDevice', 'offline');
+    expect(await access.removePreviousDevice()).toMatchObject({ code: 'offline' });
+    // Another computer of the account removed it meanwhile.
+    made.refusals.set('account.removeDevice', 'not-found');
     expect(await access.removePreviousDevice()).toMatchObject({ ok: true });
     expect(access.snapshot()).toMatchObject({ notices: [], previousDeviceId: null });
     expect(await access.signInAgain(PIN)).toMatchObject({ code: 'LOCAL_ACCESS_NOT_NOW' });
