@@ -330,6 +330,8 @@ def create(
         x, y, width, height = middle_of_screen(width, height, frame and resizable)
     made.resizable = resizable
     made.place(x, y, width, height)
+    # The window is told of its size when it is shown, too late for the page's first picture.
+    made.page.view.resize(made.size())
     made.winId()  # Gives the window its handle, which some features are set on.
     set_features(made, features)
     return made.state()
