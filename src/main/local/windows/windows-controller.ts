@@ -2,27 +2,22 @@ import type { ChannelEvent } from '../../../platform/channels.ts';
 import {
   type LocalWindowView,
   type QuestionCard,
-  WINDOW_ACTIONS,
-  WINDOW_CHANNEL_PREFIX,
   WINDOW_EMPTIED_CHANNEL,
-  WINDOW_KEY_SHOWN_CHANNEL,
-  WINDOW_VIEW_CHANNEL,
   type WindowScreen,
 } from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { systemClock } from '../../../shared/timers.ts';
 import type { ApplicationState } from '../application/application-state.ts';
-import { accountView } from '../cards/account-view.ts';
 import {
   mainWindowShouldShow,
   openingWorkspaceView,
   pageUnavailableView,
-  questionView,
-  viewFor,
 } from '../cards/local-window-view.ts';
 import { overCancelAction, overView, withPageDialogs } from '../cards/view-decorations.ts';
 import { shownZoom } from '../preferences/zoom-range.ts';
 import type { CoverCardState, WindowPlacement } from '../shell-profile/window-ports.ts';
+import { answerCardPage } from './card-calls.ts';
+import { cardChoice } from './card-choice.ts';
 import type { WindowsController, WindowsControllerPorts } from './controller-ports.ts';
 import { createCoveredCard } from './covered-card.ts';
 import { createKeyGate } from './key-gate.ts';
@@ -31,12 +26,10 @@ import { watchMainWindow } from './main-window-watch.ts';
 import { createLocalOverWindow } from './over-window.ts';
 import { createShellQuestion } from './shell-question.ts';
 import { createShellWindow } from './shell-window.ts';
-import { REFUSED, windowActions } from './window-actions.ts';
+import { windowActions } from './window-actions.ts';
 
 /** Shown even when the program was started with the computer. */
 const SHOWN_WHEN_STARTED_HIDDEN: readonly WindowScreen[] = ['unavailable'];
-/** The account screens wait behind these. */
-const BEFORE_THE_ACCOUNT: readonly WindowScreen[] = ['restarting', 'remove-workspace'];
 
 /**
  * Draws the application's state: which card, in which window, and which window is on the screen.
@@ -84,7 +77,11 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     mainWindow,
     unlockedEpoch,
     closeIsThePersons: ports.closeIsThePersons ?? (() => false),
-    onClosedByPerson: () => ports.onPersonClosedMain?.(),
+    onClosedByPerson() {
+      // Below a card it takes no input, though its frame may still have a button.
+      if (over.current()) over.focus();
+      else ports.onPersonClosedMain?.();
+    },
     onSignedOut: () => void application.lockBecauseThePageSignedOut(),
     onChange: redraw,
     clock,
@@ -96,11 +93,13 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     bringForward: () => void bringQuestionForward(),
   });
 
+  const openDialogs = () => safely(mainWindow.openPageDialogs, 1);
+  const cards = cardChoice({ question, accountScreens, buildLabel: ports.buildLabel, openDialogs });
+
   /** Only one of the two windows shows a card. */
   const currentView = () => over.view() ?? shell.view();
   const isFromCard = (event: ChannelEvent) => (over.view() ? over : shell).isFrom(event);
   const keyGate = () => (over.view() ? overGate : shellGate);
-  const openDialogs = () => safely(mainWindow.openPageDialogs, 1);
 
   function redraw() {
     if (lastState) render(lastState);
@@ -120,7 +119,7 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
   /** Whoever covered the workspace keeps its windows hidden. */
   function drawCover(state: ApplicationState) {
     closeOver();
-    const view = withPageDialogs(questionCard(state) ?? cover.view(state), openDialogs());
+    const view = withPageDialogs(cards.asked(state) ?? cover.view(state), openDialogs());
     shell.draw(view, { inFront: !cover.isHidden() });
   }
 
@@ -129,7 +128,7 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     // The lock has taken the workspace away already, and the state that says so is still to come.
     if (isOpen && lockHasBegun()) return;
     if (state.operation) main.forgetFailure();
-    const own = withPageDialogs(viewFor(state), openDialogs());
+    const own = cards.ofState(state);
     const pageFailed = isOpen && own === null && main.hasFailed();
     const isNewFailure = pageFailed && currentView()?.screen !== 'page-unavailable';
     // Read before the workspace is hidden.
@@ -140,12 +139,12 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     programs = state.supervisor?.phase;
     if (shows && recovered) mainWindow.reload();
 
-    const isOnItsWay = main.isOnItsWay(shows);
-    const card = own ?? cardInPlaceOfMain(state, { pageFailed, isOnItsWay });
-    if (shows && drawAbove(cardAbove(state, card))) return;
+    const opening = main.isOnItsWay(shows) ? openingWorkspaceView(state) : null;
+    const card = own ?? (pageFailed ? pageUnavailableView(state) : opening);
+    if (shows && drawAbove(cards.aboveMain(state, card))) return;
     accountScreens?.close();
     closeOver();
-    drawInShell(questionCard(state) ?? card, placement);
+    drawInShell(cards.asked(state) ?? card, placement);
   }
 
   function lockHasBegun() {
@@ -154,43 +153,12 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
   }
 
   function showMain(shows: boolean) {
-    if (!shows) {
-      mainHiddenByPerson = false;
-      mainWindow.hide();
-    } else if (!mainHiddenByPerson && mainWindow.native()?.isVisible() !== true) {
-      // One that is on the screen stays as it is: it would take the focus at every new state.
-      mainWindow.show();
-    }
-  }
-
-  function cardInPlaceOfMain(
-    state: ApplicationState,
-    { pageFailed, isOnItsWay }: { readonly pageFailed: boolean; readonly isOnItsWay: boolean },
-  ) {
-    if (pageFailed) return pageUnavailableView(state);
-    return isOnItsWay ? openingWorkspaceView(state) : null;
-  }
-
-  function questionCard(state: ApplicationState) {
-    const card = question.card();
-    return card && questionView(state, card);
-  }
-
-  /** What lies above the open workspace: the question, else the account screens, else the card. */
-  function cardAbove(state: ApplicationState, card: LocalWindowView | null) {
-    const asked = questionCard(state);
-    if (asked) return asked;
-    if (card && BEFORE_THE_ACCOUNT.includes(card.screen)) return card;
-    return accountCard(state) ?? (card?.screen === 'opening-workspace' ? null : card);
-  }
-
-  function accountCard(state: ApplicationState) {
-    const account = accountScreens?.view();
-    if (!account) return null;
-    const view = accountView(state, account, openDialogs());
-    const { buildLabel } = ports;
-    const isFirst = account.screen === 'account' && !account.busy;
-    return isFirst && buildLabel ? Object.freeze({ ...view, buildLabel }) : view;
+    const isVisible = mainWindow.native()?.isVisible() === true;
+    // Whoever has shown it again asked for it.
+    if (!shows || isVisible) mainHiddenByPerson = false;
+    if (!shows) mainWindow.hide();
+    // One that is on the screen stays as it is: it would take the focus at every new state.
+    else if (!isVisible && !mainHiddenByPerson) mainWindow.show();
   }
 
   /** False: there is no card, or the workspace is not on the screen to stand above. */
@@ -313,28 +281,9 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     },
   });
 
-  const answerView =
-    (tell: (token: unknown) => void) =>
-    (event: ChannelEvent, ...values: unknown[]) => {
-      if (!isFromCard(event)) return null;
-      if (values.length === 1) tell(values[0]);
-      return currentView();
-    };
   const removals = [
-    channels.handle(
-      WINDOW_VIEW_CHANNEL,
-      answerView(token => keyGate().release(token)),
-    ),
-    channels.handle(
-      WINDOW_KEY_SHOWN_CHANNEL,
-      answerView(token => keyGate().drawn(token)),
-    ),
+    answerCardPage({ channels, isFromCard, view: currentView, keyGate, act }),
     channels.on(WINDOW_EMPTIED_CHANNEL, shell.emptied),
-    ...WINDOW_ACTIONS.map(action =>
-      channels.handle(WINDOW_CHANNEL_PREFIX + action, (event, ...values) =>
-        isFromCard(event) ? act(action, values) : REFUSED,
-      ),
-    ),
     mainWindow.onPageDialogsChanged(redraw),
     main.dispose,
   ];

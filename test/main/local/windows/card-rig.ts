@@ -14,6 +14,8 @@ import { testDesktop } from '../../../support/desktop.ts';
 import { manualClock, settled } from '../../../support/manual-clock.ts';
 import { openShellWindows } from '../../../support/shell-windows.ts';
 
+export type CardRig = Awaited<ReturnType<typeof cardRig>>;
+
 /** The open workspace with nothing to say. */
 export const OPEN = applicationState();
 export const LOCKED = applicationState({ access: accessSnapshot({ state: 'locked' }) });
@@ -43,6 +45,16 @@ export async function cardRig(
       .find(({ page, parent }) => page.bridgeScript !== '' && !parent()) as Window;
   /** The window in which the card lies now. */
   const front = () => controller.overWindow() ?? shell();
+  async function become(next: ApplicationState) {
+    application.become(next);
+    await settled();
+    await settled();
+  }
+  /** The card's page has painted that it has nothing to show. */
+  async function emptied() {
+    host.from(shell().page).send(WINDOW_EMPTIED_CHANNEL);
+    await settled();
+  }
   const act = (action: WindowAction, ...values: unknown[]) =>
     host.from(front().page).request(WINDOW_CHANNEL_PREFIX + action, ...values);
   return {
@@ -56,18 +68,28 @@ export async function cardRig(
     url: pathToFileURL(maker.shellPage).href,
     shell,
     front,
-    async become(next: ApplicationState) {
-      application.become(next);
-      await settled();
-      await settled();
+    become,
+    emptied,
+    async openWorkspace() {
+      await become(OPEN);
+      await emptied();
     },
-    /** The card's page has painted that it has nothing to show. */
-    async emptied() {
-      host.from(shell().page).send(WINDOW_EMPTIED_CHANNEL);
-      await settled();
+    /** The card, and which windows are on the screen. */
+    shown() {
+      const windows = {
+        shell: shell(),
+        over: controller.overWindow(),
+        main: mainWindow.port.native(),
+      };
+      return [
+        controller.currentView()?.screen ?? null,
+        ...Object.entries(windows)
+          .filter(([, window]) => window?.isVisible())
+          .map(([name]) => name),
+      ];
     },
-    async close(window: Window) {
-      window.close();
+    async close(window: Window | null) {
+      window?.close();
       await settled();
       await settled();
     },
@@ -84,3 +106,10 @@ export async function cardRig(
         .request(WINDOW_VIEW_CHANNEL, ...values) as Promise<LocalWindowView | null>,
   };
 }
+
+export const QUESTION = { title: '', message: 'Stop?', detail: null, yes: 'Stop', no: 'Keep' };
+export const PLACE = {
+  bounds: { x: 70, y: 60, width: 900, height: 650 },
+  fullScreen: false,
+  zoomFactor: 3,
+};

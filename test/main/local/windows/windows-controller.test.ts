@@ -1,12 +1,9 @@
 import { describe, expect, it } from 'vitest';
 import type { ApplicationState } from '../../../../src/main/local/application/application-state.ts';
-import type { UncoverAnswer } from '../../../../src/main/local/shell-profile/idle-lock/idle-lock-ports.ts';
 import { WINDOW_KEY_SHOWN_CHANNEL } from '../../../../src/shared/contracts/local-window-contract.ts';
 import { applicationState, REMOVAL } from '../../../support/application-state.ts';
 import { settled } from '../../../support/manual-clock.ts';
-import { cardRig, LOCKED, OPEN } from './card-rig.ts';
-
-type Rig = Awaited<ReturnType<typeof cardRig>>;
+import { cardRig, LOCKED, OPEN, PLACE, QUESTION } from './card-rig.ts';
 
 const BACKUP = applicationState({ operation: { kind: 'backup', step: 'files' } });
 const RESULT = applicationState({ result: { kind: 'backup', ok: true, code: null } });
@@ -17,30 +14,6 @@ const UNAVAILABLE = applicationState({
   phase: 'unavailable',
   unavailable: { code: 'crashed-repeatedly', part: 'engine', retryable: true },
 });
-const QUESTION = { title: '', message: 'Stop?', detail: null, yes: 'Stop', no: 'Keep' };
-const PLACE = {
-  bounds: { x: 70, y: 60, width: 900, height: 650 },
-  fullScreen: false,
-  zoomFactor: 3,
-};
-const COVER = { cover: 1, boundAt: new Date(2026, 0, 1, 18, 40).getTime(), saving: false };
-
-/** The card, and which windows are on the screen. */
-function shown({ shell, controller, mainWindow }: Rig) {
-  const windows = { shell: shell(), over: controller.overWindow(), main: mainWindow.port.native() };
-  return [
-    controller.currentView()?.screen ?? null,
-    ...Object.entries(windows)
-      .filter(([, window]) => window?.isVisible())
-      .map(([name]) => name),
-  ];
-}
-
-async function openWorkspace(rig: Rig) {
-  await rig.become(OPEN);
-  await rig.emptied();
-}
-
 describe('which window shows what', () => {
   it.each<[string, ApplicationState, (string | null)[]]>([
     ['a locked workspace', LOCKED, ['locked', 'shell']],
@@ -54,12 +27,12 @@ describe('which window shows what', () => {
     ['the stop', applicationState({ phase: 'stopping' }), [null]],
   ])('%s', async (_, state, expected) => {
     const rig = await cardRig(LOCKED);
-    await openWorkspace(rig);
+    await rig.openWorkspace();
     await rig.become(state);
     if (expected[0] === null) await rig.emptied();
-    expect(shown(rig)).toEqual(expected);
-    await openWorkspace(rig);
-    expect(shown(rig)).toEqual([null, 'main']);
+    expect(rig.shown()).toEqual(expected);
+    await rig.openWorkspace();
+    expect(rig.shown()).toEqual([null, 'main']);
     expect(rig.mainWindow.port.native()?.isEnabled()).toBe(true);
   });
 
@@ -78,26 +51,26 @@ describe('which window shows what', () => {
     'says %s in its own window while the other is hidden',
     async what => {
       const rig = await cardRig(LOCKED);
-      await openWorkspace(rig);
+      await rig.openWorkspace();
       expect(rig.controller.hideMainByPerson()).toBe(true);
       if (what === 'a card') await rig.become(RESULT);
       else void rig.controller.ask(QUESTION);
-      expect(shown(rig)).toEqual([what === 'a card' ? 'result' : 'question', 'shell']);
+      expect(rig.shown()).toEqual([what === 'a card' ? 'result' : 'question', 'shell']);
       rig.controller.bringToFront();
-      await openWorkspace(rig);
-      expect(shown(rig)).toContain('main');
+      await rig.openWorkspace();
+      expect(rig.shown()).toContain('main');
     },
   );
 
   it('stays out of sight when started with the computer, until it matters', async () => {
     const rig = await cardRig(LOCKED, { startHidden: true });
-    expect(shown(rig)).toEqual(['locked']);
+    expect(rig.shown()).toEqual(['locked']);
     await rig.become(UNAVAILABLE);
-    expect(shown(rig)).toEqual(['unavailable', 'shell']);
+    expect(rig.shown()).toEqual(['unavailable', 'shell']);
 
     const asked = await cardRig(LOCKED, { startHidden: true });
     asked.controller.bringToFront();
-    expect(shown(asked)).toEqual(['locked', 'shell']);
+    expect(asked.shown()).toEqual(['locked', 'shell']);
   });
 
   it('loads the page again once its programs have come back', async () => {
@@ -113,7 +86,7 @@ describe('which window shows what', () => {
 describe('a lock', () => {
   it('keeps its window in front, whatever is drawn before its own state comes', async () => {
     const rig = await cardRig(LOCKED);
-    await openWorkspace(rig);
+    await rig.openWorkspace();
     void rig.controller.ask(QUESTION);
     // Its first phase: the workspace counts as unlocked still.
     rig.controller.overWindow()?.destroy();
@@ -121,16 +94,16 @@ describe('a lock', () => {
     rig.mainWindow.port.hide();
     await rig.become(NOTICE);
     await rig.emptied();
-    expect(shown(rig)).toEqual([null, 'shell']);
+    expect(rig.shown()).toEqual([null, 'shell']);
     rig.lock();
     await rig.become(NOTICE);
-    expect(shown(rig)).toEqual([null, 'shell']);
+    expect(rig.shown()).toEqual([null, 'shell']);
     expect(rig.shell().bounds()).toEqual(PLACE.bounds);
     expect(rig.shell().page.zoom()).toBe(1.5);
     await rig.become(LOCKED);
-    expect(shown(rig)).toEqual(['locked', 'shell']);
-    await openWorkspace(rig);
-    expect(shown(rig)).toEqual([null, 'main']);
+    expect(rig.shown()).toEqual(['locked', 'shell']);
+    await rig.openWorkspace();
+    expect(rig.shown()).toEqual([null, 'main']);
   });
 
   it('does not wait for an emptied card to hide, and cancels that', async () => {
@@ -154,40 +127,40 @@ describe("the workspace's window", () => {
   it('is announced until it comes, and missed after two minutes', async () => {
     const rig = await cardRig(LOCKED, { arrives: false });
     await rig.become(OPEN);
-    expect(shown(rig)).toEqual(['opening-workspace', 'shell']);
+    expect(rig.shown()).toEqual(['opening-workspace', 'shell']);
     await rig.become(NOTICE);
-    expect(shown(rig)).toEqual(['notice', 'shell']);
+    expect(rig.shown()).toEqual(['notice', 'shell']);
     rig.mainWindow.arrive();
-    expect(shown(rig)).toEqual(['notice', 'shell', 'over', 'main']);
+    expect(rig.shown()).toEqual(['notice', 'shell', 'over', 'main']);
     await rig.emptied();
-    expect(shown(rig)).toEqual(['notice', 'over', 'main']);
+    expect(rig.shown()).toEqual(['notice', 'over', 'main']);
 
     const late = await cardRig(LOCKED, { arrives: false });
     await late.become(OPEN);
     await late.clock.advance(120_000);
-    expect(shown(late)).toEqual(['page-unavailable', 'shell']);
+    expect(late.shown()).toEqual(['page-unavailable', 'shell']);
   });
 
   it('gives its place to a card when its page fails, until the next unlock', async () => {
     const rig = await cardRig(LOCKED);
-    await openWorkspace(rig);
+    await rig.openWorkspace();
     rig.mainWindow.port.native()?.setBounds(PLACE.bounds);
     const page = rig.mainWindow.port.native()?.page.id ?? 0;
     const fail = () => rig.host.fire('page.gone', { page, reason: 'crashed', code: 1 });
     fail();
     await settled();
-    expect(shown(rig)).toEqual(['page-unavailable', 'shell']);
+    expect(rig.shown()).toEqual(['page-unavailable', 'shell']);
     expect(rig.shell().bounds()).toEqual(PLACE.bounds);
 
     expect(await rig.act('retry')).toEqual({ accepted: true });
     await rig.emptied();
-    expect([shown(rig), rig.mainWindow.asked.at(-2)]).toEqual([[null, 'main'], 'reload']);
+    expect([rig.shown(), rig.mainWindow.asked.at(-2)]).toEqual([[null, 'main'], 'reload']);
     expect(rig.asked).toEqual([]);
 
     fail();
     await rig.become(LOCKED);
-    await openWorkspace(rig);
-    expect(shown(rig)).toEqual([null, 'main']);
+    await rig.openWorkspace();
+    expect(rig.shown()).toEqual([null, 'main']);
   });
 
   it('stays hidden once the person closed it, until they want it back', async () => {
@@ -199,19 +172,23 @@ describe("the workspace's window", () => {
         rig.controller.hideMainByPerson();
       },
     });
-    await openWorkspace(rig);
-    await rig.close(rig.mainWindow.port.native() as never);
+    await rig.openWorkspace();
+    await rig.close(rig.mainWindow.port.native());
     await rig.become(OPEN);
-    expect([closes, shown(rig)]).toEqual([1, [null]]);
+    expect([closes, rig.shown()]).toEqual([1, [null]]);
     rig.controller.bringToFront();
-    expect(shown(rig)).toEqual([null, 'main']);
+    expect(rig.shown()).toEqual([null, 'main']);
+
+    await rig.become(RESULT);
+    await rig.close(rig.mainWindow.port.native());
+    expect([closes, rig.shown()]).toEqual([1, ['result', 'over', 'main']]);
   });
 });
 
 describe('a card above the workspace', () => {
   it('takes no secret when the pages could not be held back', async () => {
     const rig = await cardRig(LOCKED);
-    await openWorkspace(rig);
+    await rig.openWorkspace();
     rig.mainWindow.refuseHolds(true);
     await rig.become(RESULT);
     expect(await rig.view()).toMatchObject({
@@ -227,12 +204,12 @@ describe('a card above the workspace', () => {
     expect(await rig.act('confirmPin', '123456')).toEqual({ accepted: false });
     await rig.press('closeOver');
     await rig.become(removal);
-    expect([shown(rig), rig.asked]).toEqual([[null, 'main'], [['cancelRemoval']]]);
+    expect([rig.shown(), rig.asked]).toEqual([[null, 'main'], [['cancelRemoval']]]);
   });
 
   it('holds the pages back while a PIN may be typed, and lets them go', async () => {
     const rig = await cardRig(LOCKED);
-    await openWorkspace(rig);
+    await rig.openWorkspace();
     const held = () => [rig.gate.browserViewsHeld(), rig.gate.secretEntryHeld()];
     await rig.become(RESULT);
     expect(held()).toEqual([true, false]);
@@ -245,7 +222,7 @@ describe('a card above the workspace', () => {
 
   it('follows the workspace and keeps the focus', async () => {
     const rig = await cardRig(LOCKED);
-    await openWorkspace(rig);
+    await rig.openWorkspace();
     await rig.become(RESULT);
     const main = rig.mainWindow.port.native();
     main?.setBounds(PLACE.bounds);
@@ -276,143 +253,11 @@ describe('a card above the workspace', () => {
     ['a result', RESULT, [['dismissResult']]],
   ])('goes only as Escape lets it: %s', async (_, state, expected) => {
     const rig = await cardRig(LOCKED);
-    await openWorkspace(rig);
+    await rig.openWorkspace();
     await rig.become(state);
     const over = rig.front();
     await rig.close(over);
     expect([over.isDestroyed(), rig.asked]).toEqual([false, expected]);
-  });
-});
-
-describe("the shell's question", () => {
-  const start = async (first = OPEN) => {
-    const rig = await cardRig(LOCKED);
-    await rig.become(first);
-    await rig.emptied();
-    return rig;
-  };
-
-  it.each<[string, (rig: Rig) => unknown, boolean]>([
-    ['yes', rig => rig.press('answerQuestion', 'yes'), true],
-    ['no', rig => rig.press('answerQuestion', 'no'), false],
-    ['a closed card', rig => rig.close(rig.front()), false],
-    ['a window that is gone', rig => rig.front().destroy(), false],
-  ])('is answered by %s, above the workspace', async (_, answer, expected) => {
-    const rig = await start();
-    const answered = rig.controller.ask(QUESTION);
-    expect(shown(rig)).toEqual(['question', 'over', 'main']);
-    await settled();
-    await settled();
-    expect(await rig.act('chooseLanguage', 'he')).toEqual({ accepted: false });
-    expect(await rig.controller.ask(QUESTION)).toBe(false);
-    await answer(rig);
-    expect(await answered).toBe(expected);
-    expect(shown(rig)).toEqual([null, 'main']);
-  });
-
-  it('is answered no by closing its window, and by the signal', async () => {
-    const rig = await start(LOCKED);
-    const closed = rig.controller.ask(QUESTION);
-    expect(shown(rig)).toEqual(['question', 'shell']);
-    await rig.close(rig.shell());
-    expect([await closed, rig.asked]).toEqual([false, []]);
-
-    const stop = new AbortController();
-    const aborted = rig.controller.ask(QUESTION, stop.signal);
-    stop.abort();
-    expect(await aborted).toBe(false);
-    expect(await rig.controller.ask(QUESTION, stop.signal)).toBe(false);
-    expect(shown(rig)).toEqual(['locked', 'shell']);
-  });
-});
-
-describe('a cover', () => {
-  async function covered(
-    uncover: () => Promise<UncoverAnswer> = async () => ({ uncovered: true }),
-  ) {
-    const pins: unknown[][] = [];
-    const rig = await cardRig(LOCKED, {
-      cover: {
-        uncover(...values) {
-          pins.push(values);
-          return uncover();
-        },
-        stopAndLock: async () => void pins.push(['stop']),
-      },
-    });
-    await openWorkspace(rig);
-    rig.mainWindow.port.hide();
-    rig.controller.cover.show(PLACE, COVER);
-    await settled();
-    return { ...rig, rig, pins };
-  }
-
-  it('shows its card alone, and what belongs to it', async () => {
-    const { rig, act, view, become, controller, close, pins } = await covered();
-    expect(await view()).toMatchObject({
-      screen: 'covered',
-      coverUntil: expect.stringMatching(/^06:40/),
-    });
-    expect(rig.shell().bounds()).toEqual(PLACE.bounds);
-    expect(await act('unlock', '123456')).toEqual({ accepted: false });
-    await become(RESULT);
-    expect(shown(rig)).toEqual(['covered', 'shell']);
-
-    await close(rig.shell());
-    await become(NOTICE);
-    expect([shown(rig), rig.asked]).toEqual([['covered'], []]);
-    controller.showShellWindow();
-    expect(shown(rig)).toEqual(['covered', 'shell']);
-
-    const answered = controller.ask(QUESTION);
-    expect(shown(rig)).toEqual(['question', 'shell']);
-    await act('answerQuestion', 'yes');
-    expect(await answered).toBe(true);
-
-    expect(await act('stopRecordingAndLock')).toEqual({ accepted: true });
-    expect(pins).toEqual([['stop']]);
-    controller.cover.update({ ...COVER, saving: true });
-    expect(await view()).toMatchObject({
-      screen: 'covered-saving',
-      actions: ['quit', 'chooseLanguage'],
-    });
-    await become(LOCKED);
-    expect(shown(rig)).toEqual(['locked', 'shell']);
-  });
-
-  it('takes one PIN at a time and tells its refusal', async () => {
-    const refusals = ['LOCAL_PIN_WRONG', 'LOCAL_ACCESS_NOT_NOW'];
-    let finish = () => {};
-    const proved = new Promise<void>(resolve => {
-      finish = resolve;
-    });
-    const { act, view, pins, controller, rig } = await covered(async () => {
-      await proved;
-      return { uncovered: false, code: refusals.shift() ?? '', retryAfterSeconds: 30 };
-    });
-    const first = act('uncover', '1');
-    expect(await view()).toMatchObject({ busy: true });
-    expect(await act('uncover', '2')).toEqual({ accepted: false });
-    finish();
-    expect(await first).toEqual({ accepted: true });
-    expect(await view()).toMatchObject({
-      busy: false,
-      error: { code: 'LOCAL_PIN_WRONG', retryAfterSeconds: 30 },
-    });
-    expect(await act('uncover', '3')).toEqual({ accepted: true });
-    expect(await view()).toMatchObject({ error: null });
-    expect(pins).toEqual([
-      [1, '1'],
-      [1, '3'],
-    ]);
-
-    const release = rig.gate.pageFileDialogOpened();
-    expect(await view()).toMatchObject({ pageDialogOpen: true });
-    expect(await act('uncover', '4')).toEqual({ accepted: false });
-    release();
-    controller.cover.hide();
-    await rig.emptied();
-    expect(shown(rig)).toEqual([null, 'main']);
   });
 });
 
@@ -438,7 +283,7 @@ it('gives the recovery key only to a page that is protected and has painted', as
 
 it('brings no window up while the program quits, unless the quit is called off', async () => {
   const rig = await cardRig(LOCKED);
-  await openWorkspace(rig);
+  await rig.openWorkspace();
   rig.mainWindow.port.hide();
   rig.controller.releaseForQuit();
   await rig.close(rig.shell());
@@ -447,7 +292,7 @@ it('brings no window up while the program quits, unless the quit is called off',
   expect(rig.mainWindow.port.windowShown()).toBe(false);
   rig.controller.holdAfterCancelledQuit();
   await rig.become(LOCKED);
-  expect(shown(rig)).toEqual(['locked', 'shell']);
+  expect(rig.shown()).toEqual(['locked', 'shell']);
 });
 
 it.each<[string, ApplicationState, unknown[][]]>([
