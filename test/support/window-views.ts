@@ -199,6 +199,7 @@ export function exampleViews(
       change: { kind: 'remove', name: COMPUTER.name },
     }),
     'account-delete': account({ screen: 'change', change: { kind: 'delete' } }),
+    'account-in-browser': account({ screen: 'working', busy: true, inBrowser: true }),
     'account-done': account({
       screen: 'done',
       sentences: [{ key: 'removeComputerDone', name: COMPUTER.name }],

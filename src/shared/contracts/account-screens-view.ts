@@ -5,6 +5,8 @@ export interface AccountScreensView {
   readonly screen: 'account' | 'computers' | 'delete' | 'rename' | 'change' | 'done' | 'working';
   readonly signedIn: boolean;
   readonly busy: boolean;
+  /** What the person waits for goes on in the browser. */
+  readonly inBrowser?: true;
   readonly email?: string | null;
   readonly name?: string | null;
   readonly createdOn?: string | null;

@@ -12,7 +12,7 @@ import { Sentences } from './sentences.tsx';
 
 /** The screens about the person's Vimra account, above the open workspace. */
 export function AccountCard({ view: { account, buildLabel } }: CardProps<'account'>) {
-  const Screen = SCREENS[account.screen];
+  const Screen = account.inBrowser ? InBrowser : SCREENS[account.screen];
   return <Screen key={account.screen} account={account} buildLabel={buildLabel} />;
 }
 
@@ -33,6 +33,18 @@ function Working() {
   return (
     <Card title={t('accountTitle')}>
       <Steps step={t('busy')} />
+    </Card>
+  );
+}
+
+function InBrowser() {
+  const { t } = useCard();
+  return (
+    <Card title={t('accountTitle')}>
+      <Steps step={t('firstRunWaiting')} />
+      <div class="buttons">
+        <Ask action="closeOver">{t('cancel')}</Ask>
+      </div>
     </Card>
   );
 }

@@ -16,6 +16,8 @@ export interface Page {
   readonly pinError: CodedProblem | null;
   /** When the PIN was confirmed for a change that wants a second proof. */
   readonly pinHeldAt: number | null;
+  /** The browser has a sign-in page open: the person may take minutes, or never come back. */
+  readonly inBrowser: boolean;
 }
 
 export const ACCOUNT_PAGE: Page = Object.freeze({
@@ -24,6 +26,7 @@ export const ACCOUNT_PAGE: Page = Object.freeze({
   end: says(),
   pinError: null,
   pinHeldAt: null,
+  inBrowser: false,
 });
 
 /** What is asked anew for each drawing. */
@@ -39,7 +42,7 @@ export function pageView(
   { keyMadeThisRun, ...offers }: Offers,
   formatDate: FormatDate,
 ): AccountScreensView {
-  const { screen, change, end, pinError, pinHeldAt } = page;
+  const { screen, change, end, pinError, pinHeldAt, inBrowser } = page;
   const { signedIn, details, notices, maxDevices, unread, signedInAfter, ways, lastWay } = reading;
   const deletion = details?.deletion ?? null;
   const ofSuspended = change?.kind === 'delete-suspended';
@@ -68,6 +71,7 @@ export function pageView(
     change: change && shownChange(change),
     pinError,
     ...offers,
+    ...(inBrowser && { inBrowser }),
     ...(ways.length > 1 && { signInWays: ways, lastSignInWay: lastWay }),
     ...(screen === 'change' && pinHeldAt !== null && !ofSuspended && { freshStep: true }),
     ...(ofSuspended && { proofStep: pinHeldAt === null ? 'pin' : 'key', keyMadeThisRun }),

@@ -14,6 +14,8 @@ export type ScreensClient = Pick<
   LocalVimraAccountClient,
   | 'current'
   | 'onChange'
+  | 'onSignInBrowserOpened'
+  | 'cancelSignIn'
   | 'readAccount'
   | 'listDevices'
   | 'listNotices'

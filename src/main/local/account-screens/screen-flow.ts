@@ -6,6 +6,7 @@ import {
   hasSignIn,
   NOTHING_READ,
   readAccount,
+  type ScreensClient,
   unreadAccount,
 } from './account-reading.ts';
 import type { AccountScreensPorts } from './account-screens.ts';
@@ -43,7 +44,7 @@ export function screenFlow({
   let page = ACCOUNT_PAGE;
   let reading = NOTHING_READ;
   let busy = false;
-  let unwatch = () => {};
+  let watched: readonly (() => void)[] = [];
 
   const isFree = () => opening !== null && !busy;
 
@@ -93,6 +94,17 @@ export function screenFlow({
     return newest.refusal === null ? go(screen) : finish(says(newest.refusal));
   }
 
+  function watch(account: ScreensClient) {
+    return [
+      account.onChange(() => {
+        if (isFree() && hasSignIn(account) !== reading.signedIn) void load('account');
+      }),
+      account.onSignInBrowserOpened(() => {
+        if (busy) show({ ...page, inBrowser: true });
+      }),
+    ];
+  }
+
   return Object.freeze<ScreenFlow>({
     get page() {
       return page;
@@ -115,15 +127,14 @@ export function screenFlow({
         return;
       }
       opening = {};
-      const watched = client();
-      const stopWatching = watched?.onChange(() => {
-        if (isFree() && hasSignIn(watched) !== reading.signedIn) void load('account');
-      });
-      unwatch = stopWatching ?? unwatch;
+      const account = client();
+      if (account !== null) watched = watch(account);
       void load(screen);
     },
     close() {
-      unwatch();
+      for (const unwatch of watched) unwatch();
+      watched = [];
+      if (page.inBrowser) client()?.cancelSignIn();
       opening = null;
       page = ACCOUNT_PAGE;
       reading = NOTHING_READ;

@@ -14,7 +14,7 @@ export function accountView(
 ): LocalWindowView {
   const secret = takesSecret(account);
   return card(state, 'account', accountActions(account), {
-    busy: account.busy,
+    busy: account.busy && !account.inBrowser,
     error: null,
     notices: state.access?.notices ?? [],
     account: withMoments(state, account),
@@ -33,6 +33,8 @@ function takesSecret({ screen, busy, freshStep, change, keyMadeThisRun }: Accoun
 }
 
 function accountActions(account: AccountScreensView): readonly WindowAction[] {
+  // Whoever never comes back from the browser must still get to the workspace.
+  if (account.inBrowser) return ['closeOver'];
   if (account.busy || account.screen === 'working') return [];
   return [
     ...(account.signedIn ? signedInActions(account) : signedOutActions(account)),

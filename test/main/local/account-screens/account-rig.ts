@@ -49,6 +49,7 @@ export function deletionAskedOn(deviceId: string, name: string | null): Notice {
 export function rig(change: Partial<AccountScreensPorts> = {}) {
   const clock = manualClock();
   const changes = listenerList<[null, AccountChangeReason]>();
+  const browserOpened = listenerList();
   const asked: string[] = [];
   const account = {
     signedIn: true,
@@ -79,6 +80,8 @@ export function rig(change: Partial<AccountScreensPorts> = {}) {
   const client: ScreensClient = {
     current: () => (account.signedIn ? signIn : null),
     onChange: changes.add,
+    onSignInBrowserOpened: browserOpened.add,
+    cancelSignIn: () => void asked.push('cancel'),
     readAccount: async () => ({ ok: true, value: account.details }),
     listDevices: async () => ({ ok: true, value: account.computers, maxDevices: 5 }),
     listNotices: async () => ({ ok: true, value: account.notices }),
@@ -149,6 +152,7 @@ export function rig(change: Partial<AccountScreensPorts> = {}) {
     client,
     asked,
     screens,
+    openBrowser: browserOpened.tell,
     /** The account changed by itself, and everybody has heard of it. */
     async change(reason: AccountChangeReason) {
       changes.tell(null, reason);

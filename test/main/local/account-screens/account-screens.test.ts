@@ -410,6 +410,19 @@ describe('signing in again', () => {
     expect(screens.view()).toMatchObject({ screen: 'done', sentences: [sentence] });
   });
 
+  it('lets go of whoever never comes back from the browser', async () => {
+    const { client, asked, screens, opened, openBrowser } = rig();
+    client.reauthenticate = () => new Promise(() => {});
+    await opened('computers');
+    void screens.signInAgain();
+    expect(screens.view()?.inBrowser).toBeUndefined();
+    openBrowser();
+    expect(screens.view()?.inBrowser).toBe(true);
+    screens.close();
+    expect(asked).toEqual(['cancel']);
+    expect((await opened()).inBrowser).toBeUndefined();
+  });
+
   it('on this computer makes it the newest', async () => {
     const { account, asked, screens, opened } = rig();
     waiting(account);

@@ -297,6 +297,7 @@ describe('the other cards', () => {
 
   it.each<[string, Partial<AccountScreensView>, string[], boolean?]>([
     ['busy screens', { busy: true }, []],
+    ['a sign-in in the browser', { busy: true, inBrowser: true }, ['closeOver']],
     ['a stranger', { signedIn: false, signInOffered: true }, ['signInToAccount', 'closeOver']],
     [
       'a deletion of a suspended account by key',
