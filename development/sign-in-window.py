@@ -6,7 +6,8 @@ import pathlib
 import sys
 
 # The program that opens the page has its own engine's switches there.
-os.environ["QTWEBENGINE_CHROMIUM_FLAGS"] = "--no-sandbox" if os.getuid() == 0 else ""
+sandbox = "--no-sandbox" if os.getuid() == 0 else ""
+os.environ["QTWEBENGINE_CHROMIUM_FLAGS"] = f"--log-level=3 {sandbox}"
 ROOT = pathlib.Path(__file__).resolve().parent.parent
 sys.path.insert(0, str(ROOT / "src/platform/window-host"))
 from qt import QtCore, QtWebEngineWidgets, QtWidgets
@@ -17,6 +18,7 @@ RETURN_PAGE_MS = 4000
 
 def main():
     application = QtWidgets.QApplication(sys.argv[:1])
+    application.setApplicationName("Sign in")
     first = QtCore.QUrl(sys.argv[1])
     view = QtWebEngineWidgets.QWebEngineView()
 
@@ -27,6 +29,7 @@ def main():
     view.loadFinished.connect(loaded)
     view.titleChanged.connect(view.setWindowTitle)
     view.resize(560, 700)
+    view.move(application.primaryScreen().availableGeometry().center() - view.rect().center())
     view.load(first)
     view.show()
     view.activateWindow()

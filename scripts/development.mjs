@@ -12,6 +12,9 @@ export async function developmentRun(profile = developmentProfile()) {
   const services = await openServices(profile);
   // Another run of this profile has them; it comes forward, and this one ends.
   if (services === null) return { args: [configOption(profile)], environment: {} };
+  console.log(
+    `The account service takes commands at ${services.account.serviceOrigin}/development`,
+  );
   return {
     args: await developmentArguments(profile, services.account),
     environment: {

@@ -19,7 +19,8 @@ export function signInPage({ title, people, ways, query }: SignInPageContent): s
       `<button name="person" value="${subject}"><b>${escaped(name)}</b> ${escaped(email)}${ways.length > 1 ? ` (${WAY_WORDS[way]})` : ''}</button>`,
   );
   const makes = ways.map(
-    way => `<button name="way" value="${way}">Sign in as this ${WAY_WORDS[way]}</button>`,
+    way =>
+      `<button class="primary" name="way" value="${way}">Sign in as this ${WAY_WORDS[way]}</button>`,
   );
   const errors = ERRORS.map(error => `<button name="error" value="${error}">${error}</button>`);
   return page(
@@ -63,6 +64,7 @@ const STYLE = `
   h1 { font-size: 1.4rem; } h2 { font-size: 1rem; margin: 1.2rem 0 0.4rem; }
   button { display: block; width: 100%; margin: 0.4rem 0; padding: 0.6rem 0.8rem; border: 1px solid #d8d4ca; border-radius: 0.5rem; background: #fff; color: inherit; font: inherit; text-align: start; cursor: pointer; }
   button:hover { border-color: #2f5fd0; }
+  .primary { border-color: #2f5fd0; background: #2f5fd0; color: #fff; }
   label { display: block; margin: 0.4rem 0; } input { display: block; box-sizing: border-box; width: 100%; padding: 0.5rem; border: 1px solid #d8d4ca; border-radius: 0.5rem; font: inherit; }
   details { margin-top: 1rem; color: #6a6e78; }
 `;
