@@ -41,7 +41,7 @@ export type Command =
   | { readonly do: (typeof ROUTE_FAULTS)[number]; readonly route: RouteName }
   | { readonly do: 'set-clock'; readonly offsetSeconds: number }
   | { readonly do: 'set-rules'; readonly rules: Partial<ServiceRules> }
-  /** By the person's address. "fill" adds computers long unused, as many as the account may have. */
+  /** By the address of who signed up last with it. "fill" adds computers long unused, as many as the account may have. */
   | { readonly do: 'suspend' | 'restore' | 'fill'; readonly account: string };
 
 /** A developer's own words: a slip of the pen is told, never silently ignored. */
@@ -122,7 +122,7 @@ export function control(
       } else if (command.do === 'set-rules') {
         rules = { ...rules, ...command.rules };
       } else {
-        const account = entries.find(
+        const account = entries.findLast(
           ({ email, state }) => email === command.account && state !== 'deleted',
         );
         insist(account, 'not-found');
