@@ -55,8 +55,7 @@ export function createAccountScreens(ports: AccountScreensPorts): AccountScreens
 
   const keyMadeThisRun = () => safely(ports.recoveryKeyMadeThisRun, true);
   const isSuspended = () => !flow.reading.signedIn && safely(ports.suspended, false);
-  const isSignInOffered = () =>
-    !flow.reading.signedIn && !isSuspended() && safely(ports.signInWanted, false);
+  const isSignInOffered = () => !flow.reading.signedIn && safely(ports.signInWanted, false);
 
   function offers(): Offers {
     return {

@@ -328,7 +328,7 @@ describe('a suspended account', () => {
   it('is deleted with the PIN and the recovery key, one soon after the other', async () => {
     const { account, asked, clock, screens, opened } = rig(suspended);
     account.signedIn = false;
-    expect(await opened()).toMatchObject({ suspended: true, signInOffered: false });
+    expect(await opened()).toMatchObject({ suspended: true, signInOffered: true });
     screens.deleteAccount();
     expect(screens.view()).toMatchObject({ proofStep: 'pin', keyMadeThisRun: false });
     expect(await screens.confirmRecoveryKeyProof('the key')).toBe(false);

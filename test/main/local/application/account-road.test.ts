@@ -59,6 +59,7 @@ test('a person signs up with an invitation, and reads what becomes of the accoun
   await settled();
   expect(reads(run)).toMatch(/^Your Vimra account is suspended/);
   rig.service.command({ do: 'restore', account: email });
+  expect(application.signInAgainWanted()).toBe(true);
   await signInAgain();
   expect(reads(run)).toBe('');
 

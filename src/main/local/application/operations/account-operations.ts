@@ -3,7 +3,13 @@ import { safely } from '../../../../shared/guarded.ts';
 import { type ApplicationCore, workspaceOpen } from '../application-core.ts';
 import type { AccessCalls } from './access-calls.ts';
 
-const SIGN_IN_AGAIN_NOTICES = ['signed-out', 'sign-in-needed', 'device-removed'];
+const SIGN_IN_AGAIN_NOTICES = [
+  'signed-out',
+  'sign-in-needed',
+  'device-removed',
+  // Only a sign-in shows whether the suspension has ended.
+  'account-suspended',
+];
 
 /** How this computer and the account part and find each other again, while the workspace stays. */
 export function accountOperations(
