@@ -179,12 +179,13 @@ export function createCover({
 }
 
 function showAgain(window: Window, isMain: boolean, minimized: boolean) {
-  if (isMain) {
+  if (isMain && !minimized) {
     window.show();
     window.focus();
-  } else {
-    window.showInactive();
+    return;
   }
+  // Some desktops bring up again what was just focused and then minimized.
+  window.showInactive();
   if (minimized) window.minimize();
 }
 
