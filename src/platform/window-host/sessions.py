@@ -1,6 +1,8 @@
 """Sessions: what pages share of storage, cookies, proxy and request rules."""
 
+import os
 import shutil
+import time
 
 from cookies import Cookies
 from downloads import take_download
@@ -29,6 +31,16 @@ def origin_of(url):
 
 def delete_now():
     QtCore.QCoreApplication.sendPostedEvents(None, QtCore.QEvent.Type.DeferredDelete.value)
+
+
+def remove_whole(folder):
+    """The engine still writes down which hosts it knew while its profile goes."""
+    for _ in range(20):
+        shutil.rmtree(folder, ignore_errors=True)
+        time.sleep(0.05)
+        if not os.path.exists(folder):
+            return True
+    return False
 
 
 class Session:
@@ -71,9 +83,10 @@ class Session:
         delete_now()
         self.profile.deleteLater()
         delete_now()
-        if self.folder is not None:
-            shutil.rmtree(self.folder, ignore_errors=True)
+        is_gone = self.folder is None or remove_whole(self.folder)
         self.open()
+        if not is_gone:
+            raise Refusal("failed", "some of the session's files are still there")
 
     def check_spelling(self):
         self.profile.setSpellCheckLanguages(self.languages)
