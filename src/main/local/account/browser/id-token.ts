@@ -12,7 +12,7 @@ export function claimsOf(idToken: unknown): Fields | null {
     : null;
 }
 
-const MAX_TOKEN_CHARS = 8192;
+export const MAX_TOKEN_CHARS = 8192;
 export const isTokenText = text(MAX_TOKEN_CHARS, { pattern: /^[\w.-]+$/ });
 
 export interface TokenTimes {

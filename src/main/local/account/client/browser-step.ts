@@ -1,6 +1,8 @@
 import type { SignInWay } from '../../../../shared/contracts/local-window-contract.ts';
+import { LOOPBACK_HTTP_BUILT_IN } from '../../../../shared/service-origin.ts';
 import type { AccountRefusal } from '../account-client.ts';
 import { failed } from '../account-failures.ts';
+import { doorFTokenShapeCode } from '../browser/door-f-token-shape.ts';
 import { idTokenTimes } from '../browser/id-token.ts';
 import type { DeviceKey } from '../stored/device-key.ts';
 import type { Attempt } from './attempts.ts';
@@ -70,6 +72,8 @@ export async function signInByBrowser(
   const result = await browser.directory({ ...visit, deviceThumbprint, client });
   if (!result.ok) return signal.aborted ? attempt.cutShort() : failed(result.code);
   attempt.commit();
+  if (LOOPBACK_HTTP_BUILT_IN && client !== undefined)
+    log({ event: 'door-f-token-shape', code: doorFTokenShapeCode(result.accessToken) });
   const times = way === 'email' ? null : idTokenTimes(result.idToken);
   if (way !== 'email' && times === null) return failed('sign-in-not-confirmed');
   const pending = directoryPending(core, computer, way, result, times);
