@@ -40,10 +40,10 @@ export const ACCOUNT_SENTENCES = {
   deviceLimit: p(
     'לחשבון שלך כבר מחוברים כל המחשבים שאפשר לחבר. יש להסיר אחד מהם במחשב אחר ולנסות שוב.',
     'Your account already has as many computers as it may. Remove one of them from another computer, then try again.',
-    'بلغ حسابك الحد الأقصى من الحواسيب. أزل أحدها من حاسوب آخر، ثم حاول مرة أخرى.',
+    'بلغ حسابك الحد الأقصى من الحواسيب. أزل أحدها باستخدام حاسوب آخر، ثم حاول مرة أخرى.',
   ),
   deviceKeyInUse: p(
-    'המחשב הזה כבר רשום בחשבון Vimra אחר. יש להתחבר באותו חשבון.',
+    'המחשב הזה כבר רשום בחשבון Vimra אחר. יש להתחבר לאותו חשבון.',
     'This computer is already registered with another Vimra account. Sign in with that account.',
     'هذا الحاسوب مسجّل بالفعل في حساب Vimra آخر. سجّل الدخول بذلك الحساب.',
   ),
@@ -70,7 +70,7 @@ export const ACCOUNT_SENTENCES = {
   removalSignedInLater: p(
     'המחשב ההוא התחבר לחשבון אחרי המחשב הזה, ולכן אי אפשר להסיר אותו מכאן. אפשר להתחבר שוב במחשב הזה ולנסות שוב.',
     "That computer signed in to your account more recently than this one, so it can't be removed from here. Sign in again on this computer, then try again.",
-    'سجّل ذلك الحاسوب الدخول إلى حسابك بعد هذا الحاسوب، لذلك لا يمكن إزالته من هنا. سجّل الدخول مرة أخرى على هذا الحاسوب ثم حاول.',
+    'سجّل ذلك الحاسوب الدخول إلى حسابك بعد هذا الحاسوب، لذلك لا يمكن إزالته من هنا. سجّل الدخول مرة أخرى على هذا الحاسوب ثم حاول مرة أخرى.',
   ),
   deletionWaiting: p(
     'החשבון שלך ממתין למחיקה, ולכן אי אפשר לעשות את זה עכשיו. שום דבר לא שונה.',
@@ -144,7 +144,7 @@ export const ACCOUNT_SENTENCES = {
     'يحتاج الحساب الجديد إلى رمز دعوة.',
   ),
   signupCodeRefused: p(
-    'קוד ההזמנה הזה לא מתקבל. צריך לבדוק אותו ולנסות שוב.',
+    'קוד ההזמנה הזה לא מתקבל. כדאי לבדוק אותו ולנסות שוב.',
     'This invitation code is not accepted. Check it and try again.',
     'رمز الدعوة هذا غير مقبول. تحقق منه وحاول مرة أخرى.',
   ),

@@ -34,7 +34,7 @@ export const BACKUP_SENTENCES = {
   operationInProgress: p(
     'כבר מתבצע גיבוי או שחזור אחר.',
     'Another backup or restore is already running.',
-    'هناك نسخ احتياطي أو استعادة أخرى قيد التنفيذ بالفعل.',
+    'هناك عملية نسخ احتياطي أو استعادة أخرى قيد التنفيذ بالفعل.',
   ),
   backupFailed: p(
     'אי אפשר היה לשמור את הגיבוי. סביבת העבודה נשארה כפי שהייתה. אפשר לנסות שוב.',

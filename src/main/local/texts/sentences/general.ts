@@ -84,7 +84,7 @@ export const GENERAL_SENTENCES = {
     'لا يمكن التحقق من تسجيل الدخول الآن. تحقق من اتصال الإنترنت وحاول مرة أخرى.',
   ),
   otherAccount: p(
-    'סביבת העבודה במחשב הזה שייכת לחשבון Vimra אחר. יש להתחבר בחשבון שאיתו היא הוגדרה.',
+    'סביבת העבודה במחשב הזה שייכת לחשבון Vimra אחר. יש להתחבר לחשבון שאיתו היא הוגדרה.',
     'The workspace on this computer belongs to another Vimra account. Sign in with the account it was set up with.',
     'مساحة العمل على هذا الحاسوب تابعة لحساب Vimra آخر. سجّل الدخول بالحساب الذي أُعدّت به.',
   ),
@@ -133,6 +133,6 @@ export const GENERAL_SENTENCES = {
   removalRefused: p(
     'אי אפשר להסיר את סביבת העבודה: התיקייה שלה לא נמצאת במקום שבו Kelvora שמה אותה. שום דבר לא נמחק. אפשר לפנות לתמיכה.',
     'Your workspace was not removed: its folder is not where Kelvora put it. Nothing was deleted. Contact support.',
-    'لم تُزَل مساحة عملك: مجلدها ليس في المكان الذي وضعه فيه Kelvora. لم يُحذف شيء. تواصل مع الدعم.',
+    'لم تتم إزالة مساحة عملك: مجلدها ليس في المكان الذي وضعه فيه Kelvora. لم يُحذف شيء. تواصل مع الدعم.',
   ),
 } as const;

@@ -108,13 +108,13 @@ export const ACCOUNT_TEXTS = {
   pinProofBody: p(
     'כדי לוודא שהבקשה באה ממך, יש להקליד את קוד ה-PIN.',
     'So that only you can do this, type your PIN.',
-    'لكي لا يتمكن أحد غيرك من القيام بذلك، اكتب رمز PIN.',
+    'لكي لا يتمكن أحد غيرك من القيام بذلك، أدخل رمز PIN.',
   ),
   recoveryCheckTitle: p('מפתח השחזור שלך', 'Your recovery key', 'مفتاح الاسترداد الخاص بك'),
   proofKeyBody: p(
     'כדי לוודא שהבקשה באה ממך, יש להקליד את מפתח השחזור.',
     'So that only you can do this, type your recovery key.',
-    'لكي لا يتمكن أحد غيرك من القيام بذلك، اكتب مفتاح الاسترداد.',
+    'لكي لا يتمكن أحد غيرك من القيام بذلك، أدخل مفتاح الاسترداد.',
   ),
   keyMadeThisRunBody: p(
     'מפתח השחזור הוצג לפני רגע, ולכן הוא עדיין לא מוכיח דבר. יש לסגור את Kelvora, לפתוח אותה שוב ולנסות מחדש.',
@@ -143,7 +143,7 @@ export const ACCOUNT_TEXTS = {
     'لم تتمكن خدمة Vimra من تأكيد أنك سجّلت الدخول للتو. لم يتغير شيء. تواصل مع الدعم.',
   ),
   signInOtherAccount: p(
-    'זה חשבון אחר. סביבת העבודה במחשב הזה שייכת לחשבון שאיתו הוגדרה. יש להתחבר שוב באותו חשבון.',
+    'זה חשבון אחר. סביבת העבודה במחשב הזה שייכת לחשבון שאיתו הוגדרה. יש להתחבר שוב לאותו חשבון.',
     "That is a different account. This computer's workspace belongs to the account it was set up with. Sign in again with that account.",
     'هذا حساب مختلف. مساحة العمل على هذا الحاسوب تابعة للحساب الذي أُعدّت به. سجّل الدخول مرة أخرى بذلك الحساب.',
   ),
@@ -156,17 +156,17 @@ export const ACCOUNT_TEXTS = {
   noticeAddedBody: p(
     'מחשב חדש נוסף לחשבון Vimra שלך: {name} ({platform}), {date}. אם לא עשית את זה, יש להסיר אותו תחת "חשבון Vimra שלך", "המחשבים שלך", ולהחליף את הסיסמה של החשבון שאיתו מתחברים.',
     'A new computer was added to your Vimra account: {name} ({platform}), {date}. If this was not you, remove it under Your Vimra account, Your computers, and change the password of the account you sign in with.',
-    'أُضيف حاسوب جديد إلى حسابك في Vimra: {name} ({platform})، {date}. إن لم تكن أنت، فأزله ضمن "حسابك في Vimra"، "حواسيبك"، وغيّر كلمة مرور الحساب الذي تسجّل الدخول به.',
+    'أُضيف حاسوب جديد إلى حسابك في Vimra: {name} ({platform})، {date}. إن لم تكن أنت من فعل ذلك، فأزله ضمن "حسابك في Vimra"، "حواسيبك"، وغيّر كلمة مرور الحساب الذي تسجّل الدخول به.',
   ),
   noticeAddedBodyPlain: p(
     'מחשב חדש נוסף לחשבון Vimra שלך: {name}, {date}. אם לא עשית את זה, יש להסיר אותו תחת "חשבון Vimra שלך", "המחשבים שלך", ולהחליף את הסיסמה של החשבון שאיתו מתחברים.',
     'A new computer was added to your Vimra account: {name}, {date}. If this was not you, remove it under Your Vimra account, Your computers, and change the password of the account you sign in with.',
-    'أُضيف حاسوب جديد إلى حسابك في Vimra: {name}، {date}. إن لم تكن أنت، فأزله ضمن "حسابك في Vimra"، "حواسيبك"، وغيّر كلمة مرور الحساب الذي تسجّل الدخول به.',
+    'أُضيف حاسوب جديد إلى حسابك في Vimra: {name}، {date}. إن لم تكن أنت من فعل ذلك، فأزله ضمن "حسابك في Vimra"، "حواسيبك"، وغيّر كلمة مرور الحساب الذي تسجّل الدخول به.',
   ),
   noticeAddedBodyRemoved: p(
     'מחשב חדש נוסף לחשבון Vimra שלך ב-{date}, והוסר מאז. אם לא עשית את זה, יש להחליף את הסיסמה של החשבון שאיתו מתחברים.',
     'A new computer was added to your Vimra account on {date}, and it has been removed since. If this was not you, change the password of the account you sign in with.',
-    'أُضيف حاسوب جديد إلى حسابك في Vimra في {date}، وأُزيل منذ ذلك الحين. إن لم تكن أنت، فغيّر كلمة مرور الحساب الذي تسجّل الدخول به.',
+    'أُضيف حاسوب جديد إلى حسابك في Vimra في {date}، وأُزيل منذ ذلك الحين. إن لم تكن أنت من فعل ذلك، فغيّر كلمة مرور الحساب الذي تسجّل الدخول به.',
   ),
   noticeRemovedTitle: p(
     'מחשב הוסר מהחשבון שלך',
@@ -174,24 +174,24 @@ export const ACCOUNT_TEXTS = {
     'أُزيل حاسوب من حسابك',
   ),
   noticeRemovedBody: p(
-    'מחשב {platform} שנוסף ב-{date} הוסר מחשבון Vimra שלך ב-{when}, מהמחשב {name}. אם לא עשית את זה, יש להסיר את {name} תחת "המחשבים שלך" ולהחליף את הסיסמה של החשבון שאיתו מתחברים.',
+    'מחשב {platform} שנוסף ב-{date} הוסר מחשבון Vimra שלך ב-{when}, במחשב {name}. אם לא עשית את זה, יש להסיר את {name} תחת "המחשבים שלך" ולהחליף את הסיסמה של החשבון שאיתו מתחברים.',
     'A {platform} computer added on {date} was removed from your Vimra account on {when}, from {name}. If this was not you, remove {name} under Your computers and change the password of the account you sign in with.',
-    'أُزيل حاسوب {platform} المضاف في {date} من حسابك في Vimra في {when}، من الحاسوب {name}. إن لم تكن أنت، فأزل {name} ضمن "حواسيبك" وغيّر كلمة مرور الحساب الذي تسجّل الدخول به.',
+    'أُزيل حاسوب {platform} المضاف في {date} من حسابك في Vimra في {when}، باستخدام الحاسوب {name}. إن لم تكن أنت من فعل ذلك، فأزل {name} ضمن "حواسيبك" وغيّر كلمة مرور الحساب الذي تسجّل الدخول به.',
   ),
   noticeRemovedBodyShort: p(
     'מחשב הוסר מחשבון Vimra שלך ב-{when}. אם לא עשית את זה, כדאי לבדוק את "המחשבים שלך" ולהחליף את הסיסמה של החשבון שאיתו מתחברים.',
     'A computer was removed from your Vimra account on {when}. If this was not you, check Your computers and change the password of the account you sign in with.',
-    'أُزيل حاسوب من حسابك في Vimra في {when}. إن لم تكن أنت، فتحقق من "حواسيبك" وغيّر كلمة مرور الحساب الذي تسجّل الدخول به.',
+    'أُزيل حاسوب من حسابك في Vimra في {when}. إن لم تكن أنت من فعل ذلك، فتحقق من "حواسيبك" وغيّر كلمة مرور الحساب الذي تسجّل الدخول به.',
   ),
   accountExportedNotice: p(
     'עותק של פרטי החשבון שלך הורד במחשב {name} ב-{date}. אם לא עשית את זה, יש להסיר את {name}.',
     "A copy of your account's details was downloaded on {name} on {date}. If this was not you, remove {name}.",
-    'نُزّلت نسخة من تفاصيل حسابك على {name} في {date}. إن لم تكن أنت، فأزل {name}.',
+    'نُزّلت نسخة من تفاصيل حسابك على {name} في {date}. إن لم تكن أنت من فعل ذلك، فأزل {name}.',
   ),
   accountExportedNoticeShort: p(
     'עותק של פרטי החשבון שלך הורד ב-{date} במחשב שהוסר מאז. אם לא עשית את זה, יש להחליף את הסיסמה של החשבון שאיתו מתחברים.',
     "A copy of your account's details was downloaded on {date} on a computer that has since been removed. If this was not you, change the password of the account you sign in with.",
-    'نُزّلت نسخة من تفاصيل حسابك في {date} على حاسوب أُزيل منذ ذلك الحين. إن لم تكن أنت، فغيّر كلمة مرور الحساب الذي تسجّل الدخول به.',
+    'نُزّلت نسخة من تفاصيل حسابك في {date} على حاسوب أُزيل منذ ذلك الحين. إن لم تكن أنت من فعل ذلك، فغيّر كلمة مرور الحساب الذي تسجّل الدخول به.',
   ),
   noticeUnknownKind: p(
     'נעשה שינוי בחשבון שלך. אפשר לפתוח את החשבון כדי לראות אותו.',

@@ -42,12 +42,12 @@ export const FIRST_RUN_TEXTS = {
   inviteCodeBody: p(
     'אפשר להקליד את הקוד מההזמנה, ואז לבחור איך להתחבר.',
     'Type the code from your invitation, then choose how to sign in.',
-    'اكتب الرمز الوارد في دعوتك، ثم اختر طريقة تسجيل الدخول.',
+    'أدخل الرمز الوارد في دعوتك، ثم اختر طريقة تسجيل الدخول.',
   ),
   inviteCodeEmailNote: p(
     'בהתחברות עם דואר אלקטרוני מקלידים את הקוד בדפדפן.',
     'When you sign in with e-mail, you type the code in your browser.',
-    'عند تسجيل الدخول بالبريد الإلكتروني تكتب الرمز في المتصفح.',
+    'عند تسجيل الدخول بالبريد الإلكتروني تُدخل الرمز في المتصفح.',
   ),
   firstRunInvitationNeeded: p(
     'לחשבון חדש צריך קוד הזמנה.',
@@ -96,7 +96,7 @@ export const FIRST_RUN_TEXTS = {
   signUpCodeKept: p(
     'קוד ההזמנה שלך לא נוצל: אפשר להקליד אותו שוב.',
     'Your invitation code was not used up: you can type it again.',
-    'لم يُستهلك رمز الدعوة الخاص بك: يمكنك كتابته مرة أخرى.',
+    'لم يُستهلك رمز الدعوة الخاص بك: يمكنك إدخاله مرة أخرى.',
   ),
   signInIdentityRemovedWay: p(
     'אי אפשר להשתמש יותר בהתחברות הזאת. אפשר להתחבר שוב עם {way}.',
@@ -143,7 +143,7 @@ export const FIRST_RUN_TEXTS = {
   wayBackNoneRemovable: p(
     'כל המחשבים שלך היו בשימוש לאחרונה. אפשר להסיר אחד מהם במחשב אחר, תחת "חשבון Vimra שלך".',
     'All your computers were used recently. Remove one from another computer, under "Your Vimra account".',
-    'استُخدمت كل حواسيبك مؤخرًا. أزل أحدها من حاسوب آخر ضمن "حسابك في Vimra".',
+    'استُخدمت كل حواسيبك مؤخرًا. أزل أحدها باستخدام حاسوب آخر، ضمن "حسابك في Vimra".',
   ),
 
   confirmTitle: p('זה החשבון שלך?', 'Is this your account?', 'هل هذا حسابك؟'),
@@ -157,7 +157,7 @@ export const FIRST_RUN_TEXTS = {
     "You signed in with {way} as {email}. Use this account for this computer's workspace? This cannot be changed later.",
     'سجّلت الدخول باستخدام {way} باسم {email}. هل تريد استخدام هذا الحساب لمساحة العمل على هذا الحاسوب؟ لا يمكن تغيير ذلك لاحقًا.',
   ),
-  confirmYes: p('כן, זה החשבון שלי', 'Yes, use this account', 'نعم، استخدم هذا الحساب'),
+  confirmYes: p('כן, זה החשבון שלי', 'Yes, use this account', 'نعم، هذا حسابي'),
   confirmNo: p('לא, חשבון אחר', 'No, another account', 'لا، حساب آخر'),
   confirmTimeLeft: p('הזמן שנותר: {time}', 'Time left: {time}', 'الوقت المتبقي: {time}'),
   workAccountTitle: p(

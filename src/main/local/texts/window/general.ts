@@ -9,7 +9,7 @@ export const GENERAL_TEXTS = {
   cancel: p('ביטול', 'Cancel', 'إلغاء'),
   back: p('חזרה', 'Back', 'رجوع'),
   ok: p('אישור', 'OK', 'موافق'),
-  retry: p('ניסיון נוסף', 'Try again', 'حاول مرة أخرى'),
+  retry: p('ניסיון נוסף', 'Try again', 'إعادة المحاولة'),
   close: p('סגירת Kelvora', 'Close Kelvora', 'إغلاق Kelvora'),
   reference: p('לתמיכה: {code}', 'For support: {code}', 'للدعم: {code}'),
 
@@ -17,7 +17,7 @@ export const GENERAL_TEXTS = {
   holdRefusedBody: p(
     'אי אפשר להקליד כאן קוד PIN או מפתח כשחלונות אחרים של סביבת העבודה פתוחים מעל. יש לסגור אותם ולנסות שוב.',
     "A PIN or key can't be typed here while other windows of your workspace can lie over this one. Close them and try again.",
-    'لا يمكن كتابة رمز PIN أو مفتاح هنا ما دامت نوافذ أخرى من مساحة عملك قد تغطي هذه النافذة. أغلقها وحاول مرة أخرى.',
+    'لا يمكن إدخال رمز PIN أو مفتاح هنا ما دامت نوافذ أخرى من مساحة عملك قد تغطي هذه النافذة. أغلقها وحاول مرة أخرى.',
   ),
   pageDialogOpenBody: p(
     'חלון לבחירת קובץ עדיין פתוח. יש לסגור אותו, ואז להקליד כאן.',

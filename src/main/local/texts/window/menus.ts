@@ -57,7 +57,7 @@ export const MENU_TEXTS = {
   menuCopy: p('העתקה', 'Copy', 'نسخ'),
   menuPaste: p('הדבקה', 'Paste', 'لصق'),
   menuSelectAll: p('בחירת הכול', 'Select all', 'تحديد الكل'),
-  menuAbout: p('על Kelvora', 'About Kelvora', 'حول Kelvora'),
+  menuAbout: p('אודות Kelvora', 'About Kelvora', 'حول Kelvora'),
   menuHide: p('הסתרת Kelvora', 'Hide Kelvora', 'إخفاء Kelvora'),
   menuHideOthers: p('הסתרת האחרים', 'Hide others', 'إخفاء الأخرى'),
   menuShowAll: p('הצגת הכול', 'Show all', 'إظهار الكل'),

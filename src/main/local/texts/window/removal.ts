@@ -62,12 +62,12 @@ export const REMOVAL_TEXTS = {
   deletionCancelledBody: p(
     'המחיקה של חשבון Vimra שלך בוטלה. החשבון נשאר.',
     'Deleting your Vimra account was cancelled. Your account stays.',
-    'أُلغي حذف حسابك في Vimra. يبقى حسابك.',
+    'أُلغي حذف حسابك في Vimra. حسابك باقٍ.',
   ),
   removeWhileWaitingBody: p(
     'חשבון Vimra שלך עדיין יימחק ב-{date}. כדי להשאיר אותו, יש לבחור "להשאיר את החשבון".',
     'Your Vimra account will still be deleted on {date}. To keep it, choose Keep my account.',
-    'ما زال حسابك في Vimra سيُحذف في {date}. للاحتفاظ به، اختر "الاحتفاظ بحسابي".',
+    'سيُحذف حسابك في Vimra في {date} كما كان مقررًا. للاحتفاظ به، اختر "الاحتفاظ بحسابي".',
   ),
   removeAfterSignInBody: p(
     'כדי להסיר מחשב בלי לבטל את המחיקה ב-{date}, יש להתחבר שוב במחשב הזה ואז להסיר אותו.',
@@ -87,7 +87,7 @@ export const REMOVAL_TEXTS = {
   keepKeptNotRemoved: p(
     'החשבון שלך נשאר. {name} לא הוסר.',
     'Your account is kept. {name} was not removed.',
-    'تم الاحتفاظ بحسابك. لم يُزل {name}.',
+    'تم الاحتفاظ بحسابك. لم تتم إزالة {name}.',
   ),
   keepRemoveNeedsSignIn: p(
     'כדי להסיר את {name} צריך להתחבר מחדש בדפדפן.',
@@ -95,9 +95,9 @@ export const REMOVAL_TEXTS = {
     'تحتاج إزالة {name} إلى تسجيل دخول جديد في متصفحك.',
   ),
   keepRemoveThisComputerLimit: p(
-    'המחשב הזה כבר הסיר היום את כל המחשבים שמותר לו. אפשר לנסות שוב אחרי {time}, או להסיר את {name} ממחשב אחר שלך.',
+    'המחשב הזה כבר הסיר היום את כל המחשבים שמותר לו. אפשר לנסות שוב אחרי {time}, או להסיר את {name} במחשב אחר שלך.',
     'This computer has removed as many computers as it may today. Try again after {time}, or remove {name} from another of your computers.',
-    'أزال هذا الحاسوب اليوم كل ما يُسمح له بإزالته من حواسيب. حاول مرة أخرى بعد {time}، أو أزل {name} من حاسوب آخر من حواسيبك.',
+    'أزال هذا الحاسوب اليوم كل ما يُسمح له بإزالته من حواسيب. حاول مرة أخرى بعد {time}، أو أزل {name} باستخدام حاسوب آخر من حواسيبك.',
   ),
   keepRemoveGone: p(
     '{name} כבר לא אחד מהמחשבים שלך.',
@@ -118,7 +118,7 @@ export const REMOVAL_TEXTS = {
   removeWorkspaceBody: p(
     'כל מה שבסביבת העבודה יימחק מהמחשב הזה: המסמכים, הדואר, היומן והמפתחות שלה. אי אפשר לבטל את זה. החשבון שלך והגיבויים שלך נשארים.',
     'Everything in your workspace is deleted from this computer: its documents, mail, calendar and keys. This cannot be undone. Your account and your backups stay.',
-    'يُحذف كل ما في مساحة عملك من هذا الحاسوب: مستنداتها وبريدها وتقويمها ومفاتيحها. لا يمكن التراجع عن ذلك. يبقى حسابك ونسخك الاحتياطية.',
+    'يُحذف كل ما في مساحة عملك من هذا الحاسوب: مستنداتها وبريدها وتقويمها ومفاتيحها. لا يمكن التراجع عن ذلك. يبقى حسابك ونسخك الاحتياطية كما هي.',
   ),
   removeWorkspaceBackupFirst: p(
     'שמירת גיבוי לפני ההסרה',

@@ -46,12 +46,12 @@ export const SECRET_TEXTS = {
   pinSetupProof: p(
     'כדי לבחור קוד PIN חדש, יש להקליד תחילה את מפתח השחזור.',
     'To choose a new PIN, first type your recovery key.',
-    'لاختيار رمز PIN جديد، اكتب مفتاح الاسترداد أولًا.',
+    'لاختيار رمز PIN جديد، أدخل مفتاح الاسترداد أولًا.',
   ),
   pinSetupProofFirst: p(
     'כדי לבחור קוד PIN, יש להקליד תחילה את מפתח השחזור.',
     'To choose a PIN, first type your recovery key.',
-    'لاختيار رمز PIN، اكتب مفتاح الاسترداد أولًا.',
+    'لاختيار رمز PIN، أدخل مفتاح الاسترداد أولًا.',
   ),
   useRecoveryKey: p(
     'המשך עם מפתח השחזור',
@@ -106,6 +106,6 @@ export const SECRET_TEXTS = {
   pinUnreadableBody: p(
     'המחשב הזה לא יכול לקרוא יותר את קוד ה-PIN שלך. יש להקליד את מפתח השחזור, ואז לבחור קוד PIN חדש.',
     'This computer can no longer read your PIN. Type your recovery key, then choose a new PIN.',
-    'لم يعد هذا الحاسوب قادرًا على قراءة رمز PIN الخاص بك. اكتب مفتاح الاسترداد، ثم اختر رمز PIN جديدًا.',
+    'لم يعد هذا الحاسوب قادرًا على قراءة رمز PIN الخاص بك. أدخل مفتاح الاسترداد، ثم اختر رمز PIN جديدًا.',
   ),
 } as const;
