@@ -1,6 +1,6 @@
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { createDesktop } from '../../platform/desktop.ts';
+import { createDesktop, type Desktop } from '../../platform/desktop.ts';
 import { createWindowHost, windowHostCommand } from '../../platform/window-host.ts';
 import { BUILD_VALUES } from '../../shared/build-values.ts';
 import {
@@ -53,7 +53,12 @@ async function start(): Promise<void> {
   app.on('all-windows-closed', () => {});
   const { config, profile } = settleRun(app);
   const log = createBoundedLog({ folder: profile.logs });
-  log(`start: ${runKind(config)}`);
+  const kind = runKind(config);
+  log(`start: ${kind}`);
+  const recorded =
+    kind === 'development'
+      ? { ...desktop, dialogs: recordMessageBoxes(desktop.dialogs, log) }
+      : desktop;
   process.on('unhandledRejection', error => {
     log('an unexpected failure was caught (unhandled rejection)');
     tellDeveloper(error);
@@ -74,18 +79,20 @@ async function start(): Promise<void> {
     clearEndingMark(ending);
     quitRoad = createQuitRoad(desktop, { folder: profile.userData, ending, process, log });
     if (config instanceof LocalApplicationError) throw config;
-    await open({ config, profile, quitRoad, log });
+    await open({ desktop: recorded, config, profile, quitRoad, log });
   } catch (error) {
     if (error !== config) log('the start failed while Kelvora was being put together');
     tellDeveloper(error);
     const code = isLocalApplicationError(error) ? error.code : 'LOCAL_APP_START_FAILED';
-    const choice = await askAfterFailedStart(code);
+    const choice = await askAfterFailedStart(recorded, code);
     if (quitRoad) await quitRoad.endFailedStart(choice);
     else app.exit(1);
   }
 }
 
-async function open(run: RunSettings & Pick<ShellPorts, 'quitRoad' | 'log'>): Promise<void> {
+async function open(
+  run: RunSettings & Pick<ShellPorts, 'desktop' | 'quitRoad' | 'log'>,
+): Promise<void> {
   // The engine reads where the private host lies when it starts, so it waits for the front.
   let preparedError: unknown = null;
   const preparing = prepareLocalShellBeforeReady({ app }).catch(error => {
@@ -95,12 +102,8 @@ async function open(run: RunSettings & Pick<ShellPorts, 'quitRoad' | 'log'>): Pr
   app.holdReady(preparing);
   await app.whenReady();
   const prepared = await preparing;
-  const { dialogs } = desktop;
   const application = await composeShell({
     ...run,
-    desktop: run.config.development
-      ? { ...desktop, dialogs: recordMessageBoxes(dialogs, run.log) }
-      : desktop,
     prepared,
     preparedError,
     startedAtMs,
@@ -111,10 +114,13 @@ async function open(run: RunSettings & Pick<ShellPorts, 'quitRoad' | 'log'>): Pr
   await application.start();
 }
 
-async function askAfterFailedStart(code: LocalApplicationCode): Promise<StartFailureChoice> {
+async function askAfterFailedStart(
+  shown: Desktop,
+  code: LocalApplicationCode,
+): Promise<StartFailureChoice> {
   try {
     await app.whenReady();
-    return await showStartFailure(desktop, { code, language: shellLanguageFrom(app.languages()) });
+    return await showStartFailure(shown, { code, language: shellLanguageFrom(app.languages()) });
   } catch {
     // Nothing can be shown on this computer: the log and the exit code tell of it.
     return 'close';

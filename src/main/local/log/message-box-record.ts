@@ -14,7 +14,7 @@ export function recordMessageBoxes(dialogs: Dialogs, log: Log): Dialogs {
 
   async function showMessageBox(options: MessageBoxOptions, window?: Window) {
     asked += 1;
-    const box = smallNumber(asked);
+    const box = asked;
     const tell = (what: string) =>
       safely(() => log(`${MESSAGE_BOX_RECORD_PREFIX} ${box} ${what}`), undefined);
     tell(`asked ${messageBoxFacts(options, window)}`);

@@ -19,6 +19,7 @@ import {
   text,
 } from '../../../shared/strict-read.ts';
 import { systemClock, wait } from '../../../shared/timers.ts';
+import { MAX_SCALE, MIN_SCALE, shownZoom } from './zoom-range.ts';
 
 /** After how many idle minutes the workspace may lock; besides them it may never do so. */
 export const IDLE_LOCK_MINUTES_CHOICES = Object.freeze([15, 30, 60] as const);
@@ -42,8 +43,6 @@ interface Values {
 
 /** Another program, such as a virus scanner, seldom keeps a small file for longer. */
 const SECOND_READ_MS = 100;
-const MIN_SCALE = 0.25;
-const MAX_SCALE = 1.5;
 const ZOOM = { factor: numberIn(MIN_SCALE, MAX_SCALE), magnification: numberIn(1, 5) };
 const isIdleLockMinutes = oneOf(IDLE_LOCK_MINUTES_CHOICES);
 const isBuildName = text(96, { pattern: /^[A-Za-z0-9][A-Za-z0-9.+_-]*$/ });
@@ -122,12 +121,10 @@ export async function openLocalShellSettings(options: {
       keep({ workspaceLanguage: language, language }),
     ),
     async recordZoom(wanted: unknown, magnification: unknown): Promise<void> {
-      if (!isFiniteNumber(wanted)) refuse('zoom factor');
+      const factor = shownZoom(wanted);
+      if (factor === null) refuse('zoom factor');
       else if (!ZOOM.magnification(magnification)) refuse('magnification');
-      else {
-        const factor = Math.min(MAX_SCALE, Math.max(MIN_SCALE, wanted));
-        await keep({ zoom: { factor, magnification } });
-      }
+      else await keep({ zoom: { factor, magnification } });
     },
     recordIdleLockMinutes: recorder('idle lock', nullable(isIdleLockMinutes), minutes =>
       keep({ idleLockMinutes: minutes ?? undefined }),

@@ -18,11 +18,10 @@ interface Others {
 
 /** The program's own commands; drawn anew whenever something that it shows changes. */
 export function composeMenu(
-  { desktop, build }: ShellGround,
+  { desktop }: ShellGround,
   { application, idleLock, loginItem, lockWhenIdle, backups, openAccount, quit }: Others,
 ): DrawnMenu {
   const { menus, application: app } = desktop;
-  menus.setAboutPanel({ applicationVersion: app.version, version: build.mark });
   const menu = drawnMenu({
     menus,
     options: {

@@ -44,6 +44,7 @@ export function openFirstCard(
     onCloseByPerson: closeByPerson,
     log,
   });
+  menus.setAboutPanel({ applicationVersion: app.version, version: build.mark });
   menus.setApplicationMenu(
     startMenuTemplate({
       platform: app.platform,
