@@ -7,7 +7,7 @@ import { ROOT } from './run.mjs';
 /** The built program, laid out as in an installed application. */
 export const BUILD = process.env.KELVORA_BUILD_FOLDER ?? join(ROOT, 'build/program');
 export const MAIN = join(BUILD, 'local-main.js');
-export const SERVICES = join(ROOT, 'build/development/services.js');
+export const SERVICES = join(BUILD, 'development/services.js');
 
 const FOR_NODE = {
   'src/main/local/local-main.ts': 'local-main',
@@ -69,7 +69,7 @@ export async function build({ folder = BUILD, release = false } = {}) {
   await stop();
 }
 
-/** What plays the account service beside a development run; the program never holds it. */
+/** What plays the account service beside a development run; a release never holds it. */
 export async function buildServices() {
   const entryPoints = ['development/services.ts'];
   await bundle({ ...BUNDLE, ...NODE, entryPoints, outfile: SERVICES });

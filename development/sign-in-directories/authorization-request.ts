@@ -35,7 +35,7 @@ export function readAuthorization(
   const clientId = member('client_id');
   const redirectUri = member('redirect_uri');
   const state = member('state');
-  const ways = clients[clientId];
+  const ways = clients.get(clientId);
   if (ways === undefined)
     return { kind: 'untrusted', why: 'This directory knows no such program.' };
   if (!LOOPBACK_RETURN.test(redirectUri))

@@ -21,7 +21,7 @@ export interface DirectoryDoor {
   /** What the programs that it knows may ask for. */
   readonly scopes: readonly string[];
   /** By the program's client: how its people's accounts are made. */
-  readonly ways: Readonly<Record<string, readonly AccountWay[]>>;
+  readonly ways: ReadonlyMap<string, readonly AccountWay[]>;
   tokens(signer: TokenSigner, person: Person, at: SignedInAt): object;
 }
 
@@ -32,7 +32,10 @@ export const VIMRA_DOOR: DirectoryDoor = {
   title: 'Vimra',
   segment: VIMRA_ACCOUNT_DIRECTORY.tenantId,
   scopes: DEFAULT_SCOPES,
-  ways: { [emailClientId]: ['platform-email'], [googleClientId]: ['google'] },
+  ways: new Map([
+    [emailClientId, ['platform-email']],
+    [googleClientId, ['google']],
+  ]),
   tokens(signer, person, at) {
     const { accessToken, idToken } = directoryTokens(signer, person, at);
     return { access_token: accessToken, id_token: idToken };
@@ -43,6 +46,6 @@ export const MICROSOFT_DOOR: DirectoryDoor = {
   title: 'Microsoft',
   segment: MICROSOFT_SIGN_IN.authoritySegment,
   scopes: MICROSOFT_SIGN_IN.scopes,
-  ways: { [microsoftClientId]: ['microsoft-personal', 'microsoft-work'] },
+  ways: new Map([[microsoftClientId, ['microsoft-personal', 'microsoft-work']]]),
   tokens: (signer, person, at) => ({ id_token: microsoftIdToken(signer, person, at) }),
 };

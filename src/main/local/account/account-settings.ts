@@ -142,7 +142,7 @@ export function resolveAccountSettings(
 }
 
 /** An address to which what signs a person in may travel. */
-export function parseAddress(value: unknown, setting: string, allowLoopbackHttp: boolean): URL {
+function parseAddress(value: unknown, setting: string, allowLoopbackHttp: boolean): URL {
   const address = read(value, isAddress, setting);
   const url = new URL(address);
   // An empty query or fragment leaves no trace in the parsed address.
@@ -151,7 +151,7 @@ export function parseAddress(value: unknown, setting: string, allowLoopbackHttp:
   return url;
 }
 
-export function resolveDoorF(input: unknown, doorEClient: string): DoorF {
+function resolveDoorF(input: unknown, doorEClient: string): DoorF {
   const clients = members(input, ['google', 'apple'], 'doorF');
   const google = doorFClient('google', clients.google, [doorEClient]);
   const apple = doorFClient('apple', clients.apple, [doorEClient, google?.clientId]);
@@ -167,7 +167,7 @@ function doorFClient(
   return clientId === null ? null : { way, clientId, domainHint: DOOR_F_DOMAIN_HINT[way] };
 }
 
-export function resolveDoorM(
+function resolveDoorM(
   input: unknown,
   otherClients: readonly (string | undefined)[],
   allowLoopbackHttp: boolean,

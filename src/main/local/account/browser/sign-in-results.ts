@@ -1,4 +1,5 @@
 import type { Outcome } from '../../../../shared/coded-error.ts';
+import type { DirectorySignIn } from '../service/account-service.ts';
 
 export type BrowserSignInCode =
   | 'sign-in-failed'
@@ -14,20 +15,13 @@ interface Fresh {
   readonly authTime?: number | null;
 }
 
-export interface DirectorySignIn extends Fresh {
-  readonly accessToken: string;
-  readonly idToken: string;
-  /** With which the token's nonce was made from this computer's key. */
-  readonly nonceSalt: string;
-}
-
 export interface MicrosoftSignIn extends Fresh {
   readonly idToken: string;
   readonly issuedAtSeconds: number;
   readonly expiresAtSeconds: number;
 }
 
-export type BrowserSignInResult = Outcome<DirectorySignIn, BrowserSignInCode>;
+export type BrowserSignInResult = Outcome<DirectorySignIn & Fresh, BrowserSignInCode>;
 export type MicrosoftSignInResult = Outcome<MicrosoftSignIn, BrowserSignInCode>;
 
 /** "fresh": the person must enter their credentials again; only then `authTime` is answered. */
