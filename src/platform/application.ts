@@ -90,6 +90,7 @@ export interface ProgramFacts {
   readonly packaged: boolean;
   /** The folder of what is shipped beside the program. */
   readonly resources: string;
+  readonly taskbarId?: string | undefined;
 }
 
 export interface ApplicationPorts {
@@ -159,6 +160,7 @@ export function createApplication({
     await host.start({
       name,
       icons: join(facts.resources, 'icons'),
+      taskbarId: facts.taskbarId,
       switches: {
         ...switches,
         'proxy-server': ports.map(port => `${LOOPBACK_ADDRESS}:${port}`).join(),

@@ -28,6 +28,8 @@ export interface StartOptions {
   readonly name: string;
   /** The folder of the program's icon as PNG files, one for each size; every window bears it. */
   readonly icons: string;
+  /** By which Windows keeps the program's windows together in its taskbar. */
+  readonly taskbarId?: string | undefined;
   /** Switches of the web engine, such as `host-resolver-rules`; fixed for the whole run. */
   readonly switches: Readonly<Record<string, string>>;
   readonly questionMs: number;

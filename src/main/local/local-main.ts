@@ -9,7 +9,7 @@ import {
   LocalApplicationError,
 } from './configuration/application-error.ts';
 import type { LocalConfiguration } from './configuration/configuration.ts';
-import { LOCAL_APPLICATION_IDENTITY } from './configuration/identity.ts';
+import { LOCAL_APPLICATION_IDENTITY, localAppUserModelId } from './configuration/identity.ts';
 import { prepareLocalShellBeforeReady } from './front/prepare-local-shell.ts';
 import { createBoundedLog } from './log/bounded-log.ts';
 import { recordMessageBoxes } from './log/message-box-record.ts';
@@ -41,6 +41,7 @@ const desktop = createDesktop({
     version: BUILD_VALUES.version,
     packaged: BUILD_VALUES.packaged,
     resources,
+    taskbarId: localAppUserModelId(BUILD_VALUES.packaged),
   },
 });
 const { application: app } = desktop;

@@ -1,5 +1,6 @@
 """The window host: shows windows and pages as the main side asks, and tells it what happens."""
 
+import ctypes
 import glob
 import os
 import signal
@@ -14,7 +15,7 @@ if hasattr(os, "getuid"):
 os.environ.pop("QTWEBENGINE_REMOTE_DEBUGGING", None)
 
 import wire
-from qt import QtGui, QtWidgets
+from qt import QtCore, QtGui, QtWidgets
 
 
 def main():
@@ -35,12 +36,22 @@ def main():
         return
     application.setApplicationName(start["name"])
     application.setWindowIcon(read_icon(start["icons"]))
+    look_light(application)
+    if sys.platform == "win32" and "taskbarId" in start:
+        ctypes.windll.shell32.SetCurrentProcessExplicitAppUserModelID(start["taskbarId"])
     set_engine_switches(start["switches"])
     wire.tell("ready", **facts)
     # `quit` would ask the windows, which stay until the main side takes them away.
     wire.begin_work(end=application.exit)
     application.exec()
     operations.end()
+
+
+def look_light(application):
+    """The pages have one look, and a dark frame or dialog would fall out of it."""
+    hints = application.styleHints()
+    if hasattr(hints, "setColorScheme"):
+        hints.setColorScheme(QtCore.Qt.ColorScheme.Light)
 
 
 def read_icon(folder):

@@ -54,6 +54,8 @@ export interface QuittingWindows
   mainWindow(): Window | null;
   /** The workspace goes out of sight, and its page keeps everything. */
   leaveWorkspace(): Promise<void>;
+  /** Its pages are not asked about unsaved work. */
+  approveQuit(): void;
 }
 
 export interface QuitRoadOptions {
@@ -98,7 +100,7 @@ export function createQuitRoad(
   const latch = createQuitLatch({
     setTimer: (run, ms) => systemClock.after(ms, run),
     log,
-    nothingCanRefuse: () => (running?.application.pageGate().unlockedEpoch() ?? null) === null,
+    nothingCanRefuse,
     release() {
       secondStarts.quitting();
       markEnding();
@@ -116,6 +118,15 @@ export function createQuitRoad(
     quit: app.quit,
     stopAndEnd: () => void end(),
   });
+
+  function nothingCanRefuse() {
+    return (running?.application.pageGate().unlockedEpoch() ?? null) === null;
+  }
+
+  function quit() {
+    if (!latch.quitting() && nothingCanRefuse()) running?.windows.approveQuit();
+    latch.requestQuit();
+  }
 
   /** A removed workspace leaves no profile behind in which a mark could stand. */
   function markEnding() {
@@ -149,14 +160,14 @@ export function createQuitRoad(
   process.on('exit', () => log(tail.line()));
 
   return Object.freeze<QuitRoad>({
-    quit: latch.requestQuit,
+    quit,
     quitting: latch.quitting,
     bringForwardBy(next) {
       bringToFront = next;
     },
     showProfileFolder() {
       folderRoad.ask();
-      latch.requestQuit();
+      quit();
     },
     endFailedStart: choice =>
       endFailedStart(choice, {

@@ -126,6 +126,7 @@ function composeProgram(ground: ShellGround, firstCard: FirstCard): LocalApplica
       },
       holdAfterCancelledQuit: windows.holdAfterCancelledQuit,
       leaveWorkspace: shell.leave,
+      approveQuit: shell.approveQuit,
       dispose() {
         removePageCalls();
         windows.dispose();

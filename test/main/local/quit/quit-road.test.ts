@@ -39,6 +39,7 @@ async function running({ removing = false } = {}) {
       releaseForQuit: () => (released = true),
       holdAfterCancelledQuit: () => (released = false),
       leaveWorkspace: async () => {},
+      approveQuit: () => {},
       dispose,
     },
     { written: async () => {} },

@@ -27,6 +27,8 @@ export interface LocalDesktopShell {
   attachShellWindow(hooks: ShellWindowHooks): void;
   /** What the browsers inside the workspace show goes, as before their data is cleared. */
   closeBrowserViews(): void;
+  /** A quit that nobody can refuse goes past the pages. */
+  approveQuit(): void;
   /** Runs at every lock and whenever the page windows are closed; answers the removal. */
   addLockHolder(stop: () => void): () => void;
   /** Keeps a lock from cutting a recording. */

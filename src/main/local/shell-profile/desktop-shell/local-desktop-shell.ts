@@ -148,6 +148,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     closePageWindows: teardown.closePageWindows,
     leave: teardown.leave,
     closeBrowserViews: teardown.closeViews,
+    approveQuit: workGuard.approveQuit,
     addLockHolder: teardown.addLockHolder,
     attachShellWindow(hooks) {
       cards ??= hooks;
