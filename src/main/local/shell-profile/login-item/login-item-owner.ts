@@ -45,16 +45,14 @@ export function createLoginItemOwner(options: LoginItemOwnerOptions): LoginItemO
   const asked = serialQueue();
   let last = false;
 
-  async function follow(answer: Promise<LoginItemAnswer>): Promise<LoginItemAnswer> {
-    const { on } = await answer;
-    if (on !== last) {
-      last = on;
+  async function readNow(): Promise<LoginItemAnswer> {
+    const answer = await readLoginItem(items, place);
+    if (answer.on !== last) {
+      last = answer.on;
       tellChanged();
     }
     return answer;
   }
-
-  const readNow = () => follow(readLoginItem(items, place));
 
   function tellChanged() {
     try {
