@@ -81,9 +81,16 @@ export function vimraAccountClient(ports: AccountClientPorts): LocalVimraAccount
     async signOut() {
       if (core.closed()) return;
       cancelSignIn();
-      await core.guarded('sign-out', async () => {
-        await keeper.signOut(() => core.tellChange('signed-out'));
-        return { ok: true };
+      // Until this computer is signed out, no longer: a silent service must not hold up the person.
+      await new Promise<void>(done => {
+        const told = core.guarded('sign-out', async () => {
+          await keeper.signOut(() => {
+            core.tellChange('signed-out');
+            done();
+          });
+          return { ok: true };
+        });
+        void told.then(() => done());
       });
     },
 

@@ -61,3 +61,14 @@ test('an answer that was lost with a spent handle costs nobody the sign-in', asy
   expect(said(await next.readAccount())).toBe('ok');
   expect(computer.log).toContain('renewal-repeated connection-lost 1');
 });
+
+test('whoever signs out does not wait for a silent service', async () => {
+  const rig = await accountServiceForTest();
+  const { client, computer, heard } = await signedIn(rig);
+  rig.service.command({ do: 'stay-silent', route: 'endSession' });
+  await client.signOut();
+  expect(client.current()).toBeNull();
+  expect(heard).toEqual(['signed-out']);
+  // The request is still under way.
+  expect(computer.log.at(-1)).toBe('sign-in-completed');
+});
