@@ -9,6 +9,7 @@ export type Release = () => void;
 export interface WindowPlacement {
   readonly bounds: Bounds | null;
   readonly fullScreen: boolean;
+  readonly maximized?: true;
   readonly zoomFactor: number | null;
 }
 

@@ -9,6 +9,7 @@ import {
   isBorderlessFullscreen,
 } from '../../fullscreen-mode.ts';
 import type { LocalAccessState } from '../access/access-states.ts';
+import type { WindowPlacement } from '../shell-profile/window-ports.ts';
 import { browserSignInWaits } from './local-window-frame.ts';
 
 /** What the shell window shows until its page paints. */
@@ -63,6 +64,31 @@ export function borderlessMode(
       }
     },
   });
+}
+
+type Place = Omit<WindowPlacement, 'zoomFactor'>;
+
+export function placeOf(window: Window, mode: BorderlessMode): Place {
+  const fullScreen = mode.isOn(window);
+  return {
+    bounds: window.bounds(),
+    fullScreen,
+    ...(window.isMaximized() && { maximized: true }),
+  };
+}
+
+/** One that takes the place of a maximized window fills the screen as that did. */
+export function takePlace(
+  window: Window,
+  mode: BorderlessMode,
+  { bounds, fullScreen, maximized }: Place,
+): void {
+  if (maximized && !fullScreen) {
+    window.maximize();
+    return;
+  }
+  if (window.isMaximized()) window.restore();
+  mode.place(window, fullScreen, bounds);
 }
 
 /** Keeps the shell window in full screen, and out of it while the person signs in in the browser. */

@@ -11,7 +11,7 @@ import type { WindowPlacement } from '../shell-profile/window-ports.ts';
 import { type CardPage, openCardPage } from './card-page.ts';
 import type { WindowsControllerPorts } from './controller-ports.ts';
 import type { KeyGate } from './key-gate.ts';
-import { showAndFocus } from './local-shell-frame.ts';
+import { showAndFocus, takePlace } from './local-shell-frame.ts';
 
 /** A page that has not emptied itself by then may be gone; its window goes all the same. */
 const EMPTYING_MAX_MS = 500;
@@ -106,10 +106,10 @@ export function createShellWindow(ports: ShellWindowPorts) {
     emptied(event: ChannelEvent) {
       if (page?.isFrom(event)) leave();
     },
-    place({ bounds, fullScreen, zoomFactor }: WindowPlacement) {
+    place(placement: WindowPlacement) {
       const placed = ensure();
-      const zoom = shownZoom(zoomFactor);
-      safely(() => borderless.place(placed, fullScreen, bounds), undefined);
+      const zoom = shownZoom(placement.zoomFactor);
+      safely(() => takePlace(placed, borderless, placement), undefined);
       if (zoom !== null) safely(() => placed.page.setZoom(zoom), undefined);
     },
     letClose(allowed: boolean) {

@@ -21,7 +21,7 @@ import { cardChoice } from './card-choice.ts';
 import type { WindowsController, WindowsControllerPorts } from './controller-ports.ts';
 import { createCoveredCard } from './covered-card.ts';
 import { createKeyGate } from './key-gate.ts';
-import { showAndFocus } from './local-shell-frame.ts';
+import { placeOf, showAndFocus } from './local-shell-frame.ts';
 import { watchMainWindow } from './main-window-watch.ts';
 import { createLocalOverWindow } from './over-window.ts';
 import { createShellQuestion } from './shell-question.ts';
@@ -197,11 +197,7 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     const window = mainWindow.native();
     if (!window) return null;
     return safely(
-      () => ({
-        bounds: window.bounds(),
-        fullScreen: borderless.isOn(window),
-        zoomFactor: mainWindow.lastZoomFactor(),
-      }),
+      () => ({ ...placeOf(window, borderless), zoomFactor: mainWindow.lastZoomFactor() }),
       null,
     );
   }

@@ -3,7 +3,9 @@ import { exitDarwinFullscreenThen } from '../../../../src/main/fullscreen-mode.t
 import {
   borderlessMode,
   createShellWindowFullScreen,
+  placeOf,
   returnTarget,
+  takePlace,
 } from '../../../../src/main/local/windows/local-shell-frame.ts';
 import type { LocalWindowView } from '../../../../src/shared/contracts/local-window-contract.ts';
 import { testDesktop } from '../../../support/desktop.ts';
@@ -68,6 +70,17 @@ it.each(['linux', 'darwin'] as const)('puts a window in the place of another on 
   mode.place(window, false, { ...BOUNDS, x: 50 });
   await clock.advance(0);
   expect([mode.isOn(window), window.bounds().x]).toEqual([false, 50]);
+});
+
+it('fills the screen in the place of a maximized window, and gives that up again', async () => {
+  const { window, clock } = await openWindow();
+  const mode = borderlessMode('linux', clock);
+  takePlace(window, mode, { bounds: BOUNDS, fullScreen: false, maximized: true });
+  await settled();
+  expect(placeOf(window, mode)).toMatchObject({ maximized: true });
+  takePlace(window, mode, { bounds: BOUNDS, fullScreen: false });
+  await settled();
+  expect(placeOf(window, mode)).toEqual({ bounds: BOUNDS, fullScreen: false });
 });
 
 describe('the shell window in full screen', () => {

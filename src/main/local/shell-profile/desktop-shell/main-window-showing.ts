@@ -5,7 +5,7 @@ import { listenerList } from '../../../../shared/listeners.ts';
 import type { Clock } from '../../../../shared/timers.ts';
 import type { MainWindowMaker } from '../../../main-window/main-window.ts';
 import { isLocalPageUrl } from '../../windows/local-page-watch.ts';
-import type { BorderlessMode } from '../../windows/local-shell-frame.ts';
+import { type BorderlessMode, placeOf, takePlace } from '../../windows/local-shell-frame.ts';
 import type { PageGate } from '../page-gate.ts';
 import type { ShellWindowHooks } from '../window-ports.ts';
 import type { PageWindowRegistry } from './page-window-registry.ts';
@@ -108,7 +108,7 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
       if (!mayGoOn() || !registry.stays(window)) return;
       // The person may have moved the card since the window was made.
       const card = shellWindow()?.cover.window();
-      if (card?.isVisible()) fullScreen.place(window, fullScreen.isOn(card), card.bounds());
+      if (card?.isVisible()) takePlace(window, fullScreen, placeOf(card, fullScreen));
       window.show();
       window.focus();
     }

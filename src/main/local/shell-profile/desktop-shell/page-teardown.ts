@@ -61,6 +61,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
     return {
       bounds: main?.bounds() ?? null,
       fullScreen: main !== null && isBorderlessFullscreen(main),
+      ...(main?.isMaximized() && { maximized: true }),
       zoomFactor: gate.lastAppliedZoom(),
     };
   }
