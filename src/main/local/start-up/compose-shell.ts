@@ -4,8 +4,11 @@ import { backupFlows } from '../menus/backup-flows.ts';
 import type { LockWhenIdle } from '../page-bridge/local-shell-ports.ts';
 import { IDLE_LOCK_MINUTES_CHOICES } from '../preferences/local-shell-settings.ts';
 import { personsQuit } from '../quit/persons-quit.ts';
+import type { QuittingWindows } from '../quit/quit-road.ts';
+import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
 import type { IdleLockHold } from '../shell-profile/idle-lock/idle-lock-ports.ts';
 import { shellLanguageFrom } from '../texts/shell-language.ts';
+import type { WindowsController } from '../windows/controller-ports.ts';
 import { composeAccountScreens } from './compose-account-screens.ts';
 import { composeApplication } from './compose-application.ts';
 import { composeDesktopShell } from './compose-desktop-shell.ts';
@@ -103,8 +106,9 @@ function composeProgram(ground: ShellGround, firstCard: FirstCard): LocalApplica
 
   const isInFront = () => application.workspaceOpen() && !idleLock.covered();
   function bringToFront() {
-    if (isInFront()) mainWindow.show();
-    else windows.bringToFront();
+    windows.bringToFront();
+    // There may be no window to bring forward yet.
+    if (isInFront() && !mainWindow.windowShown()) mainWindow.show();
   }
   function openAccount() {
     if (isInFront()) bringToFront();
@@ -116,25 +120,7 @@ function composeProgram(ground: ShellGround, firstCard: FirstCard): LocalApplica
   }
 
   quitRoad.bringForwardBy(bringToFront);
-  quitRoad.bind(
-    application,
-    {
-      mainWindow: mainWindow.native,
-      releaseForQuit() {
-        windows.releaseForQuit();
-        void shell.leave();
-      },
-      holdAfterCancelledQuit: windows.holdAfterCancelledQuit,
-      leaveWorkspace: shell.leave,
-      approveQuit: shell.approveQuit,
-      dispose() {
-        removePageCalls();
-        windows.dispose();
-        shell.dispose();
-      },
-    },
-    ground.stores,
-  );
+  quitRoad.bind(application, quittingWindows(shell, windows, removePageCalls), ground.stores);
   composeTray(ground, { application, isInFront, bringToFront, showAccount, quit });
   watchFailedStart({
     state: application.current,
@@ -147,6 +133,29 @@ function composeProgram(ground: ShellGround, firstCard: FirstCard): LocalApplica
   });
   menu.render();
   return application;
+}
+
+/** What the quit asks of the windows of both sides. */
+function quittingWindows(
+  shell: LocalDesktopShell,
+  windows: WindowsController,
+  removePageCalls: () => void,
+): QuittingWindows {
+  return Object.freeze({
+    mainWindow: shell.mainWindowPort.native,
+    releaseForQuit() {
+      windows.releaseForQuit();
+      void shell.leave();
+    },
+    holdAfterCancelledQuit: windows.holdAfterCancelledQuit,
+    leaveWorkspace: shell.leave,
+    approveQuit: shell.approveQuit,
+    dispose() {
+      removePageCalls();
+      windows.dispose();
+      shell.dispose();
+    },
+  });
 }
 
 /** A lock took the recording's window away, so the next unlock tells how it ended. */

@@ -26,8 +26,8 @@ import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
 
 const PIN = '481516';
 
-/** The whole program with its true local programs; the person sees it through a host in memory. */
-async function program() {
+/** The program begins, with its true local programs; only the window host is played. */
+async function begin() {
   const { desktop, host, exits, folder } = await testDesktop();
   desktop.application.on('all-windows-closed', () => {});
   desktop.application.requestLock();
@@ -42,7 +42,7 @@ async function program() {
   const front = createLocalFront({ routes: LOCAL_DEFAULT_ROUTES });
   await front.listen();
   const service = await accountServiceForTest();
-  const application = await composeShell({
+  const composed = composeShell({
     desktop,
     profile,
     quitRoad,
@@ -62,6 +62,13 @@ async function program() {
       accountClientAt(service, { person: { ...ADA, way: 'google' } }, options),
     log: quitRoad.log,
   });
+  return { desktop, host, exits, folder, log, front, composed };
+}
+
+/** What the person sees of the program, and what they do. */
+async function program() {
+  const { desktop, host, exits, folder, log, composed } = await begin();
+  const application = await composed;
   if (application === null) throw new Error('Nobody closed the program.');
   onTestFinished(application.shutdown);
   void application.start();
@@ -78,7 +85,7 @@ async function program() {
     return (last?.values[0] as LocalWindowView | null | undefined) ?? null;
   }
   return {
-    ...{ desktop, host, exits, log, application, quitRoad, workspace },
+    ...{ desktop, host, exits, log, application, workspace },
     isMarked: () => existsSync(join(folder, ENDING_MARK_FILE)),
     screen: () => card()?.screen ?? null,
     async shows(screen: LocalWindowView['screen']) {
@@ -143,3 +150,12 @@ test('the program is quit over everything that stands in the way', async () => {
   await expect.poll(() => run.exits, { timeout: 40_000 }).toEqual([0]);
   expect([log.includes('stopped'), run.isMarked()]).toEqual([true, true]);
 }, 90_000);
+
+test('a program that is closed at its first card starts nothing', async () => {
+  const { desktop, exits, front, composed } = await begin();
+  onTestFinished(front.close);
+  await expect.poll(() => desktop.windows.all()).toHaveLength(1);
+  desktop.windows.all()[0]?.close();
+  expect(await composed).toBeNull();
+  await expect.poll(() => exits).toEqual([0]);
+});
