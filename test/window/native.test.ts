@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { realDesktop } from './real-desktop.ts';
@@ -28,6 +28,19 @@ test('a message box answers with the pressed button, or as cancelled', async () 
   expect(await pressing('Escape', desktop.dialogs.showMessageBox(QUESTION))).toEqual(cancelled);
   const signal = AbortSignal.timeout(100);
   expect(await desktop.dialogs.showMessageBox({ ...QUESTION, signal })).toEqual(cancelled);
+});
+
+test('a message box shows what a page wrote as it stands, and no HTML', async () => {
+  const close = new AbortController();
+  const lines = '<br>'.repeat(40);
+  const box = { title: 'Written', message: lines, detail: lines, cancelId: 0 };
+  const closed = desktop.dialogs.showMessageBox({ ...box, signal: close.signal });
+  const search = ['search', '--onlyvisible', '--name', box.title, 'getwindowgeometry'];
+  const height = () => /x(\d+)/.exec(execFileSync('xdotool', search, { encoding: 'utf8' }))?.[1];
+  await expect.poll(height).toBeDefined();
+  expect(Number(height())).toBeLessThan(400);
+  close.abort();
+  await closed;
 });
 
 test('a file is saved where the person says, or nowhere', async () => {

@@ -71,10 +71,12 @@ def show_message(
     rightToLeft,
 ):
     box = MessageBox(ICONS[icon], title, message, parent=parent_of(window))
-    box.setTextFormat(Qt.TextFormat.PlainText)
     # Else a box with a short question is narrower than its own title.
     box.setStyleSheet("#qt_msgbox_label { min-width: 24em; }")
     box.setInformativeText(detail)
+    # Qt shows as HTML, with links that open, whatever looks so; and a page may have written it.
+    for label in box.findChildren(QtWidgets.QLabel):
+        label.setTextFormat(Qt.TextFormat.PlainText)
     direction = Qt.LayoutDirection
     box.setLayoutDirection(direction.RightToLeft if rightToLeft else direction.LeftToRight)
     made = [box.addButton(label, Message.ButtonRole.ActionRole) for label in buttons]
