@@ -74,11 +74,14 @@ def show_message(
     # Else a box with a short question is narrower than its own title.
     box.setStyleSheet("#qt_msgbox_label { min-width: 24em; }")
     box.setInformativeText(detail)
-    # Qt shows as HTML, with links that open, whatever looks so; and a page may have written it.
-    for label in box.findChildren(QtWidgets.QLabel):
-        label.setTextFormat(Qt.TextFormat.PlainText)
-    direction = Qt.LayoutDirection
+    direction, side = Qt.LayoutDirection, Qt.AlignmentFlag
     box.setLayoutDirection(direction.RightToLeft if rightToLeft else direction.LeftToRight)
+    # An address in Latin letters stands below its Hebrew question, not across from it.
+    start = side.AlignAbsolute | (side.AlignRight if rightToLeft else side.AlignLeft)
+    for label in box.findChildren(QtWidgets.QLabel):
+        label.setAlignment(start | side.AlignTop)
+        # Qt shows as HTML, with links that open, whatever looks so; and a page may have written it.
+        label.setTextFormat(Qt.TextFormat.PlainText)
     made = [box.addButton(label, Message.ButtonRole.ActionRole) for label in buttons]
     if 0 <= defaultButton < len(made):
         box.setDefaultButton(made[defaultButton])
