@@ -1,15 +1,17 @@
-import { createHash, createPublicKey, randomBytes, verify } from 'node:crypto';
-import { decodeCompactJws } from '../../src/main/local/account/service/encoding.ts';
+import { createPublicKey, randomBytes } from 'node:crypto';
+import { decodeCompactJws, sha256b64url } from '../../src/main/local/account/service/encoding.ts';
 import { ecThumbprint } from '../../src/main/local/account/stored/device-key.ts';
 import {
   base64urlOf,
   isUuid,
   oneOf,
   readRecord,
+  record,
   text,
   whole,
 } from '../../src/shared/strict-read.ts';
 import { insist } from './refusal.ts';
+import { isSignedBy } from './signed-by.ts';
 
 export interface ProvedRequest {
   readonly proof: string;
@@ -34,9 +36,8 @@ const isCoordinate = base64urlOf(32);
 const HEADER = {
   typ: oneOf(['dpop+jwt']),
   alg: oneOf(['ES256']),
-  jwk: (_: unknown): _ is unknown => true,
+  jwk: record({ kty: oneOf(['EC']), crv: oneOf(['P-256']), x: isCoordinate, y: isCoordinate }),
 };
-const KEY = { kty: oneOf(['EC']), crv: oneOf(['P-256']), x: isCoordinate, y: isCoordinate };
 
 export function proofChecks(now: () => number): ProofChecks {
   const seen = new Map<string, number>();
@@ -55,15 +56,10 @@ export function proofChecks(now: () => number): ProofChecks {
     nonce,
     check({ proof, method, url, body, session }: ProvedRequest) {
       const jws = decodeCompactJws(proof, 4096);
-      const header = readRecord(jws?.header, HEADER);
-      const jwk = readRecord(header?.jwk, KEY);
+      const jwk = readRecord(jws?.header, HEADER)?.jwk;
       insist(jws && jwk, 'proof-refused');
       const key = createPublicKey({ key: { ...jwk }, format: 'jwk' });
-      const end = proof.lastIndexOf('.');
-      const signature = Buffer.from(proof.slice(end + 1), 'base64url');
-      const signed = Buffer.from(proof.slice(0, end));
-      const holds = verify('sha256', signed, { key, dsaEncoding: 'ieee-p1363' }, signature);
-      insist(holds, 'proof-refused');
+      insist(isSignedBy(proof, key), 'proof-refused');
 
       const claims = readRecord(
         jws.payload,
@@ -72,8 +68,8 @@ export function proofChecks(now: () => number): ProofChecks {
           htm: oneOf([method]),
           htu: oneOf([url]),
           iat: whole(0),
-          bh: oneOf([digest(body)]),
-          ...(session !== '' && { ath: oneOf([digest(session)]) }),
+          bh: oneOf([sha256b64url(body)]),
+          ...(session !== '' && { ath: oneOf([sha256b64url(session)]) }),
         },
         { nonce: text(64) },
       );
@@ -92,8 +88,4 @@ export function proofChecks(now: () => number): ProofChecks {
 
 function newNonce(): string {
   return randomBytes(16).toString('base64url');
-}
-
-function digest(data: string | Uint8Array): string {
-  return createHash('sha256').update(data).digest('base64url');
 }

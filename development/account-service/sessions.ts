@@ -1,5 +1,7 @@
-import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
+import { randomText } from '../../src/main/local/account/browser/random-text.ts';
 import type { SessionCredentials } from '../../src/main/local/account/service/account-service.ts';
+import { sha256b64url } from '../../src/main/local/account/service/encoding.ts';
 import { ACCOUNT_TOKEN_PREFIXES } from '../../src/shared/build-values.ts';
 import type { AccountEntry, ComputerEntry } from './account-book.ts';
 import { insist, Refusal } from './refusal.ts';
@@ -31,11 +33,11 @@ export function sessions(accounts: readonly AccountEntry[], now: () => number): 
   function credentials(caller: Caller, handle: string): SessionCredentials {
     const { chain } = caller.computer;
     insist(chain, 'session-refused');
-    chain.handle = digest(handle);
+    chain.handle = sha256b64url(handle);
     chain.expiresAt = new Date(now() + RENEWAL_DAYS * 86_400_000).toISOString();
-    const sessionToken = secret(ACCOUNT_TOKEN_PREFIXES.session);
+    const sessionToken = ACCOUNT_TOKEN_PREFIXES.session + randomText();
     const until = now() + SESSION_SECONDS * 1000;
-    open.set(digest(sessionToken), { ...caller, chainId: chain.chainId, until });
+    open.set(sha256b64url(sessionToken), { ...caller, chainId: chain.chainId, until });
     return {
       sessionToken,
       sessionExpiresIn: SESSION_SECONDS,
@@ -53,11 +55,11 @@ export function sessions(accounts: readonly AccountEntry[], now: () => number): 
   return Object.freeze<Sessions>({
     start(caller) {
       caller.computer.chain = { chainId: randomUUID(), handle: '', expiresAt: '', spent: null };
-      return credentials(caller, secret(ACCOUNT_TOKEN_PREFIXES.renewal));
+      return credentials(caller, ACCOUNT_TOKEN_PREFIXES.renewal + randomText());
     },
 
     renew(handle, jkt) {
-      const shown = digest(handle);
+      const shown = sha256b64url(handle);
       const caller = callers(accounts).find(
         ({ computer: { chain } }) => chain?.handle === shown || chain?.spent?.handle === shown,
       );
@@ -72,11 +74,11 @@ export function sessions(accounts: readonly AccountEntry[], now: () => number): 
         caller.computer.chain = null;
         throw new Refusal('renewal-refused');
       }
-      return credentials(caller, secret(ACCOUNT_TOKEN_PREFIXES.renewal));
+      return credentials(caller, ACCOUNT_TOKEN_PREFIXES.renewal + randomText());
     },
 
     callerOf(token, jkt) {
-      const session = open.get(digest(token));
+      const session = open.get(sha256b64url(token));
       insist(session && session.computer.jkt === jkt, 'session-refused');
       seen(session);
       const current = session.computer.chain?.chainId === session.chainId;
@@ -96,12 +98,4 @@ function callers(accounts: readonly AccountEntry[]): readonly Caller[] {
   return accounts.flatMap(account =>
     [...account.computers, ...account.removedComputers].map(computer => ({ account, computer })),
   );
-}
-
-function secret(prefix: string): string {
-  return prefix + randomBytes(32).toString('base64url');
-}
-
-function digest(value: string): string {
-  return createHash('sha256').update(value).digest('base64url');
 }

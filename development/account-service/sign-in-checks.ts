@@ -1,4 +1,4 @@
-import { createHmac, type KeyObject, randomBytes, verify } from 'node:crypto';
+import { createHmac, type KeyObject, randomBytes } from 'node:crypto';
 import {
   MICROSOFT_SIGN_IN,
   VIMRA_ACCOUNT_DIRECTORY,
@@ -17,6 +17,7 @@ import {
 } from '../../src/shared/strict-read.ts';
 import { directoryClientOf, PERSONAL_TENANT, type Person } from '../sign-in-tokens.ts';
 import { insist } from './refusal.ts';
+import { isSignedBy } from './signed-by.ts';
 
 /** The keys by which the directories sign. */
 export interface KnownDirectories {
@@ -58,12 +59,8 @@ export function signInChecks(keys: KnownDirectories, now: () => number): SignInC
     createHmac('sha256', secret).update(`${made}.${jkt}`).digest('base64url');
 
   function claimsOf(token: string, key: KeyObject): Fields {
-    const end = token.lastIndexOf('.');
-    const signature = Buffer.from(token.slice(end + 1), 'base64url');
-    const signed = Buffer.from(token.slice(0, end));
     const jws = decodeCompactJws(token, 8192);
-    const holds = jws && verify('sha256', signed, { key, dsaEncoding: 'ieee-p1363' }, signature);
-    insist(holds && !spent.has(token), 'sign-in-refused');
+    insist(jws && isSignedBy(token, key) && !spent.has(token), 'sign-in-refused');
     return jws.payload;
   }
 

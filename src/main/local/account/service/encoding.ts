@@ -12,12 +12,8 @@ export function b64urlDecode(value: string): Uint8Array | null {
   return value !== '' && b64url(bytes) === value ? bytes : null;
 }
 
-export function sha256(data: string | Uint8Array): Uint8Array {
-  return createHash('sha256').update(data).digest();
-}
-
 export function sha256b64url(data: string | Uint8Array): string {
-  return b64url(sha256(data));
+  return createHash('sha256').update(data).digest('base64url');
 }
 
 export function parseJsonObject(bytes: Uint8Array): Fields | null {

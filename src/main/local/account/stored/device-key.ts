@@ -1,5 +1,4 @@
 import {
-  createHash,
   createPrivateKey,
   createPublicKey,
   generateKeyPairSync,
@@ -8,6 +7,7 @@ import {
 } from 'node:crypto';
 import { base64urlOf, oneOf, readMembers } from '../../../../shared/strict-read.ts';
 import type { ProofKey, PublicJwk } from '../service/account-service.ts';
+import { sha256b64url } from '../service/encoding.ts';
 
 /** By this key the account service knows the computer; its private half never leaves the object. */
 export interface DeviceKey extends ProofKey {
@@ -45,7 +45,7 @@ export function newDeviceKeyDer(): Buffer {
 export function ecThumbprint({ crv, kty, x, y }: PublicJwk): string {
   // The order of the members is part of the digest.
   const members = JSON.stringify({ crv, kty, x, y });
-  return createHash('sha256').update(members).digest('base64url');
+  return sha256b64url(members);
 }
 
 const isCoordinate = base64urlOf(32);
