@@ -1,5 +1,5 @@
 import { h } from 'preact';
-import { useEffect, useMemo } from 'preact/hooks';
+import { useLayoutEffect, useMemo } from 'preact/hooks';
 import { LANGUAGE_DIRECTION, LANGUAGE_NAMES } from '../main/local/texts/shell-language.ts';
 import type {
   FrameButton,
@@ -32,13 +32,13 @@ export function CardWindow({ view, act, pressFrame }: CardWindowProps) {
     }),
     [view, act],
   );
-  useEffect(() => {
-    document.documentElement.lang = language;
-    document.documentElement.dir = LANGUAGE_DIRECTION[language];
-  }, [language]);
-  useEffect(() => {
-    document.documentElement.classList.toggle('over', view.over === true);
-  }, [view.over]);
+  // Before it is painted, else a card would be seen the wrong way round for a moment.
+  useLayoutEffect(() => {
+    const page = document.documentElement;
+    page.lang = language;
+    page.dir = LANGUAGE_DIRECTION[language];
+    page.classList.toggle('over', view.over === true);
+  }, [language, view.over]);
   return (
     <CurrentCard.Provider value={card}>
       <main>{drawn(view.screen, view)}</main>
