@@ -34,10 +34,10 @@ export function every(clock: Clock, ms: number, run: () => void): () => void {
   };
 }
 
-export function wait(clock: Clock, ms: number): Promise<void> {
-  return new Promise(resolve => {
-    clock.after(ms, resolve);
-  });
+/** Whether the whole time passed: a signal that aborts ends the wait. */
+export async function wait(clock: Clock, ms: number, signal?: AbortSignal): Promise<boolean> {
+  const { end } = await within(new Promise<never>(() => {}), ms, { clock, signal });
+  return end === 'late' && !signal?.aborted;
 }
 
 export type Raced<T> =
@@ -52,7 +52,10 @@ export type Raced<T> =
 export function within<T>(
   work: Promise<T>,
   ms: number,
-  { clock = systemClock, signal }: { readonly clock?: Clock; readonly signal?: AbortSignal } = {},
+  {
+    clock = systemClock,
+    signal,
+  }: { readonly clock?: Clock; readonly signal?: AbortSignal | undefined } = {},
 ): Promise<Raced<T>> {
   return new Promise((resolve, reject) => {
     if (signal?.aborted) {

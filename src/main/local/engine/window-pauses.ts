@@ -14,7 +14,7 @@ export interface DelayMonitor {
 export interface PauseMeterOptions {
   readonly resolutionMs?: number | undefined;
   readonly monitor?: ((resolutionMs: number) => DelayMonitor) | undefined;
-  readonly wait?: ((ms: number) => Promise<void>) | undefined;
+  readonly wait?: ((ms: number) => Promise<unknown>) | undefined;
 }
 
 export interface PauseMeter {

@@ -1,4 +1,4 @@
-import { type Clock, within } from '../../../../shared/timers.ts';
+import { type Clock, wait } from '../../../../shared/timers.ts';
 
 /**
  * Who waits between two tries gives way to a sign-out, a new chain of sessions or the stop. Work
@@ -34,11 +34,6 @@ export function turns(clock: Clock): Turns {
       stopped = true;
       turn.abort();
     },
-    async pause(ms: number, signal: AbortSignal) {
-      const { end } = await within(NEVER, Math.max(0, Math.round(ms)), { clock, signal });
-      return end === 'late' && !signal.aborted;
-    },
+    pause: (ms: number, signal: AbortSignal) => wait(clock, Math.max(0, Math.round(ms)), signal),
   });
 }
-
-const NEVER = new Promise<never>(() => {});

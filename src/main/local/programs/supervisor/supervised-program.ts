@@ -1,5 +1,5 @@
 import type { Peer, Peers, StopReason } from '../../../../shared/contracts/child-protocol.ts';
-import { type Clock, within } from '../../../../shared/timers.ts';
+import { type Clock, wait, within } from '../../../../shared/timers.ts';
 import { ScrubbedLineCollector } from '../../log/scrubber/scrubbed-line-collector.ts';
 import type { ChildDefinition } from '../child-definition.ts';
 import type { ProcessHandle } from '../process-launcher.ts';
@@ -106,12 +106,11 @@ export function supervisedProgram({
 
   async function start(peers: () => Peers, cut: AbortSignal): Promise<StartEnd> {
     while (!cut.aborted) {
-      const wait = budget.nextWait();
-      if (wait === null) return { end: 'failed', reason: lastAttempt };
-      if (wait > 0) {
+      const backoff = budget.nextWait();
+      if (backoff === null) return { end: 'failed', reason: lastAttempt };
+      if (backoff > 0) {
         restAs('backoff');
-        await within(new Promise(() => {}), wait, { clock, signal: cut });
-        if (cut.aborted) break;
+        if (!(await wait(clock, backoff, cut))) break;
       }
       const launched = launchProgram({ ...launching, peers: peers(), follow });
       if (launched === 'refused') return { end: 'failed', reason: 'launch-refused' };
