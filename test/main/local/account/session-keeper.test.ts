@@ -5,6 +5,9 @@ import { settled } from '../../../support/manual-clock.ts';
 import { accountRecord, handle } from './account-record.ts';
 import { ANSWER_LOST, computer, REQUEST_LOST, refusedBy, said } from './session-rig.ts';
 
+/** Nobody gives the new sign-in up. */
+const WANTED = new AbortController().signal;
+
 describe('a session', () => {
   it.each([
     [900, 890],
@@ -125,6 +128,16 @@ describe('a handle', () => {
     expect(service.presented).toHaveLength(1);
   });
 
+  it('is not given up because the clock was put right meanwhile', async () => {
+    const { service, clock, run } = computer();
+    service.next = [ANSWER_LOST];
+    const session = run().ensureSession();
+    await settled();
+    clock.setNow(clock.now() - 5000);
+    await clock.advance(1000);
+    expect(said(await session)).toBe('ses_2');
+  });
+
   it.each([
     [60, 50],
     [20, 15],
@@ -164,7 +177,7 @@ it('is over without the key that proves it, and so is its sign-out', async () =>
     const keeper = run();
     const code = signOutPending ? 'not-signed-in' : 'sign-in-needed';
     expect(said(await keeper.ensureSession())).toBe(code);
-    await keeper.settlePendingSignOut();
+    await keeper.settlePendingSignOut(WANTED);
     expect(disk.record).toBeNull();
   }
 });
@@ -275,7 +288,7 @@ describe('a sign-out', () => {
     const { service, disk, run } = computer({ record: pending });
     service.next = [answer];
     const keeper = run();
-    await keeper.settlePendingSignOut();
+    await keeper.settlePendingSignOut(WANTED);
     expect([service.signedOut, disk.record, keeper.currentRecord()]).toEqual([told, null, null]);
   });
 

@@ -67,7 +67,7 @@ async function deviceKeyFor(
   inForce.deviceKey = key;
   if (attempt.signal.aborted) return attempt.cutShort();
   // Told later, an earlier sign-out would end the session that this sign-in is about to start.
-  await keeper.settlePendingSignOut();
+  await keeper.settlePendingSignOut(attempt.signal);
   return attempt.signal.aborted ? attempt.cutShort() : key;
 }
 

@@ -37,15 +37,12 @@ export function handlePresenter(
     if (key === null) return LOST;
     let unspent = !record.presenting;
     if (unspent && !network.isOnline()) return refusedWith(failed('offline'));
+    if (!unspent && !mayPresentAgain(record, now())) return lost('repeat-window-over');
     const presented = unspent ? await markPresenting(record) : record;
     if (presented === null) return refusedWith(failed('storage-failed'));
+    const deadline = repeatDeadlineMs(presented) ?? 0;
 
     for (let attempt = 1; ; attempt += 1) {
-      // Looked at each time: the computer may have slept through a pause.
-      if (!unspent && !mayPresentAgain(presented, now())) {
-        log({ event: 'renewal-lost', code: 'repeat-window-over' });
-        return LOST;
-      }
       const answer = await ask(key, presented);
       if (answer?.ok) {
         await adopt(presented, answer.value);
@@ -63,14 +60,19 @@ export function handlePresenter(
       const waitMs = retryAfterSeconds
         ? Math.min(retryAfterSeconds, MAX_SERVICE_WAIT_SECONDS) * 1000
         : jittered(Math.min(FIRST_REPEAT_MS * 2 ** (attempt - 1), MAX_REPEAT_MS), random);
-      if (now() + waitMs >= (repeatDeadlineMs(presented) ?? 0)) {
-        log({ event: 'renewal-lost', code, count: attempt });
-        return LOST;
-      }
+      if (now() + waitMs >= deadline) return lost(code, attempt);
       log({ event: 'renewal-repeated', code, count: attempt });
       if (!(await turns.pause(waitMs, turn))) return gaveWay(turns);
+      // The computer may have slept through the pause.
+      if (now() >= deadline) return lost('repeat-window-over');
     }
   };
+
+  /** The service may have spent the handle, and doesn't know it any more. */
+  function lost(code: string, attempt?: number): Renewal {
+    log({ event: 'renewal-lost', code, ...(attempt && { count: attempt }) });
+    return LOST;
+  }
 
   /** Null when the disk refuses: then nothing may be sent. */
   async function markPresenting(record: AccountRecord): Promise<AccountRecord | null> {

@@ -54,8 +54,11 @@ export interface SessionKeeper {
   end(reason: SignInEnd, generation: number): Promise<void>;
   /** The hook is called once the computer is signed out, before the service is told. */
   signOut(onSignedOutHere: () => void): Promise<'not-signed-in' | 'told' | 'pending'>;
-  /** Before a new sign-in: an earlier sign-out is told now or never. */
-  settlePendingSignOut(): Promise<void>;
+  /**
+   * Before a new sign-in: an earlier sign-out is told now or never. Whoever gives the sign-in up
+   * waits no longer; the sign-out then stays to be told.
+   */
+  settlePendingSignOut(givenUp: AbortSignal): Promise<void>;
 
   suspend(): void;
   resume(): void;

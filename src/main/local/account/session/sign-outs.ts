@@ -1,4 +1,5 @@
 import type { SerialQueue } from '../../../../shared/queues.ts';
+import { within } from '../../../../shared/timers.ts';
 import type { ServiceRefusalCode } from '../service/account-codes.ts';
 import type { DeviceKey } from '../stored/device-key.ts';
 import { jittered, type Pace } from './pace.ts';
@@ -141,11 +142,12 @@ export function signOuts({
       });
     },
 
-    async settlePendingSignOut() {
-      const turn = turns.current;
-      await queue.run(async () => {
-        if ((await tell(turn)) === 'pending') await forget();
+    async settlePendingSignOut(givenUp) {
+      const turn = AbortSignal.any([turns.current, givenUp]);
+      const settled = queue.run(async () => {
+        if ((await tell(turn)) === 'pending' && !givenUp.aborted) await forget();
       });
+      await within(settled, Number.POSITIVE_INFINITY, { signal: givenUp });
     },
 
     tellLater,

@@ -186,4 +186,20 @@ describe('a sign-in', () => {
     };
     expect(said(await client.signIn())).toBe('ok');
   });
+
+  it('can be given up while an earlier sign-out is told, which then stays to be told', async () => {
+    const { run, service, network, disk, browser } = computer();
+    const client = run();
+    await client.signIn();
+    network.online = false;
+    await client.signOut();
+    network.online = true;
+    service.arriving = () => new Promise(() => {});
+    const signIn = client.signIn();
+    await settled();
+    client.cancelSignIn();
+    expect(said(await signIn)).toBe('sign-in-cancelled');
+    expect(browser.opened).toHaveLength(1);
+    expect(disk.record?.signOutPending).toBe(true);
+  });
 });
