@@ -1,4 +1,4 @@
-import { within } from '../../../../shared/timers.ts';
+import { wait } from '../../../../shared/timers.ts';
 import type { AccountRefusal } from '../account-client.ts';
 import { failed } from '../account-failures.ts';
 import type { Authentication } from '../browser/sign-in-results.ts';
@@ -12,6 +12,8 @@ export interface Attempt {
   commit(): void;
   /** Waits, and can be cut short meanwhile; false when it was. */
   pause(ms: number): Promise<boolean>;
+  /** Somebody asked to cut it short, perhaps when nothing could. */
+  readonly unwanted: boolean;
   /** Why it was cut short. */
   cutShort(): AccountRefusal;
 }
@@ -55,12 +57,11 @@ export function createAttempts(
         committed = false;
         // Asked to leave while nothing could cut it short: now something can.
         if (leaving) controller.abort();
-        const { end } = await within(new Promise<never>(() => {}), ms, {
-          clock: scheduler,
-          signal,
-        });
-        committed = end === 'late';
+        committed = await wait(scheduler, ms, signal);
         return committed;
+      },
+      get unwanted() {
+        return leaving !== null;
       },
       leave(because) {
         leaving = because;

@@ -1,11 +1,17 @@
 import type { HeldSignIn, SignInRefusal } from '../account-client.ts';
+import type { Attempt } from './attempts.ts';
 import type { ClientCore } from './client-core.ts';
 import type { PendingSignIn } from './pending-sign-in.ts';
 
 /** The one sign-in that waits in memory until the person has given what the service asked for. */
 export interface HeldSignIns {
   /** Answers the refusal, with what is held now. */
-  hold(pending: PendingSignIn, next: HeldSignIn['next'], refusal: SignInRefusal): SignInRefusal;
+  hold(
+    attempt: Attempt,
+    pending: PendingSignIn,
+    next: HeldSignIn['next'],
+    refusal: SignInRefusal,
+  ): SignInRefusal;
   held(): Held | null;
   summary(): HeldSignIn | null;
   /** A step goes on with it, and holds it again only if the service asks again. */
@@ -46,9 +52,11 @@ export function heldSignIns({ scheduler, log, closed }: ClientCore): HeldSignIns
   }
 
   return Object.freeze<HeldSignIns>({
-    hold(pending, next, refusal) {
+    hold(attempt, pending, next, refusal) {
       const remaining = pending.remainingMs();
       if (remaining <= 0 || closed()) return refusal;
+      // Nobody is there any more to give what the service asks for.
+      if (attempt.unwanted) return attempt.cutShort();
       drop('replaced');
       held = { pending, next, removable: [] };
       cancelTimer = scheduler.after(remaining, () => drop('expired'));

@@ -61,7 +61,7 @@ export function heldSteps(
     const chooseAnother =
       started.kind === 'refused' &&
       (started.code === 'device-recently-active' || started.code === 'not-found');
-    return chooseAnother ? held.hold(pending, 'way-back', failure) : failure;
+    return chooseAnother ? held.hold(attempt, pending, 'way-back', failure) : failure;
   }
 
   return {

@@ -1,5 +1,6 @@
 import { safely } from '../../../../shared/guarded.ts';
 import type { HeldSignIn, SignInResult } from '../account-client.ts';
+import { failed } from '../account-failures.ts';
 import type { ServiceRefusalCode } from '../service/account-codes.ts';
 import type { Attempt } from './attempts.ts';
 import type { ClientCore } from './client-core.ts';
@@ -56,7 +57,7 @@ export function signInPresentation(
           ? failure
           : Object.freeze({ ...failure, invitationCodeNotUsed: true as const });
       const next = ASKS_FOR[started.code];
-      if (next) return held.hold(pending, next, refusal);
+      if (next) return held.hold(attempt, pending, next, refusal);
       if (started.code !== 'service-unavailable' || pending.way === 'microsoft') return refusal;
       if (pending.retried) return Object.freeze({ ...refusal, afterAutomaticRetry: true });
 
@@ -66,6 +67,8 @@ export function signInPresentation(
       log({ event: 'sign-in-waiting', count: seconds });
       queueMicrotask(() => heard.waiting.tell(seconds));
       if (!(await attempt.pause(seconds * 1000))) return attempt.cutShort();
+      // The computer may have slept through the wait.
+      if (pending.remainingMs() <= 0) return failed('sign-in-expired');
     }
   };
 }

@@ -57,6 +57,13 @@ describe('a sign-in that the service asks a code for', () => {
   });
 });
 
+it('keeps no sign-in for somebody who gave it up before the service had answered', async () => {
+  const { client, service } = asking('signup-code-required');
+  service.arriving = async () => client.cancelSignIn();
+  expect(said(await client.signIn({ way: 'google' }))).toBe('sign-in-cancelled');
+  expect(client.heldSignIn()).toBeNull();
+});
+
 describe('the way back of a new computer', () => {
   it('gives this computer the place of one that the account can spare', async () => {
     const { client, service, heard, doors } = asking('device-limit-reached');
@@ -113,6 +120,17 @@ describe('a service that is busy', () => {
     expect(said(await client.signIn({ way: 'google' }))).toBe('service-unavailable');
     service.refuse('startMicrosoftSession', busy);
     expect(said(await client.signIn({ way: 'microsoft' }))).toBe('service-unavailable');
+  });
+
+  it('is shown nothing that grew too old while the computer slept', async () => {
+    const { client, service, clock } = asking('signup-code-required');
+    service.refuse('startSession', refusedBy('service-unavailable', 5));
+    const signIn = client.signIn({ way: 'google' });
+    await settled();
+    clock.setNow(clock.now() + 3_600_000);
+    await clock.advance(5000);
+    expect(said(await signIn)).toBe('sign-in-expired');
+    expect(service.asked).toEqual(['startSession']);
   });
 
   it('keeps nobody waiting who cancelled, even before the wait began', async () => {
