@@ -1,6 +1,6 @@
 import http, { type ClientRequest, type IncomingMessage } from 'node:http';
 import https from 'node:https';
-import { rootCertificates } from 'node:tls';
+import { createSecureContext, rootCertificates, type SecureContext } from 'node:tls';
 import { codeOf } from '../../../../shared/coded-error.ts';
 import { isSafeTransport } from '../../../../shared/service-origin.ts';
 import { systemClock } from '../../../../shared/timers.ts';
@@ -23,16 +23,28 @@ export interface AccountHttpTransportOptions {
 export function nodeAccountHttpTransport({
   allowedOrigins,
   now = systemClock.now,
-  trustedRoots = rootCertificates,
+  trustedRoots,
 }: AccountHttpTransportOptions): AccountHttpTransport {
+  const own = trustedRoots && trusting(trustedRoots);
   return Object.freeze({
     send(request: TransportRequest) {
       const address = allowedAddress(request.url, allowedOrigins);
       if (address === null) return Promise.resolve(failed('address-not-allowed', false));
       if (request.signal?.aborted) return Promise.resolve(failed('aborted', false));
-      return exchange(request, address, now, [...trustedRoots]);
+      return exchange(request, address, now, () => own ?? publicTrust());
     },
   });
+}
+
+/** Reading all public roots holds everything up for a moment, so it is done once. */
+function publicTrust(): SecureContext {
+  publicRoots ??= trusting(rootCertificates);
+  return publicRoots;
+}
+let publicRoots: SecureContext | undefined;
+
+function trusting(roots: readonly string[]): SecureContext {
+  return createSecureContext({ ca: [...roots], minVersion: 'TLSv1.2' });
 }
 
 function allowedAddress(url: string, allowedOrigins: readonly string[]): URL | null {
@@ -48,7 +60,7 @@ function exchange(
   { method, headers, body, maxAnswerBytes, timeoutMs, signal }: TransportRequest,
   address: URL,
   now: () => number,
-  ca: string[],
+  trust: () => SecureContext,
 ): Promise<TransportOutcome> {
   return new Promise(resolve => {
     let sent = false;
@@ -102,8 +114,7 @@ function exchange(
           ...(body && { 'content-length': String(body.length) }),
         },
         agent: false,
-        ca,
-        minVersion: 'TLSv1.2',
+        ...(secure && { secureContext: trust() }),
       });
     } catch {
       // A header that no request can carry.
