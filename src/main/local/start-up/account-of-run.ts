@@ -14,7 +14,7 @@ export interface AccountOfRun {
  * sign-in, for which its configuration has no setting; an installed program never looks.
  */
 export function accountOfRun(
-  { development, account }: LocalConfiguration,
+  { development, account }: Pick<LocalConfiguration, 'development' | 'account'>,
   environment: NodeJS.ProcessEnv,
 ): AccountOfRun {
   if (!development) return { account };

@@ -12,8 +12,8 @@ export interface Attempt {
   commit(): void;
   /** Waits, and can be cut short meanwhile; false when it was. */
   pause(ms: number): Promise<boolean>;
-  /** Somebody asked to cut it short, perhaps when nothing could. */
-  readonly unwanted: boolean;
+  /** The person cancelled it, perhaps when nothing could cut it short. */
+  readonly cancelled: boolean;
   /** Why it was cut short. */
   cutShort(): AccountRefusal;
 }
@@ -60,8 +60,8 @@ export function createAttempts(
         committed = await wait(scheduler, ms, signal);
         return committed;
       },
-      get unwanted() {
-        return leaving !== null;
+      get cancelled() {
+        return leaving === 'sign-in-cancelled';
       },
       leave(because) {
         leaving = because;

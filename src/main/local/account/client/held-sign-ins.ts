@@ -56,7 +56,7 @@ export function heldSignIns({ scheduler, log, closed }: ClientCore): HeldSignIns
       const remaining = pending.remainingMs();
       if (remaining <= 0 || closed()) return refusal;
       // Nobody is there any more to give what the service asks for.
-      if (attempt.unwanted) return attempt.cutShort();
+      if (attempt.cancelled) return attempt.cutShort();
       drop('replaced');
       held = { pending, next, removable: [] };
       cancelTimer = scheduler.after(remaining, () => drop('expired'));
