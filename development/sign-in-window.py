@@ -3,6 +3,7 @@
 
 import os
 import pathlib
+import socket
 import sys
 
 # The program that opens the page has its own engine's switches there.
@@ -14,6 +15,7 @@ from qt import QtCore, QtWebEngineWidgets, QtWidgets
 
 # Long enough to read that one may go back.
 RETURN_PAGE_MS = 4000
+LOOK_MS = 500
 
 
 def main():
@@ -26,6 +28,12 @@ def main():
         if view.url().authority() != first.authority():
             QtCore.QTimer.singleShot(RETURN_PAGE_MS, application.quit)
 
+    def end_with_the_run():
+        try:
+            socket.create_connection((first.host(), first.port())).close()
+        except OSError:
+            application.quit()
+
     view.loadFinished.connect(loaded)
     view.titleChanged.connect(view.setWindowTitle)
     view.resize(560, 700)
@@ -33,6 +41,8 @@ def main():
     view.load(first)
     view.show()
     view.activateWindow()
+    timer = QtCore.QTimer(timeout=end_with_the_run)
+    timer.start(LOOK_MS)
     application.exec()
 
 

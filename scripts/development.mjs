@@ -11,7 +11,8 @@ const LAYOUT = new URL('../src/main/local/configuration/installed-layout.json', 
 export async function developmentRun(profile = developmentProfile()) {
   const services = await openServices(profile);
   // Another run of this profile has them; it comes forward, and this one ends.
-  if (services === null) return { args: [configOption(profile)], environment: {} };
+  if (services === null)
+    return { args: [configOption(profile)], environment: {}, async close() {} };
   console.log(
     `The account service takes commands at ${services.account.serviceOrigin}/development`,
   );
@@ -23,6 +24,7 @@ export async function developmentRun(profile = developmentProfile()) {
       KELVORA_REGISTER_AS: process.platform === 'darwin' ? 'macos' : 'windows',
       ...(hasBrowser() ? {} : { BROWSER: join(ROOT, 'development/sign-in-window.py') }),
     },
+    close: services.close,
   };
 }
 

@@ -17,7 +17,7 @@ endTurn();
 const { developmentRun } = await import('./development.mjs');
 
 const screen = hasScreen ? null : await virtualScreen();
-const { args, environment } = await developmentRun();
+const { args, environment, close } = await developmentRun();
 const given = [...args, ...process.argv.slice(2)];
 const program = spawn(...bound(process.execPath, '--enable-source-maps', MAIN, ...given), {
   stdio: 'inherit',
@@ -26,6 +26,7 @@ const program = spawn(...bound(process.execPath, '--enable-source-maps', MAIN, .
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
   process.on(signal, () => program.kill(signal));
 program.on('exit', async (code, signal) => {
+  await close();
   await screen?.stop();
   process.exit(signal ? 1 : code);
 });
