@@ -2,7 +2,6 @@ import type { Notification } from '../../../../platform/notifications.ts';
 import type { Page } from '../../../../platform/pages.ts';
 import type { Window } from '../../../../platform/windows.ts';
 import { guarded, type Log, safely } from '../../../../shared/guarded.ts';
-import { once } from '../../../../shared/queues.ts';
 import type { CoverCard, CoverCardState, WindowPlacement } from '../window-ports.ts';
 import type { IdleLockHost } from './idle-lock-ports.ts';
 
@@ -29,7 +28,7 @@ export interface CoverPorts {
   readonly number: number;
   readonly boundAt: number;
   readonly boundTime: string;
-  /** The card is gone or cannot be shown: nobody could uncover any more. */
+  /** The card is gone or cannot be shown: nobody could uncover any more. May be told more than once. */
   readonly onCardLost: () => void;
 }
 
@@ -103,19 +102,15 @@ export function createCover({
   }
 
   function watchCard() {
-    const lost = once(() => {
-      host.log('local-shell idle lock: LOCAL_COVER_CARD_LOST');
-      onCardLost();
-    });
     const window = safely(() => card.window(), null);
     if (!isLive(window)) {
-      lost();
+      onCardLost();
       return;
     }
     const removals = [
-      window.on('closed', lost),
-      window.page.on('destroyed', lost),
-      window.page.on('process-gone', lost),
+      window.on('closed', onCardLost),
+      window.page.on('destroyed', onCardLost),
+      window.page.on('process-gone', onCardLost),
     ];
     unwatchCard = () => {
       for (const remove of removals) remove();

@@ -137,7 +137,9 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
     covers += 1;
     const boundAt = coverBoundAt(clock.now(), idleSeconds, limitSeconds);
     const boundTime = formatCoverTime(boundAt, host.language());
-    const onCardLost = () => void happen('cardLost');
+    const onCardLost = () => {
+      if (happen('cardLost')) tell('LOCAL_COVER_CARD_LOST');
+    };
     cover = createCover({ host, card, number: covers, boundAt, boundTime, onCardLost });
     gate.beginCoverMode();
     // The idle time alone would not end it: somebody may use the computer behind the cover.
