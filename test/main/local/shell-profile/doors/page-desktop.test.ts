@@ -151,3 +151,15 @@ it('starts no Office program while the workspace is covered', () => {
   gate.beginCoverMode();
   expect(launch()).toEqual([{ accepted: false, reason: 'workspace-covered-or-locked' }, false]);
 });
+
+it("ignores a test's switches in an installed program", async () => {
+  const { desktop } = await testDesktop();
+  vi.stubEnv('DESKTOP_E2E_DISABLE_IDLE_LOCK', '1');
+  const read = (packaged: boolean) => {
+    const application = { ...desktop.application, packaged };
+    const { pageDesktop } = testPageDesktop({ ...desktop, application });
+    return pageDesktop.variable('DESKTOP_E2E_DISABLE_IDLE_LOCK');
+  };
+  expect([read(false), read(true)]).toEqual(['1', undefined]);
+  vi.unstubAllEnvs();
+});
