@@ -7,7 +7,10 @@ import { serialQueue } from '../../../../shared/queues.ts';
 
 const COVER_MARKER_FILE = 'recording-covered';
 
-/** An empty file that stands while a recording runs behind a cover: a run that ends then leaves it. */
+/**
+ * An empty file that stands while a recording runs behind a cover, and while its loss is still to be
+ * told: a run that ends then leaves it.
+ */
 export interface CoverMarker {
   /** Whether the last run left it. */
   found(): boolean;

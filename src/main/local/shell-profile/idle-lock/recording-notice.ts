@@ -3,8 +3,8 @@ import type { Log } from '../../../../shared/guarded.ts';
 import type { CoverMarker } from '../capture/cover-marker.ts';
 
 /**
- * What the person hears of a covered recording after the next unlock. The marker on the disk says
- * the same for a run that ends before.
+ * What the person hears of a recording after the next unlock. The marker on the disk says the same
+ * for a run that ends before.
  */
 export function recordingNotice(marker: CoverMarker | null, log: Log) {
   const tell = (code: string) => log(`local-shell idle lock: ${code}`);
@@ -19,23 +19,27 @@ export function recordingNotice(marker: CoverMarker | null, log: Log) {
     }
   }
 
+  function setMarker() {
+    marker?.set().catch(() => tell('LOCAL_COVER_MARKER_NOT_WRITTEN'));
+  }
+
+  /** It stays for a loss that is still to be told. */
   function clearMarker() {
+    if (pending === 'recordingNotSaved') return;
     marker?.clear().catch(() => tell('LOCAL_COVER_MARKER_NOT_CLEARED'));
   }
 
   return Object.freeze({
-    coverBegan() {
-      marker?.set().catch(() => tell('LOCAL_COVER_MARKER_NOT_WRITTEN'));
-    },
+    coverBegan: setMarker,
     coverEnded: clearMarker,
-    /** A loss that is still to be told gives way to nothing better. */
+    /** Nothing better takes the place of a loss. */
     saved(notice: 'recordingSaved' | null) {
-      if (pending === 'recordingNotSaved') return;
-      pending = notice ?? pending;
+      if (pending !== 'recordingNotSaved') pending = notice ?? pending;
       clearMarker();
     },
     note(notice: 'recordingMaybeNotSaved' | 'recordingNotSaved') {
       if (pending !== 'recordingNotSaved') pending = notice;
+      setMarker();
     },
     take(): RecordingNotice | null {
       const notice = pending;

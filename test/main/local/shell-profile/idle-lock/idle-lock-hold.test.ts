@@ -268,9 +268,21 @@ describe('what became of a recording', () => {
     expect([rig.hold.takeRecordingNotice(), stands()]).toEqual([null, false]);
   });
 
-  it('is known at the next start when this one ended behind a cover', async () => {
+  it.each<[string, (rig: HoldRig) => unknown]>([
+    ['behind a cover', rig => rig.idleCheck()],
+    [
+      'before it told of a loss',
+      async rig => {
+        const saving = rig.hold.passBeforeClosing();
+        rig.saved(1);
+        await saving;
+      },
+    ],
+  ])('is known at the next start when this one ended %s', async (_, begin) => {
     const { marker, stands } = memoryMarker();
-    const rig = await covered({ marker });
+    const rig = await holdRig({ marker });
+    rig.report('dictation');
+    await begin(rig);
     rig.hold.lockStarted('stop');
     expect(stands()).toBe(true);
     const next = await holdRig({ marker: memoryMarker(true).marker });
