@@ -10,9 +10,10 @@ const LAYOUT = new URL('../src/main/local/configuration/installed-layout.json', 
 /** What a development run is started with, once all that a sign-in speaks with runs beside it. */
 export async function developmentRun(profile = developmentProfile()) {
   const services = await openServices(profile);
-  // Another run of this profile has them; it comes forward, and this one ends.
-  if (services === null)
+  if (services === null) {
+    console.log('Another run of this profile has its account service already: it comes forward.');
     return { args: [configOption(profile)], environment: {}, async close() {} };
+  }
   console.log(
     `The account service takes commands at ${services.account.serviceOrigin}/development`,
   );

@@ -1,9 +1,10 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import {
   type DirectorySignInOptions,
   runBrowserSignIn,
 } from '../../../../../src/main/local/account/browser/browser-sign-in.ts';
 import { deviceKeyNonce } from '../../../../../src/main/local/account/browser/device-key-nonce.ts';
+import { setLoopbackReturnShell } from '../../../../../src/main/local/account/browser/return-shell.ts';
 import { playedBrowser, type Round, SETTINGS } from './played-browser.ts';
 
 const THUMBPRINT = 't'.repeat(43);
@@ -145,6 +146,14 @@ test('a Google account signs in with its own client, and cannot be asked anew', 
     expect(refusal.result).toEqual({ ok: false, code: 'sign-in-failed' });
     expect(refusal.opened).toEqual([]);
   }
+});
+
+test('the sign-in page and the return page speak the language of the shell', async () => {
+  setLoopbackReturnShell({ language: () => 'ar', accepted: () => {} });
+  onTestFinished(() => setLoopbackReturnShell({ language: () => null, accepted: () => {} }));
+  const { opened, pages } = await signIn([]);
+  expect([...(opened[0] ?? [])].at(-1)).toEqual(['mkt', 'ar']);
+  expect(pages[0]).toContain('lang="ar"');
 });
 
 test('a browser that cannot be opened, a person who never returns and a stop end the wait', async () => {
