@@ -93,8 +93,11 @@ export function createLocalApplication(options: ApplicationOptions) {
 
   function accessChanged(snapshot: LocalAccessSnapshot): void {
     const flow = signIn.signInPatchFor(snapshot);
+    const hasMoved = snapshot.state !== store.current().access?.state;
     store.set({
       access: snapshot,
+      // What one card refused is no news on the next, a lock's above all.
+      ...(hasMoved && { lastError: null }),
       freshNotices: notices.freshOf(snapshot),
       pinChosenBefore:
         store.current().pinChosenBefore === true || PIN_CHOSEN_STATES.includes(snapshot.state),

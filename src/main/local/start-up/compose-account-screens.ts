@@ -1,6 +1,5 @@
 import { join } from 'node:path';
 import { writeFileAtomic } from '../../../shared/atomic-file.ts';
-import { refused } from '../../../shared/coded-error.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { numberLocale } from '../../../shared/interface-language.ts';
 import { createAccountScreens } from '../account-screens/account-screens.ts';
@@ -52,11 +51,7 @@ export function composeAccountScreens(
     client: application.accountClient,
     confirmPin: application.confirmPinForAccount,
     confirmRecoveryKeyProof: application.confirmRecoveryKeyForAccount,
-    async signIn(pin, way) {
-      await application.signInAgain(pin, way);
-      const { lastError } = application.current();
-      return lastError ? refused(lastError.code, lastError.retryAfterSeconds) : { ok: true };
-    },
+    signIn: application.signInAgain,
     signInWanted: () => application.signInAgainWanted() && !shell.idleLock.covered(),
     suspended: application.accountSuspended,
     recoveryKeyMadeThisRun: application.recoveryKeyMadeInThisRun,

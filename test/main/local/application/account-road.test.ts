@@ -31,15 +31,19 @@ test('a person signs up with an invitation, and reads what becomes of the accoun
   await application.setPin(PIN);
   await shows(null);
   const account = application.accountClient();
-  const signInAgain = () => application.signInAgain(PIN, 'google');
+  const signInAgain = async () => {
+    const answer = await application.signInAgain(PIN, 'google');
+    return answer.ok ? '' : sentence(answer.code);
+  };
 
   await application.signOutReported();
   expect(reads(run)).toMatch(/^You signed out of your Vimra account/);
   await shows('locked');
   await application.unlock(PIN);
   sitting.person = { ...ADA, way: 'google' };
-  await signInAgain();
-  expect(reads(run)).toMatch(/^The workspace on this computer belongs to another Vimra account/);
+  expect(await signInAgain()).toMatch(
+    /^The workspace on this computer belongs to another Vimra account/,
+  );
   sitting.person = GRACE;
   await signInAgain();
   expect(reads(run)).toBe('');

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { applicationOptions } from './application-options.ts';
 import { installation, type Run, upToSignIn } from './running-application.ts';
 
 const PIN = '481516';
@@ -21,7 +22,13 @@ async function firstRun(run: Run): Promise<string> {
 
 test('a person lives with the program from the first start to the removal', async () => {
   const computer = await installation();
-  const first = await computer.start();
+  let lockScreen = () => {};
+  const onLockScreen = (hear: () => void) => {
+    lockScreen = hear;
+    return () => {};
+  };
+  const { lockSignals } = applicationOptions();
+  const first = await computer.start({ lockSignals: { ...lockSignals, onLockScreen } });
   const recoveryKey = await firstRun(first);
   expect(first.front.isLocked).toBe(false);
   expect(first.jar.has('auth_token')).toBe(true);
@@ -32,6 +39,14 @@ test('a person lives with the program from the first start to the removal', asyn
   expect(first.jar.has('auth_token')).toBe(false);
   await first.application.unlock('000000');
   expect(first.state().lastError?.code).toBe('LOCAL_PIN_WRONG');
+  await first.application.unlock(PIN);
+  await first.shows(null);
+
+  await first.application.removePreviousDevice();
+  expect(first.state().lastError?.code).toBe('LOCAL_ACCESS_NOT_NOW');
+  lockScreen();
+  await first.shows('locked');
+  expect(first.state().lastError).toBeNull();
   await first.application.unlock(PIN);
   await first.shows(null);
 

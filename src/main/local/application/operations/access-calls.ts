@@ -56,12 +56,12 @@ export function accessCalls(
     }
   }
 
-  /** A question that changes no state. */
-  async function prove(ask: (access: LocalWorkspaceAccess) => Promise<Outcome>): Promise<Outcome> {
+  /** What the asking card tells by itself: the state says nothing of it. */
+  async function ask(call: (access: LocalWorkspaceAccess) => Promise<Outcome>): Promise<Outcome> {
     const { access } = made;
     if (!access) return refused(NOT_NOW);
-    return ask(access).catch(() => refused(FAILED));
+    return call(access).catch(() => refused(FAILED));
   }
 
-  return Object.freeze({ afterAccess, accessDid, withAccess, lockNow, prove });
+  return Object.freeze({ afterAccess, accessDid, withAccess, lockNow, ask });
 }

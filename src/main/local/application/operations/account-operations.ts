@@ -1,3 +1,4 @@
+import { type Outcome, refused } from '../../../../shared/coded-error.ts';
 import type { SignInWay } from '../../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../../shared/guarded.ts';
 import { type ApplicationCore, workspaceOpen } from '../application-core.ts';
@@ -14,7 +15,7 @@ const SIGN_IN_AGAIN_NOTICES = [
 /** How this computer and the account part and find each other again, while the workspace stays. */
 export function accountOperations(
   core: ApplicationCore,
-  { accessDid, withAccess }: AccessCalls,
+  { accessDid, withAccess, ask }: AccessCalls,
   signInWays: () => readonly SignInWay[],
 ) {
   const { options, store, made } = core;
@@ -30,13 +31,11 @@ export function accountOperations(
     accountSuspended: () => hasNotice('account-suspended'),
     signInAgainWanted: () => workspaceOpen(core) && hasNotice(...SIGN_IN_AGAIN_NOTICES),
 
-    async signInAgain(pin: string, way?: SignInWay): Promise<void> {
-      if (way !== undefined && !signInWays().includes(way)) {
-        store.set({ lastError: Object.freeze({ code: 'invalid-request' }) });
-        return;
-      }
-      await withAccess(access => access.signInAgain(pin, way));
-    },
+    /** Answers its refusal: left in the state, it would stand on the next card, a lock's too. */
+    signInAgain: async (pin: string, way?: SignInWay): Promise<Outcome> =>
+      way === undefined || signInWays().includes(way)
+        ? ask(access => access.signInAgain(pin, way))
+        : refused('invalid-request'),
 
     async signOut(): Promise<void> {
       const confirm = options.hooks?.confirmDisconnect;

@@ -5,7 +5,7 @@ import type { AccessCalls } from './access-calls.ts';
 /** Opens and closes the workspace, and takes the PIN or the recovery key as a proof. */
 export function lockOperations(
   { options, store, made, log }: ApplicationCore,
-  { withAccess, lockNow, prove }: AccessCalls,
+  { withAccess, lockNow, ask }: AccessCalls,
 ) {
   return Object.freeze({
     setPin: (pin: string) => withAccess(access => access.setPin(pin)),
@@ -30,12 +30,12 @@ export function lockOperations(
     },
 
     confirmPinToUncover: (pin: string, coverStillOpen: () => boolean) =>
-      prove(access => access.confirmPin(pin, 'uncover', coverStillOpen)),
-    confirmPinForAccount: (pin: string) => prove(access => access.confirmPin(pin, 'account')),
+      ask(access => access.confirmPin(pin, 'uncover', coverStillOpen)),
+    confirmPinForAccount: (pin: string) => ask(access => access.confirmPin(pin, 'account')),
     /** A key made in this run proves nothing: whoever sits here has just read it. */
     confirmRecoveryKeyForAccount: async (key: string) =>
       made.recoveryKeyMadeThisRun
         ? refused('LOCAL_ACCESS_NOT_NOW')
-        : prove(access => access.confirmRecoveryKeyProof(key)),
+        : ask(access => access.confirmRecoveryKeyProof(key)),
   });
 }
