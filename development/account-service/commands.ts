@@ -128,6 +128,9 @@ export function control(
         insist(account, 'not-found');
         if (command.do === 'fill') fill(account);
         else account.state = command.do === 'suspend' ? 'suspended' : 'active';
+        // No session outlives a suspension.
+        if (command.do === 'restore')
+          for (const computer of account.computers) computer.chain = null;
       }
     },
     faultsLeft: () => faults.length,

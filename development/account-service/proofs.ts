@@ -1,6 +1,7 @@
 import { createPublicKey, randomBytes } from 'node:crypto';
 import { decodeCompactJws, sha256b64url } from '../../src/main/local/account/service/encoding.ts';
 import { ecThumbprint } from '../../src/main/local/account/stored/device-key.ts';
+import { safely } from '../../src/shared/guarded.ts';
 import {
   base64urlOf,
   isUuid,
@@ -58,8 +59,9 @@ export function proofChecks(now: () => number): ProofChecks {
       const jws = decodeCompactJws(proof, 4096);
       const jwk = readRecord(jws?.header, HEADER)?.jwk;
       insist(jws && jwk, 'proof-refused');
-      const key = createPublicKey({ key: { ...jwk }, format: 'jwk' });
-      insist(isSignedBy(proof, key), 'proof-refused');
+      // Coordinates that lie on no curve make no key.
+      const key = safely(() => createPublicKey({ key: { ...jwk }, format: 'jwk' }), null);
+      insist(key && isSignedBy(proof, key), 'proof-refused');
 
       const claims = readRecord(
         jws.payload,

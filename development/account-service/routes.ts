@@ -1,5 +1,16 @@
+import { DELETION_WORD } from '../../src/main/local/account/service/account-codes.ts';
 import { isDocumentKind } from '../../src/main/local/account/service/answers/account-answers.ts';
+import {
+  isAppVersion,
+  isComputerPlatform,
+} from '../../src/main/local/account/service/answers/computer-answers.ts';
 import { isAcceptableDeviceName } from '../../src/main/local/account/service/device-names.ts';
+import {
+  isApplicationName,
+  isRenewalHandle,
+  isRequestId,
+  isThumbprint,
+} from '../../src/main/local/account/service/text-forms.ts';
 import { LOCAL_LEGAL_DOCUMENTS } from '../../src/main/local/documents/legal-documents.ts';
 import { LOCAL_SIGN_IN_AUDIENCE } from '../../src/shared/contracts/account-messages.ts';
 import {
@@ -48,11 +59,11 @@ const APPLICATIONS = [LOCAL_SIGN_IN_AUDIENCE, 'sagemoor'];
 const isToken = text(8192);
 const isDevice = record({
   name: isAcceptableDeviceName,
-  platform: oneOf(['windows', 'macos']),
-  appVersion: text(32),
+  platform: isComputerPlatform,
+  appVersion: isAppVersion,
 });
-const ID_TOKEN = { idToken: isToken, nonceSalt: text(43, { least: 43 }) };
-const DELETION = { confirm: oneOf(['delete-my-account']) };
+const ID_TOKEN = { idToken: isToken, nonceSalt: isThumbprint };
+const DELETION = { confirm: oneOf([DELETION_WORD]) };
 
 /** Each route by its name, method and address; "*" stands for a computer's id. */
 export function serviceRoutes(ports: RoutePorts) {
@@ -159,7 +170,7 @@ export function serviceRoutes(ports: RoutePorts) {
     }),
 
     renewSession: route('POST', '/v1/sessions/renew', ask => {
-      const { renewalHandle } = read(ask, { renewalHandle: text(64) });
+      const { renewalHandle } = read(ask, { renewalHandle: isRenewalHandle });
       return ok(sessions.renew(renewalHandle, ask.jkt));
     }),
     endSession: route('DELETE', '/v1/sessions/current', ask => {
@@ -192,8 +203,8 @@ export function serviceRoutes(ports: RoutePorts) {
     issueStatement: route('POST', '/v1/statements', ask => {
       const asked = read(
         ask,
-        { audience: text(40), windowJkt: text(43, { least: 43 }) },
-        { requestId: text(64) },
+        { audience: isApplicationName, windowJkt: isThumbprint },
+        { requestId: isRequestId },
       );
       const caller = callerOf(ask);
       insist(APPLICATIONS.includes(asked.audience), 'application-unknown');
@@ -229,13 +240,15 @@ export function serviceRoutes(ports: RoutePorts) {
       read(ask, DELETION);
       const ofKey = entries.flatMap(account =>
         account.computers
-          .filter(({ jkt }) => jkt === ask.jkt && account.state !== 'deleted')
+          .filter(({ jkt }) => jkt === ask.jkt)
           .map(computer => ({ account, computer })),
-      )[0];
-      insist(ofKey, 'not-found');
-      insist(ofKey.account.state === 'suspended', 'account-not-suspended');
-      accounts.askDeletion(ofKey);
-      return deletion(ofKey.account);
+      );
+      const caller = ofKey.find(({ account }) => account.state !== 'deleted') ?? ofKey[0];
+      insist(caller, 'not-found');
+      insist(caller.account.state !== 'deleted', 'account-deleted');
+      insist(caller.account.state === 'suspended', 'account-not-suspended');
+      accounts.askDeletion(caller);
+      return deletion(caller.account);
     }),
     keepAccount: route('POST', '/v1/account/deletion/keep', ask => {
       const { removeDeviceId } = read(ask, {}, { removeDeviceId: isUuid });

@@ -27,7 +27,7 @@ export interface KnownDirectories {
 
 export interface SignedIn extends Person {
   readonly authTime: number;
-  /** The sign-in started a session: its tokens are good for no other. */
+  /** The sign-in started a session, and starts no other. */
   spend(): void;
 }
 
@@ -53,28 +53,31 @@ const PERSON = { oid: isUuid, email: text(320), name: text(256), iat: whole(0), 
 
 export function signInChecks(keys: KnownDirectories, now: () => number): SignInChecks {
   const secret = randomBytes(32);
-  const spent = new Set<string>();
+  /** By their nonces, which each token of a sign-in names. */
+  const spent = new Set<unknown>();
   const nowSeconds = () => Math.floor(now() / 1000);
   const seal = (made: string, jkt: string) =>
     createHmac('sha256', secret).update(`${made}.${jkt}`).digest('base64url');
 
   function claimsOf(token: string, key: KeyObject): Fields {
     const jws = decodeCompactJws(token, 8192);
-    insist(jws && isSignedBy(token, key) && !spent.has(token), 'sign-in-refused');
+    insist(jws && isSignedBy(token, key), 'sign-in-refused');
     return jws.payload;
   }
 
-  function person(claims: Fields, token: string, way: AccountWay, authTime: unknown): SignedIn {
+  function person(claims: Fields, way: AccountWay): SignedIn {
+    const { nonce, auth_time: authTime } = claims;
     const read = readMembers(claims, PERSON);
     const at = nowSeconds();
     insist(read && read.exp > at && read.iat + TOKEN_AGE_SECONDS > at, 'sign-in-refused');
+    insist(!spent.has(nonce), 'sign-in-refused');
     return Object.freeze({
       subject: read.oid,
       way,
       email: read.email,
       name: read.name,
       authTime: whole(0)(authTime) ? authTime : read.iat,
-      spend: () => void spent.add(token),
+      spend: () => void spent.add(nonce),
     });
   }
 
@@ -93,7 +96,7 @@ export function signInChecks(keys: KnownDirectories, now: () => number): SignInC
         scp: oneOf(['session.start']),
       });
       insist(forService && way, 'sign-in-refused');
-      if (!shown) return person(access, accessToken, way, undefined);
+      if (!shown) return person(access, way);
       const id = claimsOf(shown.idToken, keys.directory);
       const sameSignIn = readMembers(id, {
         iss: oneOf([VIMRA_ACCOUNT_DIRECTORY.platformIssuer]),
@@ -102,7 +105,7 @@ export function signInChecks(keys: KnownDirectories, now: () => number): SignInC
         nonce: oneOf([deviceKeyNonce(shown.jkt, shown.nonceSalt)]),
       });
       insist(sameSignIn, 'sign-in-refused');
-      return person(id, shown.idToken, way, id.auth_time);
+      return person(id, way);
     },
 
     microsoft(idToken, jkt) {
@@ -119,7 +122,7 @@ export function signInChecks(keys: KnownDirectories, now: () => number): SignInC
       const ours = seal(made, jkt) === read.nonce.slice(end + 1);
       insist(ours && issuedAt + NONCE_LIFE_SECONDS > nowSeconds(), 'sign-in-refused');
       const way = claims.tid === PERSONAL_TENANT ? 'microsoft-personal' : 'microsoft-work';
-      return person(claims, idToken, way, claims.auth_time);
+      return person(claims, way);
     },
   });
 }

@@ -2,7 +2,7 @@ import { refused } from '../../../../shared/coded-error.ts';
 import { sameSecret } from '../../../../shared/secret-bytes.ts';
 import { type Fields, isUuid, text } from '../../../../shared/strict-read.ts';
 import type { DoorM } from '../account-settings.ts';
-import { SIGN_IN_NONCE } from '../service/text-forms.ts';
+import { SIGN_IN_NONCE_PATTERN } from '../service/text-forms.ts';
 import { claimsOf, idTokenTimes, type TokenTimes } from './id-token.ts';
 import type { MicrosoftSignInResult } from './sign-in-results.ts';
 import { type BrowserSignInOptions, signInThrough } from './sign-in-round.ts';
@@ -20,7 +20,7 @@ export async function runMicrosoftSignIn(
 ): Promise<MicrosoftSignInResult> {
   const { nonce, now } = options;
   const { doorM } = options.settings;
-  if (doorM === null || !SIGN_IN_NONCE.test(nonce)) return refused('sign-in-failed');
+  if (doorM === null || !SIGN_IN_NONCE_PATTERN.test(nonce)) return refused('sign-in-failed');
   const { authorizeUrl, loginOrigin, authorityHost, clientId, scopes, tokenUrl } = doorM;
   const door = doorM;
   const page = { authorizeUrl, origin: loginOrigin, host: authorityHost, clientId, scopes };

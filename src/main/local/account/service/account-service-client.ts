@@ -1,6 +1,7 @@
 import { type Guard, isUuid, text } from '../../../../shared/strict-read.ts';
 import { systemClock } from '../../../../shared/timers.ts';
 import { isInvitationCodeShape } from '../../access/local-sign-in-ways.ts';
+import { DELETION_WORD } from './account-codes.ts';
 import type {
   AccountServiceClient,
   DeviceRegistration,
@@ -246,8 +247,7 @@ const INVALID_REQUEST: ServiceOutcome<never> = Object.freeze({
   ok: false,
   kind: 'invalid-request',
 });
-/** A word that nobody sends by accident. */
-const DELETION = Object.freeze({ confirm: 'delete-my-account' });
+const DELETION = Object.freeze({ confirm: DELETION_WORD });
 
 const isToken = text(8192, { pattern: /^[\w-]+\.[\w-]+\.[\w-]+$/ });
 const isPublishedVersion = text(32, { pattern: /^[a-z0-9-]+$/ });

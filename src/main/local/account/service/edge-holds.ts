@@ -13,13 +13,18 @@ export interface EdgeHolds {
   passed(): void;
 }
 
-const FIRST_MS = 60_000;
-const LONGEST_MS = 900_000;
+const EDGE_HOLD_FIRST_MS = 60_000;
+const EDGE_HOLD_MAX_MS = 900_000;
 
 export function edgeHolds(now: () => number): EdgeHolds {
   const until = new Map<EdgeFamily, number>();
   let refusedInRow = 0;
-  const endOf = (family: EdgeFamily) => until.get(family) ?? 0;
+
+  function endOf(family: EdgeFamily): number {
+    const end = until.get(family) ?? 0;
+    // No hold lasts that long: the computer's clock was put back since.
+    return end - now() > EDGE_HOLD_MAX_MS ? 0 : end;
+  }
 
   return Object.freeze({
     secondsLeft(family: EdgeFamily) {
@@ -27,7 +32,7 @@ export function edgeHolds(now: () => number): EdgeHolds {
       return left > 0 ? Math.ceil(left / 1000) : null;
     },
     refused(family: EdgeFamily) {
-      const hold = Math.min(FIRST_MS * 2 ** refusedInRow, LONGEST_MS);
+      const hold = Math.min(EDGE_HOLD_FIRST_MS * 2 ** refusedInRow, EDGE_HOLD_MAX_MS);
       refusedInRow += 1;
       until.set(family, Math.max(endOf(family), now() + hold));
       return hold / 1000;

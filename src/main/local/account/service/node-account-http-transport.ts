@@ -114,7 +114,8 @@ function exchange(
           ...(body && { 'content-length': String(body.length) }),
         },
         agent: false,
-        ...(secure && { secureContext: trust() }),
+        // Said outright, since an environment variable could else admit any server.
+        ...(secure && { secureContext: trust(), rejectUnauthorized: true }),
       });
     } catch {
       // A header that no request can carry.

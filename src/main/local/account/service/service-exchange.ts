@@ -41,7 +41,7 @@ export interface ServiceExchange {
 }
 
 /** A clock that is less wrong than this is not why a proof was refused. */
-const CLOCK_REPEAT_MS = 20_000;
+const OFFSET_RETRY_THRESHOLD_MS = 20_000;
 
 export function serviceExchange({
   origin,
@@ -150,7 +150,7 @@ function curedBy(
   return (
     result.code === 'proof-refused' &&
     offsetMs !== null &&
-    Math.abs(offsetMs - sentOffsetMs) >= CLOCK_REPEAT_MS
+    Math.abs(offsetMs - sentOffsetMs) >= OFFSET_RETRY_THRESHOLD_MS
   );
 }
 

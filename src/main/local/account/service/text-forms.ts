@@ -14,7 +14,8 @@ export const isRenewalHandle = tokenOf(ACCOUNT_TOKEN_PREFIXES.renewal);
 export const isServerNonce = text(64, { pattern: BASE64URL });
 
 /** The second in which the service issued it stands in the nonce itself. */
-export const SIGN_IN_NONCE = /^v1\.(0|[1-9]\d{0,11})\.[A-Za-z0-9_-]{22}\.[A-Za-z0-9_-]{43}$/;
+export const SIGN_IN_NONCE_PATTERN =
+  /^v1\.(0|[1-9]\d{0,11})\.[A-Za-z0-9_-]{22}\.[A-Za-z0-9_-]{43}$/;
 
 /** The name of an application for which a statement is written. */
 export const isApplicationName = text(40, { pattern: /^[a-z][a-z0-9-]+$/ });

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import type { AddressInfo, Socket } from 'node:net';
 import { createServer } from 'node:tls';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import {
   singleHeader,
   type TransportRequest,
@@ -124,6 +124,9 @@ test('a silent server, a changed mind and a server that nobody trusts', async ()
     sent: false,
   });
 
+  // What a developer's computer may say must not open the account to a stranger.
+  vi.stubEnv('NODE_TLS_REJECT_UNAUTHORIZED', '0');
+  onTestFinished(() => void vi.unstubAllEnvs());
   const stranger = await served(OK, { trusted: false });
   expect(await stranger.send()).toEqual({ kind: 'failed', reason: 'connect-failed', sent: false });
   expect(stranger.heard).toEqual([]);

@@ -177,7 +177,11 @@ test('Microsoft signs in with a nonce for this key, and with an invitation where
   expect(await start()).toMatchObject(refused('signup-code-required'));
   expect(await start('guess')).toMatchObject(refused('signup-code-refused'));
   expect(answered(await start('welcome')).signupCompletedVia).toBe('microsoft-work');
-  expect(await start('welcome')).toMatchObject(refused('sign-in-refused'));
+  // The nonce is spent, and so is whatever else Microsoft signs for it.
+  const more = rig.microsoftSignIn(ALAN, nonce);
+  expect(await client.startMicrosoftSession(key, more, DEVICE)).toMatchObject(
+    refused('sign-in-refused'),
+  );
 
   rig.service.command({ do: 'set-rules', rules: { microsoftOffered: false } });
   expect(await client.issueSignInNonce(key)).toMatchObject(refused('not-found'));
@@ -190,6 +194,7 @@ test('a suspended account can still be ended, by the computer alone', async () =
   rig.service.command({ do: 'suspend', account: ADA.email });
   expect(await client.readAccount(key, token)).toMatchObject(refused('account-suspended'));
   expect(answered(await client.deleteAccountByDevice(key))).toEqual({ state: 'deleted' });
+  expect(await client.deleteAccountByDevice(key)).toMatchObject(refused('account-deleted'));
   expect(await client.renewSession(key, session.renewalHandle)).toMatchObject(
     refused('account-deleted'),
   );

@@ -226,6 +226,8 @@ test('a busy network waits longer each time, and only where it was refused', asy
   expect([client.edgeHoldSeconds('sign-in'), client.edgeHoldSeconds('statements')]).toEqual([
     60, 60,
   ]);
+  clock.setNow(NOW - 86_400_000);
+  expect(client.edgeHoldSeconds('requests')).toBeNull();
 });
 
 test('nothing leaves that the service could not take', async () => {

@@ -11,7 +11,7 @@ import {
   isAccountSessionToken,
   isRenewalHandle,
   isServiceInstant,
-  SIGN_IN_NONCE,
+  SIGN_IN_NONCE_PATTERN,
 } from '../text-forms.ts';
 
 const CREDENTIALS = {
@@ -44,10 +44,11 @@ export function parseStartedSession(body: unknown): StartedSession | null {
 
 export function parseSignInNonce(body: unknown): SignInNonce | null {
   const read = readRecord(body, {
-    nonce: (value): value is string => typeof value === 'string' && SIGN_IN_NONCE.test(value),
+    nonce: (value): value is string =>
+      typeof value === 'string' && SIGN_IN_NONCE_PATTERN.test(value),
     expiresIn: whole(1, 600),
   });
   if (read === null) return null;
-  const [, issuedAt] = SIGN_IN_NONCE.exec(read.nonce) ?? [];
+  const [, issuedAt] = SIGN_IN_NONCE_PATTERN.exec(read.nonce) ?? [];
   return Object.freeze({ ...read, issuedAtSeconds: Number(issuedAt) });
 }

@@ -14,10 +14,10 @@ import { decodeCompactJws } from '../encoding.ts';
 import { PersonText } from '../person-text.ts';
 import { isStatementEmail, isStatementName } from '../plain-words.ts';
 
-const MOST_CHARACTERS = 4096;
-const LONGEST_LIFE_SECONDS = 60;
+const MAX_STATEMENT_LENGTH = 4096;
+const STATEMENT_MAX_LIFE_SECONDS = 60;
 /** The directory's clock, which timed the sign-in, may run ahead of the service's. */
-const AUTH_TIME_SKEW_SECONDS = 120;
+const STATEMENT_AUTH_TIME_SKEW_SECONDS = 120;
 
 export function parseIssuedStatement(
   body: unknown,
@@ -26,7 +26,7 @@ export function parseIssuedStatement(
 ): IssuedStatement | null {
   const read = readRecord(body, {
     statement: (value): value is string => typeof value === 'string',
-    expiresIn: whole(1, LONGEST_LIFE_SECONDS),
+    expiresIn: whole(1, STATEMENT_MAX_LIFE_SECONDS),
   });
   const said = read && readStatement(read.statement, issuer, expect);
   return said && Object.freeze({ ...read, ...said });
@@ -39,7 +39,7 @@ const HEADER = {
   kid: text(64, { pattern: /^[A-Za-z0-9._-]+$/ }),
 };
 /** Only the sign-in to the workspace itself learns when and as whom the person signed in. */
-const PERSON_CLAIMS = {
+const STATEMENT_PERSON_CLAIMS = {
   auth_time: isAnything,
   email: isAnything,
   email_verified: isAnything,
@@ -56,7 +56,7 @@ export function readStatement(
   issuer: string,
   { accountId, deviceId, audience, windowJkt, requestId }: StatementRequest,
 ): Pick<IssuedStatement, 'authTime' | 'person'> | null {
-  const jws = decodeCompactJws(statement, MOST_CHARACTERS);
+  const jws = decodeCompactJws(statement, MAX_STATEMENT_LENGTH);
   if (!jws || !readRecord(jws.header, HEADER)) return null;
   const claims = readRecord(
     jws.payload,
@@ -72,13 +72,14 @@ export function readStatement(
       jti: isUuid,
       ...(requestId !== null && { nonce: oneOf([requestId]) }),
     },
-    audience === LOCAL_SIGN_IN_AUDIENCE ? PERSON_CLAIMS : {},
+    audience === LOCAL_SIGN_IN_AUDIENCE ? STATEMENT_PERSON_CLAIMS : {},
   );
   if (!claims) return null;
   const { iat, exp } = claims;
-  if (exp <= iat || exp - iat > LONGEST_LIFE_SECONDS) return null;
+  if (exp <= iat || exp - iat > STATEMENT_MAX_LIFE_SECONDS) return null;
   const authTime = jws.payload.auth_time;
-  if (authTime !== undefined && !whole(1, iat + AUTH_TIME_SKEW_SECONDS)(authTime)) return null;
+  if (authTime !== undefined && !whole(1, iat + STATEMENT_AUTH_TIME_SKEW_SECONDS)(authTime))
+    return null;
   const person = statementPerson(jws.payload);
   return { ...(authTime !== undefined && { authTime }), ...(person && { person }) };
 }
