@@ -129,7 +129,7 @@ export interface DoorSignIn {
 
 /** The client of the account service. Every call answers a coded result and none throws. */
 export interface LocalVimraAccountClient {
-  start(): Promise<{ readonly signIn: AccountSignIn | null; readonly code: string | null }>;
+  start(): Promise<{ readonly signIn: AccountSignIn | null; readonly code: AccountCode | null }>;
   stop(): Promise<void>;
   /** The sign-in in force, or null: not signed in, signing out, or closed. */
   current(): AccountSignIn | null;

@@ -69,10 +69,10 @@ export function microsoftPending(
 ): PendingSignIn {
   const until = Math.min(
     lastMoment(times),
-    (nonce.issuedAtSeconds + nonce.expiresIn) * 1000 - MARGIN_MS,
+    (nonce.issuedAtSeconds + nonce.expiresIn) * 1000 - HELD_SIGN_IN_MARGIN_MS,
   );
   // The service's clock is only known as well as its answers told it.
-  const localUntil = nonce.askedAtMs + nonce.expiresIn * 1000 - MARGIN_MS;
+  const localUntil = nonce.askedAtMs + nonce.expiresIn * 1000 - HELD_SIGN_IN_MARGIN_MS;
   return {
     way: 'microsoft',
     key,
@@ -89,12 +89,15 @@ export function microsoftPending(
 }
 
 /** The service takes a sign-in for so long after its token was issued. */
-const TOKEN_MAX_AGE_SECONDS = 600;
+const SIGN_IN_TOKEN_MAX_AGE_SECONDS = 600;
 /** A sign-in sent in its last moments would come too late. */
-const MARGIN_MS = 15_000;
+const HELD_SIGN_IN_MARGIN_MS = 15_000;
 
 function lastMoment({ issuedAtSeconds, expiresAtSeconds }: TokenTimes): number {
-  return Math.min(issuedAtSeconds + TOKEN_MAX_AGE_SECONDS, expiresAtSeconds) * 1000 - MARGIN_MS;
+  return (
+    Math.min(issuedAtSeconds + SIGN_IN_TOKEN_MAX_AGE_SECONDS, expiresAtSeconds) * 1000 -
+    HELD_SIGN_IN_MARGIN_MS
+  );
 }
 
 function claims(token: string): Fields {

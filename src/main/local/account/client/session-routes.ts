@@ -13,7 +13,7 @@ export type SessionCall<T> = (
 export type WithSession = <T>(call: SessionCall<T>) => Promise<AccountAnswer<T>>;
 
 /** By these refusals the service says that the sign-in is over. */
-const ENDS: Readonly<Record<string, SignInEnd | undefined>> = {
+const ENDED_BY_SESSION_ROUTE: Readonly<Record<string, SignInEnd | undefined>> = {
   'device-removed': 'device-removed',
   'account-suspended': 'account-suspended',
   'account-deleted': 'account-deleted',
@@ -50,7 +50,7 @@ export function sessionRoutes(core: ClientCore): WithSession {
           continue;
         }
       }
-      const end = refusal === null ? undefined : ENDS[refusal];
+      const end = refusal === null ? undefined : ENDED_BY_SESSION_ROUTE[refusal];
       if (end) await keeper.end(end, session.generation);
       return core.failureOf(outcome);
     }
