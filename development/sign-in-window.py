@@ -1,5 +1,5 @@
 #!/usr/bin/python3
-"""The browser of a computer that has none: shows one sign-in page, and ends soon after its return."""
+"""The browser of a computer that has none: a window for one page, made for the sign-in."""
 
 import os
 import pathlib
@@ -21,29 +21,34 @@ LOOK_MS = 500
 def main():
     application = QtWidgets.QApplication(sys.argv[:1])
     application.setApplicationName("Sign in")
-    first = QtCore.QUrl(sys.argv[1])
     view = QtWebEngineWidgets.QWebEngineView()
-
-    def loaded(_):
-        if view.url().authority() != first.authority():
-            QtCore.QTimer.singleShot(RETURN_PAGE_MS, application.quit)
-
-    def end_with_the_run():
-        try:
-            socket.create_connection((first.host(), first.port())).close()
-        except OSError:
-            application.quit()
-
-    view.loadFinished.connect(loaded)
     view.titleChanged.connect(view.setWindowTitle)
     view.resize(560, 700)
     view.move(application.primaryScreen().availableGeometry().center() - view.rect().center())
-    view.load(first)
+    address = QtCore.QUrl(sys.argv[1])
+    # The program opens other links here too; those stay until the person closes them.
+    if address.host() == "127.0.0.1":
+        end_by_itself(application, view, address)
+    view.load(address)
     view.show()
     view.activateWindow()
-    timer = QtCore.QTimer(timeout=end_with_the_run)
-    timer.start(LOOK_MS)
     application.exec()
+
+
+def end_by_itself(application, view, page):
+    def loaded(_):
+        if view.url().authority() != page.authority():
+            QtCore.QTimer.singleShot(RETURN_PAGE_MS, application.quit)
+
+    def look():
+        try:
+            socket.create_connection((page.host(), page.port())).close()
+        except OSError:
+            application.quit()  # The run that opened the page is over.
+
+    view.loadFinished.connect(loaded)
+    timer = QtCore.QTimer(view, timeout=look)
+    timer.start(LOOK_MS)
 
 
 main()
