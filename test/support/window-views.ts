@@ -49,6 +49,17 @@ const ACCOUNT: AccountScreensView = {
   screen: 'account',
   signedIn: true,
   busy: false,
+  suspended: false,
+  signInOffered: false,
+  removalOffered: false,
+  deletionDueOn: null,
+  deletionAskedBy: null,
+  unread: [],
+  sentences: [],
+  signInAgainOffered: false,
+  keepRemoveOffer: null,
+  change: null,
+  pinError: null,
   email: 'dana@example.org',
   name: 'Dana Levi',
   createdOn: '4.3.2025',
@@ -67,15 +78,19 @@ const ACCOUNT: AccountScreensView = {
       deviceId: COMPUTER.deviceId,
       name: COMPUTER.name,
       platform: 'windows',
+      current: false,
       offers: 'remove',
       addedAt: COMPUTER.createdAt,
       lastUsedAt: COMPUTER.lastSeenAt,
     },
   ],
   maxDevices: 5,
-  removalOffered: true,
   notices: [{ title: 'noticeTitle', body: 'noticeUnknownKind' }],
 };
+
+export function accountScreensView(changes: Partial<AccountScreensView> = {}): AccountScreensView {
+  return { ...ACCOUNT, ...changes };
+}
 
 /** Every card as the program would show it, made from states by the true view model. */
 export function exampleViews(
@@ -93,7 +108,7 @@ export function exampleViews(
   const signIn = (step: SignInFlow['step'], changes: Partial<SignInFlow> = {}) =>
     show({ ...firstRun, signInFlow: { ...FLOW, step, ...changes } });
   const account = (changes: Partial<AccountScreensView> = {}) =>
-    overView(accountView(state(), { ...ACCOUNT, ...changes }, 0));
+    overView(accountView(state(), accountScreensView(changes), 0));
   const cover = { until: '18:40', saving: false };
   const progress = { done: 3, total: 8 };
 
@@ -181,7 +196,7 @@ export function exampleViews(
     'remove-workspace-word': show({ removal: { ...REMOVAL, step: 'word' } }),
     'removing-workspace': show({ removal: { ...REMOVAL, step: 'removing' } }),
     'removal-unfinished': show({ phase: 'removal-unfinished' }),
-    account: account(),
+    account: account({ removalOffered: true }),
     'account-computers': account({ screen: 'computers' }),
     'account-waits-for-deletion': account({
       deletionDueOn: '4.7.2026',
@@ -191,7 +206,10 @@ export function exampleViews(
       screen: 'computers',
       deletionDueOn: '4.7.2026',
       signInAgainOffered: true,
-      computers: ACCOUNT.computers?.map(one => ({ ...one, offers: 'keep-remove' })) ?? [],
+      computers: ACCOUNT.computers.map(one => ({
+        ...one,
+        offers: one.current ? null : 'keep-remove',
+      })),
     }),
     'account-rename': account({ screen: 'rename' }),
     'account-change': account({
@@ -199,6 +217,31 @@ export function exampleViews(
       change: { kind: 'remove', name: COMPUTER.name },
     }),
     'account-delete': account({ screen: 'change', change: { kind: 'delete' } }),
+    'account-export': account({ screen: 'change', change: { kind: 'export' } }),
+    'account-export-fresh': account({
+      screen: 'change',
+      change: { kind: 'export' },
+      freshStep: true,
+    }),
+    'account-signed-out': account({
+      signedIn: false,
+      signInOffered: true,
+      signInWays: FLOW.ways,
+      lastSignInWay: 'google',
+    }),
+    'account-suspended': account({ signedIn: false, suspended: true, signInOffered: true }),
+    'account-suspended-delete': account({
+      signedIn: false,
+      screen: 'change',
+      change: { kind: 'delete-suspended' },
+      proofStep: 'key',
+    }),
+    'account-suspended-key-just-made': account({
+      signedIn: false,
+      screen: 'change',
+      change: { kind: 'delete-suspended' },
+      keyMadeThisRun: true,
+    }),
     'account-in-browser': account({ screen: 'working', busy: true, inBrowser: true }),
     'account-done': account({
       screen: 'done',

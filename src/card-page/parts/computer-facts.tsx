@@ -4,12 +4,12 @@ import { useCard } from '../card-context.ts';
 
 export interface ComputerFactsProps {
   readonly computer: {
-    readonly deviceId?: string;
-    readonly name?: string;
-    readonly platform?: string;
+    readonly deviceId: string;
+    readonly name: string;
+    readonly platform: string;
     readonly current?: boolean;
-    readonly added?: Moment | null;
-    readonly lastUsed?: Moment | null;
+    readonly added: Moment | null;
+    readonly lastUsed: Moment | null;
   };
 }
 
@@ -28,10 +28,10 @@ const LAST_USED = {
 export function ComputerFacts({ computer }: ComputerFactsProps) {
   const { t } = useCard();
   const { deviceId, name, platform, current = false, added, lastUsed } = computer;
-  const told = (moment: Moment | null | undefined, keys: Record<keyof typeof ADDED, UiKey>) =>
+  const told = (moment: Moment | null, keys: Record<keyof typeof ADDED, UiKey>) =>
     moment && t(keys[moment.day ?? 'earlier'], { date: moment.date, time: moment.time });
   const facts = [
-    platform && t(platform === 'macos' ? 'platformMac' : 'platformWindows'),
+    t(platform === 'macos' ? 'platformMac' : 'platformWindows'),
     told(added, ADDED),
     told(lastUsed, LAST_USED),
   ];

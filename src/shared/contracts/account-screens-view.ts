@@ -2,41 +2,51 @@ import type { CodedProblem, Moment, SignInWay } from './local-window-contract.ts
 
 /** What the account screens hand to the card that shows them; dates are texts already. */
 export interface AccountScreensView {
-  readonly screen: 'account' | 'computers' | 'delete' | 'rename' | 'change' | 'done' | 'working';
+  readonly screen: 'account' | 'computers' | 'rename' | 'change' | 'done' | 'working';
   readonly signedIn: boolean;
   readonly busy: boolean;
   /** What the person waits for goes on in the browser. */
   readonly inBrowser?: true;
-  readonly email?: string | null;
-  readonly name?: string | null;
-  readonly createdOn?: string | null;
-  readonly documents?: readonly {
+
+  /** Null, like what follows, while the account was not read. */
+  readonly email: string | null;
+  readonly name: string | null;
+  readonly createdOn: string | null;
+  readonly documents: readonly {
     readonly document: 'terms' | 'privacy';
     readonly version: string;
     readonly acceptedOn: string;
   }[];
-  readonly deletionDueOn?: string | null;
-  readonly deletionAskedBy?: { readonly deviceId: string; readonly name: string } | null;
-  readonly computers?: readonly AccountComputer[] | null;
-  readonly maxDevices?: number | null;
-  readonly notices?: readonly AccountNotice[];
-  readonly unread?: readonly string[];
-  /** How the last step went. */
-  readonly sentences?: readonly AccountSentence[];
-  readonly suspended?: boolean;
-  readonly signInOffered?: boolean;
+  readonly deletionDueOn: string | null;
+  readonly deletionAskedBy: ComputerName | null;
+  readonly computers: readonly AccountComputer[];
+  readonly maxDevices: number | null;
+  readonly notices: readonly AccountNotice[];
+  readonly unread: readonly ('computers' | 'notices')[];
+
+  readonly suspended: boolean;
+  readonly signInOffered: boolean;
+  /** Only where there are several. */
   readonly signInWays?: readonly SignInWay[];
   readonly lastSignInWay?: SignInWay | null;
-  readonly signInAgainOffered?: boolean;
-  readonly removalOffered?: boolean;
-  readonly keepRemoveOffer?: { readonly deviceId: string; readonly name: string } | null;
+  readonly removalOffered: boolean;
+
+  /** How the last step went, and what it offers. */
+  readonly sentences: readonly AccountSentence[];
+  readonly signInAgainOffered: boolean;
+  readonly keepRemoveOffer: ComputerName | null;
 
   /** The change that the person is asked to prove. */
-  readonly change?: AccountChange | null;
-  readonly pinError?: CodedProblem | null;
-  readonly freshStep?: boolean;
+  readonly change: AccountChange | null;
+  readonly pinError: CodedProblem | null;
+  readonly freshStep?: true;
   readonly proofStep?: 'pin' | 'key';
   readonly keyMadeThisRun?: boolean;
+}
+
+export interface ComputerName {
+  readonly deviceId: string;
+  readonly name: string;
 }
 
 export interface AccountChange {
@@ -52,16 +62,20 @@ export interface AccountChange {
   readonly way?: SignInWay;
 }
 
-export interface AccountComputer {
-  readonly deviceId?: string;
-  readonly name?: string;
-  readonly platform?: 'windows' | 'macos';
-  readonly current?: boolean;
-  readonly offers?: 'remove' | 'keep-remove' | null;
-  readonly addedAt?: string;
-  readonly lastUsedAt?: string;
-  readonly added?: Moment | null;
-  readonly lastUsed?: Moment | null;
+export interface AccountComputer extends ComputerName {
+  readonly platform: 'windows' | 'macos';
+  readonly current: boolean;
+  readonly offers: 'remove' | 'keep-remove' | null;
+  readonly addedAt: string;
+  readonly lastUsedAt: string;
+}
+
+/** The same on the card, which says "today" and "yesterday". */
+export interface AccountCardView extends AccountScreensView {
+  readonly computers: readonly (AccountComputer & {
+    readonly added: Moment | null;
+    readonly lastUsed: Moment | null;
+  })[];
 }
 
 export interface AccountNotice {
@@ -82,28 +96,28 @@ export interface AccountNotice {
   readonly when?: string;
 }
 
-/** One line: a text's key with its values, or `code` with the code that has the sentence. */
-export interface AccountSentence {
-  readonly key:
-    | 'code'
-    | 'removeComputerDone'
-    | 'computersRemovalRefused'
-    | 'removalFrozen'
-    | 'keepRemoveThisComputerLimit'
-    | 'keepRemoveGone'
-    | 'keepKeptNotRemoved'
-    | 'keepRemoveNeedsSignIn'
-    | 'deletionCancelledBody'
-    | 'deletionRequestedTitle'
-    | 'deletionWaitingBody'
-    | 'deletionWaitingSuspendedBody'
-    | 'accountExportSaved'
-    | 'reauthStale'
-    | 'reauthNoTime'
-    | 'signInOtherAccount'
-    | 'signInNoAccountHere';
-  readonly code?: string;
-  readonly name?: string;
-  readonly date?: string;
-  readonly seconds?: number;
-}
+/** One line: what a code says, or a text by its key with its values. */
+export type AccountSentence =
+  | { readonly key: 'code'; readonly code: string }
+  | {
+      readonly key:
+        | 'removeComputerDone'
+        | 'computersRemovalRefused'
+        | 'removalFrozen'
+        | 'keepRemoveThisComputerLimit'
+        | 'keepRemoveGone'
+        | 'keepKeptNotRemoved'
+        | 'keepRemoveNeedsSignIn'
+        | 'deletionCancelledBody'
+        | 'deletionRequestedTitle'
+        | 'deletionWaitingBody'
+        | 'deletionWaitingSuspendedBody'
+        | 'accountExportSaved'
+        | 'reauthStale'
+        | 'reauthNoTime'
+        | 'signInOtherAccount'
+        | 'signInNoAccountHere';
+      readonly name?: string;
+      readonly date?: string;
+      readonly seconds?: number;
+    };

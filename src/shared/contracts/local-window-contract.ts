@@ -1,5 +1,5 @@
 import type { InterfaceLanguage } from '../interface-language.ts';
-import type { AccountScreensView } from './account-screens-view.ts';
+import type { AccountCardView } from './account-screens-view.ts';
 import type { DocumentsScreen } from './documents-view.ts';
 
 /** Each action of the person has a channel of its own: this prefix and the action's name. */
@@ -141,7 +141,7 @@ export interface ScreenFacts {
     readonly freshNotices: readonly string[];
     readonly recordingNotice?: RecordingNotice;
   };
-  account: { readonly account: AccountScreensView; readonly buildLabel?: string };
+  account: { readonly account: AccountCardView; readonly buildLabel?: string };
   'opening-workspace': Nothing;
   'page-unavailable': Nothing;
   covered: { readonly coverUntil: string };

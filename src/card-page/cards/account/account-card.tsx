@@ -1,5 +1,8 @@
 import type { JSX } from 'preact';
-import type { AccountScreensView } from '../../../shared/contracts/account-screens-view.ts';
+import type {
+  AccountCardView,
+  AccountSentence,
+} from '../../../shared/contracts/account-screens-view.ts';
 import { type CardProps, useCard } from '../../card-context.ts';
 import { Ask } from '../../parts/ask.tsx';
 import { Card } from '../../parts/card.tsx';
@@ -8,7 +11,6 @@ import { AccountChangeCard } from './account-change.tsx';
 import { AccountComputers, RenameComputer } from './account-computers.tsx';
 import { AccountOverview } from './account-overview.tsx';
 import { type AccountProps, CloseOver } from './account-screen.tsx';
-import { Sentences } from './sentences.tsx';
 
 /** The screens about the person's Vimra account, above the open workspace. */
 export function AccountCard({ view: { account, buildLabel } }: CardProps<'account'>) {
@@ -16,13 +18,10 @@ export function AccountCard({ view: { account, buildLabel } }: CardProps<'accoun
   return <Screen key={account.screen} account={account} buildLabel={buildLabel} />;
 }
 
-const SCREENS: Readonly<
-  Record<AccountScreensView['screen'], (props: AccountProps) => JSX.Element>
-> = {
+const SCREENS: Readonly<Record<AccountCardView['screen'], (props: AccountProps) => JSX.Element>> = {
   account: AccountOverview,
   computers: AccountComputers,
   rename: RenameComputer,
-  delete: AccountChangeCard,
   change: AccountChangeCard,
   done: Done,
   working: Working,
@@ -50,11 +49,21 @@ function InBrowser() {
 }
 
 function Done({ account }: AccountProps) {
-  const { t } = useCard();
-  const { keepRemoveOffer: offer } = account;
+  const { t, sentence, duration } = useCard();
+  const { sentences, keepRemoveOffer: offer } = account;
+
+  function say(one: AccountSentence): string {
+    if (one.key === 'code') return sentence(one.code);
+    const { key, name = '', date = '', seconds = 0 } = one;
+    return t(key, { name, date, time: duration(seconds) });
+  }
   return (
     <Card title={t('accountTitle')}>
-      <Sentences account={account} />
+      {sentences.map((one, place) => (
+        <p key={place} role="status">
+          {say(one)}
+        </p>
+      ))}
       <div class="buttons">
         <Ask action="openAccountScreen" values={['account']} look="primary">
           {t('continue')}

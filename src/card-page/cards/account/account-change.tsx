@@ -7,21 +7,19 @@ import { Proof } from '../../parts/proof.tsx';
 import { Tick } from '../documents-card.tsx';
 import { type AccountProps, CloseOver } from './account-screen.tsx';
 import { DeletionFacts } from './deletion.tsx';
-import { Sentences } from './sentences.tsx';
 
 /** One change of the account: what it means, and the proof that it is the person who asks. */
 export function AccountChangeCard({ account }: AccountProps) {
   const { view, t, offers } = useCard();
   const [understood, setUnderstood] = useState(false);
-  const { change, pinError = null, freshStep } = account;
+  const { change, pinError, freshStep, keyMadeThisRun } = account;
   const isDeletion = change?.kind === 'delete' || change?.kind === 'delete-suspended';
   const mayProve = !isDeletion || understood;
   const ofComputer = change?.name !== undefined;
   return (
     <Card title={useTitle(account)}>
       <ChangeBody account={account} />
-      <Sentences account={account} />
-      {isDeletion && !freshStep && (
+      {isDeletion && !freshStep && !keyMadeThisRun && (
         <>
           <DeletionFacts />
           <Tick checked={understood} onTick={setUnderstood}>
@@ -30,7 +28,7 @@ export function AccountChangeCard({ account }: AccountProps) {
         </>
       )}
       {view.holdRefused && <p class="warning">{t('holdRefusedBody')}</p>}
-      {account.keyMadeThisRun && <p class="warning">{t('keyMadeThisRunBody')}</p>}
+      {keyMadeThisRun && <p class="warning">{t('keyMadeThisRunBody')}</p>}
       {offers('startFreshSignIn') && <p>{t('reauthBody')}</p>}
       {mayProve && (
         <Proof

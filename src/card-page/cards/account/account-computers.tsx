@@ -5,27 +5,25 @@ import { Card } from '../../parts/card.tsx';
 import { ComputerFacts } from '../../parts/computer-facts.tsx';
 import { TypedForm } from '../../parts/typed.tsx';
 import { type AccountProps, CloseOver } from './account-screen.tsx';
-import { Sentences } from './sentences.tsx';
 
 export function AccountComputers({ account }: AccountProps) {
   const { t } = useCard();
-  const { computers, maxDevices, deletionDueOn: date, unread = [] } = account;
+  const { computers, maxDevices, deletionDueOn: date, unread } = account;
   return (
     <Card title={t('accountComputers')}>
       <p>{t('computersBody')}</p>
-      <Sentences account={account} />
       {date && <p class="warning">{t('removeWhileWaitingBody', { date })}</p>}
       {date && account.signInAgainOffered && <p>{t('removeAfterSignInBody', { date })}</p>}
       {unread.length > 0 && <p class="problem">{t('accountPartNotRead')}</p>}
       <ul class="rows">
-        {computers?.map(computer => (
+        {computers.map(computer => (
           <li key={computer.deviceId}>
             <ComputerFacts computer={computer} />
             <Offer computer={computer} />
           </li>
         ))}
       </ul>
-      {maxDevices ? <p class="quiet">{t('computersLimit', { n: String(maxDevices) })}</p> : null}
+      {maxDevices && <p class="quiet">{t('computersLimit', { n: String(maxDevices) })}</p>}
       <div class="buttons">
         <Ask action="openAccountScreen" values={['account']} look="primary">
           {t('back')}
@@ -41,7 +39,7 @@ export function AccountComputers({ account }: AccountProps) {
 
 function Offer({ computer }: { readonly computer: AccountComputer }) {
   const { t } = useCard();
-  const { current, offers, deviceId, name = '' } = computer;
+  const { current, offers, deviceId, name } = computer;
   if (current) {
     return (
       <Ask action="openAccountScreen" values={['rename']}>
@@ -57,11 +55,10 @@ function Offer({ computer }: { readonly computer: AccountComputer }) {
   );
 }
 
-export function RenameComputer({ account }: AccountProps) {
+export function RenameComputer() {
   const { t } = useCard();
   return (
     <Card title={t('computerRename')}>
-      <Sentences account={account} />
       <TypedForm
         action="renameComputer"
         label={t('computerNameLabel')}

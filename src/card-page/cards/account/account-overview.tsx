@@ -6,13 +6,11 @@ import { Card } from '../../parts/card.tsx';
 import { DOCUMENT_NAMES } from '../document-reader.tsx';
 import { type AccountProps, CloseOver } from './account-screen.tsx';
 import { WaitingDeletion } from './deletion.tsx';
-import { Sentences } from './sentences.tsx';
 
 export function AccountOverview({ account, buildLabel }: AccountProps) {
   const { t } = useCard();
   return (
     <Card title={t('accountTitle')}>
-      <Sentences account={account} />
       {account.signedIn ? <SignedIn account={account} /> : <SignedOut account={account} />}
       <CloseOver>
         {account.removalOffered && (
@@ -57,7 +55,7 @@ function SignedOut({ account }: AccountProps) {
 
 function SignedIn({ account }: AccountProps) {
   const { t } = useCard();
-  const { email, name, createdOn, documents = [], notices = [], unread = [] } = account;
+  const { email, name, createdOn, documents, notices, unread } = account;
   return (
     <>
       <WaitingDeletion account={account} />

@@ -1,11 +1,11 @@
 import type { ComponentChildren } from 'preact';
-import type { AccountScreensView } from '../../../shared/contracts/account-screens-view.ts';
+import type { AccountCardView } from '../../../shared/contracts/account-screens-view.ts';
 import { useCard } from '../../card-context.ts';
 import { Ask } from '../../parts/ask.tsx';
 
 /** What every account screen is drawn from. */
 export interface AccountProps {
-  readonly account: AccountScreensView;
+  readonly account: AccountCardView;
   readonly buildLabel?: string | undefined;
 }
 

@@ -5,20 +5,22 @@ import type { AccountProps } from './account-screen.tsx';
 /** An account that waits to be deleted, and the ways to keep it. */
 export function WaitingDeletion({ account }: AccountProps) {
   const { t } = useCard();
-  const { deletionDueOn: date, deletionAskedBy: asker, computers } = account;
+  const { deletionDueOn: date, deletionAskedBy, computers } = account;
   if (!date) return null;
-  const elsewhere = asker && !computers?.find(one => one.deviceId === asker.deviceId)?.current;
+  const asker = computers.find(
+    ({ deviceId, current }) => deviceId === deletionAskedBy?.deviceId && !current,
+  );
   return (
     <div class="warning">
       <strong>{t('deletionRequestedTitle', { date })}</strong>
       <p>
-        {elsewhere
+        {asker
           ? t('deletionRequestedElsewhereBody', { name: asker.name })
           : t('deletionRequestedBody')}
       </p>
       <div class="buttons">
         <Ask action="keepAccount">{t('deletionKeep')}</Ask>
-        {elsewhere && (
+        {asker && (
           <Ask action="keepAccount" values={[asker.deviceId]}>
             {t('deletionKeepAndRemove', { name: asker.name })}
           </Ask>

@@ -1,6 +1,6 @@
 import type {
-  AccountScreensView,
   AccountSentence,
+  ComputerName,
 } from '../../../shared/contracts/account-screens-view.ts';
 import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import type { AccountRefusal } from '../account/account-client.ts';
@@ -10,14 +10,9 @@ import type { ScreensClient } from './account-reading.ts';
 import type { FormatDate } from './account-rows.ts';
 import { codeSentence, keepRemovalReason, removalRefusal } from './account-sentences.ts';
 
-interface OtherComputer {
-  readonly deviceId: string;
-  readonly name: string;
-}
-
 /** What the person is asked to prove before it happens. */
 export type Change =
-  | ({ readonly kind: 'remove' | 'keep-remove' | 'rename' } & OtherComputer)
+  | ({ readonly kind: 'remove' | 'keep-remove' | 'rename' } & ComputerName)
   | { readonly kind: 'delete' | 'delete-suspended' | 'export' }
   | { readonly kind: 'sign-in'; readonly way?: SignInWay };
 
@@ -25,7 +20,7 @@ export type Change =
 export interface StepEnd {
   /** None: the next screen shows it by itself. */
   readonly sentences: readonly AccountSentence[];
-  readonly keepRemoveOffer?: AccountScreensView['keepRemoveOffer'];
+  readonly keepRemoveOffer?: ComputerName | null;
   readonly signInAgainAfter?: boolean;
 }
 
@@ -88,7 +83,7 @@ export async function keepAccount(client: ScreensClient): Promise<StepEnd> {
 
 async function keepAndRemove(
   client: ScreensClient,
-  { deviceId, name }: OtherComputer,
+  { deviceId, name }: ComputerName,
 ): Promise<StepEnd> {
   const answer = await client.keepAccount({ removeDeviceId: deviceId });
   if (!answer.ok) return says(codeSentence(answer.code));
@@ -124,4 +119,4 @@ export function says(...sentences: readonly AccountSentence[]): StepEnd {
   return { sentences };
 }
 
-const NOTHING_TO_SAY: StepEnd = Object.freeze({ sentences: [] });
+export const NOTHING_TO_SAY: StepEnd = Object.freeze({ sentences: [] });

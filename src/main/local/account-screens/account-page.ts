@@ -3,7 +3,7 @@ import type {
   AccountScreensView,
 } from '../../../shared/contracts/account-screens-view.ts';
 import type { CodedProblem } from '../../../shared/contracts/local-window-contract.ts';
-import { type Change, type StepEnd, says } from './account-changes.ts';
+import { type Change, NOTHING_TO_SAY, type StepEnd } from './account-changes.ts';
 import { computerRows, deletionAskedBy, type FormatDate, noticeViews } from './account-rows.ts';
 import type { ScreenFlow } from './screen-flow.ts';
 
@@ -23,7 +23,7 @@ export interface Page {
 export const ACCOUNT_PAGE: Page = Object.freeze({
   screen: 'account',
   change: null,
-  end: says(),
+  end: NOTHING_TO_SAY,
   pinError: null,
   pinHeldAt: null,
   inBrowser: false,

@@ -38,7 +38,7 @@ export interface AccountReading {
   readonly computers: readonly Computer[];
   readonly maxDevices: number | null;
   readonly notices: readonly Notice[];
-  readonly unread: NonNullable<AccountScreensView['unread']>;
+  readonly unread: AccountScreensView['unread'];
   /** This computer signed in after the waiting deletion was asked for. */
   readonly signedInAfter: boolean;
   /** The ways to sign in to the account again. */
@@ -91,7 +91,10 @@ export async function readAccount(
       maxDevices: computers.maxDevices ?? null,
     }),
     ...(notices.ok && { notices: notices.value }),
-    unread: [...(computers.ok ? [] : ['computers']), ...(notices.ok ? [] : ['notices'])],
+    unread: [
+      ...(computers.ok ? [] : (['computers'] as const)),
+      ...(notices.ok ? [] : (['notices'] as const)),
+    ],
     signedInAfter:
       start.ok &&
       signedInAfterDeletionAsked(start.value, details.deletion, details.freshSignInRequired),

@@ -1,16 +1,15 @@
 import type {
   AccountComputer,
   AccountNotice,
-  AccountScreensView,
+  ComputerName,
 } from '../../../shared/contracts/account-screens-view.ts';
 import type { Computer, Notice } from '../account/service/account-service.ts';
 import type { AccountReading } from './account-reading.ts';
 
 export type FormatDate = (iso: string) => string;
-export type DeletionAsker = NonNullable<AccountScreensView['deletionAskedBy']>;
 
 /** The computer that asked for the waiting deletion, while the account still has it. */
-export function deletionAskedBy({ details, notices }: AccountReading): DeletionAsker | null {
+export function deletionAskedBy({ details, notices }: AccountReading): ComputerName | null {
   if (!details?.deletion) return null;
   for (const notice of notices) {
     const asker = notice.kind === 'account-deletion-requested' ? notice.actingDevice : null;

@@ -9,10 +9,11 @@ import {
   type ChangePorts,
   carryOut,
   keepAccount,
+  NOTHING_TO_SAY,
   type StepEnd,
   says,
 } from './account-changes.ts';
-import { ACCOUNT_PAGE, type Offers, pageView } from './account-page.ts';
+import { type Offers, pageView } from './account-page.ts';
 import type { ScreensClient } from './account-reading.ts';
 import { offerFor } from './account-rows.ts';
 import { codeSentence } from './account-sentences.ts';
@@ -138,12 +139,13 @@ export function createAccountScreens(ports: AccountScreensPorts): AccountScreens
     },
     keepAccount(deviceId) {
       const client = ports.client();
-      if (!isFree() || !flow.reading.details?.deletion || client === null) return false;
+      const { details, computers } = flow.reading;
+      const offer = flow.page.end.keepRemoveOffer;
+      // With an offer the service has said so itself, though the account may not have been read since.
+      const deletionWaits = Boolean(details?.deletion || offer);
+      if (!isFree() || !deletionWaits || client === null) return false;
       if (deviceId === undefined) return run(null, () => keepAccount(client));
-      const known = [
-        ...flow.reading.computers.filter(({ current }) => !current),
-        flow.page.end.keepRemoveOffer,
-      ];
+      const known = [...computers.filter(({ current }) => !current), offer];
       const computer = known.find(one => one?.deviceId === deviceId);
       return computer ? choose({ kind: 'keep-remove', deviceId, name: computer.name }) : false;
     },
@@ -199,22 +201,22 @@ export function createAccountScreens(ports: AccountScreensPorts): AccountScreens
         const answer = await client.reauthenticate({ authentication: 'fresh' });
         if (!answer.ok) return says(codeSentence(answer.code));
         // Whoever locked the workspace while the browser was open wants nothing changed any more.
-        if (flow.opening !== mine) return says();
+        if (flow.opening !== mine) return NOTHING_TO_SAY;
         // From here on there is nothing to cancel.
         show({ ...flow.page, inBrowser: false });
         freshAt = clock.elapsed();
         return carryOutHere(client, change);
       });
     },
-    async signInAgain() {
+    signInAgain() {
       const client = ports.client();
       if (!isFree() || client === null) return false;
       const fresh = flow.reading.details?.freshSignInRequired === true;
-      const answer = await whileBusy({ ...ACCOUNT_PAGE, screen: 'working' }, () =>
-        client.reauthenticate(fresh ? { authentication: 'fresh' } : {}),
-      );
-      if (answer === null) return true;
-      return answer.ok ? load('computers') : finish(says(codeSentence(answer.code)));
+      const step = async () => {
+        const answer = await client.reauthenticate(fresh ? { authentication: 'fresh' } : {});
+        return answer.ok ? NOTHING_TO_SAY : says(codeSentence(answer.code));
+      };
+      return run(null, step, 'computers');
     },
     readAgain: () => isFree() && load(flow.page.screen === 'computers' ? 'computers' : 'account'),
   });

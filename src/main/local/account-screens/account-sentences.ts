@@ -15,13 +15,13 @@ const CONNECTION_ENDED_CODES: readonly string[] = [
   'not-signed-in',
 ];
 
-export function isConnectionEnd(code: string | undefined): boolean {
-  return code !== undefined && CONNECTION_ENDED_CODES.includes(code);
+export function isConnectionEnd(code: string): boolean {
+  return CONNECTION_ENDED_CODES.includes(code);
 }
 
 /** The account screen says that itself, as do the notices beside it. */
-export function onlyTheConnectionEnded({ key, code }: AccountSentence): boolean {
-  return key === 'code' && isConnectionEnd(code);
+export function onlyTheConnectionEnded(sentence: AccountSentence): boolean {
+  return sentence.key === 'code' && isConnectionEnd(sentence.code);
 }
 
 /** Why a computer could not be removed from the account. */

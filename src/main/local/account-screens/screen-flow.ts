@@ -29,8 +29,8 @@ export interface ScreenFlow {
   finish(end: StepEnd): true;
   /** Reads the account anew and goes to the screen. */
   load(screen: AccountScreen): Promise<true>;
-  /** Carries the step out, reads the account anew and tells how it went. */
-  run(change: Change | null, step: () => Promise<StepEnd>): Promise<true>;
+  /** Carries the step out, reads the account anew and tells how it went, or shows the next screen. */
+  run(change: Change | null, step: () => Promise<StepEnd>, next?: AccountScreen): Promise<true>;
   /** Lets the person wait for the work; null when the screens were closed meanwhile. */
   whileBusy<T>(shown: Page, work: () => Promise<T>): Promise<T | null>;
 }
@@ -134,7 +134,8 @@ export function screenFlow({
     close() {
       for (const unwatch of watched) unwatch();
       watched = [];
-      if (page.inBrowser) client()?.cancelSignIn();
+      // No browser opens, or stays open, for whoever comes next.
+      if (busy) client()?.cancelSignIn();
       opening = null;
       page = ACCOUNT_PAGE;
       reading = NOTHING_READ;
@@ -144,18 +145,17 @@ export function screenFlow({
     choose,
     finish: end => finish(end),
     load,
-    async run(change, step) {
+    async run(change, step, next = change && 'deviceId' in change ? 'computers' : 'account') {
+      const wasSignedIn = reading.signedIn;
       const end = await whileBusy({ ...ACCOUNT_PAGE, screen: 'working', change }, () =>
         step().catch(() => says(codeSentence('unexpected-failure'))),
       );
       const newest = end && (await read(change));
       if (!end || !newest) return true;
       // The account screen says by itself that this computer has left the account.
-      const sentences = newest.signedIn
-        ? end.sentences
-        : end.sentences.filter(sentence => !onlyTheConnectionEnded(sentence));
-      if (sentences.length > 0) return finish({ ...end, sentences }, change);
-      return go(change && 'deviceId' in change ? 'computers' : 'account');
+      const hasLeft = wasSignedIn && !newest.signedIn;
+      const sentences = end.sentences.filter(one => !hasLeft || !onlyTheConnectionEnded(one));
+      return sentences.length > 0 ? finish({ ...end, sentences }, change) : go(next);
     },
     whileBusy,
   });

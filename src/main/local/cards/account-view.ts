@@ -1,4 +1,7 @@
-import type { AccountScreensView } from '../../../shared/contracts/account-screens-view.ts';
+import type {
+  AccountCardView,
+  AccountScreensView,
+} from '../../../shared/contracts/account-screens-view.ts';
 import type {
   LocalWindowView,
   WindowAction,
@@ -48,7 +51,7 @@ function signedOutActions(account: AccountScreensView): readonly WindowAction[] 
       return offered([
         ['deleteAccount', account.suspended],
         ['signInToAccount', account.signInOffered],
-        ['openAccountScreen', account.removalOffered === true],
+        ['openAccountScreen', account.removalOffered],
       ]);
     case 'change':
       if (account.change?.kind === 'sign-in') return ['confirmPin', 'openAccountScreen'];
@@ -66,8 +69,8 @@ function signedOutActions(account: AccountScreensView): readonly WindowAction[] 
 }
 
 function signedInActions(account: AccountScreensView): readonly WindowAction[] {
-  const deletionDue = Boolean(account.deletionDueOn);
-  const unread = (account.unread?.length ?? 0) > 0;
+  const deletionDue = account.deletionDueOn !== null;
+  const unread = account.unread.length > 0;
   switch (account.screen) {
     case 'account':
       return offered([
@@ -93,7 +96,7 @@ function signedInActions(account: AccountScreensView): readonly WindowAction[] {
     case 'done':
       return offered([
         ['openAccountScreen', true],
-        ['keepAccount', Boolean(account.keepRemoveOffer)],
+        ['keepAccount', account.keepRemoveOffer !== null],
         ['signInAgainOnThisComputer', account.signInAgainOffered],
       ]);
     default:
@@ -101,20 +104,16 @@ function signedInActions(account: AccountScreensView): readonly WindowAction[] {
   }
 }
 
-function offered(
-  rows: readonly (readonly [WindowAction, boolean | undefined])[],
-): readonly WindowAction[] {
+function offered(rows: readonly (readonly [WindowAction, boolean])[]): readonly WindowAction[] {
   return rows.filter(([, when]) => when).map(([action]) => action);
 }
 
-function withMoments(state: ApplicationState, account: AccountScreensView) {
-  const { computers } = account;
-  if (!computers?.some(row => row.addedAt || row.lastUsedAt)) return account;
-  const moment = (iso?: string) => (iso ? momentOf(iso, state.nowMs, state.language) : null);
-  const rows = computers.map(row => ({
+function withMoments(state: ApplicationState, account: AccountScreensView): AccountCardView {
+  const moment = (iso: string) => momentOf(iso, state.nowMs, state.language);
+  const computers = account.computers.map(row => ({
     ...row,
     added: moment(row.addedAt),
     lastUsed: moment(row.lastUsedAt),
   }));
-  return { ...account, computers: rows };
+  return { ...account, computers };
 }

@@ -188,7 +188,7 @@ describe('a change', () => {
     await opened('delete');
     await screens.confirmPin(PIN);
     await screens.startFreshSignIn();
-    expect([asked, screens.view()]).toEqual([['browser fresh'], null]);
+    expect([asked, screens.view()]).toEqual([['cancel', 'browser fresh'], null]);
   });
 
   it('that ends the sign-in leaves the words to the account screen', async () => {
@@ -262,6 +262,18 @@ describe('a computer that cannot be removed', () => {
       { key: 'deletionCancelledBody' },
       { key: 'removeComputerDone', name: 'Studio' },
     ]);
+  });
+
+  it('can go so also while the account cannot be read', async () => {
+    const { client, asked, screens, opened } = rig();
+    await opened('computers');
+    client.removeDevice = async () => failed('deletion-waiting');
+    client.readAccount = async () => failed('offline');
+    screens.removeComputer(OTHER);
+    await screens.confirmPin(PIN);
+    expect(await screens.keepAccount(OTHER)).toBe(true);
+    await screens.confirmPin(PIN);
+    expect(asked).toEqual(['keep and remove']);
   });
 
   it('stays when only the account could be kept', async () => {
@@ -348,6 +360,17 @@ describe('a suspended account', () => {
     expect(screens.view()?.sentences).toContainEqual({ key: 'deletionWaitingSuspendedBody' });
   });
 
+  it('stays with a word when the service no longer knows this computer', async () => {
+    const { account, client, screens, opened } = rig(suspended);
+    account.signedIn = false;
+    client.endAccountByDevice = async () => failed('device-removed');
+    await opened();
+    screens.deleteAccount();
+    await screens.confirmPin(PIN);
+    await screens.confirmRecoveryKeyProof('the key');
+    expect(screens.view()?.sentences).toEqual([{ key: 'code', code: 'device-removed' }]);
+  });
+
   it('stays in a run that made the recovery key, or cannot tell', async () => {
     const { account, screens, opened } = rig({
       ...suspended,
@@ -421,6 +444,17 @@ describe('signing in again', () => {
     screens.close();
     expect(asked).toEqual(['cancel']);
     expect((await opened()).inBrowser).toBeUndefined();
+  });
+
+  it('after this computer was removed shows that it is not signed in', async () => {
+    const { account, client, screens, opened } = rig();
+    await opened('computers');
+    client.reauthenticate = async () => {
+      account.signedIn = false;
+      return failed('device-removed');
+    };
+    await screens.signInAgain();
+    expect(screens.view()).toMatchObject({ screen: 'account', signedIn: false, email: null });
   });
 
   it('on this computer makes it the newest', async () => {

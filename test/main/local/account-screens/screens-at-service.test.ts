@@ -24,11 +24,13 @@ async function computer(at: Rig, name: string) {
       await expect.poll(() => shown().busy).toBe(false);
       return shown();
     },
-    row: (called: string) => shown().computers?.find(one => one.name === called),
+    row: (called: string) => shown().computers.find(one => one.name === called),
     reads: () =>
-      (shown().sentences ?? [])
-        .map(({ key, code = '', ...values }) =>
-          key === 'code' ? sentence(code) : t(key, { name: values.name ?? '', date: 'some day' }),
+      shown()
+        .sentences.map(one =>
+          one.key === 'code'
+            ? sentence(one.code)
+            : t(one.key, { name: one.name ?? '', date: 'some day' }),
         )
         .join(' ')
         // Around a name, for sentences of the other direction.

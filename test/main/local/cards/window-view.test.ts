@@ -31,6 +31,7 @@ import {
   REMOVAL,
   STATE_NOW,
 } from '../../../support/application-state.ts';
+import { accountScreensView } from '../../../support/window-views.ts';
 
 const computer: WayBackComputer = {
   deviceId: 'a',
@@ -291,8 +292,7 @@ describe('the other cards', () => {
 
   it('keeps connection notices to the account screens', () => {
     expect(pageUnavailableView(state).notices).toEqual(['previous-device']);
-    const account: AccountScreensView = { screen: 'account', signedIn: true, busy: false };
-    expect(accountView(state, account, 0).notices).toHaveLength(2);
+    expect(accountView(state, accountScreensView(), 0).notices).toHaveLength(2);
   });
 
   it.each<[string, Partial<AccountScreensView>, string[], boolean?]>([
@@ -327,12 +327,11 @@ describe('the other cards', () => {
     ],
     [
       'the computers',
-      { screen: 'computers', deletionDueOn: '1 July', unread: ['x'] },
+      { screen: 'computers', deletionDueOn: '1 July', unread: ['notices'] },
       ['openAccountScreen', 'removeComputer', 'keepAccount', 'readAccountAgain', 'closeOver'],
     ],
   ])('offers for %s', (_, changes, actions, secret = false) => {
-    const account = { screen: 'account', signedIn: true, busy: false, ...changes } as const;
-    const view = accountView(state, account, 1);
+    const view = accountView(state, accountScreensView(changes), 1);
     expect(view.actions).toEqual([...actions, ALL]);
     expect(view.takesSecret === true && view.pageDialogOpen === true).toBe(secret);
   });

@@ -17,6 +17,7 @@ import {
   REMOVAL,
 } from '../../../support/application-state.ts';
 import { settled } from '../../../support/manual-clock.ts';
+import { accountScreensView } from '../../../support/window-views.ts';
 import { cardRig, LOCKED, OPEN } from './card-rig.ts';
 
 const COMPUTER = '0b0ff6a1-2c1e-4d7f-9d0a-6f4f4a1d2b3c';
@@ -136,8 +137,6 @@ it('hears only the top frame of its own page at its own address', async () => {
 });
 
 describe('the account screens', () => {
-  const ACCOUNT: AccountScreensView = { screen: 'account', signedIn: true, busy: false };
-
   async function open(first: Partial<AccountScreensView> = {}) {
     const calls: unknown[][] = [];
     let shown: AccountScreensView | null = null;
@@ -146,7 +145,7 @@ describe('the account screens', () => {
       view: () => shown,
       open(screen) {
         calls.push(['open', screen]);
-        shown = { ...ACCOUNT, ...first };
+        shown = accountScreensView(first);
       },
       close() {
         shown = null;
