@@ -43,6 +43,7 @@ const RELEASE = {
   loopbackHttp: false,
   accountServiceOrigin: process.env.KELVORA_ACCOUNT_SERVICE ?? null,
   ownDomains: process.env.KELVORA_OWN_DOMAINS?.split(',') ?? [],
+  privacyAddress: process.env.KELVORA_PRIVACY_ADDRESS ?? null,
 };
 
 const BUNDLE = { absWorkingDir: ROOT, bundle: true, sourcemap: true, logLevel: 'warning' };

@@ -11,6 +11,8 @@ export interface BuildValues {
   readonly accountServiceOrigin: string | null;
   /** Of the maker and its partner service: browsing to them is never kept back. */
   readonly ownDomains: readonly string[];
+  /** Where the maker answers who asks what it keeps about them; null: no card names it. */
+  readonly privacyAddress: string | null;
 }
 
 declare const KELVORA_BUILD: BuildValues | undefined;
@@ -23,6 +25,7 @@ const DEVELOPMENT: BuildValues = {
   loopbackHttp: true,
   accountServiceOrigin: null,
   ownDomains: [],
+  privacyAddress: 'privacy@kelvora.example',
 };
 
 export const BUILD_VALUES: BuildValues = Object.freeze(

@@ -1,5 +1,6 @@
 import { useState } from 'preact/hooks';
 import { WAY_NAME_KEYS } from '../../../main/local/texts/sign-in-way-texts.ts';
+import { BUILD_VALUES } from '../../../shared/build-values.ts';
 import { useCard } from '../../card-context.ts';
 import { Ask } from '../../parts/ask.tsx';
 import { Card } from '../../parts/card.tsx';
@@ -76,6 +77,7 @@ function useTitle({ change, freshStep, proofStep }: AccountProps['account']): st
 
 function ChangeBody({ account: { change } }: AccountProps) {
   const { t } = useCard();
+  const { privacyAddress: address } = BUILD_VALUES;
   switch (change?.kind) {
     case 'remove':
     case 'keep-remove':
@@ -89,7 +91,12 @@ function ChangeBody({ account: { change } }: AccountProps) {
         </p>
       );
     case 'export':
-      return <p>{t('accountExportBody')}</p>;
+      return (
+        <>
+          <p>{t('accountExportBody')}</p>
+          {address && <p>{t('accountExportRest', { address })}</p>}
+        </>
+      );
     case 'sign-in':
       return change.way ? (
         <p>{t('signInAgainWay', { way: t(WAY_NAME_KEYS[change.way]) })}</p>
