@@ -45,7 +45,6 @@ export function osSealedDeviceKeyStore(files: AccountFiles, keyStore: KeyStore):
   }
 
   async function create(noReplace: boolean): Promise<DeviceKey> {
-    requireProtectedKeyStore(keyStore);
     const der = newDeviceKeyDer();
     try {
       const key = keyFromDer(der);

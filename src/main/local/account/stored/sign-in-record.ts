@@ -71,14 +71,6 @@ export function decodeAccountRecord(bytes: Uint8Array): AccountRecord | null {
   if (!isVersion(v)) return null;
   const missing: Partial<AccountRecord> = Object.assign({}, ...ADDED.slice(v - 1));
   if (Object.keys(missing).some(name => Object.hasOwn(members, name))) return null;
-  return accountRecordOf({ ...members, ...missing });
-}
-
-export function isAccountRecord(value: unknown): value is AccountRecord {
-  return accountRecordOf(value) !== null;
-}
-
-function accountRecordOf(value: unknown): AccountRecord | null {
-  const record = readRecord(value, MEMBERS);
+  const record = readRecord({ ...members, ...missing }, MEMBERS);
   return record?.presenting || record?.presentingSinceMs === null ? record : null;
 }
