@@ -5,6 +5,7 @@ import type { Authentication } from '../browser/sign-in-results.ts';
 import type { AccountCode } from '../service/account-codes.ts';
 import type { Account, ServiceOutcome, StartedSession } from '../service/account-service.ts';
 import { doorOfAccountWay, signInCanBeFresh } from '../service/account-ways.ts';
+import type { DeviceKey } from '../stored/device-key.ts';
 import { type AccountRecord, MAX_RECORD_REPEAT_SECONDS } from '../stored/sign-in-record.ts';
 import type { Attempt } from './attempts.ts';
 import type { ClientCore } from './client-core.ts';
@@ -36,8 +37,8 @@ export function signInCompletion(core: ClientCore, shown: ShownAccounts): Comple
   return async (attempt, { way, key }, started, authTime) => {
     const { value: session } = started;
     const issuedAtMs = scheduler.now();
-    const giveUp = async (refusal: AccountRefusal) => {
-      await service.endSession(key, session.sessionToken);
+    const giveUp = (refusal: AccountRefusal) => {
+      endUnkept(core, key, session);
       return refusal;
     };
     const read = await service.readAccount(key, session.sessionToken);
@@ -63,6 +64,15 @@ export function signInCompletion(core: ClientCore, shown: ShownAccounts): Comple
     await rememberWay(way);
     return signInResult(core.current(), attempt.authentication, authTime, session);
   };
+}
+
+/** Ends a session that is not kept here. Nobody waits for the answer: a silent service has none. */
+export function endUnkept(
+  { guarded, service }: ClientCore,
+  key: DeviceKey,
+  { sessionToken }: StartedSession,
+) {
+  void guarded('sign-in', () => service.endSession(key, sessionToken));
 }
 
 /** What a new chain of sessions puts into the record. */

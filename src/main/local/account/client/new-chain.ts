@@ -5,7 +5,7 @@ import { doorOfAccountWay, signInCanBeFresh } from '../service/account-ways.ts';
 import type { Attempt, Attempts } from './attempts.ts';
 import { notNow, signInByBrowser } from './browser-step.ts';
 import type { ClientCore } from './client-core.ts';
-import { chainOf, signInResult } from './completion.ts';
+import { chainOf, endUnkept, signInResult } from './completion.ts';
 import type { HeldSignIns } from './held-sign-ins.ts';
 import { readOptions } from './options.ts';
 
@@ -15,7 +15,7 @@ export function newChain(
   attempts: Attempts,
   held: HeldSignIns,
 ): LocalVimraAccountClient['reauthenticate'] {
-  const { keeper, log, scheduler, service } = core;
+  const { keeper, log, scheduler } = core;
 
   async function reauthenticate(attempt: Attempt): Promise<SignInResult> {
     const { deviceKey: key } = core.inForce;
@@ -52,7 +52,7 @@ export function newChain(
     if (!started.ok) return core.failureOf(started);
     const saved = replacement.kind === 'done';
     if (!saved || !replacement.adopted) {
-      await service.endSession(key, started.value.sessionToken);
+      endUnkept(core, key, started.value);
       return failed(saved ? 'service-answer-invalid' : 'storage-failed');
     }
     log({ event: 'reauthentication-completed' });

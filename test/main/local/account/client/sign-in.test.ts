@@ -119,7 +119,13 @@ describe('a sign-in', () => {
       [
         'service-unavailable',
         {},
-        of => of.service.refuse('readAccount', refusedBy('service-unavailable')),
+        of => {
+          of.service.refuse('readAccount', refusedBy('service-unavailable'));
+          // Nobody waits for the end's answer, which never comes.
+          of.service.arriving = async call => {
+            if (call === 'endSession') await new Promise(() => {});
+          };
+        },
       ],
       [
         'storage-failed',
