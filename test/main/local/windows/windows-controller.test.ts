@@ -1,10 +1,17 @@
 import { describe, expect, it } from 'vitest';
+import type { LocalAccessState } from '../../../../src/main/local/access/access-states.ts';
 import type { ApplicationState } from '../../../../src/main/local/application/application-state.ts';
 import { WINDOW_KEY_SHOWN_CHANNEL } from '../../../../src/shared/contracts/local-window-contract.ts';
-import { applicationState, REMOVAL } from '../../../support/application-state.ts';
+import {
+  accessSnapshot,
+  applicationState,
+  DOCUMENTS,
+  REMOVAL,
+} from '../../../support/application-state.ts';
 import { settled } from '../../../support/manual-clock.ts';
 import { cardRig, LOCKED, OPEN, PLACE, QUESTION } from './card-rig.ts';
 
+const access = (state: LocalAccessState) => applicationState({ access: accessSnapshot({ state }) });
 const BACKUP = applicationState({ operation: { kind: 'backup', step: 'files' } });
 const RESULT = applicationState({ result: { kind: 'backup', ok: true, code: null } });
 const NOTICE = applicationState({ freshNotices: ['previous-device'] });
@@ -16,14 +23,43 @@ const UNAVAILABLE = applicationState({
 });
 describe('which window shows what', () => {
   it.each<[string, ApplicationState, (string | null)[]]>([
+    ['a start', applicationState({ phase: 'starting', access: null }), ['starting', 'shell']],
+    ['an update', applicationState({ phase: 'updating' }), ['updating', 'shell']],
+    ['what cannot start', UNAVAILABLE, ['unavailable', 'shell']],
+    ['a key that is lost', applicationState({ phase: 'recover-key' }), ['recover-key', 'shell']],
+    ['a new recovery key', applicationState({ recoveryKey: 'AB' }), ['recovery-key', 'shell']],
+    ['a first run', access('first-run'), ['first-run', 'shell']],
+    [
+      'documents to agree to',
+      applicationState({ ...access('first-run'), documents: DOCUMENTS }),
+      ['documents', 'shell'],
+    ],
+    [
+      'documents that changed',
+      applicationState({ documents: { ...DOCUMENTS, mode: 'changed' } }),
+      ['documents', 'shell'],
+    ],
+    ['an account to confirm', access('confirm-account'), ['confirm-account', 'shell']],
+    ['a PIN to choose', access('pin-setup'), ['pin-setup', 'shell']],
+    ['an unreadable PIN', access('pin-unreadable'), ['pin-unreadable', 'shell']],
     ['a locked workspace', LOCKED, ['locked', 'shell']],
     ['an open one', OPEN, [null, 'main']],
+    ['a notice', NOTICE, ['notice', 'over', 'main']],
     ['a result', RESULT, ['result', 'over', 'main']],
+    ['programs that start again', RESTARTING, ['restarting', 'over', 'main']],
+    ['a backup', BACKUP, ['backing-up', 'shell']],
+    [
+      'a restore',
+      applicationState({ operation: { kind: 'restore', step: 'reading' } }),
+      ['restoring', 'shell'],
+    ],
     ['a removal', applicationState({ removal: REMOVAL }), ['remove-workspace', 'over', 'main']],
     ['a removal under way', REMOVING, ['removing-workspace', 'shell']],
-    ['a backup', BACKUP, ['backing-up', 'shell']],
-    ['programs that start again', RESTARTING, ['restarting', 'over', 'main']],
-    ['what cannot start', UNAVAILABLE, ['unavailable', 'shell']],
+    [
+      'a removal that stopped half-way',
+      applicationState({ phase: 'removal-unfinished' }),
+      ['removal-unfinished', 'shell'],
+    ],
     ['the stop', applicationState({ phase: 'stopping' }), [null]],
   ])('%s', async (_, state, expected) => {
     const rig = await cardRig(LOCKED);
