@@ -100,17 +100,27 @@ test('a person moves, resizes and closes the window by the frame that its page d
   window?.setBounds({ x: 100, y: 100, width: 700, height: 500 });
   await expect.poll(() => read('innerWidth')).toBe(700);
 
-  const drag = async (from: readonly number[], to: readonly number[]) => {
-    xdotool('mousemove', ...from, 'mousedown', 1);
-    await wait(systemClock, 300); // Until the window system has taken the window in hand.
-    xdotool('mousemove', ...to, 'mouseup', 1);
-  };
-  const bounds = () => window?.bounds();
-  await drag([300, 115], [350, 145]);
-  await expect.poll(bounds).toMatchObject({ x: 150, y: 130, width: 700 });
-  await drag([848, 300], [948, 300]);
-  await expect.poll(bounds).toMatchObject({ x: 150, width: 800, height: 500 });
+  const bounds = () => window?.bounds() ?? { x: 0, y: 0, width: 0, height: 0 };
+  /** From a place in the window; a release that comes too soon for the window system moves nothing. */
+  async function drag(right: number, down: number) {
+    const { x, y } = bounds();
+    xdotool('mousemove', x + right, y + down, 'mousedown', 1);
+    await wait(systemClock, 500);
+    xdotool('mousemove', x + right + 50, y + down + 30, 'mouseup', 1);
+    await wait(systemClock, 500);
+    return bounds();
+  }
+  await expect.poll(() => drag(200, 15)).not.toMatchObject({ x: 100, y: 100 });
+  expect(bounds()).toMatchObject({ width: 700, height: 500 });
+  const { x } = bounds();
+  await expect.poll(() => drag(698, 200)).not.toMatchObject({ width: 700 });
+  expect(bounds()).toMatchObject({ x, height: 500 });
 
+  const fills = () => {
+    xdotool('mousemove', x + 200, bounds().y + 15, 'click', '--repeat', 2, '--delay', 100, 1);
+    return window?.isMaximized();
+  };
+  await expect.poll(fills, { interval: 1000 }).toBe(true);
   await read(`document.querySelector('.title-bar .close').click()`);
   await expect.poll(() => asked).toEqual([['quit']]);
 });

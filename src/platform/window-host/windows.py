@@ -45,6 +45,7 @@ class Window(QtWidgets.QWidget):
         self.lacks = lacks
         self.resizable = True
         self.takes_input = True
+        self.last_press = QtCore.QElapsedTimer()
         # Where it stays if it cannot be moved. Its new size may come long before its new place.
         self.placed = None
         self.resized = QtCore.QTimer(singleShot=True, interval=500)
@@ -136,6 +137,14 @@ class Window(QtWidgets.QWidget):
             if distance <= EDGE_WIDTH:
                 edges |= edge
         return edges
+
+    def pressed_twice(self):
+        """As on the system's own title bars, the second press fills the screen."""
+        is_second = self.last_press.isValid() and not self.last_press.hasExpired(
+            QtWidgets.QApplication.doubleClickInterval()
+        )
+        self.last_press.invalidate() if is_second else self.last_press.start()
+        return is_second
 
     def closeEvent(self, event):
         event.ignore()
@@ -379,8 +388,13 @@ def set_window(window, **features):
 @operation("window.drag")
 def drag(window):
     entry = windows[window]
+    is_held = QtWidgets.QApplication.mouseButtons() & Qt.MouseButton.LeftButton
     edges = entry.grasped_edges()
-    if edges:
+    if not edges and entry.pressed_twice() and "maximize" not in entry.lacks:
+        (entry.restore if entry.isMaximized() else entry.maximize)()
+    elif not is_held:
+        pass  # Let go already: the window would follow the pointer until the next press.
+    elif edges:
         entry.windowHandle().startSystemResize(edges)
     elif "move" not in entry.lacks:
         entry.windowHandle().startSystemMove()
