@@ -9,8 +9,9 @@ export const BUILD = process.env.KELVORA_BUILD_FOLDER ?? join(ROOT, 'build/progr
 export const MAIN = join(BUILD, 'local-main.js');
 export const SERVICES = join(BUILD, 'development/services.js');
 
+const ENTRY = { 'src/main/local/entry.ts': 'local-main' };
+
 const FOR_NODE = {
-  'src/main/local/local-main.ts': 'local-main',
   'programs/engine/engine-module.ts': 'local/backend/engine-for-shell',
   'programs/engine/engine-main.ts': 'local/backend/src/local/engine/engine-host-main',
   'programs/engine/engine-worker-main.ts': 'local/backend/src/local/engine/engine-worker-main',
@@ -59,6 +60,8 @@ export async function build({ folder = BUILD, release = false } = {}) {
     define: release ? { KELVORA_BUILD: JSON.stringify(RELEASE) } : {},
   };
   await Promise.all([
+    // In parts: the first of them begins what the others need.
+    bundle({ ...shared, ...NODE, entryPoints: entries(ENTRY), splitting: true }),
     bundle({ ...shared, ...NODE, entryPoints: entries(FOR_NODE) }),
     // The oldest browser engine that shows the windows.
     bundle({ ...shared, entryPoints: entries(FOR_PAGES), format: 'iife', target: 'chrome102' }),

@@ -1,7 +1,6 @@
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { createDesktop, type Desktop } from '../../platform/desktop.ts';
-import { createWindowHost, windowHostCommand } from '../../platform/window-host.ts';
 import { BUILD_VALUES } from '../../shared/build-values.ts';
 import {
   isLocalApplicationError,
@@ -21,8 +20,9 @@ import {
 } from './quit/local-ending-mark.ts';
 import { createQuitRoad, type QuitRoad } from './quit/quit-road.ts';
 import { beginRemovalFinishingMode, readHandover } from './removal/finishing-mode.ts';
-import { REMOVAL_FINISH_SWITCH, REMOVAL_SCREEN_SWITCH } from './removal/local-workspace-removal.ts';
+import { REMOVAL_FINISH_SWITCH, REMOVAL_SCREEN_SWITCH } from './removal/removal-switches.ts';
 import { composeShell } from './start-up/compose-shell.ts';
+import { resources, windowHost } from './start-up/early-window-host.ts';
 import {
   type StartFailureChoice,
   showStartFailure,
@@ -33,9 +33,8 @@ import { shellLanguageFrom } from './texts/shell-language.ts';
 
 const startedAtMs = Date.now();
 const programFile = fileURLToPath(import.meta.url);
-const resources = dirname(programFile);
 const desktop = createDesktop({
-  host: createWindowHost({ command: windowHostCommand(join(resources, 'window-host')) }),
+  host: windowHost,
   facts: {
     name: LOCAL_APPLICATION_IDENTITY.internalName,
     version: BUILD_VALUES.version,

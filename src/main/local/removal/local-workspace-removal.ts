@@ -13,8 +13,6 @@ import {
 } from './removal-ticket.ts';
 import { removeTreeNoFollow } from './remove-tree.ts';
 
-export const REMOVAL_FINISH_SWITCH = '--kelvora-local-finish-removal';
-export const REMOVAL_SCREEN_SWITCH = '--kelvora-local-remove-workspace';
 export const REMOVAL_WAIT_MS = 60_000;
 export const REMOVAL_EXIT = Object.freeze({ removed: 0, stillRunning: 3, refused: 4 });
 /** How long a proof taken on the removal screen is good. */

@@ -2,7 +2,7 @@ import type { Application } from '../../../platform/application.ts';
 import type { Programs } from '../../../platform/programs.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import type { RemovalHooks } from '../application/removal/removal-ports.ts';
-import { REMOVAL_FINISH_SWITCH } from '../removal/local-workspace-removal.ts';
+import { REMOVAL_FINISH_SWITCH } from '../removal/removal-switches.ts';
 import { computerPlaces } from './run-settings.ts';
 
 /** What removing the workspace needs of the computer. */

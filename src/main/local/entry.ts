@@ -1,0 +1,3 @@
+import './start-up/early-window-host.ts';
+
+await import('./local-main.ts');
