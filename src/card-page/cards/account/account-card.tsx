@@ -15,7 +15,8 @@ import { type AccountProps, CloseOver } from './account-screen.tsx';
 /** The screens about the person's Vimra account, above the open workspace. */
 export function AccountCard({ view: { account, buildLabel } }: CardProps<'account'>) {
   const Screen = account.inBrowser ? InBrowser : SCREENS[account.screen];
-  return <Screen key={account.screen} account={account} buildLabel={buildLabel} />;
+  const { screen, change } = account;
+  return <Screen key={`${screen} ${change?.kind}`} account={account} buildLabel={buildLabel} />;
 }
 
 const SCREENS: Readonly<Record<AccountCardView['screen'], (props: AccountProps) => JSX.Element>> = {
