@@ -4,6 +4,10 @@ import { readStatement } from '../../../../../programs/backend/account/statement
 import { statementKey } from '../../../../../programs/backend/account/statement-keys.ts';
 import type { ServiceOutcome } from '../../../../../src/main/local/account/service/account-service.ts';
 import { createAccountServiceClient } from '../../../../../src/main/local/account/service/account-service-client.ts';
+import {
+  buildDeviceProof,
+  type ProvedRequest,
+} from '../../../../../src/main/local/account/service/device-proof.ts';
 import { nodeAccountHttpTransport } from '../../../../../src/main/local/account/service/node-account-http-transport.ts';
 import { LOCAL_LEGAL_DOCUMENTS } from '../../../../../src/main/local/documents/legal-documents.ts';
 import {
@@ -111,6 +115,49 @@ test('a stolen sign-in, handle or session is worth nothing with another key', as
     refused('renewal-refused'),
   );
   expect(await client.readAccount(thief, token)).toMatchObject(refused('session-refused'));
+});
+
+test('the service takes a proof once, and for its own request alone', async () => {
+  const { key, client, session, token } = await signedIn(await accountServiceForTest());
+  const url = `${client.origin}/v1/devices/${session.deviceId}`;
+  const body = Buffer.from('{"name":"Desk"}');
+  const { headers } = await fetch(url);
+  const right = {
+    method: 'PATCH',
+    url,
+    body,
+    nonce: headers.get('dpop-nonce'),
+    sessionToken: token,
+    nowSeconds: Math.floor(Date.now() / 1000),
+  };
+  const send = async (dpop: string) => {
+    const authorization = `DPoP ${token}`;
+    const type = { 'content-type': 'application/json' };
+    const answer = await fetch(url, {
+      method: 'PATCH',
+      headers: { dpop, authorization, ...type },
+      body,
+    });
+    return answer.json();
+  };
+  const spoils: readonly Partial<ProvedRequest>[] = [
+    { method: 'DELETE' },
+    { url: client.origin },
+    { body: Buffer.from('{"name":"Door"}') },
+    { sessionToken: null },
+    { sessionToken: `ses_${JKT}` },
+    { nowSeconds: right.nowSeconds - 120 },
+  ];
+  for (const spoil of spoils) {
+    const answer = await send(buildDeviceProof(key, { ...right, ...spoil }));
+    expect(answer, JSON.stringify(spoil)).toEqual({ code: 'proof-refused' });
+  }
+  expect(await send(buildDeviceProof(key, { ...right, nonce: 'guessed' }))).toEqual({
+    code: 'use-dpop-nonce',
+  });
+  const proof = buildDeviceProof(key, right);
+  expect(await send(proof)).toEqual({ renamed: true });
+  expect(await send(proof)).toEqual({ code: 'proof-refused' });
 });
 
 test('a renewal whose answer was lost may be asked again, but not for long', async () => {
