@@ -18,7 +18,7 @@ export interface OverWindowPorts {
 }
 
 /** Whatever refused the hold. */
-export const HOLD_REFUSED_CODE = 'LOCAL_HOLD_WITHOUT_OVER_WINDOW';
+const HOLD_REFUSED_CODE = 'LOCAL_HOLD_WITHOUT_OVER_WINDOW';
 
 /** After these the main window's content may lie elsewhere. */
 const FOLLOWED = ['move', 'resize', 'enter-full-screen', 'leave-full-screen'] as const;

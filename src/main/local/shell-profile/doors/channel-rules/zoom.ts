@@ -1,3 +1,4 @@
+import { shownZoom } from '../../../preferences/zoom-range.ts';
 import type { ChannelRules } from './channel-rule.ts';
 
 /** The shell's own windows follow the page's zoom within the range that they can show. */
@@ -6,7 +7,8 @@ export function zoomRules(recordAppliedZoom: (factor: number) => void): ChannelR
     requests: {
       async 'display:set-zoom-factor'({ event }, run) {
         const answer = await run();
-        if (answer === true) recordAppliedZoom(Math.min(1.5, Math.max(0.25, event.sender.zoom())));
+        const zoom = shownZoom(event.sender.zoom());
+        if (answer === true && zoom !== null) recordAppliedZoom(zoom);
         return answer;
       },
     },
