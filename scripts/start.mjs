@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { join } from 'node:path';
 import { VIRTUAL_DISPLAY, WINDOWS } from './debian-packages.mjs';
 import { prepare } from './prepare.mjs';
@@ -18,18 +19,28 @@ const { developmentRun } = await import('./development.mjs');
 
 const screen = hasScreen ? null : await virtualScreen();
 const { args, environment, close } = await developmentRun();
-const given = [...args, ...process.argv.slice(2)];
-const program = spawn(...bound(process.execPath, '--enable-source-maps', MAIN, ...given), {
-  stdio: 'inherit',
-  env: { ...process.env, ...environment, ...(screen && { DISPLAY: screen.name }) },
-});
+const env = { ...process.env, ...environment, ...(screen && { DISPLAY: screen.name }) };
+let program;
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
   process.on(signal, () => program.kill(signal));
-program.on('exit', async (code, signal) => {
-  await close();
-  await screen?.stop();
-  process.exit(signal ? 1 : code);
-});
+
+let next = [...args, ...process.argv.slice(2)];
+while (next) {
+  program = spawn(...bound(process.execPath, '--enable-source-maps', MAIN, ...next), {
+    stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
+    env,
+  });
+  next = null;
+  // It may want to be started again, for which all that runs beside it stays.
+  program.on('message', ({ startAgain }) => {
+    next = startAgain;
+  });
+  // Unlike its exit, this comes after everything that it said.
+  await once(program, 'close');
+}
+await close();
+await screen?.stop();
+process.exit(program.exitCode ?? 1);
 
 async function virtualScreen() {
   const { startVirtualDisplay } = await import('./display.mjs');

@@ -23,6 +23,11 @@ const START_AFTER = `
 
 /** Starts this program again once this process has ended. */
 export function startAfterEnd(args: readonly string[]): void {
+  // Whoever started it with a channel runs more beside it, and starts it again with all of that.
+  if (process.connected) {
+    process.send?.({ startAgain: args });
+    return;
+  }
   const command = [...OWN_COMMAND, ...args];
   spawn(process.execPath, ['-e', START_AFTER, String(process.pid), ...command], {
     detached: true,
