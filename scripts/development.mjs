@@ -8,7 +8,8 @@ import { ROOT } from './run.mjs';
 const LAYOUT = new URL('../src/main/local/configuration/installed-layout.json', import.meta.url);
 
 /** What a development run is started with, once all that a sign-in speaks with runs beside it. */
-export async function developmentRun(profile = developmentProfile()) {
+export async function developmentRun({ hasScreen }) {
+  const profile = developmentProfile();
   const services = await openServices(profile);
   if (services === null) {
     console.log('Another run of this profile has its account service already: it comes forward.');
@@ -23,7 +24,7 @@ export async function developmentRun(profile = developmentProfile()) {
       KELVORA_MICROSOFT_ORIGIN: services.microsoftOrigin,
       // The account service has a word for Windows and macOS only.
       KELVORA_REGISTER_AS: process.platform === 'darwin' ? 'macos' : 'windows',
-      ...(hasBrowser() ? {} : { BROWSER: join(ROOT, 'development/sign-in-window.py') }),
+      ...(hasBrowser(hasScreen) ? {} : { BROWSER: join(ROOT, 'development/sign-in-window.py') }),
     },
     close: services.close,
   };
@@ -76,8 +77,10 @@ function developmentProfile() {
 /** Debian's name for the one in use, and those that are often installed past it. */
 const BROWSERS = ['x-www-browser', 'firefox', 'google-chrome', 'chromium', 'chromium-browser'];
 
-function hasBrowser() {
+/** The person's own opens on the person's own screen only. */
+function hasBrowser(hasScreen) {
   if (process.platform !== 'linux' || process.env.BROWSER) return true;
+  if (!hasScreen) return false;
   const folders = (process.env.PATH ?? '').split(delimiter);
   return BROWSERS.some(name => folders.some(folder => existsSync(join(folder, name))));
 }

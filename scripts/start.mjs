@@ -18,7 +18,7 @@ endTurn();
 const { developmentRun } = await import('./development.mjs');
 
 const screen = hasScreen ? null : await virtualScreen();
-const { args, environment, close } = await developmentRun();
+const { args, environment, close } = await developmentRun({ hasScreen });
 const env = { ...process.env, ...environment, ...(screen && { DISPLAY: screen.name }) };
 let program;
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])

@@ -12,6 +12,9 @@ export type Returned =
     }
   | { readonly kind: 'error'; readonly error: string };
 
+/** What a caller tells of an error that it doesn't know: nothing that a browser said is passed on. */
+export const RETURN_ERROR_UNKNOWN = 'error-unknown';
+
 export interface ReturnRequest {
   readonly method: string | undefined;
   readonly target: string;

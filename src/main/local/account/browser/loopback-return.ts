@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { LOOPBACK_ADDRESS } from '../../../../shared/contracts/local-constants.ts';
 import { safely } from '../../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../../shared/timers.ts';
-import { judge, type ReturnExpected, type Returned, type ReturnRequest } from './judge-return.ts';
+import { judge, type Returned, type ReturnRequest } from './judge-return.ts';
 import {
   checkReturnOptions,
   DEFAULT_MAX_TARGET_CHARS,
@@ -59,13 +59,14 @@ export async function openLoopbackReturn(
     await shutDown();
     throw new Error('The sign-in return listener is not limited to the loopback address.');
   }
+  const expected = { state, authority: `${host}:${port}`, alsoRead, maxTargetChars };
   cancelTimeout = clock.after(timeoutMs, expire);
   signal?.addEventListener('abort', abort, { once: true });
   if (signal?.aborted) abort();
 
   function answer(request: IncomingMessage, response: ServerResponse) {
     request.resume();
-    const returned = phase === 'waiting' ? judge(asked(request), expected(request)) : null;
+    const returned = phase === 'waiting' ? judge(asked(request), expected) : null;
     if (returned === null) {
       refusedCount += 1;
       send(response, 400, pages.refused);
@@ -78,10 +79,6 @@ export async function openLoopbackReturn(
       if (page !== 'again') safely(() => shell?.accepted(), undefined);
     });
     send(response, 200, pages[page]);
-  }
-
-  function expected({ socket }: IncomingMessage): ReturnExpected {
-    return { state, authority: `${host}:${socket.localPort}`, alsoRead, maxTargetChars };
   }
 
   /** The first outcome stands; whatever comes later changes nothing. */

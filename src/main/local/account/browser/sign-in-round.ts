@@ -100,6 +100,8 @@ async function signInRound<SignIn extends SignedIn>(
       language: currentShellLanguage(),
     });
     if (!isPinnedAuthorizationAddress(page, address)) return refused('sign-in-failed');
+    // Given up meanwhile: no page opens for which nobody waits.
+    if (signal.aborted) return refused('sign-in-cancelled');
 
     const openedAt = clock.elapsed();
     if (!(await isOpened(options.openExternal, address))) return refused('browser-unavailable');

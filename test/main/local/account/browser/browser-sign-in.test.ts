@@ -174,3 +174,13 @@ test('a browser that cannot be opened, a person who never returns and a stop end
   });
   expect(stopped.result).toEqual({ ok: false, code: 'sign-in-cancelled' });
 });
+
+test('a sign-in given up before its page opens a second time opens it no more', async () => {
+  const stop = new AbortController();
+  const { result, opened } = await signIn([{ error: 'login_required' }], {
+    signal: stop.signal,
+    onOpeningAgain: () => stop.abort(),
+  });
+  expect(result).toEqual({ ok: false, code: 'sign-in-cancelled' });
+  expect(opened).toHaveLength(1);
+});
