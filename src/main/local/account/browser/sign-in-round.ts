@@ -57,15 +57,14 @@ export async function signInThrough<SignIn extends SignedIn>(
   options: BrowserSignInOptions,
 ): Promise<Result<SignIn>> {
   const first = await signInRound(door, options, false);
-  if (first !== STALE_SESSION) return first;
+  const isStale = !first.ok && first.code === 'sign-in-stale-session';
+  if (!isStale || options.signal.aborted) return first;
   safely(() => options.onOpeningAgain?.(), undefined);
-  const second = await signInRound(door, options, true);
-  return second === STALE_SESSION ? refused('sign-in-stale-session') : second;
+  return signInRound(door, options, true);
 }
 
 /** The directory's errors for a browser session too old to sign in without asking. */
 const STALE_SESSION_ERRORS = ['interaction_required', 'login_required'];
-const STALE_SESSION = 'stale-session';
 /** A return this late still reads that nobody waits for it any more. */
 const EXPIRED_SIGN_IN_PAGE_MS = 1_200_000;
 
@@ -73,7 +72,7 @@ async function signInRound<SignIn extends SignedIn>(
   { page, tokenUrl, prompt, begin }: SignInDoor<SignIn>,
   options: BrowserSignInOptions,
   again: boolean,
-): Promise<Result<SignIn> | typeof STALE_SESSION> {
+): Promise<Result<SignIn>> {
   const { settings, transport, signal, clock = systemClock } = options;
   const fresh = options.authentication === 'fresh';
   const { nonce, read } = begin();
@@ -107,8 +106,7 @@ async function signInRound<SignIn extends SignedIn>(
     if (!(await isOpened(options.openExternal, address))) return refused('browser-unavailable');
     safely(() => options.onBrowserOpened?.(), undefined);
     const returned = await listener.outcome;
-    if (!again && isStaleSession(returned) && !signal.aborted) return STALE_SESSION;
-    if (returned.kind !== 'code') return refused(failureOf(returned, again));
+    if (returned.kind !== 'code') return refused(failureOf(returned));
     safely(() => options.onReturned?.(), undefined);
     if (signal.aborted) return refused('sign-in-cancelled');
 
@@ -137,13 +135,10 @@ async function isOpened(openExternal: (address: string) => Promise<void>, addres
   }
 }
 
-function failureOf(outcome: ReturnOutcome, again: boolean): BrowserSignInCode {
+function failureOf(outcome: ReturnOutcome): BrowserSignInCode {
   if (outcome.kind === 'timeout') return 'sign-in-timed-out';
   if (outcome.kind === 'aborted') return 'sign-in-cancelled';
-  if (outcome.kind === 'error' && outcome.error === 'access_denied') return 'sign-in-cancelled';
-  return again && isStaleSession(outcome) ? 'sign-in-stale-session' : 'sign-in-failed';
-}
-
-function isStaleSession(outcome: ReturnOutcome): boolean {
-  return outcome.kind === 'error' && STALE_SESSION_ERRORS.includes(outcome.error);
+  if (outcome.kind !== 'error') return 'sign-in-failed';
+  if (outcome.error === 'access_denied') return 'sign-in-cancelled';
+  return STALE_SESSION_ERRORS.includes(outcome.error) ? 'sign-in-stale-session' : 'sign-in-failed';
 }
