@@ -1,5 +1,6 @@
 import type { Window } from '../../../platform/windows.ts';
 import type { LocalWindowView } from '../../../shared/contracts/local-window-contract.ts';
+import type { Clock } from '../../../shared/timers.ts';
 import { needsCaptureProtection, withKeyWithheld } from '../cards/view-decorations.ts';
 
 /**
@@ -14,17 +15,22 @@ export interface KeyGate {
   /** The page has drawn the key that it got under this protection. */
   drawn(token: unknown): void;
   isKeyOnScreen(): boolean;
+  /** The page loads anew: what it had painted counts no more. */
+  startAnew(): void;
 }
 
 const NONE = -1;
+/** A page shows the key until it has painted the next card over it. */
+const STILL_PAINTED_MS = 500;
 
-export function createKeyGate(platform: NodeJS.Platform): KeyGate {
+export function createKeyGate(platform: NodeJS.Platform, clock: Clock): KeyGate {
   let bound: Window | null = null;
   let isProtected = false;
   /** Names one stretch of protection, so that an answer to an earlier one means nothing. */
   let token = 0;
   let released = NONE;
   let shown = NONE;
+  let cancelTimer = () => {};
 
   function protect(window: Window, wanted: boolean) {
     if (bound !== window) {
@@ -33,10 +39,14 @@ export function createKeyGate(platform: NodeJS.Platform): KeyGate {
       token += 1;
     }
     if (wanted === isProtected) return;
-    // Where a computer cannot protect windows the person still needs the key.
-    window.setContentProtection(wanted).catch(() => {});
     isProtected = wanted;
-    if (wanted) token += 1;
+    cancelTimer();
+    // Where a computer cannot protect windows the person still needs the key.
+    const set = () => void window.setContentProtection(wanted).catch(() => {});
+    if (wanted) {
+      token += 1;
+      set();
+    } else cancelTimer = clock.after(STILL_PAINTED_MS, set);
   }
 
   return Object.freeze({
@@ -59,5 +69,8 @@ export function createKeyGate(platform: NodeJS.Platform): KeyGate {
       if (isProtected && asked === token && released === token) shown = token;
     },
     isKeyOnScreen: () => isProtected && released === token && shown === token,
+    startAnew() {
+      token += 1;
+    },
   });
 }

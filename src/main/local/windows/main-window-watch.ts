@@ -4,7 +4,7 @@ import type { Clock } from '../../../shared/timers.ts';
 import type { MainWindowPort } from '../shell-profile/window-ports.ts';
 import { watchMainPage } from './local-page-watch.ts';
 
-/** A window that has not come by then counts as failed, else the person would see none at all. */
+/** A card that says for longer that the workspace opens would not be believed. */
 const OPENING_CARD_MAX_MS = 120_000;
 
 export interface MainWindowWatchPorts {
@@ -28,38 +28,39 @@ export function watchMainWindow(ports: MainWindowWatchPorts) {
   /** In which unlocked epoch the page failed; it means nothing in another one. */
   let failedIn: number | null = null;
 
-  const removals = [
-    mainWindow.onMade(watch),
-    mainWindow.onShown(() => {
-      endWait();
-      onChange();
-    }),
-  ];
+  const removals = [mainWindow.onMade(watch), mainWindow.onShown(waitIsOver)];
 
   function endWait() {
     stopWaiting?.();
     stopWaiting = null;
   }
 
-  function fail() {
-    failedIn = unlockedEpoch();
+  function waitIsOver() {
     endWait();
-    if (failedIn !== null) onChange();
+    onChange();
   }
 
   function watch(window: Window) {
+    const madeIn = unlockedEpoch();
+    /** A lock takes the window away, and its page may have something to say until it is gone. */
+    const unlessReplaced = (run: () => void) => () => {
+      if (unlockedEpoch() === madeIn) run();
+    };
     window.on('close', event => {
       if (event.defaultPrevented || !safely(ports.closeIsThePersons, false)) return;
       event.preventDefault();
       ports.onClosedByPerson();
     });
     watchMainPage(window, {
-      onFailed: fail,
-      onLoaded() {
+      onFailed: unlessReplaced(() => {
+        failedIn = madeIn;
+        onChange();
+      }),
+      onLoaded: unlessReplaced(() => {
         failedIn = null;
         onChange();
-      },
-      onSignedOut: ports.onSignedOut,
+      }),
+      onSignedOut: unlessReplaced(ports.onSignedOut),
     });
   }
 
@@ -69,7 +70,7 @@ export function watchMainWindow(ports: MainWindowWatchPorts) {
       const isNew = isWanted && !wasWanted;
       wasWanted = isWanted;
       if (!isWanted || safely(mainWindow.windowShown, true)) endWait();
-      else if (isNew) stopWaiting ??= clock.after(OPENING_CARD_MAX_MS, fail);
+      else if (isNew) stopWaiting ??= clock.after(OPENING_CARD_MAX_MS, waitIsOver);
       return stopWaiting !== null;
     },
     hasFailed: () => failedIn !== null && failedIn === unlockedEpoch(),

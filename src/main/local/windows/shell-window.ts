@@ -55,7 +55,10 @@ export function createShellWindow(ports: ShellWindowPorts) {
     });
     page = shown;
     // A page whose process ended would leave the person without any card.
-    opened.page.on('process-gone', shown.loadAgain);
+    opened.page.on('process-gone', () => {
+      gate.startAnew();
+      shown.loadAgain();
+    });
     opened.on('close', event => {
       if (mayClose) return;
       event.preventDefault();

@@ -50,8 +50,8 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
   /** The unlocked epoch whose lock has taken the workspace's place already. */
   let lockedEpoch: number | null = null;
 
-  const shellGate = createKeyGate(platform);
-  const overGate = createKeyGate(platform);
+  const shellGate = createKeyGate(platform, clock);
+  const overGate = createKeyGate(platform, clock);
   const shell = createShellWindow({
     maker,
     borderless,
@@ -161,10 +161,10 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     else if (!isVisible && !mainHiddenByPerson) mainWindow.show();
   }
 
-  /** False: there is no card, or the workspace is not on the screen to stand above. */
+  /** False: there is no card, or no window of the workspace to stand above. */
   function drawAbove(card: LocalWindowView | null): boolean {
     const workspace = mainWindow.native();
-    if (!card || workspace?.isVisible() !== true) return false;
+    if (!card || !workspace) return false;
     shell.hide();
     if (overClosed === card.screen) {
       over.close();
@@ -249,11 +249,11 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     shell.bringForward();
   }
 
-  const isWorkspaceShown = () =>
-    lastState !== null && !cover.stands() && mainWindowShouldShow(lastState);
+  const isWorkspaceOpen = () =>
+    lastState !== null && !cover.stands() && mainWindowShouldShow(lastState) && !lockHasBegun();
 
   function openAccountScreens(): boolean {
-    if (!accountScreens || !isWorkspaceShown()) return false;
+    if (!accountScreens || !isWorkspaceOpen()) return false;
     accountScreens.open('account');
     redraw();
     return true;
@@ -303,10 +303,10 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
       isQuiet = false;
       const workspace = mainWindow.native();
       if (currentView()) bringCardForward();
-      else if (workspace) showAndFocus(workspace);
+      else if (workspace && isWorkspaceOpen()) showAndFocus(workspace);
     },
     hideMainByPerson() {
-      if (!isWorkspaceShown()) return false;
+      if (!isWorkspaceOpen()) return false;
       mainHiddenByPerson = true;
       mainWindow.hide();
       return true;

@@ -83,20 +83,17 @@ describe('which window shows what', () => {
     expect(focused()).toBe(before + 1);
   });
 
-  it.each(['a card', 'a question'])(
-    'says %s in its own window while the other is hidden',
-    async what => {
-      const rig = await cardRig(LOCKED);
-      await rig.openWorkspace();
-      expect(rig.controller.hideMainByPerson()).toBe(true);
-      if (what === 'a card') await rig.become(RESULT);
-      else void rig.controller.ask(QUESTION);
-      expect(rig.shown()).toEqual([what === 'a card' ? 'result' : 'question', 'shell']);
-      rig.controller.bringToFront();
-      await rig.openWorkspace();
-      expect(rig.shown()).toContain('main');
-    },
-  );
+  it('leaves a hidden workspace hidden behind a card, and shows it behind a question', async () => {
+    const rig = await cardRig(LOCKED);
+    await rig.openWorkspace();
+    expect(rig.controller.hideMainByPerson()).toBe(true);
+    await rig.become(RESULT);
+    expect(rig.shown()).toEqual(['result', 'over']);
+    await rig.become(OPEN);
+    expect(rig.shown()).toEqual([null]);
+    void rig.controller.ask(QUESTION);
+    expect(rig.shown()).toEqual(['question', 'over', 'main']);
+  });
 
   it('stays out of sight when started with the computer, until it matters', async () => {
     const rig = await cardRig(LOCKED, { startHidden: true });
@@ -129,6 +126,8 @@ describe('a lock', () => {
     rig.controller.showForLock(PLACE);
     rig.mainWindow.port.hide();
     await rig.become(NOTICE);
+    rig.controller.bringToFront();
+    expect(rig.controller.hideMainByPerson()).toBe(false);
     await rig.emptied();
     expect(rig.shown()).toEqual([null, 'shell']);
     rig.lock();
@@ -160,21 +159,23 @@ describe('a lock', () => {
 });
 
 describe("the workspace's window", () => {
-  it('is announced until it comes, and missed after two minutes', async () => {
+  it('is announced until it comes, for two minutes at most', async () => {
     const rig = await cardRig(LOCKED, { arrives: false });
     await rig.become(OPEN);
     expect(rig.shown()).toEqual(['opening-workspace', 'shell']);
-    await rig.become(NOTICE);
-    expect(rig.shown()).toEqual(['notice', 'shell']);
     rig.mainWindow.arrive();
-    expect(rig.shown()).toEqual(['notice', 'shell', 'over', 'main']);
     await rig.emptied();
-    expect(rig.shown()).toEqual(['notice', 'over', 'main']);
+    expect(rig.shown()).toEqual([null, 'main']);
 
     const late = await cardRig(LOCKED, { arrives: false });
     await late.become(OPEN);
-    await late.clock.advance(120_000);
-    expect(late.shown()).toEqual(['page-unavailable', 'shell']);
+    await late.clock.advance(119_000);
+    expect(late.shown()).toEqual(['opening-workspace', 'shell']);
+    await late.clock.advance(1_000);
+    await late.emptied();
+    expect(late.shown()).toEqual([null]);
+    late.controller.bringToFront();
+    expect(late.shown()).toEqual([null, 'main']);
   });
 
   it('gives its place to a card when its page fails, until the next unlock', async () => {
@@ -196,6 +197,10 @@ describe("the workspace's window", () => {
     fail();
     await rig.become(LOCKED);
     await rig.openWorkspace();
+    expect(rig.shown()).toEqual([null, 'main']);
+    // The last word of a window that the lock has taken away.
+    fail();
+    await settled();
     expect(rig.shown()).toEqual([null, 'main']);
   });
 
@@ -299,7 +304,8 @@ describe('a card above the workspace', () => {
 
 it('gives the recovery key only to a page that is protected and has painted', async () => {
   const key = 'ABCD-EFGH-JKMN-PQRS-TUVW-XYZ2-3456-789A';
-  const { act, view, host, shell, asked } = await cardRig(applicationState({ recoveryKey: key }));
+  const rig = await cardRig(applicationState({ recoveryKey: key }));
+  const { act, view, host, shell, asked } = rig;
   const page = shell().page;
   const first = await view();
   if (first?.screen !== 'recovery-key') throw new Error('no key');
@@ -315,6 +321,18 @@ it('gives the recovery key only to a page that is protected and has painted', as
   expect(drawn).toMatchObject({ keyConfirmable: true });
   expect(await act('acknowledgeRecoveryKey')).toEqual({ accepted: true });
   expect(asked).toEqual([['acknowledgeRecoveryKey']]);
+
+  host.fire('page.gone', { page: page.id, reason: 'crashed', code: 1 });
+  expect(await view()).not.toHaveProperty('recoveryKey');
+  expect(await act('acknowledgeRecoveryKey')).toEqual({ accepted: false });
+
+  const isProtected = () =>
+    host.asked('window.set').findLast(({ hiddenFromCapture }) => hiddenFromCapture !== undefined)
+      ?.hiddenFromCapture;
+  await rig.become(access('first-run'));
+  expect(isProtected()).toBe(true);
+  await rig.clock.advance(500);
+  expect(isProtected()).toBe(false);
 });
 
 it('brings no window up while the program quits, unless the quit is called off', async () => {
