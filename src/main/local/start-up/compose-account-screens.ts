@@ -18,7 +18,7 @@ interface Others {
 
 /** The screens about the person's account, above the open workspace. */
 export function composeAccountScreens(
-  { desktop, log }: ShellGround,
+  { desktop, gate, log }: ShellGround,
   { application, shell, pageDesktop, windows }: Others,
 ): AccountScreens {
   const { application: app, dialogs } = desktop;
@@ -28,6 +28,8 @@ export function composeAccountScreens(
       const { canceled, filePath } = await dialogs.showSaveDialog({
         defaultPath: join(app.folder('documents'), fileName),
         filters: [{ name: 'JSON', extensions: ['json'] }],
+        // A lock closes it: what it would save is not for whoever sits there then.
+        signal: gate.localMessageBoxSignal(),
       });
       if (canceled) return 'cancelled';
       await writeFileAtomic(filePath, text);
