@@ -1,3 +1,4 @@
+import type { LocalAccessNotice } from '../../src/main/local/access/access-snapshot.ts';
 import type {
   ApplicationState,
   SignInFlow,
@@ -107,8 +108,10 @@ export function exampleViews(
   const firstRun = access({ state: 'first-run' });
   const signIn = (step: SignInFlow['step'], changes: Partial<SignInFlow> = {}) =>
     show({ ...firstRun, signInFlow: { ...FLOW, step, ...changes } });
-  const account = (changes: Partial<AccountScreensView> = {}) =>
-    overView(accountView(state(), accountScreensView(changes), 0));
+  const account = (
+    changes: Partial<AccountScreensView> = {},
+    ...notices: readonly LocalAccessNotice[]
+  ) => overView(accountView(state(access({ notices })), accountScreensView(changes), 0));
   const cover = { until: '18:40', saving: false };
   const progress = { done: 3, total: 8 };
 
@@ -223,13 +226,14 @@ export function exampleViews(
       change: { kind: 'export' },
       freshStep: true,
     }),
-    'account-signed-out': account({
-      signedIn: false,
-      signInOffered: true,
-      signInWays: FLOW.ways,
-      lastSignInWay: 'google',
-    }),
-    'account-suspended': account({ signedIn: false, suspended: true, signInOffered: true }),
+    'account-signed-out': account(
+      { signedIn: false, signInOffered: true, signInWays: FLOW.ways, lastSignInWay: 'google' },
+      'device-removed',
+    ),
+    'account-suspended': account(
+      { signedIn: false, suspended: true, signInOffered: true },
+      'account-suspended',
+    ),
     'account-suspended-delete': account({
       signedIn: false,
       screen: 'change',

@@ -12,8 +12,8 @@ export function Notices({ codes = [] }: { readonly codes?: readonly string[] | u
 }
 
 /**
- * What came to be known of the account while the workspace was closed: once it is open, nothing
- * tells of it any more. An error that says the same says it alone.
+ * What came to be known of the account: once the workspace is open, the account's own screen alone
+ * tells of it. An error that says the same says it alone.
  */
 export function AccessNotices() {
   const { view, sentence } = useCard();

@@ -10,7 +10,7 @@ import { Steps } from '../../parts/progress.tsx';
 import { AccountChangeCard } from './account-change.tsx';
 import { AccountComputers, RenameComputer } from './account-computers.tsx';
 import { AccountOverview } from './account-overview.tsx';
-import { type AccountProps, CloseOver } from './account-screen.tsx';
+import { type AccountProps, CloseOver, screenBehind } from './account-screen.tsx';
 
 /** The screens about the person's Vimra account, above the open workspace. */
 export function AccountCard({ view: { account, buildLabel } }: CardProps<'account'>) {
@@ -66,7 +66,7 @@ function Done({ account }: AccountProps) {
         </p>
       ))}
       <div class="buttons">
-        <Ask action="openAccountScreen" values={['account']} look="primary">
+        <Ask action="openAccountScreen" values={[screenBehind(account)]} look="primary">
           {t('continue')}
         </Ask>
         {offer && (

@@ -6,7 +6,7 @@ import { Ask } from '../../parts/ask.tsx';
 import { Card } from '../../parts/card.tsx';
 import { Proof } from '../../parts/proof.tsx';
 import { Tick } from '../documents-card.tsx';
-import { type AccountProps, CloseOver } from './account-screen.tsx';
+import { type AccountProps, CloseOver, screenBehind } from './account-screen.tsx';
 import { DeletionFacts } from './deletion.tsx';
 
 /** One change of the account: what it means, and the proof that it is the person who asks. */
@@ -16,7 +16,6 @@ export function AccountChangeCard({ account }: AccountProps) {
   const { change, pinError, freshStep, keyMadeThisRun } = account;
   const isDeletion = change?.kind === 'delete' || change?.kind === 'delete-suspended';
   const mayProve = !isDeletion || understood;
-  const ofComputer = change?.name !== undefined;
   return (
     <Card title={useTitle(account)}>
       <ChangeBody account={account} />
@@ -43,7 +42,7 @@ export function AccountChangeCard({ account }: AccountProps) {
           {t('reauthContinue')}
         </Ask>
         <Ask action="quit">{t('close')}</Ask>
-        <Ask action="openAccountScreen" values={[ofComputer ? 'computers' : 'account']}>
+        <Ask action="openAccountScreen" values={[screenBehind(account)]}>
           {t('cancel')}
         </Ask>
       </div>

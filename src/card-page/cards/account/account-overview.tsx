@@ -3,6 +3,7 @@ import type { AccountNotice } from '../../../shared/contracts/account-screens-vi
 import { useCard } from '../../card-context.ts';
 import { Ask } from '../../parts/ask.tsx';
 import { Card } from '../../parts/card.tsx';
+import { AccessNotices } from '../../parts/notices.tsx';
 import { DOCUMENT_NAMES } from '../document-reader.tsx';
 import { type AccountProps, CloseOver } from './account-screen.tsx';
 import { WaitingDeletion } from './deletion.tsx';
@@ -25,11 +26,15 @@ export function AccountOverview({ account, buildLabel }: AccountProps) {
 }
 
 function SignedOut({ account }: AccountProps) {
-  const { t } = useCard();
+  const { view, t } = useCard();
   const { suspended, signInWays } = account;
   return (
     <>
-      <p>{t(suspended ? 'deleteSuspendedBody' : 'accountNotSignedIn')}</p>
+      {suspended || view.notices.length === 0 ? (
+        <p>{t(suspended ? 'deleteSuspendedBody' : 'accountNotSignedIn')}</p>
+      ) : (
+        <AccessNotices />
+      )}
       <div class="ways">
         {signInWays?.map(way => (
           <Ask

@@ -9,6 +9,11 @@ export interface AccountProps {
   readonly buildLabel?: string | undefined;
 }
 
+/** Whoever changed something of a computer goes back to the list of them. */
+export function screenBehind({ change }: AccountCardView): 'account' | 'computers' {
+  return change?.name === undefined ? 'account' : 'computers';
+}
+
 /** The way out of every account screen, beside those that the screen has of its own. */
 export function CloseOver({ children }: { readonly children?: ComponentChildren }) {
   const { t } = useCard();
