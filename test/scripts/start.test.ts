@@ -13,7 +13,7 @@ test(
   'the program runs without what built it, is started again beside its services, and ends with its npm',
   async () => {
     const build = `${SHIPPED}-started`;
-    const { DISPLAY: _, ...env } = process.env;
+    const { DISPLAY: _, WAYLAND_DISPLAY: __, ...env } = process.env;
     Object.assign(env, { XDG_CONFIG_HOME: await temporaryFolder(), KELVORA_BUILD_FOLDER: build });
     // A second configuration is refused: the start fails, and a box asks whether to try again.
     const args = ['start', '--', '--kelvora-local-dev-config='];
@@ -38,7 +38,7 @@ test(
       execFileSync('xdotool', ['key', 'Return'], { env: { ...env, DISPLAY: screen } });
       return (programNow() ?? first) !== first;
     };
-    await expect.poll(startedAgain, { timeout: 10_000 }).toBe(true);
+    await expect.poll(startedAgain, begun).toBe(true);
     await browse(service);
 
     const pid = programNow() ?? 0;
