@@ -87,7 +87,8 @@ export function takePlace(
     window.maximize();
     return;
   }
-  if (window.isMaximized()) window.restore();
+  // A lock of what was never open has no place to give.
+  if (bounds && window.isMaximized()) window.restore();
   mode.place(window, fullScreen, bounds);
 }
 

@@ -77,6 +77,8 @@ it('fills the screen in the place of a maximized window, and gives that up again
   const mode = borderlessMode('linux', clock);
   takePlace(window, mode, { bounds: BOUNDS, fullScreen: false, maximized: true });
   await settled();
+  takePlace(window, mode, { bounds: null, fullScreen: false });
+  await settled();
   expect(placeOf(window, mode)).toMatchObject({ maximized: true });
   takePlace(window, mode, { bounds: BOUNDS, fullScreen: false });
   await settled();
