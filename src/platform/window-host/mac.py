@@ -20,12 +20,25 @@ def activate():
         tell_application(b"activateIgnoringOtherApps:", True)
 
 
+def hide_from_capture(view, hidden):
+    """The window of a native view: nobody may read its picture, or every program."""
+    nobody, everybody = 0, 1
+    send(send(view, b"window"), b"setSharingType:", nobody if hidden else everybody)
+
+
 def tell_application(message, value=None):
-    """`[NSApp message: value]`"""
-    objc = ctypes.CDLL("/usr/lib/libobjc.dylib")
+    application = send(objc().objc_getClass(b"NSApplication"), b"sharedApplication")
+    send(application, message, value)
+
+
+def send(receiver, message, value=None):
+    """`[receiver message: value]`"""
     pointer = ctypes.c_void_p
-    objc.objc_getClass.restype = objc.sel_registerName.restype = pointer
-    send = ctypes.CFUNCTYPE(pointer, pointer, pointer, pointer)(("objc_msgSend", objc))
-    name = objc.objc_getClass(b"NSApplication")
-    application = send(name, objc.sel_registerName(b"sharedApplication"), None)
-    send(application, objc.sel_registerName(message), value)
+    call = ctypes.CFUNCTYPE(pointer, pointer, pointer, pointer)(("objc_msgSend", objc()))
+    return call(receiver, objc().sel_registerName(message), value)
+
+
+def objc():
+    library = ctypes.CDLL("/usr/lib/libobjc.dylib")
+    library.objc_getClass.restype = library.sel_registerName.restype = ctypes.c_void_p
+    return library

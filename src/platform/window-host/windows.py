@@ -1,7 +1,9 @@
 """Windows, each filled by a page, and the views that stand above that page."""
 
+import ctypes
 import sys
 
+import mac
 from pages import destroy_page, pages
 from qt import QtCore, QtGui, QtWidgets
 from wire import Numbered, Refusal, operation, tell
@@ -56,6 +58,7 @@ class Window(QtWidgets.QWidget):
         self.just_minimized = QtCore.QTimer(singleShot=True, interval=500)
         self.before_full_screen = State.WindowNoState
         self.before_simple_full_screen = None
+        self.hidden_from_capture = False
         self.told = None
         # Many changes come together: a maximized window moves, grows and changes its state.
         self.news = QtCore.QTimer(singleShot=True, interval=0)
@@ -85,6 +88,8 @@ class Window(QtWidgets.QWidget):
         if event.type() == QtCore.QEvent.Type.WinIdChange and handle is not None:
             # The first page on the screen gives the window a new handle, which fills nothing yet.
             handle.setWindowStates(self.windowState())
+            if self.hidden_from_capture:
+                hide_from_capture(self, True)
         return super().event(event)
 
     def changeEvent(self, event):
@@ -262,13 +267,14 @@ def change_flags(window, flags):
 
 def hide_from_capture(window, hidden):
     if sys.platform == "win32":
-        import ctypes
-
         only_on_screen = 0x11
         affinity = only_on_screen if hidden else 0
         ctypes.windll.user32.SetWindowDisplayAffinity(int(window.winId()), affinity)
+    elif sys.platform == "darwin":
+        mac.hide_from_capture(int(window.winId()), hidden)
     elif hidden:
         raise Refusal("unsupported")
+    window.hidden_from_capture = hidden
 
 
 FEATURES = {
