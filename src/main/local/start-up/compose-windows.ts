@@ -78,8 +78,8 @@ export function composeWindows(
         workspaceOpen: application.workspaceOpen(),
         access: application.current().access?.state,
       });
-      if (target === 'main') bringWindowForward(mainWindow.native());
-      if (target === 'shell') bringWindowForward(controller.cover.window());
+      if (target === 'main') bringWindowForward(mainWindow.native(), desktop.application);
+      if (target === 'shell') bringWindowForward(controller.cover.window(), desktop.application);
     },
   });
   return controller;

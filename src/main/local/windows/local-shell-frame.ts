@@ -1,3 +1,4 @@
+import type { Application } from '../../../platform/application.ts';
 import type { PageOptions } from '../../../platform/pages.ts';
 import type { Bounds, Window, WindowOptions } from '../../../platform/windows.ts';
 import type { LocalWindowView } from '../../../shared/contracts/local-window-contract.ts';
@@ -169,10 +170,14 @@ export function returnTarget(now: {
   return now.access === 'first-run' || now.access === 'confirm-account' ? 'shell' : null;
 }
 
-/** False: there is no window, or it could not be shown. */
-export function bringWindowForward(window: Window | null): boolean {
+/** In front of the browser, too. False: there is no window, or it could not be shown. */
+export function bringWindowForward(
+  window: Window | null,
+  app: Pick<Application, 'activate'>,
+): boolean {
   if (!window || window.isDestroyed()) return false;
   return safely(() => {
+    app.activate();
     showAndFocus(window);
     return true;
   }, false);
