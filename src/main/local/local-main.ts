@@ -100,7 +100,6 @@ async function open(
     return null;
   });
   app.holdReady(preparing);
-  await app.whenReady();
   const prepared = await preparing;
   const application = await composeShell({
     ...run,

@@ -29,8 +29,10 @@ import { openGround, type ShellGround, type ShellPorts } from './shell-ground.ts
  * program before there was anything to start.
  */
 export async function composeShell(ports: ShellPorts): Promise<LocalApplication | null> {
-  const ground = await openGround(ports);
-  const { desktop, config, preferences, quitRoad, log } = ground;
+  const { desktop, config, quitRoad, log } = ports;
+  // The ground needs no window, and is laid while they get ready.
+  const [, ground] = await Promise.all([desktop.application.whenReady(), openGround(ports)]);
+  const { preferences } = ground;
   const system = shellLanguageFrom(desktop.application.languages());
   const firstCard = openFirstCard(ground, {
     current: () => config.language ?? preferences.shellLanguage() ?? system,
