@@ -109,7 +109,7 @@ function valuesFor(way: SignInWay, code: string | null): readonly string[] {
 function UnderWay({ signIn }: { readonly signIn: SignInView }) {
   const { t, duration } = useCard();
   const { step, way, waitSeconds = 0 } = signIn;
-  const left = useSecondsLeft(waitSeconds * 1000, signIn);
+  const left = useSecondsLeft(waitSeconds * 1000, step);
   const says: Partial<Record<SignInView['step'], string>> = {
     opening: t('signInPreparing'),
     browser: t('firstRunWaiting'),
