@@ -89,7 +89,6 @@ export function createShellWindow(ports: ShellWindowPorts) {
     live: () => window,
     view: () => page?.view() ?? null,
     isFrom: (event: ChannelEvent) => page?.isFrom(event) === true,
-    ensure,
     bringForward,
     /** Null: empty, as a lock that is still to say what it shows. */
     draw(view: LocalWindowView | null, { inFront }: { readonly inFront: boolean }) {
