@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { CARDS } from '../../src/card-page/cards.ts';
+import type { Page } from '../../src/platform/pages.ts';
 import { WINDOW_VIEW_CHANNEL } from '../../src/shared/contracts/local-window-contract.ts';
 import { INTERFACE_LANGUAGES } from '../../src/shared/interface-language.ts';
 import { systemClock, wait } from '../../src/shared/timers.ts';
@@ -49,7 +50,18 @@ const FAULTS = `(() => {
   ].filter(Boolean);
 })()`;
 
-const { desktop } = realDesktop();
+const { desktop } = realDesktop(({ channels }) => channels.handle(WINDOW_VIEW_CHANNEL, () => null));
+
+async function cardPage(hear = (_text: string) => {}): Promise<Page> {
+  const { page } = desktop.windows.create({
+    width: 560,
+    height: PICTURES ? 760 : 400,
+    page: { bridgeScript: SHIPPED_LAYOUT.windowBridgeScript, background: '#F5F2EC' },
+  });
+  page.on('console', hear);
+  await page.loadFile(join(SHIPPED_LAYOUT.windowsDirectory, 'local-window.html'));
+  return page;
+}
 
 test('an example stands for every card', () => {
   const screens = Object.values(exampleViews('en')).map(({ screen }) => screen);
@@ -57,15 +69,8 @@ test('an example stands for every card', () => {
 });
 
 test('every card is whole in every language, also in the smallest window', async () => {
-  desktop.channels.handle(WINDOW_VIEW_CHANNEL, () => null);
-  const { page } = desktop.windows.create({
-    width: 560,
-    height: PICTURES ? 760 : 400,
-    page: { bridgeScript: SHIPPED_LAYOUT.windowBridgeScript, background: '#F5F2EC' },
-  });
   const said: string[] = [];
-  page.on('console', text => said.push(text));
-  await page.loadFile(join(SHIPPED_LAYOUT.windowsDirectory, 'local-window.html'));
+  const page = await cardPage(text => said.push(text));
 
   const faults: Record<string, unknown> = {};
   for (const language of INTERFACE_LANGUAGES) {
@@ -82,4 +87,20 @@ test('every card is whole in every language, also in the smallest window', async
   }
   expect(faults).toEqual({});
   expect(said).toEqual([]);
+});
+
+test('the last refusal is not read as the answer to the next try', async () => {
+  const page = await cardPage();
+  const locked = exampleViews('en').locked;
+  page.send(WINDOW_VIEW_CHANNEL, { ...locked, error: { code: 'LOCAL_PIN_WRONG' } });
+  const problem = `document.querySelector('.problem')?.textContent ?? null`;
+  expect(await page.run(problem)).toBe('The PIN is wrong.');
+  await page.run(`{
+    const field = document.querySelector('.typed');
+    field.value = '482613';
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+  }`);
+  await page.run(`document.querySelector('form').requestSubmit()`);
+  expect(await page.run(`document.querySelector('.typed').value`)).toBe('');
+  expect(await page.run(problem)).toBeNull();
 });

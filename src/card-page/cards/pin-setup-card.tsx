@@ -3,7 +3,7 @@ import { type CardProps, useCard } from '../card-context.ts';
 import { Card, Problem } from '../parts/card.tsx';
 import { AccessNotices } from '../parts/notices.tsx';
 import { Field } from '../parts/typed.tsx';
-import { useProblem } from '../parts/waits.ts';
+import { useProblem, useSending } from '../parts/waits.ts';
 import { RecoveryKeyEntry } from './lock-cards.tsx';
 
 export function PinSetupCard({ view }: CardProps<'pin-setup'>) {
@@ -22,7 +22,8 @@ const NO_PROBLEM = { code: null, text: null };
 
 /** Typed twice, since a slip would lock the person out until the recovery key is found. */
 function ChoosePin() {
-  const { view, act, t } = useCard();
+  const { view, t } = useCard();
+  const { isSent, send } = useSending();
   const [pin, setPin] = useState('');
   const [again, setAgain] = useState('');
   const [mismatches, setMismatches] = useState(0);
@@ -30,13 +31,13 @@ function ChoosePin() {
   const problem =
     mismatches > 0 ? { code: `mismatch ${mismatches}`, text: t('pinMismatch') } : refusal;
   // What is being typed now is another PIN than the one refused.
-  const { code, text } = pin || again ? NO_PROBLEM : problem;
+  const { code, text } = pin || again || isSent ? NO_PROBLEM : problem;
 
   function save(event: Event) {
     event.preventDefault();
     if (!pin || !again || view.busy) return;
     setMismatches(pin === again ? 0 : mismatches + 1);
-    if (pin === again) act('setPin', pin);
+    if (pin === again) send('setPin', pin);
     // Hidden letters cannot be mended, only typed anew.
     setPin('');
     setAgain('');

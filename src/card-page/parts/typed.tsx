@@ -3,7 +3,7 @@ import { useEffect, useId, useRef, useState } from 'preact/hooks';
 import type { WindowAction } from '../../shared/contracts/local-window-contract.ts';
 import { useCard } from '../card-context.ts';
 import { Problem } from './card.tsx';
-import type { StandingProblem } from './waits.ts';
+import { type StandingProblem, useSending } from './waits.ts';
 
 export interface FieldProps {
   readonly label: string;
@@ -60,25 +60,26 @@ export interface TypedFormProps {
 /** One typed text and the button that sends it. */
 export function TypedForm(props: TypedFormProps) {
   const { action, label, kind, button, look = 'primary', problem, children } = props;
-  const { view, act, offers, t } = useCard();
+  const { view, offers, t } = useCard();
+  const { isSent, send } = useSending();
   const [value, setValue] = useState('');
   const [sent, setSent] = useState('');
   if (!offers(action)) return null;
   const maySend = !problem?.waits && !view.busy && !view.pageDialogOpen;
   // What is being typed now is another text than the one refused.
-  const standing = value === sent || problem?.waits ? problem : null;
+  const standing = (value === sent && !isSent) || problem?.waits ? problem : null;
 
-  function send(event: Event) {
+  function submit(event: Event) {
     event.preventDefault();
     if (value === '' || !maySend) return;
-    act(action, value);
+    send(action, value);
     // A mistyped key is mended in place; a PIN is typed anew and stays nowhere.
     const left = kind === 'pin' ? '' : value;
     setValue(left);
     setSent(left);
   }
   return (
-    <form onSubmit={send}>
+    <form onSubmit={submit}>
       <Field label={label} kind={kind} value={value} onValue={setValue} problem={standing?.code} />
       {standing?.text && <Problem>{standing.text}</Problem>}
       {view.pageDialogOpen && <Problem>{t('pageDialogOpenBody')}</Problem>}

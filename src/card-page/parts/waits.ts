@@ -1,5 +1,5 @@
-import { useEffect, useMemo, useReducer } from 'preact/hooks';
-import type { CodedProblem } from '../../shared/contracts/local-window-contract.ts';
+import { useEffect, useMemo, useReducer, useState } from 'preact/hooks';
+import type { CodedProblem, WindowAction } from '../../shared/contracts/local-window-contract.ts';
 import { systemClock } from '../../shared/timers.ts';
 import { useCard } from '../card-context.ts';
 
@@ -34,6 +34,17 @@ export function useProblem(problem: CodedProblem | null | undefined): StandingPr
   const waits = seconds > 0;
   if (!code || (retryAfterSeconds > 0 && !waits)) return { code: null, text: null, waits };
   return { code, text: sentence(code, { seconds }), waits };
+}
+
+/** Asks the main side; until it says how that goes, `isSent` keeps the last refusal from being read as the answer. */
+export function useSending() {
+  const { view, act } = useCard();
+  const [sentFrom, setSentFrom] = useState<typeof view | null>(null);
+  function send(action: WindowAction, value: string) {
+    setSentFrom(view);
+    act(action, value);
+  }
+  return { isSent: sentFrom === view, send };
 }
 
 function useTick(runs: boolean) {
