@@ -1,0 +1,55 @@
+import { join } from 'node:path';
+import { expect, it } from 'vitest';
+import { endingPorts } from '../../../../src/main/local/quit/local-ending-mark.ts';
+import { createQuitRoad } from '../../../../src/main/local/quit/quit-road.ts';
+import { openFirstCard } from '../../../../src/main/local/start-up/first-card.ts';
+import { openGround } from '../../../../src/main/local/start-up/shell-ground.ts';
+import { testDesktop } from '../../../support/desktop.ts';
+import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
+
+it.each([
+  ['the computer opened it at login, as the person wants', true, 1],
+  ['the person does not want it opened at login', false, 0],
+])('comes up by itself unless %s', async (_, wanted, hidden) => {
+  const { desktop, folder } = await testDesktop();
+  const installedOnMac = {
+    ...desktop.application,
+    platform: 'darwin',
+    packaged: true,
+    args: ['--kelvora-local-start-hidden'],
+  } as const;
+  const log: string[] = [];
+  const profile = { userData: folder, logs: join(folder, 'logs') };
+  const ground = await openGround({
+    desktop: { ...desktop, application: installedOnMac },
+    config: {
+      development: false,
+      layout: SHIPPED_LAYOUT,
+      profile: null,
+      account: { serviceOrigin: 'https://account.test' },
+      allowLoopbackHttp: false,
+      language: null,
+    },
+    profile,
+    prepared: null,
+    preparedError: null,
+    startedAtMs: 0,
+    programFile: '',
+    quitRoad: createQuitRoad(desktop, {
+      folder,
+      ending: endingPorts(folder),
+      process: { on: () => {} },
+      log: () => {},
+    }),
+    log: line => log.push(line),
+  });
+  await ground.preferences.recordOpenAtLogin(wanted);
+  const card = openFirstCard(ground, { current: () => 'en', choose: () => {} });
+  const seen = () => desktop.windows.all().filter(window => window.isVisible()).length;
+  expect([seen(), log.filter(line => line.includes('not shown')).length]).toEqual([
+    1 - hidden,
+    hidden,
+  ]);
+  card.forward();
+  expect(seen()).toBe(1);
+});

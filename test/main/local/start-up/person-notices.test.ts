@@ -1,0 +1,48 @@
+import { expect, it } from 'vitest';
+import { personNotices } from '../../../../src/main/local/start-up/person-notices.ts';
+import { sentenceFor } from '../../../../src/main/local/texts/sentence-for.ts';
+import { UI } from '../../../../src/main/local/texts/window-texts.ts';
+import { testDesktop } from '../../../support/desktop.ts';
+
+async function rig() {
+  const { desktop, host } = await testDesktop();
+  const log: string[] = [];
+  let isSaid = false;
+  let shown = 0;
+  const notices = personNotices({
+    desktop,
+    preferences: {
+      closeNoticeSaid: () => isSaid,
+      async recordCloseNoticeSaid() {
+        isSaid = true;
+      },
+    },
+    language: () => 'en',
+    showAccount: () => void (shown += 1),
+    log: line => log.push(line),
+  });
+  const told = () => host.asked('notification.show');
+  return { notices, host, log, told, accountShown: () => shown };
+}
+
+it('says why the account let this computer go, and leads to it', async () => {
+  const { notices, host, told, accountShown } = await rig();
+  for (const reason of ['device-removed', 'sign-in-needed', 'account-deleted'] as const) {
+    notices.tellConnectionLost(reason);
+  }
+  expect(told().map(({ body }) => body)).toEqual([
+    UI.computerRemovedNotice.en,
+    UI.connectionLostNotice.en,
+    sentenceFor('account-deleted', 'en'),
+  ]);
+  const notification = told()[0]?.notification ?? 0;
+  host.fire('notification.answered', { notification, how: 'pressed', button: 0, text: '' });
+  expect(accountShown()).toBe(1);
+});
+
+it('tells only once that the program runs on', async () => {
+  const { notices, told } = await rig();
+  notices.tellStillRunning();
+  notices.tellStillRunning();
+  expect(told()).toMatchObject([{ body: UI.stillRunningNotice.en, silent: true }]);
+});
