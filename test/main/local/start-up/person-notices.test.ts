@@ -18,7 +18,9 @@ async function rig() {
       },
     },
     language: () => 'en',
-    showAccount: () => void (shown += 1),
+    showAccount() {
+      shown += 1;
+    },
     log: line => log.push(line),
   });
   const told = () => host.asked('notification.show');

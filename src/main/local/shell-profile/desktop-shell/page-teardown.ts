@@ -101,6 +101,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
 
   /** Out of sight first: nobody waits before a window that does nothing any more. */
   async function leave(): Promise<void> {
+    ports.showing.endHandOff();
     hideAll(registry.pageWindows());
     // A quit closes the windows while this runs, and the last words are still on their way.
     kept = Promise.all([kept, keepWork(clock.now() + KEEP_BEFORE_CLOSING_MS)]);
@@ -180,7 +181,6 @@ export function pageTeardown(ports: PageTeardownPorts) {
       operationEpoch = gate.pageGateEpoch();
       const endTeardown = gate.beginPageTeardown();
       try {
-        ports.showing.endHandOff();
         await leave();
         const closed = closeEveryPageWindow();
         takeBack();
