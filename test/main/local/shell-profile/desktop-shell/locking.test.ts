@@ -131,3 +131,24 @@ it('clears the clipboard of what the workspace wrote, and of nothing else', asyn
   expect(host.asked('clipboard.write').at(-1)).toEqual({ items: [] });
   expect(gate.lastOwnClipboardWrite()).toBeNull();
 });
+
+it('stops a download at a lock, also while the person still chooses its place', async () => {
+  const { host, gate, log, lock, settle } = await desktopShellRig();
+  let choose = (_path: string | null) => {};
+  host.reply('dialog.save', () => new Promise(resolve => (choose = resolve)));
+  host.reply('dialog.close', () => {
+    choose(null);
+    return null;
+  });
+  host.question('session.download', {
+    ...{ session: 0, download: 1, page: null, name: 'a', type: 'text/plain' },
+    url: 'data:,a',
+  });
+  await settle();
+  expect(gate.openPageDialogs()).toBe(1);
+  lock();
+  expect(host.asked('download.cancel')).toEqual([{ download: 1 }]);
+  host.fire('download.ended', { download: 1, how: 'cancelled' });
+  await expect.poll(() => log.at(-1)).toBe('local-files download ended: cancelled');
+  expect(gate.openPageDialogs()).toBe(0);
+});
