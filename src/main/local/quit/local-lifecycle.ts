@@ -18,6 +18,9 @@ export interface LifecycleBinding {
   endSession(): Promise<StopResult>;
 }
 
+/** May install a pending update once everything is stopped; its signal ends the try. */
+export type UpdateAtQuit = (binding: LifecycleBinding, signal: AbortSignal) => Promise<unknown>;
+
 export interface LifecycleOptions {
   readonly supervisor: {
     stop(reason: StopReason): Promise<unknown>;
@@ -34,10 +37,7 @@ export interface LifecycleOptions {
   readonly quitWitness?: (() => string) | undefined;
   /** False after a removal: an update would write into what is being deleted. */
   readonly mayUpdate?: (() => boolean) | undefined;
-  /** May install a pending update once everything is stopped. */
-  readonly beforeQuit?:
-    | ((binding: LifecycleBinding, signal: AbortSignal) => Promise<unknown>)
-    | undefined;
+  readonly beforeQuit?: UpdateAtQuit | undefined;
   readonly clock?: Clock | undefined;
 }
 
@@ -98,7 +98,7 @@ export function bindSupervisorToLifecycle(options: LifecycleOptions): LifecycleB
     app.quit();
   }
 
-  async function runHook(run: NonNullable<LifecycleOptions['beforeQuit']>) {
+  async function runHook(run: UpdateAtQuit) {
     const abort = new AbortController();
     hook = abort;
     try {

@@ -5,7 +5,7 @@ import {
   SHELL_WINDOW_PARTITION,
 } from '../../../shared/contracts/local-constants.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
-import { systemClock } from '../../../shared/timers.ts';
+import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { SettingsStores } from '../shell-profile/settings-stores.ts';
 import { endFailedStart } from '../start-up/failed-start/end-failed-start.ts';
@@ -18,7 +18,11 @@ import {
   reopenArguments,
   writeEndingMark,
 } from './local-ending-mark.ts';
-import { bindSupervisorToLifecycle, type LifecycleBinding } from './local-lifecycle.ts';
+import {
+  bindSupervisorToLifecycle,
+  type LifecycleBinding,
+  type UpdateAtQuit,
+} from './local-lifecycle.ts';
 import { profileFolderRoad } from './local-profile-folder.ts';
 import { createQuitLatch } from './local-quit-latch.ts';
 import { createQuitTail } from './local-quit-tail.ts';
@@ -35,19 +39,21 @@ export interface QuitRoad {
   /** Stops what a failed start had begun, and ends the process. */
   endFailedStart(choice: StartFailureChoice): Promise<void>;
   /** Binds what runs: every quit waits for its stop, and for the settings on their way to disk. */
-  bind(
-    application: StoppedApplication,
-    windows: QuittingWindows,
-    stores: Pick<SettingsStores, 'written'>,
-  ): void;
+  bind(program: RunningProgram): void;
   /** Hears the application's own last line. */
   readonly log: Log;
 }
 
-type StoppedApplication = Pick<
-  LocalApplication,
-  'pageGate' | 'removalSettled' | 'removalUnderWay' | 'shutdown' | 'killAllNow'
->;
+export interface RunningProgram {
+  readonly application: Pick<
+    LocalApplication,
+    'pageGate' | 'removalSettled' | 'removalUnderWay' | 'shutdown' | 'killAllNow'
+  >;
+  readonly windows: QuittingWindows;
+  readonly stores: Pick<SettingsStores, 'written'>;
+  readonly updateAtQuit?: UpdateAtQuit | undefined;
+}
+
 export interface QuittingWindows
   extends Pick<WindowsController, 'releaseForQuit' | 'holdAfterCancelledQuit' | 'dispose'> {
   /** The window of the open workspace, while there is one. */
@@ -63,13 +69,8 @@ export interface QuitRoadOptions {
   readonly folder: string;
   readonly ending: EndingPorts;
   readonly process: { on(event: 'exit' | EndSignal, listener: () => void): unknown };
+  readonly clock?: Clock | undefined;
   readonly log: Log;
-}
-
-interface Running {
-  readonly application: StoppedApplication;
-  readonly windows: QuittingWindows;
-  readonly lifecycle: LifecycleBinding;
 }
 
 /** How a terminal, a script or the system ends a program. */
@@ -82,9 +83,9 @@ export function createQuitRoad(
   options: QuitRoadOptions,
 ): QuitRoad {
   const { application: app, windows, presence, outside } = desktop;
-  const { ending, process, log } = options;
+  const { ending, process, clock = systemClock, log } = options;
   const tail = createQuitTail();
-  let running: Running | null = null;
+  let running: (RunningProgram & { readonly lifecycle: LifecycleBinding }) | null = null;
   let bringToFront = () => {};
 
   const folderRoad = profileFolderRoad({
@@ -98,7 +99,7 @@ export function createQuitRoad(
     log,
   });
   const latch = createQuitLatch({
-    setTimer: (run, ms) => systemClock.after(ms, run),
+    setTimer: (run, ms) => clock.after(ms, run),
     log,
     nothingCanRefuse,
     release() {
@@ -152,9 +153,11 @@ export function createQuitRoad(
   });
   app.on('will-quit', () => {
     latch.willQuit();
-    secondStarts.closing();
+    beginEnding();
     tail.mark('will-quit');
   });
+  // Nobody is asked any more: the will-quit follows at once.
+  app.on('host-lost', () => log('the windows are lost; the program ends: LOCAL_WINDOWS_LOST'));
   app.on('second-start', secondStarts.secondStart);
   for (const signal of END_SIGNALS) process.on(signal, () => void end());
   process.on('exit', () => log(tail.line()));
@@ -179,25 +182,26 @@ export function createQuitRoad(
         relaunch: app.relaunch,
         exit: app.exit,
       }),
-    bind(application, controller, stores) {
+    bind(program) {
+      const { application, windows: shown, stores, updateAtQuit } = program;
       const lifecycle = bindSupervisorToLifecycle({
         supervisor: {
           async stop() {
             try {
               // Its page keeps what was typed last, for which everything must still run.
-              await controller.leaveWorkspace();
+              await shown.leaveWorkspace();
               await application.removalSettled();
               await application.shutdown();
             } finally {
               const disposed = tail.step("the windows' parts");
-              safely(controller.dispose, undefined);
+              safely(shown.dispose, undefined);
               disposed();
               const written = tail.step('the settings');
               await stores.written();
               written();
-              const shown = tail.step('the folder');
+              const opened = tail.step('the folder');
               await folderRoad.afterStop();
-              shown();
+              opened();
             }
           },
           killAllNow: application.killAllNow,
@@ -206,11 +210,19 @@ export function createQuitRoad(
         presence,
         process,
         stopDeadlineMs: 30_000,
-        quitWitness: () => windowCounts(windows.all(), controller.mainWindow()),
+        quitWitness: () => windowCounts(windows.all(), shown.mainWindow()),
         mayUpdate: () => !application.removalUnderWay(),
+        beforeQuit:
+          updateAtQuit &&
+          ((binding, signal) => {
+            // It aborts at the end of every update, of one that hangs too.
+            signal.addEventListener('abort', tail.step('the update at the quit'));
+            return updateAtQuit(binding, signal);
+          }),
+        clock,
         log,
       });
-      running = { application, windows: controller, lifecycle };
+      running = { ...program, lifecycle };
     },
     log(line) {
       log(line);

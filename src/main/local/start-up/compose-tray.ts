@@ -5,14 +5,11 @@ import type { LocalApplication } from '../application/local-application.ts';
 import { installLocalTray, type TrayRow } from '../menus/local-tray.ts';
 import { followScreenScale, makeTrayImage } from '../menus/tray-picture.ts';
 import { UI } from '../texts/window-texts.ts';
+import type { ComingForward } from './coming-forward.ts';
 import type { ShellGround } from './shell-ground.ts';
 
-interface Others {
+interface Others extends Pick<ComingForward, 'isInFront' | 'bringToFront' | 'showAccount'> {
   readonly application: LocalApplication;
-  /** Open, and not covered. */
-  readonly isInFront: () => boolean;
-  readonly bringToFront: () => void;
-  readonly showAccount: () => void;
   readonly quit: () => void;
 }
 

@@ -3,6 +3,7 @@ import type { ApplicationState } from '../application/application-state.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { BackupFlows } from '../menus/backup-flows.ts';
 import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
+import type { IdleLockHold } from '../shell-profile/idle-lock/idle-lock-ports.ts';
 import type { AccountScreens, WindowsController } from '../windows/controller-ports.ts';
 import { bringWindowForward, returnTarget } from '../windows/local-shell-frame.ts';
 import { createWindowsController } from '../windows/windows-controller.ts';
@@ -68,6 +69,7 @@ export function composeWindows(
   };
   application.onState(draw);
   draw(application.current());
+  sayWhatBecameOfRecordings(application, idleLock);
 
   setLoopbackReturnShell({
     language: () => application.current().language,
@@ -83,4 +85,15 @@ export function composeWindows(
     },
   });
   return controller;
+}
+
+/** A lock took the recording's window away, so the next unlock tells how it ended. */
+function sayWhatBecameOfRecordings(application: LocalApplication, idleLock: IdleLockHold) {
+  let wasUnlocked = false;
+  application.onState(({ access }) => {
+    const isUnlocked = access?.state === 'unlocked';
+    const notice = isUnlocked && !wasUnlocked ? idleLock.takeRecordingNotice() : null;
+    wasUnlocked = isUnlocked;
+    if (notice !== null) application.showRecordingNotice(notice);
+  });
 }

@@ -1,6 +1,7 @@
-import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import { buildLine } from '../build/this-build.ts';
 import { startMenuTemplate } from '../menus/application-menu.ts';
 import { startedWithTheComputer } from '../shell-profile/login-item/login-item.ts';
+import { shellLanguageFrom } from '../texts/shell-language.ts';
 import { createLocalStartWindow, type LocalStartWindow } from '../windows/local-start-window.ts';
 import { loginPlace } from './compose-login-item.ts';
 import type { ShellGround } from './shell-ground.ts';
@@ -13,14 +14,11 @@ export interface FirstCard extends LocalStartWindow {
 }
 
 /** Shows the person that the program starts, long before it has been put together. */
-export function openFirstCard(
-  { desktop, cards, preferences, build, startedAtMs, quitRoad, log }: ShellGround,
-  language: {
-    readonly current: () => InterfaceLanguage;
-    readonly choose: (language: InterfaceLanguage) => void;
-  },
-): FirstCard {
+export function openFirstCard(ground: ShellGround): FirstCard {
+  const { desktop, config, cards, preferences, build, startedAtMs, quitRoad, log } = ground;
   const { application: app, channels, menus } = desktop;
+  const system = shellLanguageFrom(app.languages());
+  const language = () => config.language ?? preferences.shellLanguage() ?? system;
   const firstStart = preferences.startedBuild() !== build.name;
   const hidden = startedWithTheComputer({
     chosen: preferences.openAtLogin(),
@@ -36,8 +34,8 @@ export function openFirstCard(
   const card = createLocalStartWindow({
     maker: cards.maker,
     channels,
-    language: language.current,
-    chooseLanguage: language.choose,
+    language,
+    chooseLanguage: chosen => void preferences.recordShellLanguage(chosen),
     firstStart,
     startedAtMs,
     hidden,
@@ -46,13 +44,10 @@ export function openFirstCard(
   });
   menus.setAboutPanel({ applicationVersion: app.version, version: build.mark });
   menus.setApplicationMenu(
-    startMenuTemplate({
-      platform: app.platform,
-      language: language.current(),
-      quit: closeByPerson,
-    }),
+    startMenuTemplate({ platform: app.platform, language: language(), quit: closeByPerson }),
   );
   card.open();
+  quitRoad.bringForwardBy(card.forward);
   const how = [
     hidden && ' (started with the computer: not shown)',
     firstStart && ' (the first start of this build)',
@@ -60,5 +55,7 @@ export function openFirstCard(
   log(
     `start: the first card was asked for ${Math.round(performance.now())} ms after the program began${how.filter(Boolean).join('')}`,
   );
+  const made = buildLine(build);
+  if (made !== null) log(made);
   return Object.freeze({ ...card, hidden, closedByPerson: () => isClosed });
 }

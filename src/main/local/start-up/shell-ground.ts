@@ -10,6 +10,7 @@ import {
   type LocalShellSettings,
   openLocalShellSettings,
 } from '../preferences/local-shell-settings.ts';
+import type { UpdateAtQuit } from '../quit/local-lifecycle.ts';
 import type { QuitRoad } from '../quit/quit-road.ts';
 import { getLocalUnsafeUrlCategory } from '../shell-profile/local-filter-lists.ts';
 import { createMainWindowLook, type MainWindowLook } from '../shell-profile/main-window-look.ts';
@@ -30,6 +31,8 @@ export interface ShellPorts extends RunSettings {
   readonly quitRoad: QuitRoad;
   /** The true one when absent. */
   readonly createAccountClient?: ApplicationFactories['createAccountClient'] | undefined;
+  /** Absent as long as the program does not update itself. */
+  readonly updateAtQuit?: UpdateAtQuit | undefined;
   readonly log: Log;
 }
 

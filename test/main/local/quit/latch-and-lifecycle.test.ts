@@ -181,7 +181,7 @@ describe('the lifecycle', () => {
     expect(run.app.quit).toHaveBeenCalledTimes(1);
   });
 
-  it('aborts an update that outlasts its time or the session', async () => {
+  it.each(['its time', 'the session'])('aborts an update that outlasts %s', async what => {
     let signal: AbortSignal | undefined;
     const run = make({
       beforeQuit: (_, given) => {
@@ -192,10 +192,9 @@ describe('the lifecycle', () => {
     run.asksToQuit();
     run.finish();
     await run.clock.advance(44_999);
-    expect(signal?.aborted).toBe(false);
-    expect(run.app.quit).not.toHaveBeenCalled();
-    run.presence.tell('shutdown');
-    await run.clock.advance(0);
+    expect([signal?.aborted, run.app.quit.mock.calls]).toEqual([false, []]);
+    if (what === 'the session') run.presence.tell('shutdown');
+    await run.clock.advance(what === 'the session' ? 0 : 1);
     expect(signal?.aborted).toBe(true);
     expect(run.app.quit).toHaveBeenCalledTimes(1);
   });

@@ -26,15 +26,15 @@ async function running({ removing = false } = {}) {
   });
   const shutdown = vi.fn(async () => {});
   const dispose = vi.fn();
-  road.bind(
-    {
+  road.bind({
+    application: {
       pageGate: () => ({ unlockedEpoch: () => 1, onLockStarted: () => () => {} }),
       removalSettled: async () => {},
       removalUnderWay: () => removing,
       shutdown,
       killAllNow: () => {},
     },
-    {
+    windows: {
       mainWindow: () => window,
       releaseForQuit: () => (released = true),
       holdAfterCancelledQuit: () => (released = false),
@@ -42,8 +42,8 @@ async function running({ removing = false } = {}) {
       approveQuit: () => {},
       dispose,
     },
-    { written: async () => {} },
-  );
+    stores: { written: async () => {} },
+  });
   const isMarked = () => existsSync(join(folder, ENDING_MARK_FILE));
   return { desktop, host, log, road, window, signals, shutdown, dispose, exits, isMarked };
 }

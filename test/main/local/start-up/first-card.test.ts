@@ -44,7 +44,7 @@ it.each([
     log: line => log.push(line),
   });
   await ground.preferences.recordOpenAtLogin(wanted);
-  const card = openFirstCard(ground, { current: () => 'en', choose: () => {} });
+  const card = openFirstCard(ground);
   const seen = () => desktop.windows.all().filter(window => window.isVisible()).length;
   expect([seen(), log.filter(line => line.includes('not shown')).length]).toEqual([
     1 - hidden,

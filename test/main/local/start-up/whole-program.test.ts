@@ -7,8 +7,9 @@ import {
   ENDING_MARK_FILE,
   endingPorts,
 } from '../../../../src/main/local/quit/local-ending-mark.ts';
-import { createQuitRoad } from '../../../../src/main/local/quit/quit-road.ts';
+import { createQuitRoad, type QuitRoadOptions } from '../../../../src/main/local/quit/quit-road.ts';
 import { composeShell } from '../../../../src/main/local/start-up/compose-shell.ts';
+import type { ShellPorts } from '../../../../src/main/local/start-up/shell-ground.ts';
 import {
   LOCAL_SHELL_CHANNELS,
   LOCAL_SHELL_MESSAGES,
@@ -19,24 +20,28 @@ import {
   WINDOW_VIEW_CHANNEL,
   type WindowAction,
 } from '../../../../src/shared/contracts/local-window-contract.ts';
+import { systemClock } from '../../../../src/shared/timers.ts';
 import { accountClientAt } from '../../../support/account-client.ts';
 import { ADA, accountServiceForTest } from '../../../support/account-service.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
 
 const PIN = '481516';
+const ENDING = { timeout: 40_000 };
 
 /** The program begins, with its true local programs; only the window host is played. */
-async function begin() {
+async function begin({ clock, updateAtQuit }: Partial<QuitRoadOptions & ShellPorts> = {}) {
   const { desktop, host, exits, folder } = await testDesktop();
   desktop.application.on('all-windows-closed', () => {});
   desktop.application.requestLock();
   const log: string[] = [];
+  const signals = new Map<string, () => void>();
   const profile = { userData: folder, logs: join(folder, 'logs') };
   const quitRoad = createQuitRoad(desktop, {
     folder,
     ending: endingPorts(folder),
-    process: { on: () => {} },
+    process: { on: (name, listener) => signals.set(name, listener) },
+    clock,
     log: line => log.push(line),
   });
   const front = createLocalFront({ routes: LOCAL_DEFAULT_ROUTES });
@@ -58,16 +63,19 @@ async function begin() {
     preparedError: null,
     startedAtMs: Date.now(),
     programFile: '',
+    updateAtQuit,
     createAccountClient: options =>
       accountClientAt(service, { person: { ...ADA, way: 'google' } }, options),
     log: quitRoad.log,
   });
-  return { desktop, host, exits, folder, log, front, composed };
+  return { desktop, host, exits, folder, log, signals, front, composed };
 }
 
+type Program = Awaited<ReturnType<typeof program>>;
+
 /** What the person sees of the program, and what they do. */
-async function program() {
-  const { desktop, host, exits, folder, log, composed } = await begin();
+async function program(options?: Parameters<typeof begin>[0]) {
+  const { desktop, host, exits, folder, log, signals, composed } = await begin(options);
   const application = await composed;
   if (application === null) throw new Error('Nobody closed the program.');
   onTestFinished(application.shutdown);
@@ -85,7 +93,7 @@ async function program() {
     return (last?.values[0] as LocalWindowView | null | undefined) ?? null;
   }
   return {
-    ...{ desktop, host, exits, log, application, workspace },
+    ...{ desktop, host, exits, log, signals, application, workspace },
     isMarked: () => existsSync(join(folder, ENDING_MARK_FILE)),
     screen: () => card()?.screen ?? null,
     async shows(screen: LocalWindowView['screen']) {
@@ -147,9 +155,65 @@ test('the program is quit over everything that stands in the way', async () => {
 
   host.reply('page.ask-to-close', () => true);
   application.quit();
-  await expect.poll(() => run.exits, { timeout: 40_000 }).toEqual([0]);
+  await expect.poll(() => run.exits, ENDING).toEqual([0]);
   expect([log.includes('stopped'), run.isMarked()]).toEqual([true, true]);
 }, 90_000);
+
+test.each<{ why: string; updates: boolean; code: number; end: (run: Program) => void }>([
+  {
+    why: 'the person quits, and the update hangs',
+    updates: true,
+    code: 0,
+    end: ({ application }) => application.quit(),
+  },
+  {
+    why: "the computer's session ends",
+    updates: false,
+    code: 0,
+    async end({ host, signals, log }) {
+      host.fire('presence.power', { what: 'shutdown' });
+      await expect.poll(() => log, ENDING).toContain('stopped');
+      // By then the computer ends whoever is still there.
+      signals.get('SIGTERM')?.();
+    },
+  },
+  {
+    why: 'a terminal ends it',
+    updates: false,
+    code: 0,
+    end: ({ signals }) => signals.get('SIGINT')?.(),
+  },
+  {
+    why: 'the window host is gone',
+    updates: true,
+    code: 1,
+    end: ({ host }) => host.lose('ended'),
+  },
+])(
+  'the program ends in order when $why',
+  async ({ updates, code, end }) => {
+    /** Nobody waits for the update as long as the program does. */
+    let haste = 1;
+    const asked: AbortSignal[] = [];
+    const run = await program({
+      clock: { ...systemClock, after: (ms, later) => systemClock.after(ms / haste, later) },
+      updateAtQuit(_, signal) {
+        haste = 1000;
+        asked.push(signal);
+        return new Promise(() => {});
+      },
+    });
+    await run.shows('recovery-key');
+    await end(run);
+    await expect.poll(() => run.exits, ENDING).toEqual([code]);
+    expect(asked.map(({ aborted }) => aborted)).toEqual(updates ? [true] : []);
+    expect([run.log.filter(line => line === 'stopped'), run.isMarked()]).toEqual([
+      ['stopped'],
+      true,
+    ]);
+  },
+  60_000,
+);
 
 test('a program that is closed at its first card starts nothing', async () => {
   const { desktop, exits, front, composed } = await begin();

@@ -1,0 +1,28 @@
+import type { LocalApplication } from '../application/local-application.ts';
+import type { WindowsController } from '../windows/controller-ports.ts';
+import { failureSeen, watchFailedStart } from './failed-start/failed-start-watch.ts';
+import { showStartFailure } from './failed-start/start-failure-box.ts';
+import type { ShellGround } from './shell-ground.ts';
+
+interface Others {
+  readonly application: LocalApplication;
+  readonly windows: WindowsController;
+}
+
+/** A start that fails is told in a box when no window tells of it. */
+export function composeFailedStart(
+  { desktop, quitRoad, log }: ShellGround,
+  { application, windows }: Others,
+): void {
+  watchFailedStart({
+    state: application.current,
+    onState: application.onState,
+    failureShown: () => failureSeen(windows.currentView(), windows.cover.window()),
+    show(code) {
+      const state = application.current();
+      return showStartFailure(desktop, { code, language: state.language, state });
+    },
+    end: quitRoad.endFailedStart,
+    log,
+  });
+}

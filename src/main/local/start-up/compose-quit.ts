@@ -1,0 +1,38 @@
+import type { LocalApplication } from '../application/local-application.ts';
+import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
+import type { WindowsController } from '../windows/controller-ports.ts';
+import type { ShellGround } from './shell-ground.ts';
+
+interface Others {
+  readonly application: LocalApplication;
+  readonly shell: LocalDesktopShell;
+  readonly windows: WindowsController;
+  readonly removePageCalls: () => void;
+}
+
+/** From now on every quit stops all that runs, and asks the windows of both sides. */
+export function composeQuit(
+  { quitRoad, stores, updateAtQuit }: ShellGround,
+  { application, shell, windows, removePageCalls }: Others,
+): void {
+  quitRoad.bind({
+    application,
+    stores,
+    updateAtQuit,
+    windows: {
+      mainWindow: shell.mainWindowPort.native,
+      releaseForQuit() {
+        windows.releaseForQuit();
+        void shell.leave();
+      },
+      holdAfterCancelledQuit: windows.holdAfterCancelledQuit,
+      leaveWorkspace: shell.leave,
+      approveQuit: shell.approveQuit,
+      dispose() {
+        removePageCalls();
+        windows.dispose();
+        shell.dispose();
+      },
+    },
+  });
+}
