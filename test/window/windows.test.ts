@@ -50,11 +50,23 @@ test('a window tells what the person and the program do with it', async () => {
 });
 
 test('a window as high as the screen keeps its title bar in reach', async () => {
-  const window = desktop.windows.create({ width: 1400, height: 900, minHeight: 400 });
+  const window = desktop.windows.create({ width: 1000, height: 900, minHeight: 400 });
   await expect.poll(() => window.isFocused()).toBe(true);
-  expect(window.bounds()).toEqual({ x: 0, y: 40, width: 1400, height: 820 });
+  expect(window.bounds()).toEqual({ x: 200, y: 40, width: 1000, height: 820 });
   xdotool('mousemove', 700, 30, 'click', '--repeat', 2, 1);
   await expect.poll(() => window.isMaximized()).toBe(true);
+  window.destroy();
+});
+
+test('a window as large as the screen fills it, title bar and all', async () => {
+  const window = desktop.windows.create({ width: 1400, height: 900, minHeight: 400 });
+  await expect.poll(() => window.isFocused()).toBe(true);
+  expect(window.isMaximized()).toBe(true);
+  const { x, y, width, height } = window.bounds();
+  expect([x, width, y + height]).toEqual([0, 1400, 900]);
+  expect(y).toBeGreaterThan(0);
+  window.restore();
+  await expect.poll(() => window.bounds().y).toBe(40);
   window.destroy();
 });
 

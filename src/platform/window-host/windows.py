@@ -16,6 +16,9 @@ State = Qt.WindowState
 LARGEST = 0xFFFFFF
 # More than a title bar takes: above the edge of a small screen nobody could reach it.
 TITLE_HEIGHT = 40
+# A window manager brings a window up a moment after it was asked for, seldom this late.
+SOON_MS = 15
+MOST_COMING_MS = 300
 # Of a window without a frame.
 EDGE_WIDTH = 6
 # The states that a window may lack, and the buttons of its frame.
@@ -47,6 +50,7 @@ class Window(QtWidgets.QWidget):
         self.lacks = lacks
         self.resizable = True
         self.takes_input = True
+        self.is_leaving = False
         self.last_press = QtCore.QElapsedTimer()
         # Where it stays if it cannot be moved. Its new size may come long before its new place.
         self.placed = None
@@ -69,7 +73,7 @@ class Window(QtWidgets.QWidget):
     def state(self):
         return {
             "bounds": bounds_of(self.geometry()),
-            "visible": self.isVisible(),
+            "visible": self.isVisible() and not self.is_leaving,
             "minimized": self.isMinimized(),
             "maximized": self.isMaximized(),
             "fullScreen": self.isFullScreen(),
@@ -122,8 +126,9 @@ class Window(QtWidgets.QWidget):
         self.placed = self.geometry()
 
     def resizeEvent(self, _event):
-        self.page.view.resize(self.size())
-        self.resized.start()
+        if self.number in windows:  # Else its page is gone, and it stays for a last moment.
+            self.page.view.resize(self.size())
+            self.resized.start()
 
     def grasped_edges(self):
         """Those of a window without a frame that the pointer holds."""
@@ -169,6 +174,14 @@ class Window(QtWidgets.QWidget):
             self.restore()
         self.show()
 
+    def is_coming(self):
+        is_asked_for = self.isVisible() and not self.is_leaving and not self.isMinimized()
+        return is_asked_for and not self.windowHandle().isExposed()
+
+    def leave(self):
+        self.is_leaving = True
+        once_replaced(lambda: self.is_leaving and self.hide())
+
     def minimize(self):
         self.setWindowState(self.windowState() | State.WindowMinimized)
 
@@ -205,12 +218,32 @@ class Window(QtWidgets.QWidget):
         self.activateWindow()
 
     def place(self, x, y, width, height):
-        if not self.windowFlags() & Hint.FramelessWindowHint:
-            y, height = below_title(x, y, width, height)
+        asked_for = QtCore.QRect(x, y, width, height)
+        has_title = not self.windowFlags() & Hint.FramelessWindowHint
+        if has_title:
+            y, height = below_title(asked_for)
         if not self.resizable:
             self.setFixedSize(width, height)
         self.placed = QtCore.QRect(x, y, width, height)
         self.setGeometry(self.placed)
+        # Beside its title bar there is no room left: only the window manager lays both exactly.
+        if has_title and self.resizable and asked_for.contains(free_around(asked_for)):
+            self.maximize()
+
+
+def once_replaced(run):
+    """What takes a window's place is on the screen before that goes, else the desktop shines through."""
+    waited = QtCore.QElapsedTimer()
+    waited.start()
+
+    def look():
+        is_one_coming = any(window.is_coming() for window in windows.values())
+        if is_one_coming and not waited.hasExpired(MOST_COMING_MS):
+            QtCore.QTimer.singleShot(SOON_MS, look)
+        else:
+            run()
+
+    QtCore.QTimer.singleShot(SOON_MS, look)
 
 
 def share_actions(menu, actions):
@@ -293,17 +326,21 @@ def set_features(window, features):
         FEATURES[name](window, value)
 
 
-def below_title(x, y, width, height):
+def free_around(bounds):
+    """What windows may cover of the screen that the bounds lie on."""
+    screens = QtGui.QGuiApplication
+    return (screens.screenAt(bounds.center()) or screens.primaryScreen()).availableGeometry()
+
+
+def below_title(bounds):
     """Where a window without a frame reaches the top, one with a title bar cannot stand."""
-    middle = QtCore.QPoint(x + width // 2, y + height // 2)
-    screen = QtGui.QGuiApplication.screenAt(middle) or QtGui.QGuiApplication.primaryScreen()
-    missing = max(0, screen.availableGeometry().y() + TITLE_HEIGHT - y)
-    return y + missing, max(height - missing, 1)
+    missing = max(0, free_around(bounds).y() + TITLE_HEIGHT - bounds.y())
+    return bounds.y() + missing, max(bounds.height() - missing, 1)
 
 
 def middle_of_screen(width, height, has_title):
     free = QtGui.QGuiApplication.primaryScreen().availableGeometry()
-    if has_title:
+    if has_title and width < free.width():
         height = min(height, free.height() - 2 * TITLE_HEIGHT)
     x = free.x() + (free.width() - width) // 2
     return x, free.y() + (free.height() - height) // 2, width, height
@@ -358,6 +395,8 @@ def act(window, action):
     if action in entry.lacks:
         return entry.state()
     entry.setAttribute(Qt.WidgetAttribute.WA_ShowWithoutActivating, action == "show-inactive")
+    if action in ("show", "show-inactive"):
+        entry.is_leaving = False
     if action == "focus":
         entry.raise_()
         entry.activateWindow()
@@ -366,7 +405,7 @@ def act(window, action):
         {
             "show": entry.come_up,
             "show-inactive": entry.show,
-            "hide": entry.hide,
+            "hide": entry.leave,
             "raise": entry.raise_,
             "minimize": entry.minimize,
             "maximize": entry.maximize,
@@ -420,10 +459,9 @@ def destroy(window):
     for page in pages.values():
         if page is not entry.page and page.view.parent() is entry:
             take_out(page.view)
-    entry.hide()
     del pages[entry.page.number]
     destroy_page(entry.page)
-    entry.deleteLater()
+    once_replaced(entry.deleteLater)
 
 
 def take_out(view):
