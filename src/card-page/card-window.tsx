@@ -63,8 +63,6 @@ function Languages() {
           type="button"
           lang={language}
           aria-pressed={language === current}
-          // A click leaves the focus where the person types.
-          onMouseDown={event => event.preventDefault()}
           onClick={() => act('chooseLanguage', language)}
         >
           {LANGUAGE_NAMES[language]}

@@ -57,5 +57,9 @@ addEventListener('keydown', event => {
   const action = event.key === 'Escape' && overCancelAction(view);
   if (action) void act(action, ...(action === 'answerQuestion' ? ['no'] : []));
 });
+// A click beside the card, also on a language, leaves the focus where the person types.
+addEventListener('mousedown', event => {
+  if (!(event.target instanceof Element && event.target.closest('.card'))) event.preventDefault();
+});
 kelvoraWindow.onView(draw);
 void kelvoraWindow.view().then(draw);

@@ -24,8 +24,6 @@ export function TitleBar({ press }: { readonly press: (button: FrameButton) => v
             type="button"
             class={button}
             aria-label={t(BUTTONS[button].name)}
-            // A click leaves the focus where the person types.
-            onMouseDown={event => event.preventDefault()}
             onClick={() => press(button)}
           >
             <svg viewBox="0 0 12 12" aria-hidden="true">

@@ -26,6 +26,8 @@ test('a person opens the workspace and confirms the recovery key in Hebrew', asy
     'Kelvora נעולה',
   ]);
 
+  // A click beside the card leaves the keyboard in the field.
+  xdotool('mousemove', 300, 600, 'click', 1);
   xdotool('type', '735194');
   xdotool('key', 'Return');
   await expect.poll(() => asked).toEqual([['unlock', '735194']]);

@@ -22,8 +22,17 @@ type OpenLink = (link: number) => void;
 
 /** A whole document; its links are named by number, and the main side knows where they lead. */
 export function DocumentReader({ reading }: { readonly reading: DocumentReading }) {
-  const { view, t } = useCard();
+  const { view, act, t } = useCard();
   const [link, setLink] = useState<number | null>(null);
+  useEffect(() => {
+    const leave = ({ key }: KeyboardEvent) => {
+      if (key !== 'Escape') return;
+      if (link === null) act('closeDocument');
+      else setLink(null);
+    };
+    addEventListener('keydown', leave);
+    return () => removeEventListener('keydown', leave);
+  }, [link, act]);
   const { kind, language, fallback, blocks, links } = reading;
   return (
     <Card wide title={t(DOCUMENT_NAMES[kind])}>
