@@ -20,6 +20,8 @@ export interface ApplicationEvents {
   quit: readonly [exitCode: number];
   /** Another start on the same profile was refused; what it was started with. */
   'second-start': readonly [args: readonly string[]];
+  /** The person came to the program while it showed no window; only macOS lets them. */
+  recalled: readonly [];
   /** With no listener the program quits. */
   'all-windows-closed': readonly [];
   /** The window host died or hangs: nothing can be shown any more, so a quit without questions follows. */
@@ -204,6 +206,7 @@ export function createApplication({
     endProcess(code);
   }
 
+  host.on('app.recalled', () => events.tell('recalled'));
   // Without a host nobody can be asked, but the program's own stop still has its time.
   host.onLost(reason => {
     console.error(

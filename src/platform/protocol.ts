@@ -431,6 +431,8 @@ export interface HostEvents {
   };
   /** Something failed that nobody waited for. */
   fault: { text: string };
+  /** macOS: the person came to the program while it showed no window, as by its icon in the Dock. */
+  'app.recalled': Record<string, never>;
 
   /**
    * All that changed in one moment, in order: an overwritten cookie is removed and added in the

@@ -3,7 +3,8 @@
 import ctypes
 import sys
 
-from wire import operation
+from qt import QtCore
+from wire import operation, tell
 
 ROLES = {
     "hide": b"hide:",
@@ -11,6 +12,18 @@ ROLES = {
     "show-all": b"unhideAllApplications:",
     "front": b"arrangeInFront:",
 }
+
+
+def watch_dock(application):
+    """A click there makes the program active; with no window on the screen nobody would notice."""
+
+    def changed(state):
+        shown = any(window.isVisible() for window in application.topLevelWidgets())
+        if state == QtCore.Qt.ApplicationState.ApplicationActive and not shown:
+            tell("app.recalled")
+
+    if sys.platform == "darwin":
+        application.applicationStateChanged.connect(changed)
 
 
 @operation("app.activate")

@@ -22,6 +22,7 @@ def begin(application):
     """Starts to watch the computer; answers what the main side hears of it first."""
     attempt(presence.begin, application)
     surroundings.watch_displays(application)
+    mac.watch_dock(application)
     return {
         "displays": surroundings.displays(),
         "notifications": attempt(notifications.begin, application) is True,

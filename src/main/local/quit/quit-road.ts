@@ -159,6 +159,7 @@ export function createQuitRoad(
   // Nobody is asked any more: the will-quit follows at once.
   app.on('host-lost', () => log('the windows are lost; the program ends: LOCAL_WINDOWS_LOST'));
   app.on('second-start', secondStarts.secondStart);
+  app.on('recalled', secondStarts.secondStart);
   for (const signal of END_SIGNALS) process.on(signal, () => void end());
   process.on('exit', () => log(tail.line()));
 

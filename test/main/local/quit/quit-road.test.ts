@@ -74,6 +74,14 @@ it('takes everything back when the quit is called off', async () => {
   expect(exits).toEqual([]);
 });
 
+it('comes forward when a person on a Mac comes to it by its icon', async () => {
+  const { road, host } = await running();
+  const forward = vi.fn();
+  road.bringForwardBy(forward);
+  host.fire('app.recalled', {});
+  expect(forward).toHaveBeenCalledTimes(1);
+});
+
 it('leaves no mark in a profile that is being removed', async () => {
   const { road, exits, isMarked } = await running({ removing: true });
   road.quit();
