@@ -223,6 +223,10 @@ export function createQuitRoad(
         clock,
         log,
       });
+      // Heard after whoever may hold a quit: a page that asks something stays on the screen.
+      app.on('before-quit', ({ defaultPrevented }) => {
+        if (!defaultPrevented) void shown.leaveWorkspace();
+      });
       running = { ...program, lifecycle };
     },
     log(line) {

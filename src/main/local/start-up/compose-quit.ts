@@ -21,10 +21,7 @@ export function composeQuit(
     updateAtQuit,
     windows: {
       mainWindow: shell.mainWindowPort.native,
-      releaseForQuit() {
-        windows.releaseForQuit();
-        void shell.leave();
-      },
+      releaseForQuit: windows.releaseForQuit,
       holdAfterCancelledQuit: windows.holdAfterCancelledQuit,
       leaveWorkspace: shell.leave,
       approveQuit: shell.approveQuit,

@@ -9,7 +9,7 @@ import { createQuitRoad } from '../../../../src/main/local/quit/quit-road.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 
 /** The program runs with one window, which closes only once the quit road has released it. */
-async function running({ removing = false } = {}) {
+async function running({ removing = false, holdsQuit = false } = {}) {
   const { desktop, host, exits, folder } = await testDesktop();
   const signals = new Map<string, () => void>();
   const log: string[] = [];
@@ -24,6 +24,8 @@ async function running({ removing = false } = {}) {
   window.on('close', event => {
     if (!released) event.preventDefault();
   });
+  if (holdsQuit) desktop.application.on('before-quit', event => event.preventDefault());
+  const leaveWorkspace = vi.fn(async () => {});
   const shutdown = vi.fn(async () => {});
   const dispose = vi.fn();
   road.bind({
@@ -38,14 +40,17 @@ async function running({ removing = false } = {}) {
       mainWindow: () => window,
       releaseForQuit: () => (released = true),
       holdAfterCancelledQuit: () => (released = false),
-      leaveWorkspace: async () => {},
+      leaveWorkspace,
       approveQuit: () => {},
       dispose,
     },
     stores: { written: async () => {} },
   });
   const isMarked = () => existsSync(join(folder, ENDING_MARK_FILE));
-  return { desktop, host, log, road, window, signals, shutdown, dispose, exits, isMarked };
+  return {
+    ...{ desktop, host, log, road, window, signals, exits, isMarked },
+    ...{ leaveWorkspace, shutdown, dispose },
+  };
 }
 
 it.each(['the person', 'SIGTERM', 'SIGINT'])('ends in order when %s asks', async who => {
@@ -59,18 +64,19 @@ it.each(['the person', 'SIGTERM', 'SIGINT'])('ends in order when %s asks', async
 });
 
 it('takes everything back when the quit is called off', async () => {
-  const { desktop, road, window, exits, isMarked } = await running();
-  const marked: boolean[] = [];
-  desktop.application.on('before-quit', event => {
-    marked.push(isMarked());
-    event.preventDefault();
+  const { desktop, road, window, exits, isMarked, leaveWorkspace } = await running({
+    holdsQuit: true,
   });
+  const marked: boolean[] = [];
+  desktop.application.on('before-quit', () => marked.push(isMarked()));
   road.quit();
   await expect.poll(() => marked).toEqual([true]);
   await expect.poll(isMarked).toBe(false);
   window.close();
   await new Promise(setImmediate);
   expect(window.isDestroyed()).toBe(false);
+  // The page that holds the quit has something to ask.
+  expect(leaveWorkspace).not.toHaveBeenCalled();
   expect(exits).toEqual([]);
 });
 
