@@ -18,15 +18,9 @@ it.each([
   );
 });
 
-it.each([
-  [''],
-  [7],
-  ['a:b'],
-  ['C:'],
-  ['...'],
-  ['folder/'],
-  ['nul.tar.gz'.slice(0, 3)],
-  ['LPT1.txt'],
-])('refuses %j', given => {
-  expect(sanitizeIpcFilename(given).ok).toBe(false);
-});
+it.each([[''], [7], ['a:b'], ['C:'], ['...'], ['folder/'], ['nul'], ['LPT1.txt']])(
+  'refuses %j',
+  given => {
+    expect(sanitizeIpcFilename(given).ok).toBe(false);
+  },
+);

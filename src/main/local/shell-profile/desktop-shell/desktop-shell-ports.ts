@@ -12,7 +12,7 @@ import type { PageDesktop } from '../doors/page-desktop.ts';
 import type { IdleLockHold, IdleLockHost } from '../idle-lock/idle-lock-ports.ts';
 import type { PageGate } from '../page-gate.ts';
 import type { MainWindowPort, ShellWindowHooks } from '../window-ports.ts';
-import type { PageModuleMaker, WorkGuard } from './page-modules.ts';
+import type { PageModuleGround, PageModuleMaker, WorkGuard } from './page-modules.ts';
 
 /** Everything that faces the workspace's pages, as the rest of the program drives it. */
 export interface LocalDesktopShell {
@@ -59,7 +59,7 @@ export interface DesktopShellOptions {
   /** What answers the pages' calls, in the order in which it is made. */
   readonly pageModules: readonly PageModuleMaker[];
   /** Without it the pages keep their work by themselves, and get the time for it. */
-  readonly workGuard?: WorkGuard | undefined;
+  readonly makeWorkGuard?: ((ground: PageModuleGround) => WorkGuard) | undefined;
   readonly clock?: Clock | undefined;
   readonly log: Log;
 }

@@ -1,6 +1,6 @@
 import type { Page } from '../../../../platform/pages.ts';
-import { type Clock, wait } from '../../../../shared/timers.ts';
-import type { WorkGuard } from './page-modules.ts';
+import { wait } from '../../../../shared/timers.ts';
+import type { PageModuleGround, WorkGuard } from './page-modules.ts';
 
 /** Far more than the workspace takes to keep a few words. */
 const KEEPING_MS = 300;
@@ -8,7 +8,7 @@ const KEEPING_MS = 300;
 const TELL_TO_KEEP = "dispatchEvent(new Event('pagehide'))";
 
 /** Pages that ask nothing: they keep everything by themselves, and only need the time for it. */
-export function keepingPages(clock: Clock): WorkGuard {
+export function keepingPages({ clock }: Pick<PageModuleGround, 'clock'>): WorkGuard {
   return Object.freeze<WorkGuard>({
     async keepWork(page: Page, deadlineAtMs: number) {
       if (page.isDestroyed()) return;

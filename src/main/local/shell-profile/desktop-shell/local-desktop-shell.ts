@@ -27,12 +27,13 @@ import { windowHolds } from './window-holds.ts';
  */
 export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesktopShell {
   const { application, desktop, gate, pageSession, preferences, language, log } = options;
-  const { clock = systemClock, workGuard = keepingPages(clock) } = options;
+  const { clock = systemClock, makeWorkGuard = keepingPages } = options;
   const { presence, notifications } = desktop;
   const fullScreen = borderlessMode(desktop.application.platform, clock);
   const ground = { desktop, gate, pageSession, clock, log };
   let cards: ShellWindowHooks | null = null;
   const shellWindow = () => cards;
+  const closedForOperation = () => teardown.closedForOperation();
 
   const registry = pageWindowRegistry({
     desktop,
@@ -48,14 +49,11 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     mainWindow: registry.current,
     isTrustedShellSender: isTrusted,
   };
+  const workGuard = makeWorkGuard(moduleGround);
   const modules = options.pageModules.map(make => make(moduleGround));
   const showShellWindow = () => shellWindow()?.showShellWindow();
   const shownNotifications = setupNotifications({ ...moduleGround, showShellWindow });
   const power = setupLocalPowerService(moduleGround);
-  gate.onBrowserViewHoldChange(held => {
-    // A lock takes the views away; none comes back before that.
-    if (held || !gate.lockInProgress()) for (const module of modules) module.hideViews?.(held);
-  });
 
   const languages = [preferences.pageLanguage, preferences.shellLanguage, language];
   const showing = mainWindowShowing({
@@ -63,6 +61,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     registry,
     fullScreen,
     shellWindow,
+    closedForOperation,
     maker: options.mainWindow,
     setLanguage: () => setLanguageCookie({ pageSession, languages, clock, log }),
   });
@@ -74,7 +73,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
   });
   const downloads = sessionDownloads({
     ...ground,
-    closedForOperation: () => teardown.closedForOperation(),
+    closedForOperation,
     dialogTitle: options.downloadDialogTitle,
   });
 
@@ -94,6 +93,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     registry,
     showing,
     holds,
+    fullScreen,
     downloads,
     modules,
     workGuard,
@@ -160,7 +160,6 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
       step('hand-off', showing.endHandOff);
       step('idle-lock hold', idleLock.dispose);
       for (const module of modules) step(module.name, () => module.dispose?.());
-      registry.dispose();
     },
   });
 }

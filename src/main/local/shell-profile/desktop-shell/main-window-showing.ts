@@ -5,7 +5,12 @@ import { listenerList } from '../../../../shared/listeners.ts';
 import type { Clock } from '../../../../shared/timers.ts';
 import type { MainWindowMaker } from '../../../main-window/main-window.ts';
 import { isLocalPageUrl } from '../../windows/local-page-watch.ts';
-import { type BorderlessMode, placeOf, takePlace } from '../../windows/local-shell-frame.ts';
+import {
+  type BorderlessMode,
+  placeOf,
+  showAndFocus,
+  takePlace,
+} from '../../windows/local-shell-frame.ts';
 import type { PageGate } from '../page-gate.ts';
 import type { ShellWindowHooks } from '../window-ports.ts';
 import type { PageWindowRegistry } from './page-window-registry.ts';
@@ -19,6 +24,7 @@ export interface MainWindowShowingPorts {
     | 'coverModeActive'
     | 'pageGateEpoch'
     | 'pageWindowMayBeMade'
+    | 'pageTeardownInProgress'
     | 'lastAppliedZoom'
     | 'onZoomApplied'
   >;
@@ -26,6 +32,8 @@ export interface MainWindowShowingPorts {
   readonly maker: MainWindowMaker;
   readonly fullScreen: BorderlessMode;
   readonly shellWindow: () => ShellWindowHooks | null;
+  /** An operation closed the pages in this very unlock. */
+  readonly closedForOperation: () => boolean;
   /** Ends before every load of the workspace's page. */
   readonly setLanguage: () => Promise<void>;
   readonly clock: Clock;
@@ -50,10 +58,16 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
     return true;
   }
 
+  /** False too while the pages close for an operation: it shows the workspace again at its end. */
+  function mayShow(): boolean {
+    const closes = ports.closedForOperation() && gate.pageTeardownInProgress();
+    return gate.pageWindowMayBeMade() && !closes;
+  }
+
   /** Answers whether the workspace is still open as it was when the answer was asked for. */
   function sameUnlock(): () => boolean {
     const epoch = gate.pageGateEpoch();
-    return () => epoch !== null && gate.pageGateEpoch() === epoch && gate.pageWindowMayBeMade();
+    return () => epoch !== null && gate.pageGateEpoch() === epoch && mayShow();
   }
 
   async function make() {
@@ -109,8 +123,7 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
       // The person may have moved the card since the window was made.
       const card = shellWindow()?.cover.window();
       if (card?.isVisible()) takePlace(window, fullScreen, placeOf(card, fullScreen));
-      window.show();
-      window.focus();
+      showAndFocus(window);
     }
   }
 
@@ -128,14 +141,11 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
         guarded(log, 'local-shell bring the card', () => shellWindow()?.showShellWindow());
         return;
       }
-      if (!gate.pageWindowMayBeMade()) return;
+      if (!mayShow()) return;
       const window = registry.current();
       if (window === null) {
         if (makingIn !== gate.pageGateEpoch()) void make();
-      } else if (handOff?.window !== window) {
-        if (!window.isVisible()) window.show();
-        window.focus();
-      }
+      } else if (handOff?.window !== window) showAndFocus(window);
     },
     async reload() {
       if (isCovered('reload')) return;

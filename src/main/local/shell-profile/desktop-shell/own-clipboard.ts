@@ -19,6 +19,7 @@ export async function clearOwnClipboardWrite(
   });
   if (!isUnchanged || gate.lastOwnClipboardWrite() !== own) return false;
   await clipboard.clear();
-  gate.recordOwnClipboardWrite(null);
+  // The next unlock may have written something since.
+  if (gate.lastOwnClipboardWrite() === own) gate.recordOwnClipboardWrite(null);
   return true;
 }

@@ -2,8 +2,8 @@ import type { Window } from '../../../../platform/windows.ts';
 import type { LockReason } from '../../../../shared/contracts/account-messages.ts';
 import { guarded, type Log } from '../../../../shared/guarded.ts';
 import { type Clock, within } from '../../../../shared/timers.ts';
-import { isBorderlessFullscreen } from '../../../fullscreen-mode.ts';
 import type { LockCause } from '../../access/access-snapshot.ts';
+import { type BorderlessMode, placeOf } from '../../windows/local-shell-frame.ts';
 import type { IdleLockHold, PhaseZeroPlan } from '../idle-lock/idle-lock-ports.ts';
 import type { PageGate } from '../page-gate.ts';
 import type { ShellWindowHooks, WindowPlacement } from '../window-ports.ts';
@@ -22,6 +22,7 @@ export interface PageTeardownPorts {
   readonly registry: PageWindowRegistry;
   readonly showing: MainWindowShowing;
   readonly holds: WindowHolds;
+  readonly fullScreen: BorderlessMode;
   readonly downloads: { cancelAll(): void };
   readonly modules: readonly PageModule[];
   readonly workGuard: WorkGuard;
@@ -52,18 +53,20 @@ export function pageTeardown(ports: PageTeardownPorts) {
   let kept: Promise<unknown> = Promise.resolve();
 
   const step = (name: string, run: () => unknown) => guarded(log, `local-shell ${name}`, run);
-  const eachModule = (does: Exclude<keyof PageModule, 'name' | 'hideViews'>, words: string) => {
-    for (const module of modules) step(`${words} (${module.name})`, () => module[does]?.());
+  const eachModule = (words: string, run: (module: PageModule) => void) => {
+    for (const module of modules) step(`${words} (${module.name})`, () => run(module));
   };
+  const hideViews = (hidden: boolean) =>
+    eachModule(hidden ? 'hide views' : 'show views', module => module.hideViews?.(hidden));
+  gate.onBrowserViewHoldChange(held => {
+    // A lock takes the views away; none comes back before that.
+    if (held || !gate.lockInProgress()) hideViews(held);
+  });
 
   function placement(): WindowPlacement {
     const main = registry.current();
-    return {
-      bounds: main?.bounds() ?? null,
-      fullScreen: main !== null && isBorderlessFullscreen(main),
-      ...(main?.isMaximized() && { maximized: true }),
-      zoomFactor: gate.lastAppliedZoom(),
-    };
+    const place = main ? placeOf(main, ports.fullScreen) : { bounds: null, fullScreen: false };
+    return { ...place, zoomFactor: gate.lastAppliedZoom() };
   }
 
   /** First of all at every lock and cover: nothing that was on its way may still come up. */
@@ -71,19 +74,18 @@ export function pageTeardown(ports: PageTeardownPorts) {
     ports.showing.endHandOff();
     step('destroy the over window', () => shellWindow()?.overWindow()?.destroy());
     step('drop the holds', ports.holds.dropAll);
-    registry.forgetHiddenForEntry();
   }
 
   function refuseWaiting() {
-    eachModule('refuseWaiting', 'refuse what waits');
+    eachModule('refuse what waits', module => module.refuseWaiting?.());
     step('cancel work approvals', ports.workGuard.withdrawApproval);
   }
 
-  const closeViews = () => eachModule('closeViews', 'close views');
+  const closeViews = () => eachModule('close views', module => module.closeViews?.());
 
   /** What pages were given while the workspace was open ends with them. */
   function takeBack() {
-    eachModule('forget', 'forget');
+    eachModule('forget', module => module.forget?.());
     for (const { stop } of [...lockHolders]) step('stop a holder', stop);
     refuseWaiting();
   }
@@ -114,8 +116,10 @@ export function pageTeardown(ports: PageTeardownPorts) {
     hideAll(going);
     for (const { page } of going) step('blank', () => page.load('about:blank').catch(() => {}));
     for (const window of going) step('close', window.close);
-    eachModule('closeWindows', 'close windows');
+    eachModule('close windows', module => module.closeWindows?.());
     closeViews();
+    // The views of the next unlock are to be seen.
+    if (!gate.browserViewsHeld()) hideViews(false);
     ports.downloads.cancelAll();
     await within(Promise.all(closed), PAGE_WINDOW_CLOSE_DEADLINE_MS, { clock });
     for (const window of going) step('destroy', window.destroy);
@@ -170,7 +174,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
       void closeEveryPageWindow().finally(endTeardown);
       step('withdraw notifications', ports.withdrawNotifications);
       step('release keep-awake', ports.releasePageKeepAwake);
-      eachModule('lock', 'lock');
+      eachModule('lock', module => module.lock?.());
       takeBack();
       step('clipboard', ports.clearOwnClipboard);
       step('message boxes', gate.abortLocalMessageBoxes);

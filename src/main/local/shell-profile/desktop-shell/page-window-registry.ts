@@ -80,17 +80,18 @@ export function pageWindowRegistry(ports: PageWindowRegistryPorts) {
     if (hiddenForCover) ports.onHiddenForCover(window);
   });
 
-  const removeEntryListener = gate.onSecretEntryHoldChange(held => {
+  gate.onSecretEntryHoldChange(held => {
     if (held) {
       for (const window of [...pages, ...others]) {
         if (window.isVisible() && isBesideEntry(window)) hideForEntry(window);
       }
       return;
     }
-    const hidden = [...hiddenForEntry];
+    const hidden = [...hiddenForEntry].filter(stays);
     hiddenForEntry.clear();
-    if (gate.lockInProgress()) return;
-    for (const window of hidden) if (stays(window)) window.showInactive();
+    // A lock closes them; a cover, which takes the PIN's card away too, gives them back at its end.
+    if (gate.coverModeActive()) for (const window of hidden) ports.onHiddenForCover(window);
+    else if (!gate.lockInProgress()) for (const window of hidden) window.showInactive();
   });
 
   return Object.freeze({
@@ -120,8 +121,5 @@ export function pageWindowRegistry(ports: PageWindowRegistryPorts) {
       for (const window of going) closing.add(window);
       return going;
     },
-    /** A lock took the PIN's card away: what it hid stays hidden. */
-    forgetHiddenForEntry: () => hiddenForEntry.clear(),
-    dispose: removeEntryListener,
   });
 }

@@ -29,6 +29,33 @@ it('hides the other page windows while a PIN is typed, and brings back those tha
   expect([...seen(), made.isVisible()]).toEqual([true, true, false, true, true]);
 });
 
+it('gives back after a cover what it hid for a PIN', async () => {
+  const rig = await desktopShellRig();
+  const { shell, port, pageDesktop, pageSession } = rig;
+  const workspace = await rig.showWorkspace();
+  const detached = pageDesktop.windows.create({ ...WINDOW, page: { session: pageSession } });
+  await rig.settle();
+  port.holdPageForSecretEntry(rig.openOver());
+  shell.idleLock.report({ kinds: ['dictation'] }, workspace.page);
+  expect(shell.idleLock.lockCovers('os-lock', 0, 900)).toBe(true);
+  expect([workspace.isVisible(), detached.isVisible()]).toEqual([false, false]);
+  await shell.idleLock.uncoverWithPin(1, async () => ({ ok: true }));
+  expect([workspace.isVisible(), detached.isVisible()]).toEqual([true, true]);
+});
+
+it('hides the embedded views below a card, and never those of the next unlock', async () => {
+  const hidden: boolean[] = [];
+  const rig = await desktopShellRig({
+    pageModules: [() => ({ name: 'views', hideViews: is => void hidden.push(is) })],
+  });
+  await rig.showWorkspace();
+  rig.port.holdBrowserViews(rig.openOver())?.();
+  expect(hidden.splice(0)).toEqual([true, false]);
+  rig.port.holdBrowserViews();
+  rig.lock();
+  expect(hidden).toEqual([true, false]);
+});
+
 it('ends every hold with its card, and gives none without one or during a lock', async () => {
   const rig = await desktopShellRig();
   const { port, gate, log } = rig;

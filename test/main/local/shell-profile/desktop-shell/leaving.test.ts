@@ -14,7 +14,7 @@ async function recording(answer: (signal: AbortSignal) => Promise<boolean>) {
     withdrawApproval() {},
   };
   const rig = await desktopShellRig({
-    workGuard,
+    makeWorkGuard: () => workGuard,
     questions: {
       words: kind => ({ message: kind, keep: 'Keep', stop: 'Stop' }),
       ask({ message }, signal) {

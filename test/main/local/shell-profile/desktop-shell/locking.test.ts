@@ -114,6 +114,30 @@ it('closes the pages for a backup once they kept their work, and saves nothing u
   expect(log).toContain('local-files download ended: refused (LOCAL_PAGE_DOWNLOAD_DURING_BACKUP)');
 });
 
+it('brings no workspace up while its pages close for a backup', async () => {
+  const rig = await desktopShellRig();
+  const { shell, port, clock, host, settle } = rig;
+  const workspace = await rig.showWorkspace();
+  const closed = shell.closePageWindows();
+  port.show();
+  expect(workspace.isVisible()).toBe(false);
+  await clock.advance(300);
+  await closed;
+
+  let goOn = () => {};
+  host.reply('cookies.set', () => new Promise(resolve => (goOn = () => resolve(null))));
+  port.show();
+  await settle();
+  const closedAgain = shell.closePageWindows();
+  goOn();
+  await closedAgain;
+  expect(port.native()).toBeNull();
+  host.reply('cookies.set', () => null);
+  port.show();
+  await settle();
+  expect(port.windowShown()).toBe(true);
+});
+
 it('clears the clipboard of what the workspace wrote, and of nothing else', async () => {
   const { pageDesktop, host, lock, settle, setEpoch, gate } = await desktopShellRig();
   let held = [{ type: 'text/plain', text: 'secret' }];
@@ -130,6 +154,18 @@ it('clears the clipboard of what the workspace wrote, and of nothing else', asyn
   await settle();
   expect(host.asked('clipboard.write').at(-1)).toEqual({ items: [] });
   expect(gate.lastOwnClipboardWrite()).toBeNull();
+
+  await pageDesktop.clipboard.write(held);
+  let cleared = () => {};
+  host.reply('clipboard.write', ({ items }) =>
+    items.length > 0 ? null : new Promise(resolve => (cleared = () => resolve(null))),
+  );
+  lock();
+  await settle();
+  await pageDesktop.clipboard.write([{ type: 'text/plain', text: 'of the next unlock' }]);
+  cleared();
+  await settle();
+  expect(gate.lastOwnClipboardWrite()).not.toBeNull();
 });
 
 it('stops a download at a lock, also while the person still chooses its place', async () => {
