@@ -23,6 +23,7 @@ import { beginRemovalFinishingMode, readHandover } from './removal/finishing-mod
 import { REMOVAL_FINISH_SWITCH, REMOVAL_SCREEN_SWITCH } from './removal/removal-switches.ts';
 import { composeShell } from './start-up/compose-shell.ts';
 import { resources, windowHost } from './start-up/early-window-host.ts';
+import { endFailedStart } from './start-up/failed-start/end-failed-start.ts';
 import {
   type StartFailureChoice,
   showStartFailure,
@@ -85,8 +86,8 @@ async function start(): Promise<void> {
     tellDeveloper(error);
     const code = isLocalApplicationError(error) ? error.code : 'LOCAL_APP_START_FAILED';
     const choice = await askAfterFailedStart(recorded, code);
-    if (quitRoad) await quitRoad.endFailedStart(choice);
-    else app.exit(1);
+    const end = quitRoad?.endFailedStart ?? endWithoutStop;
+    await end(choice);
   }
 }
 
@@ -124,6 +125,12 @@ async function askAfterFailedStart(
     // Nothing can be shown on this computer: the log and the exit code tell of it.
     return 'close';
   }
+}
+
+/** Where not even the profile's lock could be taken, nothing runs. */
+function endWithoutStop(choice: StartFailureChoice): Promise<void> {
+  const { relaunch, exit } = app;
+  return endFailedStart(choice, { stop() {}, killAllNow() {}, relaunch, exit });
 }
 
 /** The log of an installed program names no error's text: it may hold values from outside. */
