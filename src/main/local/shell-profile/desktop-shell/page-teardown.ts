@@ -94,6 +94,9 @@ export function pageTeardown(ports: PageTeardownPorts) {
     for (const window of windows) step('hide', window.hide);
   }
 
+  /** With what stands above the pages, which would stand above the lock screen. */
+  const hideEverything = () => hideAll([...registry.pageWindows(), ...registry.childWindows()]);
+
   /** Every page keeps its work, without asking the person. */
   async function keepWork(deadlineAtMs: number): Promise<void> {
     await Promise.allSettled(
@@ -111,9 +114,9 @@ export function pageTeardown(ports: PageTeardownPorts) {
   }
 
   async function closeEveryPageWindow() {
+    hideEverything();
     const going = registry.beginClosing();
     const closed = going.map(window => new Promise<void>(resolve => window.on('closed', resolve)));
-    hideAll(going);
     for (const { page } of going) step('blank', () => page.load('about:blank').catch(() => {}));
     for (const window of going) step('close', window.close);
     eachModule('close windows', module => module.closeWindows?.());
@@ -152,7 +155,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
         const here = placement();
         placementOfThisLock = here;
         step('show the lock window', () => shellWindow()?.showForLock(here));
-        hideAll(registry.pageWindows());
+        hideEverything();
       }
       if (!askWindows) return;
       const kept = keepWork(deadlineAtMs);
@@ -170,7 +173,6 @@ export function pageTeardown(ports: PageTeardownPorts) {
       placementOfThisLock = null;
       // A program that ends shows no lock screen on its way.
       if (cause !== 'stop') step('show the lock window', () => shellWindow()?.showForLock(here));
-      hideAll(registry.pageWindows());
       void closeEveryPageWindow().finally(endTeardown);
       step('withdraw notifications', ports.withdrawNotifications);
       step('release keep-awake', ports.releasePageKeepAwake);

@@ -19,16 +19,18 @@ it('takes every page away at a lock, and shows the lock screen in the place of t
   const { shell, pageDesktop, pageSession, gate, placements, host, log, lock, settle } = rig;
   const workspace = await rig.showWorkspace();
   const detached = pageDesktop.windows.create({ ...WINDOW, page: { session: pageSession } });
+  const above = pageDesktop.windows.create({ ...WINDOW, parent: detached });
   shell.addLockHolder(() => void steps.push('holder'));
   pageDesktop.application.setBadge(3);
   const signal = gate.localMessageBoxSignal();
 
   lock();
-  expect([workspace.isVisible(), detached.isVisible(), gate.pageTeardownInProgress()]).toEqual([
+  expect([workspace, detached, above].map(window => window.isVisible())).toEqual([
     false,
     false,
-    true,
+    false,
   ]);
+  expect(gate.pageTeardownInProgress()).toBe(true);
   expect(placements).toEqual([{ bounds: workspace.bounds(), fullScreen: false, zoomFactor: null }]);
   expect([steps, signal.aborted]).toEqual([
     ['close windows', 'lock', 'holder', 'refuse what waits'],
