@@ -42,6 +42,15 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     onHiddenForCover: window => idleLock.windowMadeWhileCovered(window, { show: true }),
     log,
   });
+  // Before the modules, which may open sessions of their own.
+  const downloads = sessionDownloads({
+    ...ground,
+    closedForOperation,
+    dialogTitle: options.downloadDialogTitle,
+  });
+  const media = createCoverMedia({ gate, log });
+  desktop.sessions.on('created', media.gateSession);
+
   const isTrusted = (event: ChannelEvent) => isTrustedShellSender(registry.current(), event);
   const moduleGround: PageModuleGround = {
     ...ground,
@@ -71,11 +80,6 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     mainWindow: registry.current,
     log,
   });
-  const downloads = sessionDownloads({
-    ...ground,
-    closedForOperation,
-    dialogTitle: options.downloadDialogTitle,
-  });
 
   /** What a lock and a cover take away alike. */
   const takenAway = {
@@ -101,8 +105,6 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     idleLock: () => idleLock,
   });
 
-  const media = createCoverMedia({ gate, log });
-  desktop.sessions.on('created', media.gateSession);
   const idleLock = createIdleLockHold({
     ...ground,
     ...options.cover,

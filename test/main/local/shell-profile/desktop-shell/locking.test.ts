@@ -170,6 +170,22 @@ it('clears the clipboard of what the workspace wrote, and of nothing else', asyn
   expect(gate.lastOwnClipboardWrite()).not.toBeNull();
 });
 
+it('watches the sessions that a module opens when it is made', async () => {
+  const { host, log, lock } = await desktopShellRig({
+    pageModules: [
+      ({ desktop }) => {
+        desktop.sessions.fromPartition('persist:browser');
+        return { name: 'views' };
+      },
+    ],
+  });
+  const session = host.asked('session.create').at(-1)?.session ?? -1;
+  lock();
+  const download = { download: 1, page: null, name: 'a', type: 'text/plain' };
+  expect(host.question('session.download', { ...download, session, url: 'data:,a' })).toBeNull();
+  expect(log).toContain('local-shell view download refused: LOCAL_VIEW_DOWNLOAD_LOCKED');
+});
+
 it('stops a download at a lock, also while the person still chooses its place', async () => {
   const { host, gate, log, lock, settle } = await desktopShellRig();
   let choose = (_path: string | null) => {};
