@@ -18,8 +18,8 @@ export interface MainWindowPort {
   /** Makes the window, or brings it forward. */
   show(): void;
   hide(): void;
-  /** Loads the workspace's page anew. */
-  reload(): void;
+  /** Loads the workspace's page anew; a hidden window comes up with it, unless it is to stay away. */
+  reload(options?: { readonly staysHidden: boolean }): void;
   /** The live window, one that closes included. */
   native(): Window | null;
   /** Whether it is on the screen and not minimized. */

@@ -137,7 +137,7 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     showMain(shows);
     const recovered = programs === 'recovering' && state.supervisor?.phase === 'running';
     programs = state.supervisor?.phase;
-    if (shows && recovered) mainWindow.reload();
+    if (shows && recovered) mainWindow.reload({ staysHidden: mainHiddenByPerson });
 
     const opening = main.isOnItsWay(shows) ? openingWorkspaceView(state) : null;
     const card = own ?? (pageFailed ? pageUnavailableView(state) : opening);

@@ -42,7 +42,7 @@ export function mainWindowPort({
       const window = registry.native();
       if (window?.isVisible()) window.hide();
     },
-    reload: () => void showing.reload(),
+    reload: options => void showing.reload(options),
     native: registry.native,
     windowShown() {
       const window = registry.native();

@@ -61,7 +61,7 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
   /** False too while the pages close for an operation: it shows the workspace again at its end. */
   function mayShow(): boolean {
     const closes = ports.closedForOperation() && gate.pageTeardownInProgress();
-    return gate.pageWindowMayBeMade() && !closes;
+    return gate.pageWindowMayBeMade() && !gate.coverModeActive() && !closes;
   }
 
   /** Answers whether the workspace is still open as it was when the answer was asked for. */
@@ -147,14 +147,14 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
         if (makingIn !== gate.pageGateEpoch()) void make();
       } else if (handOff?.window !== window) showAndFocus(window);
     },
-    async reload() {
+    async reload({ staysHidden = false } = {}) {
       if (isCovered('reload')) return;
       const window = registry.current();
       const mayGoOn = sameUnlock();
       if (window === null || !mayGoOn()) return;
       await ports.setLanguage();
       if (!mayGoOn() || !registry.stays(window)) return;
-      if (!window.isVisible()) showWhenSized(window);
+      if (!window.isVisible() && !staysHidden) showWhenSized(window);
       maker.reload(window);
     },
   });

@@ -79,14 +79,17 @@ it('keeps the recording when a lock closes the question', async () => {
 });
 
 it('covers a recording, and brings the card forward in place of the workspace', async () => {
-  const { shell, port, workspace, report, covers, told, log, asked, clock } = await recording(
-    async () => true,
-  );
+  const rig = await recording(async () => true);
+  const { shell, port, workspace, report, covers, told, log, asked, clock } = rig;
   report(['dictation']);
+  port.reload();
   expect(shell.idleLock.lockCovers('request', 0, 900)).toBe(true);
   expect([workspace.isVisible(), covers.length]).toEqual([false, 1]);
   port.show();
   port.reload();
+  await rig.settle();
+  // A page that loads anew records no more.
+  expect(rig.host.asked('page.load')).toHaveLength(1);
   expect([workspace.isVisible(), told]).toEqual([false, expect.arrayContaining(['card forward'])]);
   expect(log).toEqual(
     expect.arrayContaining([

@@ -25,6 +25,14 @@ it('opens one window, in the page language, where the card stands', async () => 
   expect(port.windowShown()).toBe(false);
   port.show();
   expect([port.windowShown(), host.asked('page.load').length]).toEqual([true, 1]);
+
+  port.hide();
+  port.reload({ staysHidden: true });
+  await settle();
+  expect([port.windowShown(), host.asked('page.load').length]).toEqual([false, 2]);
+  port.reload();
+  await settle();
+  expect([port.windowShown(), host.asked('page.load').length]).toEqual([true, 3]);
 });
 
 it('lets a lock win at every wait, and still opens for the next unlock', async () => {
