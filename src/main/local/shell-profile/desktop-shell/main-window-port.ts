@@ -38,10 +38,7 @@ export function mainWindowPort({
 
   return Object.freeze<MainWindowPort>({
     show: showing.show,
-    hide() {
-      const window = registry.native();
-      if (window?.isVisible()) window.hide();
-    },
+    hide: showing.hide,
     reload: options => void showing.reload(options),
     native: registry.native,
     windowShown() {

@@ -145,7 +145,16 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
       const window = registry.current();
       if (window === null) {
         if (makingIn !== gate.pageGateEpoch()) void make();
-      } else if (handOff?.window !== window) showAndFocus(window);
+        return;
+      }
+      if (handOff?.window === window) return;
+      if (window.isVisible() || !window.page.isLoading()) showAndFocus(window);
+      else showWhenSized(window);
+    },
+    hide() {
+      endHandOff();
+      const window = registry.native();
+      if (window?.isVisible()) window.hide();
     },
     async reload({ staysHidden = false } = {}) {
       if (isCovered('reload')) return;

@@ -35,6 +35,30 @@ it('opens one window, in the page language, where the card stands', async () => 
   expect([port.windowShown(), host.asked('page.load').length]).toEqual([true, 3]);
 });
 
+it('shows no workspace that was sent away while its page loaded, until it is wanted again', async () => {
+  const { port, host, settle } = await desktopShellRig();
+  let load = () => {};
+  host.reply('page.load', ({ page, load: number, url }) => {
+    load = () => {
+      host.fire('page.started', { page, url, load: number });
+      host.fire('page.went', { page, url, inPlace: false, canGoBack: false, canGoForward: false });
+      host.fire('page.finished', { page });
+    };
+    return null;
+  });
+  port.show();
+  await settle();
+  port.hide();
+  load();
+  expect(port.windowShown()).toBe(false);
+  port.reload({ staysHidden: true });
+  await settle();
+  port.show();
+  expect(port.windowShown()).toBe(false);
+  load();
+  expect(port.windowShown()).toBe(true);
+});
+
 it('lets a lock win at every wait, and still opens for the next unlock', async () => {
   const { port, clock, host, lock, setEpoch, log, settle } = await desktopShellRig();
   host.reply('cookies.set', () => new Promise(() => {}));
