@@ -20,8 +20,8 @@ export interface RealDesktop {
   readonly bridgeScript: string;
   /** What the program wanted to end with. */
   readonly exits: readonly number[];
-  /** Moves the pointer, clicks and types as a person does. */
-  xdotool(...words: readonly (string | number)[]): void;
+  /** Moves the pointer, clicks and types as a person does; answers what it was asked of the screen. */
+  xdotool(...words: readonly (string | number)[]): string;
 }
 
 /** True windows on a display of their own, shared by the tests of one file; `resolve` finds hosts. */
@@ -70,6 +70,6 @@ export function realDesktop(
     desktop,
     bridgeScript,
     exits,
-    xdotool: (...words) => void execFileSync('xdotool', words.map(String)),
+    xdotool: (...words) => execFileSync('xdotool', words.map(String), { encoding: 'utf8' }),
   };
 }

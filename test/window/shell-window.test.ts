@@ -1,7 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import type { ApplicationState } from '../../src/main/local/application/application-state.ts';
 import { sentenceFor } from '../../src/main/local/texts/sentence-for.ts';
-import { systemClock, wait } from '../../src/shared/timers.ts';
 import { accessSnapshot, applicationState } from '../support/application-state.ts';
 import { openShellWindows } from '../support/shell-windows.ts';
 import { realDesktop } from './real-desktop.ts';
@@ -103,23 +102,33 @@ test('a person moves, resizes and closes the window by the frame that its page d
   await expect.poll(() => read('innerWidth')).toBe(700);
 
   const bounds = () => window?.bounds() ?? { x: 0, y: 0, width: 0, height: 0 };
-  /** From a place in the window; a release that comes too soon for the window system moves nothing. */
+  /** Pulls at a place in the window until the window follows, and lets go. */
   async function drag(right: number, down: number) {
-    const { x, y } = bounds();
-    xdotool('mousemove', x + right, y + down, 'mousedown', 1);
-    await wait(systemClock, 500);
-    xdotool('mousemove', x + right + 50, y + down + 30, 'mouseup', 1);
-    await wait(systemClock, 500);
+    const before = bounds();
+    // The window itself hears of its new place only when the move is over.
+    const place = () => xdotool('getactivewindow', 'getwindowgeometry');
+    const placeBefore = place();
+    const [x, y] = [before.x + right, before.y + down];
+    let pulled = 0;
+    const pull = () => {
+      pulled += 10;
+      xdotool('mousemove', x + pulled, y + pulled);
+      return place();
+    };
+    xdotool('mousemove', x, y, 'mousedown', 1);
+    await expect.poll(pull).not.toBe(placeBefore);
+    xdotool('mouseup', 1);
+    await expect.poll(bounds).not.toEqual(before);
     return bounds();
   }
-  await expect.poll(() => drag(200, 15)).not.toMatchObject({ x: 100, y: 100 });
-  expect(bounds()).toMatchObject({ width: 700, height: 500 });
-  const { x } = bounds();
-  await expect.poll(() => drag(698, 200)).not.toMatchObject({ width: 700 });
-  expect(bounds()).toMatchObject({ x, height: 500 });
+  const { x, y, ...size } = await drag(200, 15);
+  expect(size).toEqual({ width: 700, height: 500 });
+  expect(await drag(698, 200)).toMatchObject({ x, y, height: 500 });
 
   const fills = () => {
-    xdotool('mousemove', x + 200, bounds().y + 15, 'click', '--repeat', 2, '--delay', 100, 1);
+    if (!window?.isMaximized()) {
+      xdotool('mousemove', x + 200, y + 15, 'click', '--repeat', 2, '--delay', 100, 1);
+    }
     return window?.isMaximized();
   };
   await expect.poll(fills, { interval: 1000 }).toBe(true);
