@@ -22,7 +22,10 @@ export function composeQuit(
     windows: {
       mainWindow: shell.mainWindowPort.native,
       releaseForQuit: windows.releaseForQuit,
-      holdAfterCancelledQuit: windows.holdAfterCancelledQuit,
+      holdAfterCancelledQuit() {
+        windows.holdAfterCancelledQuit();
+        shell.comeBack();
+      },
       leaveWorkspace: shell.leave,
       approveQuit: shell.approveQuit,
       dispose() {

@@ -23,6 +23,8 @@ export interface LocalDesktopShell {
   closePageWindows(): Promise<void>;
   /** The program ends: the pages go out of sight and keep their work; later calls wait for the same. */
   leave(): Promise<void>;
+  /** It does not end after all: the pages beside the workspace are seen again. */
+  comeBack(): void;
   /** The cards' side, once it exists; only the first counts. */
   attachShellWindow(hooks: ShellWindowHooks): void;
   /** What the browsers inside the workspace show goes, as before their data is cleared. */

@@ -149,6 +149,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     beforeLock: teardown.beforeLock,
     closePageWindows: teardown.closePageWindows,
     leave: teardown.leave,
+    comeBack: teardown.comeBack,
     closeBrowserViews: teardown.closeViews,
     approveQuit: workGuard.approveQuit,
     addLockHolder: teardown.addLockHolder,

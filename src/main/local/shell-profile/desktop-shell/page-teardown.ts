@@ -49,6 +49,8 @@ export function pageTeardown(ports: PageTeardownPorts) {
   let operationEpoch: number | null = null;
   /** Taken when the workspace went out of sight, for the lock screen of the same lock. */
   let placementOfThisLock: WindowPlacement | null = null;
+  /** What a quit took out of sight beside the workspace's own window, in case it is called off. */
+  const left = new Set<Window>();
   /** Ends once the pages that were left last have had their time. */
   let kept: Promise<unknown> = Promise.resolve();
 
@@ -107,10 +109,21 @@ export function pageTeardown(ports: PageTeardownPorts) {
   /** Out of sight first: nobody waits before a window that does nothing any more. */
   async function leave(): Promise<void> {
     ports.showing.endHandOff();
-    hideAll(registry.pageWindows());
+    const pages = registry.pageWindows();
+    for (const window of pages) {
+      if (window !== registry.current() && window.isVisible()) left.add(window);
+    }
+    hideAll(pages);
     // A quit closes the windows while this runs, and the last words are still on their way.
     kept = Promise.all([kept, keepWork(clock.now() + KEEP_BEFORE_CLOSING_MS)]);
     await within(kept, KEEP_BEFORE_CLOSING_MS, { clock });
+  }
+
+  function comeBack() {
+    for (const window of left) {
+      if (registry.stays(window)) step('show after the quit', window.showInactive);
+    }
+    left.clear();
   }
 
   async function closeEveryPageWindow() {
@@ -143,6 +156,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
     refuseWaiting,
     closeViews,
     leave,
+    comeBack,
     /** The pages were closed for an operation in this very unlock. */
     closedForOperation: () => operationEpoch !== null && operationEpoch === gate.pageGateEpoch(),
 

@@ -58,6 +58,23 @@ it('destroys a window that does not close, but not the one of the next unlock', 
   expect([workspace.isDestroyed(), next.isVisible()]).toEqual([true, true]);
 });
 
+it('gives back the windows beside the workspace when a quit is called off', async () => {
+  const { showWorkspace, shell, pageDesktop, pageSession, settle } = await desktopShellRig();
+  await showWorkspace();
+  const detached = pageDesktop.windows.create({ ...WINDOW, page: { session: pageSession } });
+  const closedBefore = pageDesktop.windows.create({
+    ...WINDOW,
+    show: false,
+    page: { session: pageSession },
+  });
+  await settle();
+  void shell.leave();
+  void shell.leave();
+  expect(detached.isVisible()).toBe(false);
+  shell.comeBack();
+  expect([detached.isVisible(), closedBefore.isVisible()]).toEqual([true, false]);
+});
+
 it('shows no lock screen when the program ends', async () => {
   const { showWorkspace, lock, placements, card } = await desktopShellRig();
   await showWorkspace();
