@@ -21,7 +21,7 @@ interface Others {
 
 /** The windows that show the shell's cards. */
 export function composeWindows(
-  { desktop, cards, gate, build, quitRoad }: ShellGround,
+  { desktop, cards, gate, build, quitRoad, preferences }: ShellGround,
   { firstCard, application, shell, accountScreens, backups, tellStillRunning }: Others,
 ): WindowsController {
   const { platform, setLanguage } = desktop.application;
@@ -62,10 +62,15 @@ export function composeWindows(
   // Its page has no menu of its own yet.
   mainWindow.onMade(cards.giveMenu);
 
+  let { language } = application.current();
   const draw = (state: ApplicationState) => {
     setLanguage(state.language);
     controller.render(state);
     fullScreen.follow(controller.currentView());
+    const isNew = state.language !== language;
+    language = state.language;
+    // A page without a language of its own learns the person's only as it loads.
+    if (isNew && preferences.workspaceLanguage() === null) mainWindow.reload();
   };
   application.onState(draw);
   draw(application.current());

@@ -127,6 +127,12 @@ test('the program is quit over everything that stands in the way', async () => {
   await press('setPin', PIN);
   await expect.poll(workspace).not.toBeNull();
 
+  // The open workspace follows the language that a card above it was given.
+  const loads = host.asked('page.load').length;
+  application.chooseLanguage('he');
+  await expect.poll(() => host.asked('page.load').length).toBe(loads + 1);
+  expect(host.asked('cookies.set').at(-1)?.cookie.value).toBe('he');
+
   await run.fromWorkspace().request(LOCAL_SHELL_CHANNELS.lockWhenIdleChoose, 15);
   // A lock that the person asks for leaves the recording running behind its card.
   run.fromWorkspace().send(LOCAL_SHELL_MESSAGES.idleLockReport, { kinds: ['dictation'] });

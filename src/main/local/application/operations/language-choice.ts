@@ -11,9 +11,10 @@ export function languageChoice(
   return Object.freeze({
     chooseLanguage(language: unknown): void {
       if (!isInterfaceLanguage(language) || language === store.current().language) return;
+      // First of all: whoever hears of the new state may load a page in the kept language.
+      settings.recordShellLanguage(language).catch(() => {});
       store.set({ language });
       documents.refresh();
-      settings.recordShellLanguage(language).catch(() => {});
     },
 
     async followPageLanguage(language: unknown): Promise<void> {
