@@ -32,7 +32,7 @@ import { computerPlaces, type RunSettings, settleRun } from './start-up/run-sett
 import type { ShellPorts } from './start-up/shell-ground.ts';
 import { shellLanguageFrom } from './texts/shell-language.ts';
 
-const startedAtMs = Date.now();
+const startedAtMs = Math.round(performance.timeOrigin);
 const programFile = fileURLToPath(import.meta.url);
 const desktop = createDesktop({
   host: windowHost,

@@ -14,7 +14,7 @@ import { composeTray } from './compose-tray.ts';
 import { composeWindows } from './compose-windows.ts';
 import { mayDisconnect } from './disconnect-question.ts';
 import { type FirstCard, openFirstCard } from './first-card.ts';
-import { lockWhenIdle } from './lock-when-idle.ts';
+import { idleLockChoice } from './idle-lock-choice.ts';
 import { personNotices } from './person-notices.ts';
 import { openGround, type ShellGround, type ShellPorts } from './shell-ground.ts';
 
@@ -55,7 +55,7 @@ function composeProgram(ground: ShellGround, firstCard: FirstCard): LocalApplica
   gate.installLocalPageGate(application.pageGate());
 
   const loginItem = composeLoginItem(ground, { changed: () => menu.redraw() });
-  const idleChoice = lockWhenIdle({ preferences, chosen: () => menu.render() });
+  const lockWhenIdle = idleLockChoice({ preferences, chosen: () => menu.render() });
   const { shell, pageDesktop } = composeDesktopShell(ground, {
     application,
     loginItem,
@@ -83,8 +83,7 @@ function composeProgram(ground: ShellGround, firstCard: FirstCard): LocalApplica
   });
   quitRoad.bringForwardBy(forward.bringToFront);
 
-  const { openAccount } = forward;
-  const asked = { application, backups, lockWhenIdle: idleChoice, openAccount, quit };
+  const asked = { application, backups, lockWhenIdle, openAccount: forward.openAccount, quit };
   const removePageCalls = composePageCalls(ground, { ...asked, shell, pageDesktop });
   const menu = composeMenu(ground, { ...asked, idleLock, loginItem });
   composeQuit(ground, { application, shell, windows, removePageCalls });

@@ -5,7 +5,7 @@ import {
 } from '../preferences/local-shell-settings.ts';
 
 /** The one choice of a lock by time, which the menu and the workspace's page both offer. */
-export function lockWhenIdle({
+export function idleLockChoice({
   preferences,
   chosen,
 }: {
