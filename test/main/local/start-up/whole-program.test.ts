@@ -25,6 +25,7 @@ import { accountClientAt } from '../../../support/account-client.ts';
 import { ADA, accountServiceForTest } from '../../../support/account-service.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
+import { temporaryFolder } from '../../../support/temporary-folder.ts';
 
 const PIN = '481516';
 const ENDING = { timeout: 40_000 };
@@ -159,23 +160,24 @@ test('the program is quit over everything that stands in the way', async () => {
   await expect.poll(workspace).not.toBeNull();
   expect(log).toContain('the quit did not go on; Kelvora stays open: LOCAL_QUIT_NOT_FINISHED');
 
+  // A backup that is being written ends with the program.
   host.reply('page.ask-to-close', () => true);
-  application.quit();
+  application.onState(({ operation }) => {
+    if (operation?.step === 'database') application.quit();
+  });
+  void application.backUp(join(await temporaryFolder(), 'mine.kelvora-backup'));
   await expect.poll(() => run.exits, ENDING).toEqual([0]);
   expect([log.includes('stopped'), run.isMarked()]).toEqual([true, true]);
 }, 90_000);
 
-test.each<{ why: string; updates: boolean; code: number; end: (run: Program) => void }>([
+test.each<{ why: string; end: (run: Program) => void; updates?: true; code?: number }>([
   {
     why: 'the person quits, and the update hangs',
     updates: true,
-    code: 0,
     end: ({ application }) => application.quit(),
   },
   {
     why: "the computer's session ends",
-    updates: false,
-    code: 0,
     async end({ host, signals, log }) {
       host.fire('presence.power', { what: 'shutdown' });
       await expect.poll(() => log, ENDING).toContain('stopped');
@@ -185,8 +187,6 @@ test.each<{ why: string; updates: boolean; code: number; end: (run: Program) => 
   },
   {
     why: 'a terminal ends it',
-    updates: false,
-    code: 0,
     end: ({ signals }) => signals.get('SIGINT')?.(),
   },
   {
@@ -197,7 +197,7 @@ test.each<{ why: string; updates: boolean; code: number; end: (run: Program) => 
   },
 ])(
   'the program ends in order when $why',
-  async ({ updates, code, end }) => {
+  async ({ end, updates, code = 0 }) => {
     /** Nobody waits for the update as long as the program does. */
     let haste = 1;
     const asked: AbortSignal[] = [];
