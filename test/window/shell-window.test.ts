@@ -100,6 +100,7 @@ test('a person moves, resizes and closes the window by the frame that its page d
   await expect.poll(() => read('document.hasFocus()')).toBe(true);
   window?.setBounds({ x: 100, y: 100, width: 700, height: 500 });
   await expect.poll(() => read('innerWidth')).toBe(700);
+  await expect.poll(() => read(`document.querySelector('.title-bar') !== null`)).toBe(true);
 
   const bounds = () => window?.bounds() ?? { x: 0, y: 0, width: 0, height: 0 };
   /** Pulls at a place in the window until the window follows, and lets go. */
