@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { cp, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { build as bundle, stop } from 'esbuild';
@@ -79,6 +79,9 @@ export async function buildServices() {
   await bundle({ ...BUNDLE, ...NODE, entryPoints, outfile: SERVICES });
   await stop();
 }
+
+/** The services are built last. */
+export const isBuilt = () => existsSync(SERVICES);
 
 function entries(outputs) {
   return Object.entries(outputs).map(([from, to]) => ({ in: from, out: to }));

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { BUILD, SERVICES } from './build.mjs';
@@ -28,6 +29,18 @@ export async function developmentRun({ hasScreen }) {
     },
     close: services.close,
   };
+}
+
+/** Whether this profile has a run already, which a further one only brings forward. */
+export function isRunning(profile = developmentProfile()) {
+  return new Promise(resolve => {
+    const socket = connect(portOf(profile), '127.0.0.1');
+    socket.on('error', () => resolve(false));
+    socket.on('connect', () => {
+      socket.destroy();
+      resolve(true);
+    });
+  });
 }
 
 /** Its own profile beside an installed program's. */

@@ -10,15 +10,18 @@ const hasScreen = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 await prepare(hasScreen ? WINDOWS : [...WINDOWS, ...VIRTUAL_DISPLAY]);
 
 // Loaded only now: it needs the packages that were just installed.
-const { build, buildServices, MAIN } = await import('./build.mjs');
+const { build, buildServices, isBuilt, MAIN } = await import('./build.mjs');
+const { developmentRun, isRunning } = await import('./development.mjs');
 const endTurn = await takeTurn();
-await build();
-await buildServices();
+// The run that this start brings forward still needs the files that it began with.
+if (!(isBuilt() && (await isRunning()))) {
+  await build();
+  await buildServices();
+}
+const { args, environment, close } = await developmentRun({ hasScreen });
 endTurn();
-const { developmentRun } = await import('./development.mjs');
 
 const screen = hasScreen ? null : await virtualScreen();
-const { args, environment, close } = await developmentRun({ hasScreen });
 const env = { ...process.env, ...environment, ...(screen && { DISPLAY: screen.name }) };
 let program;
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
