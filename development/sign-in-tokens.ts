@@ -1,4 +1,4 @@
-import { generateKeyPairSync, type KeyObject, randomUUID, sign } from 'node:crypto';
+import { generateKeyPairSync, type KeyObject, randomUUID } from 'node:crypto';
 import {
   DOOR_F_CLIENT_IDS,
   MICROSOFT_SIGN_IN,
@@ -7,6 +7,7 @@ import {
 import type { AccountWay } from '../src/main/local/account/service/account-ways.ts';
 import { signCompactJws } from '../src/main/local/account/service/encoding.ts';
 import { SIGN_IN_REGISTRATIONS } from '../src/shared/build-values.ts';
+import { signEs256 } from '../src/shared/es256.ts';
 
 /**
  * What the sign-in directories sign and the account service checks. An account belongs to a
@@ -23,17 +24,20 @@ export interface Person {
 
 export interface TokenSigner {
   readonly publicKey: KeyObject;
+  /** Names the key in all that it signs. */
+  readonly kid: string;
   sign(claims: object): string;
 }
 
-/** The key of one directory, new in each run: its tokens live for minutes. */
-export function tokenSigner(): TokenSigner {
+/** The key of one service, new in each run: its tokens live for minutes. */
+export function tokenSigner(typ = 'JWT'): TokenSigner {
   const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
-  const key = { key: privateKey, dsaEncoding: 'ieee-p1363' } as const;
-  const header = { alg: 'ES256', typ: 'JWT', kid: randomUUID() };
+  const kid = randomUUID();
+  const header = { alg: 'ES256', typ, kid };
   return Object.freeze({
     publicKey,
-    sign: (claims: object) => signCompactJws(header, claims, input => sign('sha256', input, key)),
+    kid,
+    sign: (claims: object) => signCompactJws(header, claims, input => signEs256(input, privateKey)),
   });
 }
 

@@ -1,18 +1,10 @@
 import { createPublicKey, randomBytes } from 'node:crypto';
 import { decodeCompactJws, sha256b64url } from '../../src/main/local/account/service/encoding.ts';
 import { ecThumbprint } from '../../src/main/local/account/stored/device-key.ts';
+import { isSignedBy, P256_JWK } from '../../src/shared/es256.ts';
 import { safely } from '../../src/shared/guarded.ts';
-import {
-  base64urlOf,
-  isUuid,
-  oneOf,
-  readRecord,
-  record,
-  text,
-  whole,
-} from '../../src/shared/strict-read.ts';
+import { isUuid, oneOf, readRecord, record, text, whole } from '../../src/shared/strict-read.ts';
 import { insist } from './refusal.ts';
-import { isSignedBy } from './signed-by.ts';
 
 export interface ProvedRequest {
   readonly proof: string;
@@ -33,11 +25,10 @@ export interface ProofChecks {
 const NONCE_LIFE_MS = 300_000;
 const CLOCK_SLACK_SECONDS = 60;
 
-const isCoordinate = base64urlOf(32);
 const HEADER = {
   typ: oneOf(['dpop+jwt']),
   alg: oneOf(['ES256']),
-  jwk: record({ kty: oneOf(['EC']), crv: oneOf(['P-256']), x: isCoordinate, y: isCoordinate }),
+  jwk: record(P256_JWK),
 };
 
 export function proofChecks(now: () => number): ProofChecks {

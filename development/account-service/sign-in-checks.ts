@@ -7,6 +7,7 @@ import { deviceKeyNonce } from '../../src/main/local/account/browser/device-key-
 import type { AccountWay } from '../../src/main/local/account/service/account-ways.ts';
 import { decodeCompactJws } from '../../src/main/local/account/service/encoding.ts';
 import { SIGN_IN_REGISTRATIONS } from '../../src/shared/build-values.ts';
+import { isSignedBy } from '../../src/shared/es256.ts';
 import {
   type Fields,
   isUuid,
@@ -17,7 +18,6 @@ import {
 } from '../../src/shared/strict-read.ts';
 import { directoryClientOf, PERSONAL_TENANT, type Person } from '../sign-in-tokens.ts';
 import { insist } from './refusal.ts';
-import { isSignedBy } from './signed-by.ts';
 
 /** The keys by which the directories sign. */
 export interface KnownDirectories {

@@ -1,6 +1,6 @@
-import { generateKeyPairSync, randomUUID, sign } from 'node:crypto';
-import { signCompactJws } from '../../src/main/local/account/service/encoding.ts';
+import { randomUUID } from 'node:crypto';
 import { LOCAL_SIGN_IN_AUDIENCE } from '../../src/shared/contracts/account-messages.ts';
+import { tokenSigner } from '../sign-in-tokens.ts';
 import type { Caller } from './sessions.ts';
 
 export interface StatementAsk {
@@ -22,9 +22,7 @@ export interface Statements {
 const LIFE_SECONDS = 60;
 
 export function statements(origin: string, now: () => number): Statements {
-  const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
-  const key = { key: privateKey, dsaEncoding: 'ieee-p1363' } as const;
-  const kid = randomUUID();
+  const { publicKey, kid, sign } = tokenSigner('vimra-account-assertion+jwt');
 
   return Object.freeze<Statements>({
     published: {
@@ -33,28 +31,24 @@ export function statements(origin: string, now: () => number): Statements {
     issue({ account, computer }, { audience, windowJkt, requestId }) {
       const iat = Math.floor(now() / 1000);
       const forTheWorkspace = audience === LOCAL_SIGN_IN_AUDIENCE;
-      const statement = signCompactJws(
-        { alg: 'ES256', typ: 'vimra-account-assertion+jwt', kid },
-        {
-          iss: origin,
-          aud: audience,
-          sub: account.accountId,
-          deviceId: computer.deviceId,
-          edition: 'local',
-          cnf: { jkt: windowJkt },
-          ...(requestId !== undefined && { nonce: requestId }),
-          iat,
-          exp: iat + LIFE_SECONDS,
-          jti: randomUUID(),
-          ...(forTheWorkspace && {
-            auth_time: computer.authTime,
-            email: account.email,
-            email_verified: true,
-            name: account.name,
-          }),
-        },
-        input => sign('sha256', input, key),
-      );
+      const statement = sign({
+        iss: origin,
+        aud: audience,
+        sub: account.accountId,
+        deviceId: computer.deviceId,
+        edition: 'local',
+        cnf: { jkt: windowJkt },
+        ...(requestId !== undefined && { nonce: requestId }),
+        iat,
+        exp: iat + LIFE_SECONDS,
+        jti: randomUUID(),
+        ...(forTheWorkspace && {
+          auth_time: computer.authTime,
+          email: account.email,
+          email_verified: true,
+          name: account.name,
+        }),
+      });
       return { statement, expiresIn: LIFE_SECONDS };
     },
   });

@@ -1,11 +1,10 @@
 import { createPublicKey, type KeyObject } from 'node:crypto';
+import { P256_JWK } from '../../../src/shared/es256.ts';
 import { isServiceOrigin } from '../../../src/shared/service-origin.ts';
 import {
-  base64urlOf,
   isAnything,
   isRecord,
   listOf,
-  oneOf,
   parseJson,
   readMembers,
   text,
@@ -26,18 +25,11 @@ export async function statementKey(issuer: string, kid: string): Promise<KeyObje
   if (!response.ok || !response.body) throw new Error('The statement keys are not available.');
   const answer = readMembers(parseJson(await limitedBytes(response.body)), { keys: isList });
   const named = answer?.keys.find(key => isRecord(key) && key.kid === kid);
-  const key = readMembers(named, PUBLIC_KEY);
+  const key = readMembers(named, P256_JWK);
   return key && createPublicKey({ key: { ...key }, format: 'jwk' });
 }
 
 const isList = listOf(isAnything);
-const isCoordinate = base64urlOf(32);
-const PUBLIC_KEY = {
-  kty: oneOf(['EC']),
-  crv: oneOf(['P-256']),
-  x: isCoordinate,
-  y: isCoordinate,
-};
 
 /** An origin that may be asked for keys. */
 export function isIssuer(value: unknown, loopbackHttp: boolean): value is string {

@@ -1,5 +1,6 @@
-import { type KeyObject, verify } from 'node:crypto';
+import type { KeyObject } from 'node:crypto';
 import { LOCAL_SIGN_IN_AUDIENCE } from '../../../src/shared/contracts/account-messages.ts';
+import { isSignedBy } from '../../../src/shared/es256.ts';
 import {
   type Guard,
   isAnything,
@@ -40,7 +41,7 @@ export async function readStatement(
   keyOf: KeyOf,
 ): Promise<Statement | null> {
   if (!isCompact(statement)) return null;
-  const [head = '', body = '', signature = ''] = statement.split('.');
+  const [head = '', body = ''] = statement.split('.');
   const header = readRecord(decoded(head), HEADER);
   const claims = readRecord(decoded(body), claimsFor(issuer, challenge), PERSON_CLAIMS);
   if (!header || !claims) return null;
@@ -49,11 +50,7 @@ export async function readStatement(
   if (signedInAt !== undefined && signedInAt > iat + CLOCK_SKEW_SECONDS) return null;
 
   const key = await keyOf(header.kid);
-  const signed = Buffer.from(`${head}.${body}`);
-  const signatureBytes = Buffer.from(signature, 'base64url');
-  if (!key || !verify('sha256', signed, { key, dsaEncoding: 'ieee-p1363' }, signatureBytes)) {
-    return null;
-  }
+  if (!key || !isSignedBy(statement, key)) return null;
   const sinceSignIn = signedInAt === undefined ? null : Math.max(0, iat - signedInAt);
   return Object.freeze({ accountId: claims.sub, deviceId: claims.deviceId, sinceSignIn });
 }

@@ -1,6 +1,8 @@
-import { generateKeyPairSync, randomUUID, sign } from 'node:crypto';
+import { generateKeyPairSync, randomUUID } from 'node:crypto';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { signCompactJws } from '../../../src/main/local/account/service/encoding.ts';
+import { signEs256 } from '../../../src/shared/es256.ts';
 
 export const ACCOUNT = randomUUID();
 export const DEVICE = randomUUID();
@@ -25,7 +27,7 @@ export async function accountService() {
     issuer,
     statement({ windowJkt, requestId }: Asked, claims: object = {}, header: object = {}) {
       const iat = Math.floor(Date.now() / 1000);
-      const signed = [
+      return signCompactJws(
         { alg: 'ES256', typ: 'vimra-account-assertion+jwt', kid: 'k1', ...header },
         {
           iss: issuer,
@@ -43,11 +45,8 @@ export async function accountService() {
           email_verified: true,
           ...claims,
         },
-      ]
-        .map(part => Buffer.from(JSON.stringify(part)).toString('base64url'))
-        .join('.');
-      const key = { key: privateKey, dsaEncoding: 'ieee-p1363' } as const;
-      return `${signed}.${sign('sha256', Buffer.from(signed), key).toString('base64url')}`;
+        input => signEs256(input, privateKey),
+      );
     },
     close: () => new Promise(resolve => server.close(resolve)),
   };

@@ -12,7 +12,7 @@ import {
   takesInvitationCode,
 } from '../access/local-sign-in-ways.ts';
 import type { LocalApplication } from '../application/local-application.ts';
-import { DEVICE_UUID } from '../application/sign-in/flow-records.ts';
+import { isDeviceId } from '../application/sign-in/flow-records.ts';
 import type { AccountScreen, AccountScreens, WindowsControllerPorts } from './controller-ports.ts';
 import type { CoveredCard } from './covered-card.ts';
 import { type Ask, bare, inTheOpen, offered, on, one, oneOrNone, refuse } from './press.ts';
@@ -53,7 +53,6 @@ const MAX_TYPED_CHARACTERS = 256;
 const MAX_REMOVAL_WORD_CHARACTERS = 64;
 
 const isTyped = text(MAX_TYPED_CHARACTERS);
-const isDeviceId = text(36, { pattern: DEVICE_UUID });
 const isAccountScreen = oneOf<AccountScreen>(['account', 'computers', 'delete', 'rename']);
 const isYes = oneOf([true]);
 const AGREEMENT = Object.freeze({ adult: true, accepted: true });

@@ -146,7 +146,7 @@ export function computer({ record = accountRecord() as AccountRecord | null } = 
 
 export type Computer = ReturnType<typeof computer>;
 
-const DEVICE_KEY = {
+export const DEVICE_KEY = {
   publicJwk: { kty: 'EC', crv: 'P-256', x: '', y: '' },
   thumbprint: '',
   sign: () => new Uint8Array(64),

@@ -3,9 +3,9 @@ import {
   createPublicKey,
   generateKeyPairSync,
   type KeyObject,
-  sign,
 } from 'node:crypto';
-import { base64urlOf, oneOf, readMembers } from '../../../../shared/strict-read.ts';
+import { P256_JWK, signEs256 } from '../../../../shared/es256.ts';
+import { readMembers } from '../../../../shared/strict-read.ts';
 import type { ProofKey, PublicJwk } from '../service/account-service.ts';
 import { sha256b64url } from '../service/encoding.ts';
 
@@ -18,13 +18,12 @@ export interface DeviceKey extends ProofKey {
 /** The key, or null for anything but a private key on P-256. */
 export function deviceKeyFromPrivateKey(privateKey: KeyObject): DeviceKey | null {
   if (privateKey.type !== 'private' || privateKey.asymmetricKeyType !== 'ec') return null;
-  const publicJwk = readMembers(createPublicKey(privateKey).export({ format: 'jwk' }), PUBLIC_JWK);
+  const publicJwk = readMembers(createPublicKey(privateKey).export({ format: 'jwk' }), P256_JWK);
   if (publicJwk === null) return null;
-  const key = { key: privateKey, dsaEncoding: 'ieee-p1363' } as const;
   return Object.freeze({
     publicJwk,
     thumbprint: ecThumbprint(publicJwk),
-    sign: (signingInput: Uint8Array) => sign('sha256', signingInput, key),
+    sign: (signingInput: Uint8Array) => signEs256(signingInput, privateKey),
   });
 }
 
@@ -47,11 +46,3 @@ export function ecThumbprint({ crv, kty, x, y }: PublicJwk): string {
   const members = JSON.stringify({ crv, kty, x, y });
   return sha256b64url(members);
 }
-
-const isCoordinate = base64urlOf(32);
-const PUBLIC_JWK = {
-  kty: oneOf(['EC']),
-  crv: oneOf(['P-256']),
-  x: isCoordinate,
-  y: isCoordinate,
-};

@@ -14,7 +14,7 @@ export const HELD_SIGN_IN_STEPS: readonly SignInStep[] = Object.freeze([
   'way-back-confirm',
 ]);
 export const NOT_ME = 'not-me';
-export const DEVICE_UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
+const DEVICE_UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 
 export function newSignInFlow(ways: readonly SignInWay[]): SignInFlow {
   return Object.freeze({
@@ -61,7 +61,7 @@ export function signInRefusalOf(result: ClientRefusal, way: SignInWay | null): S
 }
 
 const isAnyText = text(Number.POSITIVE_INFINITY, { least: 0 });
-const isDeviceId = text(36, { pattern: DEVICE_UUID });
+export const isDeviceId = text(36, { pattern: DEVICE_UUID });
 const isPlatform = oneOf(['windows', 'macos']);
 
 /** One computer of the account as the service lists it; null for one that cannot be shown safely. */

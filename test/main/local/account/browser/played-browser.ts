@@ -1,11 +1,10 @@
-import { generateKeyPairSync, sign } from 'node:crypto';
+import { tokenSigner } from '../../../../../development/sign-in-tokens.ts';
 import { resolveAccountSettings } from '../../../../../src/main/local/account/account-settings.ts';
 import { challengeOf } from '../../../../../src/main/local/account/browser/pkce-pair.ts';
 import type {
   AccountHttpTransport,
   TransportOutcome,
 } from '../../../../../src/main/local/account/service/account-http.ts';
-import { signCompactJws } from '../../../../../src/main/local/account/service/encoding.ts';
 import { browse } from '../../../../support/browse.ts';
 import { manualClock } from '../../../../support/manual-clock.ts';
 
@@ -25,12 +24,7 @@ export interface Round {
   readonly takesMs?: number;
 }
 
-const { privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' });
-
-export function idToken(claims: object): string {
-  const key = { key: privateKey, dsaEncoding: 'ieee-p1363' } as const;
-  return signCompactJws({ alg: 'ES256' }, claims, bytes => sign('sha256', bytes, key));
-}
+export const { sign: idToken } = tokenSigner();
 
 /** A browser whose person signs in, and the directory behind it, which checks code and verifier. */
 export function playedBrowser(claimsFor: (nonce: string) => object, rounds: readonly Round[]) {

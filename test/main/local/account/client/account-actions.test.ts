@@ -2,8 +2,9 @@ import { describe, expect, it } from 'vitest';
 import type { LocalVimraAccountClient } from '../../../../../src/main/local/account/account-client.ts';
 import { signedInAfterDeletionAsked } from '../../../../../src/main/local/account/signed-in-after-deletion.ts';
 import { settled } from '../../../../support/manual-clock.ts';
+import { refusedBy } from '../session-rig.ts';
 import { computer, said } from './client-rig.ts';
-import { OTHER_COMPUTER, refusedBy, SOMEBODY_ELSE, THIS_COMPUTER } from './played-service.ts';
+import { OTHER_COMPUTER, SOMEBODY_ELSE, THIS_COMPUTER } from './played-service.ts';
 
 async function signedIn() {
   const of = computer();

@@ -11,13 +11,8 @@ import { signCompactJws } from '../../../../../src/main/local/account/service/en
 import type { AccountRecord } from '../../../../../src/main/local/account/stored/sign-in-record.ts';
 import type { SignInWay } from '../../../../../src/shared/contracts/local-window-contract.ts';
 import { manualClock } from '../../../../support/manual-clock.ts';
+import { DEVICE_KEY } from '../session-rig.ts';
 import { ORIGIN, playedService } from './played-service.ts';
-
-export const DEVICE_KEY = {
-  publicJwk: { kty: 'EC', crv: 'P-256', x: '', y: '' },
-  thumbprint: '',
-  sign: () => new Uint8Array(64),
-} as const;
 
 const client = (way: 'google' | 'apple') => ({ way, clientId: way, domainHint: null });
 const MICROSOFT: AccountClientPorts['settings']['doorM'] = {

@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { settled } from '../../../../support/manual-clock.ts';
+import { refusedBy } from '../session-rig.ts';
 import { computer, said } from './client-rig.ts';
-import { NOA, OTHER_COMPUTER, refusedBy, THIRD_COMPUTER } from './played-service.ts';
+import { NOA, OTHER_COMPUTER, THIRD_COMPUTER } from './played-service.ts';
 
 /** A Google account that the service asks something more of. */
 function asking(code: 'signup-code-required' | 'device-limit-reached') {

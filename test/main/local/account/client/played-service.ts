@@ -1,4 +1,3 @@
-import type { ServiceRefusalCode } from '../../../../../src/main/local/account/service/account-codes.ts';
 import type {
   Account,
   AccountServiceClient,
@@ -124,13 +123,6 @@ export function playedService(clock: ManualClock) {
       })),
   };
   return Object.assign(service, { client });
-}
-
-export function refusedBy(
-  code: ServiceRefusalCode,
-  retryAfterSeconds: number | null = null,
-): UnansweredCall {
-  return { ok: false, kind: 'refused', code, retryAfterSeconds };
 }
 
 function computer(deviceId: string): Computer {

@@ -2,8 +2,9 @@ import { describe, expect, it } from 'vitest';
 import type { SignInOptions } from '../../../../../src/main/local/account/account-client.ts';
 import { LocalShellError } from '../../../../../src/main/local/vault/shell-error.ts';
 import { settled } from '../../../../support/manual-clock.ts';
+import { refusedBy } from '../session-rig.ts';
 import { computer, said } from './client-rig.ts';
-import { NOA, ORIGIN, refusedBy, SOMEBODY_ELSE, THIS_COMPUTER } from './played-service.ts';
+import { NOA, ORIGIN, SOMEBODY_ELSE, THIS_COMPUTER } from './played-service.ts';
 
 /** The browser stays open until the person is done, or the sign-in is given up. */
 function openBrowser(of: ReturnType<typeof computer>) {
