@@ -134,6 +134,25 @@ export function createQuitRoad(
     if (!running?.application.removalUnderWay()) writeEndingMark(ending);
   }
 
+  async function stop({ application, windows: shown, stores }: RunningProgram) {
+    try {
+      // Its page keeps what was typed last, for which everything must still run.
+      await shown.leaveWorkspace().catch(() => {});
+      await application.removalSettled();
+      await application.shutdown();
+    } finally {
+      await timed("the windows' parts", () => safely(shown.dispose, undefined));
+      await timed('the settings', stores.written);
+      await timed('the folder', folderRoad.afterStop);
+    }
+  }
+
+  async function timed(name: string, run: () => unknown) {
+    const end = tail.step(name);
+    await run();
+    end();
+  }
+
   function beginEnding() {
     secondStarts.closing();
     markEnding();
@@ -184,29 +203,9 @@ export function createQuitRoad(
         exit: app.exit,
       }),
     bind(program) {
-      const { application, windows: shown, stores, updateAtQuit } = program;
+      const { application, windows: shown, updateAtQuit } = program;
       const lifecycle = bindSupervisorToLifecycle({
-        supervisor: {
-          async stop() {
-            try {
-              // Its page keeps what was typed last, for which everything must still run.
-              await shown.leaveWorkspace();
-              await application.removalSettled();
-              await application.shutdown();
-            } finally {
-              const disposed = tail.step("the windows' parts");
-              safely(shown.dispose, undefined);
-              disposed();
-              const written = tail.step('the settings');
-              await stores.written();
-              written();
-              const opened = tail.step('the folder');
-              await folderRoad.afterStop();
-              opened();
-            }
-          },
-          killAllNow: application.killAllNow,
-        },
+        supervisor: { stop: () => stop(program), killAllNow: application.killAllNow },
         app,
         presence,
         process,
