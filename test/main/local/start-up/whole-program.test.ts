@@ -134,6 +134,15 @@ test('the program is quit over everything that stands in the way', async () => {
   await expect.poll(() => host.asked('page.load').length).toBe(loads + 1);
   expect(host.asked('cookies.set').at(-1)?.cookie.value).toBe('he');
 
+  // Its window goes, the program stays and says so once, and the person finds it again.
+  for (const _ of ['first', 'second']) {
+    workspace()?.close();
+    await expect.poll(workspace).toBeNull();
+    host.fire('app.recalled', {});
+    await expect.poll(workspace).not.toBeNull();
+  }
+  expect(host.asked('notification.show')).toHaveLength(1);
+
   await run.fromWorkspace().request(LOCAL_SHELL_CHANNELS.lockWhenIdleChoose, 15);
   // A lock that the person asks for leaves the recording running behind its card.
   run.fromWorkspace().send(LOCAL_SHELL_MESSAGES.idleLockReport, { kinds: ['dictation'] });
