@@ -129,6 +129,8 @@ export const isAnything: Guard<unknown> = (value): value is unknown => value !==
 
 /** A pattern for `text`: one line of printable text, without the characters U+0000 to U+001F. */
 export const WITHOUT_CONTROLS = /^[ -\uffff]*$/;
+/** Another: a signed token, of three parts in base64url. */
+export const SIGNED_TOKEN = /^[\w-]+\.[\w-]+\.[\w-]+$/;
 
 const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/;
 const CODE = /^[A-Z][A-Z0-9_]*$/;

@@ -1,6 +1,7 @@
 import { createHmac } from 'node:crypto';
+import { isSessionToken } from '../../../src/shared/contracts/account-messages.ts';
 import { sameSecret } from '../../../src/shared/secret-bytes.ts';
-import { isUuid, parseJson, readMembers, text } from '../../../src/shared/strict-read.ts';
+import { isUuid, parseJson, readMembers } from '../../../src/shared/strict-read.ts';
 import type { OpenSession } from './person.ts';
 
 /** The text that a page's session cookie carries. */
@@ -21,7 +22,7 @@ export function sessionTokens(key: Uint8Array): SessionTokens {
     },
     sessionIdOf(token: string) {
       const end = token.lastIndexOf('.');
-      if (!isToken(token) || !sameSecret(token.slice(end + 1), sign(token.slice(0, end)))) {
+      if (!isSessionToken(token) || !sameSecret(token.slice(end + 1), sign(token.slice(0, end)))) {
         return null;
       }
       const payload = token.slice(token.indexOf('.') + 1, end);
@@ -30,8 +31,6 @@ export function sessionTokens(key: Uint8Array): SessionTokens {
     },
   });
 }
-
-const isToken = text(4096, { pattern: /^[\w-]+\.[\w-]+\.[\w-]+$/ });
 
 const HEADER = encoded({ alg: 'HS256', typ: 'JWT' });
 

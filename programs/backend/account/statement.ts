@@ -9,6 +9,7 @@ import {
   parseJson,
   readRecord,
   record,
+  SIGNED_TOKEN,
   text,
   whole,
 } from '../../../src/shared/strict-read.ts';
@@ -58,7 +59,7 @@ export async function readStatement(
 const MAX_LIFE_SECONDS = 60;
 const CLOCK_SKEW_SECONDS = 120;
 
-const isCompact = text(4096, { pattern: /^[\w-]+\.[\w-]+\.[\w-]+$/ });
+const isCompact = text(4096, { pattern: SIGNED_TOKEN });
 const isSeconds = whole(0, 100_000_000_000);
 
 const HEADER = {

@@ -1,5 +1,5 @@
 import type { InterfaceLanguage } from '../interface-language.ts';
-import { text } from '../strict-read.ts';
+import { SIGNED_TOKEN, text } from '../strict-read.ts';
 
 /** What the main side asks the backend program about the workspace's one person, on its port. */
 export const ACCOUNT_MESSAGE = Object.freeze({
@@ -58,7 +58,7 @@ export interface AccountAsk {
 export type Session = Readonly<{ token: string; expiresAt: string }>;
 
 /** Three texts joined by dots; what they say is the backend's matter. */
-export const isSessionToken = text(4096, { pattern: /^[\w-]+\.[\w-]+\.[\w-]+$/ });
+export const isSessionToken = text(4096, { pattern: SIGNED_TOKEN });
 
 export type CompletedSignIn = Readonly<{
   outcome: 'created' | 'signed-in';

@@ -1,6 +1,7 @@
 import type { Dialogs, MessageBoxOptions } from '../../../platform/dialogs.ts';
 import type { Window } from '../../../platform/windows.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
+import { windowFacts } from './window-facts.ts';
 
 const MESSAGE_BOX_RECORD_PREFIX = 'local-dev message box';
 const RECORD_NUMBER_MAX = 99;
@@ -36,19 +37,15 @@ function messageBoxFacts(options: MessageBoxOptions, window: Window | undefined)
   return [
     `type=${type}`,
     `buttons=${smallNumber(buttons.length)}`,
-    safely(() => windowFacts(window), 'window=unread'),
-    `signal=${word(signal !== undefined)}`,
+    safely(() => ownerFacts(window), 'window=unread'),
+    `signal=${signal ? 'yes' : 'no'}`,
   ].join(' ');
 }
 
-function windowFacts(window: Window | undefined): string {
+function ownerFacts(window: Window | undefined): string {
   if (window === undefined) return 'window=no';
-  if (window.isDestroyed()) return 'window=destroyed';
-  const shown = `shown=${word(window.isVisible())}`;
-  return `window=yes ${shown} minimized=${word(window.isMinimized())} focused=${word(window.isFocused())}`;
+  return window.isDestroyed() ? 'window=destroyed' : `window=yes ${windowFacts(window)}`;
 }
-
-const word = (holds: boolean) => (holds ? 'yes' : 'no');
 
 function smallNumber(value: number): string {
   return Number.isInteger(value) && value >= 0 && value <= RECORD_NUMBER_MAX

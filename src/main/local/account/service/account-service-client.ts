@@ -1,4 +1,4 @@
-import { type Guard, isUuid, text } from '../../../../shared/strict-read.ts';
+import { type Guard, isUuid, SIGNED_TOKEN, text } from '../../../../shared/strict-read.ts';
 import { systemClock } from '../../../../shared/timers.ts';
 import { isInvitationCodeShape } from '../../access/local-sign-in-ways.ts';
 import { DELETION_WORD } from './account-codes.ts';
@@ -249,7 +249,7 @@ const INVALID_REQUEST: ServiceOutcome<never> = Object.freeze({
 });
 const DELETION = Object.freeze({ confirm: DELETION_WORD });
 
-const isToken = text(8192, { pattern: /^[\w-]+\.[\w-]+\.[\w-]+$/ });
+const isToken = text(8192, { pattern: SIGNED_TOKEN });
 const isPublishedVersion = text(32, { pattern: /^[a-z0-9-]+$/ });
 const isCodeOrNone: Guard<string | undefined> = (code): code is string | undefined =>
   code === undefined || isInvitationCodeShape(code);

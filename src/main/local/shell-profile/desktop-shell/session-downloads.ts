@@ -4,7 +4,7 @@ import { guarded, type Log } from '../../../../shared/guarded.ts';
 import type { Clock } from '../../../../shared/timers.ts';
 import { sanitizeIpcFilename } from '../../../utils/safe-file-name.ts';
 import type { PageDesktop } from '../doors/page-desktop.ts';
-import { windowFacts } from '../doors/page-dialogs.ts';
+import { dialogWindowFacts } from '../doors/page-dialogs.ts';
 import { createPageDownloads, type PageDownloadRefusal } from '../downloads/page-downloads.ts';
 import type { PageGate } from '../page-gate.ts';
 
@@ -59,7 +59,7 @@ export function sessionDownloads(ports: SessionDownloadPorts) {
     dialogOpened: gate.pageFileDialogOpened,
     mark: desktop.markAsDownload,
     track,
-    windowFacts: page => windowFacts(page && desktop.windows.ofPage(page)),
+    windowFacts: page => dialogWindowFacts(page && desktop.windows.ofPage(page)),
   });
 
   sessions.default.on('download', event => {

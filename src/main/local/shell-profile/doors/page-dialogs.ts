@@ -9,6 +9,7 @@ import type { Window } from '../../../../platform/windows.ts';
 import { errorName } from '../../../../shared/coded-error.ts';
 import type { Log } from '../../../../shared/guarded.ts';
 import type { Clock } from '../../../../shared/timers.ts';
+import { windowFacts } from '../../log/window-facts.ts';
 import type { PageGate } from '../page-gate.ts';
 
 export interface PageDialogPorts {
@@ -41,7 +42,7 @@ export function createPageDialogs({ dialogs, gate, clock, log }: PageDialogPorts
     const from = clock.elapsed();
     const after = (what: string) => `${what} after ${Math.round(clock.elapsed() - from)} ms`;
     const closed = gate.pageFileDialogOpened();
-    tell(`opened (${windowFacts(window)})`);
+    tell(`opened (${dialogWindowFacts(window)})`);
     try {
       const answer = await show();
       tell(after(answer.canceled ? 'cancelled' : 'chosen'));
@@ -75,13 +76,7 @@ export function createPageDialogs({ dialogs, gate, clock, log }: PageDialogPorts
 }
 
 /** What the log tells of the window from which a dialog came. */
-export function windowFacts(window: Window | null | undefined): string {
+export function dialogWindowFacts(window: Window | null | undefined): string {
   if (!window) return 'no window';
-  if (window.isDestroyed()) return 'window destroyed';
-  const [shown, minimized, focused] = [
-    window.isVisible(),
-    window.isMinimized(),
-    window.isFocused(),
-  ].map(holds => (holds ? 'yes' : 'no'));
-  return `window shown=${shown} minimized=${minimized} focused=${focused}`;
+  return window.isDestroyed() ? 'window destroyed' : `window ${windowFacts(window)}`;
 }
