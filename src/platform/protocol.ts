@@ -96,6 +96,8 @@ export interface WindowMaking extends WindowFeatures {
   readonly skipTaskbar: boolean;
   /** `#RRGGBB`, or `#AARRGGBB` for a window that shows what lies behind it. */
   readonly background: string;
+  /** It is shown later, and its page paints already. */
+  readonly waits: boolean;
   /** Path of a PNG file. */
   readonly icon?: string;
 }

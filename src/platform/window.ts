@@ -19,7 +19,7 @@ export interface WindowOptions {
   readonly title?: string;
   /** Path of a PNG file. */
   readonly icon?: string;
-  /** This and the next seven are true when absent. */
+  /** This and the next seven are true when absent. A page paints before its window is shown. */
   readonly show?: boolean;
   readonly frame?: boolean;
   readonly resizable?: boolean;
@@ -368,6 +368,7 @@ export function openWindow(
       alwaysOnTop: options.alwaysOnTop ?? false,
       parent: options.parent?.id ?? null,
       background,
+      waits: options.show === false,
       ...(options.icon === undefined ? {} : { icon: options.icon }),
     },
     {},

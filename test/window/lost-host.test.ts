@@ -48,7 +48,7 @@ const LINES = [
     op: 'window.create',
     args: {
       ...{ window: 1, page: 1, width: 300, height: 200, background: '#FFFFFF' },
-      ...{ frame: true, resizable: true, lacks: [], skipTaskbar: false },
+      ...{ frame: true, resizable: true, lacks: [], skipTaskbar: false, waits: false },
     },
   },
   { id: 1, op: 'window.do', args: { window: 1, action: 'show' } },

@@ -94,6 +94,15 @@ test.each(['maximized', 'in full screen'])('a hidden window is %s once it is sho
   window.destroy();
 });
 
+test('a window that waits to be seen paints its page already', async () => {
+  const window = desktop.windows.create({ width: 400, height: 300, show: false });
+  const painted = `requestAnimationFrame(() => { document.title = 'painted'; })`;
+  await window.page.load(`data:text/html,<script>${painted}</script>`);
+  await expect.poll(() => window.page.title()).toBe('painted');
+  expect(window.isVisible()).toBe(false);
+  window.destroy();
+});
+
 test.each([true, false])('the person moves, closes and minimizes a window: %s', async may => {
   const window = await shown({ movable: may, closable: may, minimizable: may });
   const told = new Set<string>();

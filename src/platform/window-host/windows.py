@@ -21,6 +21,8 @@ SOON_MS = 15
 MOST_COMING_MS = 300
 # Of a window without a frame.
 EDGE_WIDTH = 6
+# Of a window whose page paints already, though it stands on no screen yet.
+UNSEEN = Qt.WidgetAttribute.WA_DontShowOnScreen
 # The states that a window may lack, and the buttons of its frame.
 STATES = {
     "minimize": State.WindowMinimized,
@@ -73,7 +75,7 @@ class Window(QtWidgets.QWidget):
     def state(self):
         return {
             "bounds": bounds_of(self.geometry()),
-            "visible": self.isVisible() and not self.is_leaving,
+            "visible": self.is_wanted(),
             "minimized": self.isMinimized(),
             "maximized": self.isMaximized(),
             "fullScreen": self.isFullScreen(),
@@ -169,13 +171,28 @@ class Window(QtWidgets.QWidget):
                 return page
         return self.page
 
+    def paint_unseen(self):
+        """Else a window that waits to be seen would come up blank, while its page begins to paint."""
+        if not self.isVisible():
+            self.setAttribute(UNSEEN)
+            self.show()
+
     def come_up(self):
         if self.isMinimized():
             self.restore()
+        self.come_on_screen()
+
+    def come_on_screen(self):
+        if self.testAttribute(UNSEEN):
+            self.hide()
+            self.setAttribute(UNSEEN, False)
         self.show()
 
+    def is_wanted(self):
+        return self.isVisible() and not self.is_leaving and not self.testAttribute(UNSEEN)
+
     def is_coming(self):
-        is_asked_for = self.isVisible() and not self.is_leaving and not self.isMinimized()
+        is_asked_for = self.is_wanted() and not self.isMinimized()
         return is_asked_for and not self.windowHandle().isExposed()
 
     def leave(self):
@@ -357,6 +374,7 @@ def create(
     lacks,
     skipTaskbar,
     background,
+    waits,
     x=None,
     y=None,
     icon=None,
@@ -382,10 +400,10 @@ def create(
         x, y, width, height = middle_of_screen(width, height, frame and resizable)
     made.resizable = resizable
     made.place(x, y, width, height)
-    # The window is told of its size when it is shown, too late for the page's first picture.
-    made.page.view.resize(made.size())
     made.winId()  # Gives the window its handle, which some features are set on.
     set_features(made, features)
+    if waits:
+        QtCore.QTimer.singleShot(0, made.paint_unseen)
     return made.state()
 
 
@@ -404,7 +422,7 @@ def act(window, action):
     else:
         {
             "show": entry.come_up,
-            "show-inactive": entry.show,
+            "show-inactive": entry.come_on_screen,
             "hide": entry.leave,
             "raise": entry.raise_,
             "minimize": entry.minimize,
