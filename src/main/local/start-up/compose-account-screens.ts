@@ -1,9 +1,8 @@
 import { join } from 'node:path';
 import { writeFileAtomic } from '../../../shared/atomic-file.ts';
-import { safely } from '../../../shared/guarded.ts';
-import { numberLocale } from '../../../shared/interface-language.ts';
 import { createAccountScreens } from '../account-screens/account-screens.ts';
 import type { LocalApplication } from '../application/local-application.ts';
+import { dayText } from '../cards/moments.ts';
 import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
 import type { PageDesktop } from '../shell-profile/doors/page-desktop.ts';
 import type { AccountScreens, WindowsController } from '../windows/controller-ports.ts';
@@ -42,13 +41,6 @@ export function composeAccountScreens(
     }
   }
 
-  function formatDate(iso: string) {
-    const locale = numberLocale(application.current().language);
-    const format = () =>
-      new Intl.DateTimeFormat(locale, { dateStyle: 'long' }).format(new Date(iso));
-    return safely(format, iso.slice(0, 10));
-  }
-
   return createAccountScreens({
     client: application.accountClient,
     confirmPin: application.confirmPinForAccount,
@@ -60,7 +52,7 @@ export function composeAccountScreens(
     removalOffered: application.removalOffered,
     beforeRead: application.sendDocumentAcceptances,
     saveExport,
-    formatDate,
+    formatDate: iso => dayText(iso, application.current().language),
     onChange: () => windows().redraw(),
   });
 }

@@ -40,7 +40,7 @@ export function composeApplication(ground: ShellGround, later: Later): LocalAppl
     preparedError: ground.preparedError,
     startInfo: {
       startedAtMs: ground.startedAtMs,
-      firstStartAfterInstall: preferences.startedBuild() !== build.name,
+      firstStartAfterInstall: ground.firstStart,
       onSettled: () => void preferences.recordStartedBuild(build.name),
     },
     platform: app.platform,

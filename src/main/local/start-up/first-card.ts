@@ -15,11 +15,10 @@ export interface FirstCard extends LocalStartWindow {
 
 /** Shows the person that the program starts, long before it has been put together. */
 export function openFirstCard(ground: ShellGround): FirstCard {
-  const { desktop, config, cards, preferences, build, startedAtMs, quitRoad, log } = ground;
+  const { desktop, config, cards, preferences, build, firstStart, quitRoad, log } = ground;
   const { application: app, channels, menus } = desktop;
   const system = shellLanguageFrom(app.languages());
   const language = () => config.language ?? preferences.shellLanguage() ?? system;
-  const firstStart = preferences.startedBuild() !== build.name;
   const hidden = startedWithTheComputer({
     chosen: preferences.openAtLogin(),
     place: loginPlace(app),
@@ -37,7 +36,7 @@ export function openFirstCard(ground: ShellGround): FirstCard {
     language,
     chooseLanguage: chosen => void preferences.recordShellLanguage(chosen),
     firstStart,
-    startedAtMs,
+    startedAtMs: ground.startedAtMs,
     hidden,
     onCloseByPerson: closeByPerson,
     log,

@@ -42,6 +42,8 @@ export interface ShellGround extends ShellPorts {
   readonly pageSession: Session;
   readonly preferences: LocalShellSettings;
   readonly build: ThisBuild;
+  /** This build has never started here before. */
+  readonly firstStart: boolean;
   /** Whoever answers a page asks here first. */
   readonly gate: PageGate;
   /** The small settings of whatever faces a page. */
@@ -65,11 +67,13 @@ export async function openGround(ports: ShellPorts): Promise<ShellGround> {
     log,
   });
   const look = createMainWindowLook({ displays, stores });
+  const build = thisBuild(ports.programFile);
   return Object.freeze({
     ...ports,
     pageSession,
     preferences,
-    build: thisBuild(ports.programFile),
+    build,
+    firstStart: preferences.startedBuild() !== build.name,
     gate: createPageGate(),
     stores,
     look,
