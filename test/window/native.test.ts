@@ -30,17 +30,27 @@ test('a message box answers with the pressed button, or as cancelled', async () 
   expect(await desktop.dialogs.showMessageBox({ ...QUESTION, signal })).toEqual(cancelled);
 });
 
-test('a message box shows what a page wrote as it stands, and no HTML', async () => {
+async function heightOfBox(title: string, message: string, detail = '') {
   const close = new AbortController();
-  const lines = '<br>'.repeat(40);
-  const box = { title: 'Written', message: lines, detail: lines, cancelId: 0 };
-  const closed = desktop.dialogs.showMessageBox({ ...box, signal: close.signal });
-  const search = ['search', '--onlyvisible', '--name', box.title, 'getwindowgeometry'];
+  const box = { title, message, detail, cancelId: 0, signal: close.signal };
+  const closed = desktop.dialogs.showMessageBox(box);
+  const search = ['search', '--onlyvisible', '--name', title, 'getwindowgeometry'];
   const height = () => /x(\d+)/.exec(execFileSync('xdotool', search, { encoding: 'utf8' }))?.[1];
   await expect.poll(height).toBeDefined();
-  expect(Number(height())).toBeLessThan(400);
+  const found = Number(height());
   close.abort();
   await closed;
+  return found;
+}
+
+test('a message box shows what a page wrote as it stands, and no HTML', async () => {
+  const lines = '<br>'.repeat(40);
+  expect(await heightOfBox('Written', lines, lines)).toBeLessThan(400);
+});
+
+test('a message box grows with a long message instead of cutting it', async () => {
+  const short = await heightOfBox('Short', 'word');
+  expect(await heightOfBox('Long', 'word '.repeat(100))).toBeGreaterThan(short + 40);
 });
 
 test('a file is saved where the person says, or nowhere', async () => {

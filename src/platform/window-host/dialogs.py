@@ -16,6 +16,7 @@ ICONS = {
     "question": Message.Icon.Question,
     "warning": Message.Icon.Warning,
 }
+LEAST_WIDTH = 400
 
 dialogs = {}
 # Where the person chose a file last: the next choice begins there.
@@ -71,8 +72,6 @@ def show_message(
     rightToLeft,
 ):
     box = MessageBox(ICONS[icon], title, message, parent=parent_of(window))
-    # Else a box with a short question is narrower than its own title.
-    box.setStyleSheet("#qt_msgbox_label { min-width: 24em; }")
     box.setInformativeText(detail)
     direction, side = Qt.LayoutDirection, Qt.AlignmentFlag
     box.setLayoutDirection(direction.RightToLeft if rightToLeft else direction.LeftToRight)
@@ -90,6 +89,9 @@ def show_message(
         mark = QtWidgets.QCheckBox(checkbox["label"], box)
         mark.setChecked(checkbox["checked"])
         box.setCheckBox(mark)
+    # Else a box with a short question is narrower than its own title.
+    grid = box.layout()
+    grid.addItem(QtWidgets.QSpacerItem(LEAST_WIDTH, 0), grid.rowCount(), 0, 1, grid.columnCount())
 
     def read_answer(_result):
         pressed = box.clickedButton()
