@@ -37,9 +37,11 @@ export function openCardWindows({
     launchesFullscreen: () => false,
   });
   const giveMenu = (window: Window) =>
-    void installShellContextMenu(window, app.platform, () =>
-      menus.popup(menus.applicationMenu() ?? [], window),
-    );
+    void installShellContextMenu(window, app.platform, () => {
+      // The first card has none yet.
+      const rows = menus.applicationMenu();
+      if (rows !== null) menus.popup(rows, window);
+    });
   const maker = createShellWindowMaker({
     desktop,
     config,
