@@ -12,6 +12,8 @@ export interface BackupFlowPorts {
     'current' | 'workspaceOpen' | 'backUp' | 'inspectBackup' | 'restore' | 'showResult'
   >;
   readonly desktop: Pick<Desktop, 'application' | 'dialogs'>;
+  /** Aborts at a lock: no question about the workspace stays beside its lock screen. */
+  readonly lockSignal: () => AbortSignal;
   readonly now?: (() => Date) | undefined;
 }
 
@@ -35,7 +37,7 @@ export interface BackupFlows {
 const CANCELLED: BackupRestoreChoice = Object.freeze({ kind: 'cancelled' });
 
 export function backupFlows(ports: BackupFlowPorts): BackupFlows {
-  const { application, desktop, now = () => new Date() } = ports;
+  const { application, desktop, lockSignal, now = () => new Date() } = ports;
   const { dialogs } = desktop;
   const spoken = () => application.current().language;
   const filters = (language: InterfaceLanguage) => [
@@ -59,6 +61,7 @@ export function backupFlows(ports: BackupFlowPorts): BackupFlows {
       title: UI.saveBackupTitle[language],
       defaultPath: join(desktop.application.folder('documents'), backupFileName(now())),
       filters: filters(language),
+      signal: lockSignal(),
     });
     return filePath || null;
   }
@@ -67,6 +70,7 @@ export function backupFlows(ports: BackupFlowPorts): BackupFlows {
     const { filePaths } = await dialogs.showOpenDialog({
       title: UI.chooseBackupTitle[language],
       filters: filters(language),
+      signal: lockSignal(),
     });
     return filePaths[0] || null;
   }
@@ -89,6 +93,7 @@ export function backupFlows(ports: BackupFlowPorts): BackupFlows {
       buttons: [UI.restoreButton[language], UI.cancel[language]],
       defaultId: 1,
       cancelId: 1,
+      signal: lockSignal(),
     });
     return response === 0 ? { kind: 'confirmed', path } : CANCELLED;
   }

@@ -65,7 +65,11 @@ function composeProgram(ground: ShellGround, firstCard: FirstCard): LocalApplica
   const quit = personsQuit({ ...quitRoad, question: mainWindow });
   const forward = comingForward({ application, shell, windows: () => windows });
   const notices = personNotices({ desktop, preferences, language, ...forward, log });
-  const backups = backupFlows({ application, desktop });
+  const backups = backupFlows({
+    application,
+    desktop,
+    lockSignal: gate.localMessageBoxSignal,
+  });
 
   const accountScreens = composeAccountScreens(ground, {
     application,

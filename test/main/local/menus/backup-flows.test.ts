@@ -15,6 +15,7 @@ interface Choices {
 async function rig({ open = true, restorable = true, button = 0, path = FILE }: Choices) {
   const { desktop, host } = await testDesktop();
   const done: unknown[][] = [];
+  const lock = new AbortController();
   const note =
     (name: string) =>
     async (...values: unknown[]) =>
@@ -32,9 +33,10 @@ async function rig({ open = true, restorable = true, button = 0, path = FILE }: 
       showResult: note('showResult'),
     },
     desktop,
+    lockSignal: () => lock.signal,
     now: () => new Date(2026, 2, 3, 9, 5),
   });
-  return { flows, done, host };
+  return { flows, done, host, lock };
 }
 
 it.each<[string, Choices, unknown[][]]>([
@@ -61,6 +63,21 @@ it.each<[string, Choices, unknown[][]]>([
   const { flows, done } = await rig(options);
   await flows.restore();
   expect(done).toEqual(expected);
+});
+
+it('leaves no dialog open beside the lock screen', async () => {
+  const { flows, done, host, lock } = await rig({});
+  let close = () => {};
+  host.reply('dialog.save', () => new Promise(resolve => (close = () => resolve(null))));
+  host.reply('dialog.close', () => {
+    close();
+    return null;
+  });
+  const asked = flows.backUp();
+  await expect.poll(() => host.asked('dialog.save')).toHaveLength(1);
+  lock.abort();
+  await asked;
+  expect(done).toEqual([]);
 });
 
 it('names a backup by its local time', () => {

@@ -37,9 +37,9 @@ export const BACKUP_SENTENCES = {
     'هناك عملية نسخ احتياطي أو استعادة أخرى قيد التنفيذ بالفعل.',
   ),
   backupFailed: p(
-    'אי אפשר היה לשמור את הגיבוי. סביבת העבודה נשארה כפי שהייתה. אפשר לנסות שוב.',
-    'The backup could not be saved. Your workspace is as it was. Try again.',
-    'تعذّر حفظ النسخة الاحتياطية. بقيت مساحة عملك كما كانت. حاول مرة أخرى.',
+    'אי אפשר היה לשמור את הגיבוי. סביבת העבודה נשארה כפי שהייתה. אפשר לנסות שוב או לבחור מקום אחר.',
+    'The backup could not be saved. Your workspace is as it was. Try again or choose another place.',
+    'تعذّر حفظ النسخة الاحتياطية. بقيت مساحة عملك كما كانت. حاول مرة أخرى أو اختر مكانًا آخر.',
   ),
 
   restoreForeign: p(
