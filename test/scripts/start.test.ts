@@ -9,41 +9,37 @@ import { temporaryFolder } from '../support/temporary-folder.ts';
 
 const BUILDING_MS = 120_000;
 
-test(
-  'the program runs without what built it, is started again beside its services, and ends with its npm',
-  async () => {
-    const build = `${SHIPPED}-started`;
-    const { DISPLAY: _, WAYLAND_DISPLAY: __, ...env } = process.env;
-    Object.assign(env, { XDG_CONFIG_HOME: await temporaryFolder(), KELVORA_BUILD_FOLDER: build });
-    // A second configuration is refused: the start fails, and a box asks whether to try again.
-    const args = ['start', '--', '--kelvora-local-dev-config='];
-    const npm = spawn('npm', args, { env, stdio: ['ignore', 'pipe', 'ignore'] });
-    onTestFinished(() => {
-      npm.kill('SIGKILL');
-      rmSync(build, { recursive: true, force: true });
-    });
-    let said = '';
-    npm.stdout.on('data', bytes => {
-      said += bytes;
-    });
-    const programNow = () => processesBelow(npm.pid, 'local-main.js')[0]?.pid;
-
-    const begun = { timeout: BUILDING_MS };
-    await expect.poll(() => processesBelow(npm.pid, 'window-host'), begun).toHaveLength(1);
-    await expect.poll(() => processesBelow(npm.pid, 'esbuild')).toEqual([]);
-
-    const first = programNow();
-    const [, screen, service = ''] = /\((:\d+)\).*commands at (\S+)/s.exec(said) ?? [];
-    const startedAgain = () => {
-      execFileSync('xdotool', ['key', 'Return'], { env: { ...env, DISPLAY: screen } });
-      return (programNow() ?? first) !== first;
-    };
-    await expect.poll(startedAgain, begun).toBe(true);
-    await browse(service);
-
-    const pid = programNow() ?? 0;
+test('the program runs without what built it, is started again beside its services, and ends with its npm', async () => {
+  const build = `${SHIPPED}-started`;
+  const { DISPLAY: _, WAYLAND_DISPLAY: __, ...env } = process.env;
+  Object.assign(env, { XDG_CONFIG_HOME: await temporaryFolder(), KELVORA_BUILD_FOLDER: build });
+  // A second configuration is refused: the start fails, and a box asks whether to try again.
+  const args = ['start', '--', '--kelvora-local-dev-config='];
+  const npm = spawn('npm', args, { env, stdio: ['ignore', 'pipe', 'ignore'] });
+  onTestFinished(() => {
     npm.kill('SIGKILL');
-    await expect.poll(() => safely(() => process.kill(pid, 0), false)).toBe(false);
-  },
-  2 * BUILDING_MS,
-);
+    rmSync(build, { recursive: true, force: true });
+  });
+  let said = '';
+  npm.stdout.on('data', bytes => {
+    said += bytes;
+  });
+  const programNow = () => processesBelow(npm.pid, 'local-main.js')[0]?.pid;
+
+  const begun = { timeout: BUILDING_MS };
+  await expect.poll(() => processesBelow(npm.pid, 'window-host'), begun).toHaveLength(1);
+  await expect.poll(() => processesBelow(npm.pid, 'esbuild')).toEqual([]);
+
+  const first = programNow();
+  const [, screen, service = ''] = /\((:\d+)\).*commands at (\S+)/s.exec(said) ?? [];
+  const startedAgain = () => {
+    execFileSync('xdotool', ['key', 'Return'], { env: { ...env, DISPLAY: screen } });
+    return (programNow() ?? first) !== first;
+  };
+  await expect.poll(startedAgain, begun).toBe(true);
+  await browse(service);
+
+  const pid = programNow() ?? 0;
+  npm.kill('SIGKILL');
+  await expect.poll(() => safely(() => process.kill(pid, 0), false)).toBe(false);
+});

@@ -238,5 +238,5 @@ describe('a restore', () => {
     }
     expect(outcomes).toContain('completed');
     expect(current).not.toEqual(saved);
-  }, 240_000);
+  });
 });

@@ -126,7 +126,7 @@ describe('an update of the workspace', () => {
       await engine.restoreLocalWorkspace({ ...options, archivePath });
       expect(await contentsOf(roots, KEY)).toEqual(before);
     }
-  }, 120_000);
+  });
 
   it('waits for the worker of a run that crashed in the same update', async () => {
     const { engine, roots, options, chain } = await outdated('CREATE TABLE next (a);');

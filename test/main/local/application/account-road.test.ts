@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { wordsIn } from '../../../../src/card-page/words.ts';
 import { accountComputer } from '../../../support/account-client.ts';
 import { ADA, GRACE } from '../../../support/account-service.ts';
-import { settled } from '../../../support/manual-clock.ts';
 import { installation, type Run, upToSignIn } from './running-application.ts';
 
 const PIN = '481516';
@@ -52,16 +51,14 @@ test('a person signs up with an invitation, and reads what becomes of the accoun
   await other.signIn({ way: 'google' });
   await other.removeDevice(account?.current()?.deviceId ?? '');
   await account?.readAccount();
-  await settled();
-  expect(reads(run)).toMatch(/^This computer was removed from your Vimra account/);
+  await expect.poll(() => reads(run)).toMatch(/^This computer was removed from your Vimra account/);
   await signInAgain();
   expect(reads(run)).toBe('');
 
   const { email } = GRACE;
   rig.service.command({ do: 'suspend', account: email });
   await account?.readAccount();
-  await settled();
-  expect(reads(run)).toMatch(/^Your Vimra account is suspended/);
+  await expect.poll(() => reads(run)).toMatch(/^Your Vimra account is suspended/);
   rig.service.command({ do: 'restore', account: email });
   expect(application.signInAgainWanted()).toBe(true);
   await signInAgain();
@@ -75,9 +72,8 @@ test('a person signs up with an invitation, and reads what becomes of the accoun
   rig.service.command(sessionEnded);
   rig.service.command({ do: 'refuse', route: 'renewSession', code: 'renewal-refused' });
   await account?.readAccount();
-  await settled();
-  expect(reads(run)).toMatch(/^Sign in to your Vimra account again/);
-}, 240_000);
+  await expect.poll(() => reads(run)).toMatch(/^Sign in to your Vimra account again/);
+});
 
 test('a new computer takes the place of an old one where the account is full', async () => {
   const { rig, start } = await installation();
@@ -102,4 +98,4 @@ test('a new computer takes the place of an old one where the account is full', a
   expect(devices.ok && devices.value.map(({ deviceId }) => deviceId)).not.toContain(
     spare?.deviceId,
   );
-}, 240_000);
+});

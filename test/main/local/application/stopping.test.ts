@@ -23,4 +23,4 @@ test('a stop at any moment of the start ends in order, and the next start is cle
   const last = await computer.start();
   await last.shows('recovery-key');
   expect(last.state().access?.state).toBe('first-run');
-}, 90_000);
+});

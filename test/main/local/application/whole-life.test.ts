@@ -76,7 +76,7 @@ test('a person lives with the program from the first start to the removal', asyn
   expect(existsSync(join(computer.userData, 'local'))).toBe(false);
   const lines = [...first.log, ...second.log].join('\n');
   for (const secret of [recoveryKey, PIN, computer.home]) expect(lines).not.toContain(secret);
-}, 240_000);
+});
 
 test('whoever deletes the plain files of the vault reads no recovery key', async () => {
   const computer = await installation();
@@ -101,4 +101,4 @@ test('whoever deletes the plain files of the vault reads no recovery key', async
   await second.application.unlock(PIN);
   await second.application.acknowledgeRecoveryKey();
   await second.shows(null);
-}, 240_000);
+});

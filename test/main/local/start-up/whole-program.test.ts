@@ -28,7 +28,6 @@ import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 
 const PIN = '481516';
-const ENDING = { timeout: 40_000 };
 
 /** The program begins, with its true local programs; only the window host is played. */
 async function begin({ clock, updateAtQuit }: Partial<QuitRoadOptions & ShellPorts> = {}) {
@@ -98,7 +97,7 @@ async function program(options?: Parameters<typeof begin>[0]) {
     isMarked: () => existsSync(join(folder, ENDING_MARK_FILE)),
     screen: () => card()?.screen ?? null,
     async shows(screen: LocalWindowView['screen']) {
-      await expect.poll(() => card()?.screen, { timeout: 20_000 }).toBe(screen);
+      await expect.poll(() => card()?.screen).toBe(screen);
     },
     async press(action: WindowAction, ...values: unknown[]) {
       const window = cardWindow();
@@ -165,7 +164,7 @@ test('the program is quit over everything that stands in the way', async () => {
   host.reply('page.ask-to-close', () => false);
   application.quit();
   await expect.poll(run.isMarked).toBe(true);
-  await expect.poll(run.isMarked, { timeout: 10_000 }).toBe(false);
+  await expect.poll(run.isMarked).toBe(false);
   await expect.poll(workspace).not.toBeNull();
   expect(log).toContain('the quit did not go on; Kelvora stays open: LOCAL_QUIT_NOT_FINISHED');
 
@@ -175,9 +174,9 @@ test('the program is quit over everything that stands in the way', async () => {
     if (operation?.step === 'database') application.quit();
   });
   void application.backUp(join(await temporaryFolder(), 'mine.kelvora-backup'));
-  await expect.poll(() => run.exits, ENDING).toEqual([0]);
+  await expect.poll(() => run.exits).toEqual([0]);
   expect([log.includes('stopped'), run.isMarked()]).toEqual([true, true]);
-}, 90_000);
+});
 
 test.each<{ why: string; end: (run: Program) => void; updates?: true; code?: number }>([
   {
@@ -189,7 +188,7 @@ test.each<{ why: string; end: (run: Program) => void; updates?: true; code?: num
     why: "the computer's session ends",
     async end({ host, signals, log }) {
       host.fire('presence.power', { what: 'shutdown' });
-      await expect.poll(() => log, ENDING).toContain('stopped');
+      await expect.poll(() => log).toContain('stopped');
       // By then the computer ends whoever is still there.
       signals.get('SIGTERM')?.();
     },
@@ -204,31 +203,24 @@ test.each<{ why: string; end: (run: Program) => void; updates?: true; code?: num
     code: 1,
     end: ({ host }) => host.lose('ended'),
   },
-])(
-  'the program ends in order when $why',
-  async ({ end, updates, code = 0 }) => {
-    /** Nobody waits for the update as long as the program does. */
-    let haste = 1;
-    const asked: AbortSignal[] = [];
-    const run = await program({
-      clock: { ...systemClock, after: (ms, later) => systemClock.after(ms / haste, later) },
-      updateAtQuit(_, signal) {
-        haste = 1000;
-        asked.push(signal);
-        return new Promise(() => {});
-      },
-    });
-    await run.shows('recovery-key');
-    await end(run);
-    await expect.poll(() => run.exits, ENDING).toEqual([code]);
-    expect(asked.map(({ aborted }) => aborted)).toEqual(updates ? [true] : []);
-    expect([run.log.filter(line => line === 'stopped'), run.isMarked()]).toEqual([
-      ['stopped'],
-      true,
-    ]);
-  },
-  60_000,
-);
+])('the program ends in order when $why', async ({ end, updates, code = 0 }) => {
+  /** Nobody waits for the update as long as the program does. */
+  let haste = 1;
+  const asked: AbortSignal[] = [];
+  const run = await program({
+    clock: { ...systemClock, after: (ms, later) => systemClock.after(ms / haste, later) },
+    updateAtQuit(_, signal) {
+      haste = 1000;
+      asked.push(signal);
+      return new Promise(() => {});
+    },
+  });
+  await run.shows('recovery-key');
+  await end(run);
+  await expect.poll(() => run.exits).toEqual([code]);
+  expect(asked.map(({ aborted }) => aborted)).toEqual(updates ? [true] : []);
+  expect([run.log.filter(line => line === 'stopped'), run.isMarked()]).toEqual([['stopped'], true]);
+});
 
 test('a program that is closed at its first card starts nothing', async () => {
   const { desktop, exits, front, composed } = await begin();

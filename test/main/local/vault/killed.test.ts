@@ -71,7 +71,7 @@ it('loses nothing that it told, whenever it is killed', async () => {
     }),
   );
   expect(ends.size).toBeGreaterThan(1);
-}, 240_000);
+});
 
 /** Answers the last thing that the program told. */
 async function runAndKill(
