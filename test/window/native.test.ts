@@ -1,4 +1,4 @@
-import { execFileSync, spawn } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { realDesktop } from './real-desktop.ts';
@@ -34,8 +34,8 @@ async function heightOfBox(title: string, message: string, detail = '') {
   const close = new AbortController();
   const box = { title, message, detail, cancelId: 0, signal: close.signal };
   const closed = desktop.dialogs.showMessageBox(box);
-  const search = ['search', '--onlyvisible', '--name', title, 'getwindowgeometry'];
-  const height = () => /x(\d+)/.exec(execFileSync('xdotool', search, { encoding: 'utf8' }))?.[1];
+  const place = () => xdotool('search', '--onlyvisible', '--name', title, 'getwindowgeometry');
+  const height = () => /x(\d+)/.exec(place())?.[1];
   await expect.poll(height).toBeDefined();
   const found = Number(height());
   close.abort();
@@ -69,7 +69,7 @@ test("a file dialog speaks the program's language, also after another was chosen
     desktop.application.setLanguage(language);
     const close = new AbortController();
     const closed = desktop.dialogs.showSaveDialog({ signal: close.signal });
-    await expect.poll(() => xdotool('search', '--name', saveAs)).toBeUndefined();
+    await expect.poll(() => xdotool('search', '--name', saveAs)).not.toBe('');
     close.abort();
     await closed;
   }
