@@ -134,10 +134,12 @@ export interface LocalVimraAccountClient {
   /** The sign-in in force, or null: not signed in, signing out, or closed. */
   current(): AccountSignIn | null;
   /** Told after each change is complete, never inside the call that made it. */
-  onChange(listener: (signIn: AccountSignIn | null, reason: AccountChangeReason) => void): Unlisten;
-  onSignInWaiting(listener: (seconds: number) => void): Unlisten;
-  onSignInOpeningAgain(listener: () => void): Unlisten;
-  onSignInBrowserOpened(listener: () => void): Unlisten;
+  onChange(
+    listener: (signIn: AccountSignIn | null, reason: AccountChangeReason) => void,
+  ): () => void;
+  onSignInWaiting(listener: (seconds: number) => void): () => void;
+  onSignInOpeningAgain(listener: () => void): () => void;
+  onSignInBrowserOpened(listener: () => void): () => void;
 
   availableWays(): readonly SignInWay[];
   lastSignInWay(): Promise<SignInWay | null>;
@@ -192,5 +194,3 @@ export interface LocalVimraAccountClient {
   /** May open the browser once. */
   exportAccount(): Promise<AccountAnswer<AccountExport>>;
 }
-
-type Unlisten = () => void;

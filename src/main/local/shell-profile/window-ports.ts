@@ -1,7 +1,6 @@
 import type { Bounds } from '../../../platform/protocol.ts';
 import type { Window } from '../../../platform/windows.ts';
 
-type Unlisten = () => void;
 /** Ends what was taken; only its first call counts. */
 export type Release = () => void;
 
@@ -25,8 +24,8 @@ export interface MainWindowPort {
   /** Whether it is on the screen and not minimized. */
   windowShown(): boolean;
   /** Told of each new window before its page loads. */
-  onMade(listener: (window: Window) => void): Unlisten;
-  onShown(listener: () => void): Unlisten;
+  onMade(listener: (window: Window) => void): () => void;
+  onShown(listener: () => void): () => void;
   lastZoomFactor(): number | null;
 
   /** The embedded views stay hidden while `owner` stands above them; null when refused. */
@@ -36,7 +35,7 @@ export interface MainWindowPort {
   holdOutOfFullScreen(owner?: Window): Release;
 
   openPageDialogs(): number;
-  onPageDialogsChanged(listener: (count: number) => void): Unlisten;
+  onPageDialogsChanged(listener: (count: number) => void): () => void;
   /** The card of a failed page may show: no operation has closed the page on purpose. */
   pageUnavailableMayShow(): boolean;
   /** Asks where a recording or unsaved work would be lost; true: go on. */
