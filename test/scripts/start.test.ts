@@ -31,7 +31,7 @@ test('the program runs without what built it, is started again beside its servic
   await expect.poll(() => processesBelow(npm.pid, 'esbuild')).toEqual([]);
 
   const first = programNow();
-  const [, screen, service = ''] = /\((:\d+)\).*commands at (\S+)/s.exec(said) ?? [];
+  const [, service = '', screen] = /commands at (\S+).*\((:\d+)\)/s.exec(said) ?? [];
   const startedAgain = () => {
     execFileSync('xdotool', ['key', 'Return'], { env: { ...env, DISPLAY: screen } });
     return (programNow() ?? first) !== first;
