@@ -48,8 +48,6 @@ export interface PlayedAccountOptions {
   readonly clock?: Clock;
 }
 
-export type PlayedAccount = ReturnType<typeof playedAccount>;
-
 /** The account client as the program sees it, with one person and no service behind it. */
 export function playedAccount({
   browser = async () => {},

@@ -24,8 +24,6 @@ export interface ShellWindowPorts
   readonly clock: Clock;
 }
 
-export type ShellWindow = ReturnType<typeof createShellWindow>;
-
 /** The program's own window, for every card that does not lie above the open workspace. */
 export function createShellWindow(ports: ShellWindowPorts) {
   const { maker, borderless, gate, clock } = ports;

@@ -34,8 +34,6 @@ export interface PageDownloadPorts {
   readonly log: Log;
 }
 
-export type PageDownloads = ReturnType<typeof createPageDownloads>;
-
 /**
  * What the workspace's page may save by a download: what it made itself, and what lies outside.
  * The workspace's own addresses never leave it this way.

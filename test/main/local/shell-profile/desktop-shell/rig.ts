@@ -14,8 +14,6 @@ import { testDesktop } from '../../../../support/desktop.ts';
 import { manualClock, settled } from '../../../../support/manual-clock.ts';
 import { testPageDesktop } from '../../../../support/page-desktop.ts';
 
-export type DesktopShellRig = Awaited<ReturnType<typeof desktopShellRig>>;
-
 /** The whole desktop shell over a desktop in memory, of a workspace that is open. */
 export async function desktopShellRig({
   takesItsSize = false,
