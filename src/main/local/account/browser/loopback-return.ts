@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, Socket } from 'node:net';
 import { LOOPBACK_ADDRESS } from '../../../../shared/contracts/local-constants.ts';
 import { safely } from '../../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../../shared/timers.ts';
@@ -45,8 +45,9 @@ export async function openLoopbackReturn(
     tell = resolve;
   });
 
+  const callers = new Set<Socket>();
   const server = createServer({ ...LIMITS, maxHeaderSize: headLimit(maxTargetChars) }, answer);
-  server.maxConnections = MAX_CONNECTIONS;
+  server.on('connection', makeRoom);
   server.on('clientError', (_, socket) => {
     refusedCount += 1;
     socket.destroy();
@@ -79,6 +80,14 @@ export async function openLoopbackReturn(
       if (page !== 'again') safely(() => shell?.accepted(), undefined);
     });
     send(response, 200, pages[page]);
+  }
+
+  /** Silent callers must not keep the browser out: the one that has stood longest gives way. */
+  function makeRoom(caller: Socket) {
+    callers.add(caller);
+    caller.once('close', () => callers.delete(caller));
+    const [longest] = callers;
+    if (callers.size > MAX_CONNECTIONS) longest?.destroy();
   }
 
   /** The first outcome stands; whatever comes later changes nothing. */

@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import { connect } from 'node:net';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import {
   type LoopbackReturn,
@@ -104,6 +106,20 @@ test('an error that opens the browser again leaves us in the background, any oth
   expect(await visit(over, denied)).toEqual({ status: 200, page: text(pages.unfinished) });
   expect(await over.outcome).toEqual({ kind: 'error', error: 'access_denied' });
   await vi.waitFor(() => expect(accepted).toHaveBeenCalledOnce());
+});
+
+test('the browser gets in past callers that stay silent', async () => {
+  const handle = await open();
+  const silent = Array.from({ length: 16 }, () => connect(handle.port, '127.0.0.1'));
+  await Promise.all(
+    silent.map(caller =>
+      once(
+        caller.on('error', () => {}),
+        'connect',
+      ),
+    ),
+  );
+  expect((await visit(handle, right)).status).toBe(200);
 });
 
 test('hands over the further members that were asked for, as far as they came', async () => {
