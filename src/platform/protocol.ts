@@ -387,6 +387,8 @@ export interface Operations {
   'tray.create'(args: { tray: number; picture: TrayPicture; tooltip: string }): Done;
   'tray.set'(args: { tray: number; picture?: TrayPicture; tooltip?: string }): Done;
   'tray.destroy'(args: { tray: number }): Done;
+  /** Some desktops show no such icons. */
+  'tray.has-place'(args: Record<string, never>): boolean;
 
   'notification.show'(args: {
     notification: number;

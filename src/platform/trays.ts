@@ -5,6 +5,8 @@ import type { MenuKeeper, MenuRow } from './menus.ts';
 
 export interface Trays {
   create(picture: Picture, tooltip: string): Tray;
+  /** Whether the desktop shows such icons now. */
+  hasPlace(): Promise<boolean>;
 }
 
 /** What stands near the clock, once for each scale of a display that it was made for. */
@@ -43,7 +45,8 @@ export function createTrays(host: Host, menus: MenuKeeper): Trays {
     trays.get(tray)?.tell(button === 'left' ? 'click' : 'right-click'),
   );
 
-  return Object.freeze({
+  return Object.freeze<Trays>({
+    hasPlace: () => host.call('tray.has-place', {}),
     create(picture: Picture, tooltip: string) {
       lastTray += 1;
       const tray = lastTray;

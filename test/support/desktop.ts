@@ -228,6 +228,7 @@ function imitateWindowHost(fire: TestHost['fire']): Imitation {
     'window.place': ({ window, bounds }) => change(window, { bounds }),
     'window.set': ({ window }) => change(window, {}),
     'page.ask-to-close': () => true,
+    'tray.has-place': () => true,
     'page.load'({ page, load, url }) {
       fire('page.started', { page, url, load });
       fire('page.went', { page, url, inPlace: false, canGoBack: false, canGoForward: false });

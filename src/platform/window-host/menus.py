@@ -133,6 +133,11 @@ def create_tray(tray, picture, tooltip):
     made.show()
 
 
+@operation("tray.has-place")
+def has_place():
+    return QtWidgets.QSystemTrayIcon.isSystemTrayAvailable()
+
+
 @operation("tray.set")
 def set_tray(tray, picture=None, tooltip=None):
     if picture is not None:

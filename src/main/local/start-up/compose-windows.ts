@@ -27,9 +27,13 @@ export function composeWindows(
   const { platform, setLanguage } = desktop.application;
   const { maker, borderless, fullScreen } = cards;
   const { mainWindowPort: mainWindow, idleLock } = shell;
-  /** The window goes, and everything in it runs on; where it cannot, the workspace closes. */
+  /**
+   * The window goes, and everything in it runs on. Where no icon would bring it back, or nothing can
+   * be hidden, the workspace closes.
+   */
   async function closeMain() {
-    if (controller.hideMainByPerson()) tellStillRunning();
+    const comesBack = await desktop.trays.hasPlace().catch(() => true);
+    if (comesBack && controller.hideMainByPerson()) tellStillRunning();
     else if (await mainWindow.confirmCloseOrQuit('close')) await application.lockNow();
   }
 

@@ -142,6 +142,13 @@ test('the program is quit over everything that stands in the way', async () => {
   }
   expect(host.asked('notification.show')).toHaveLength(1);
 
+  // Closed where no icon could bring it back, the workspace locks instead of running on unseen.
+  host.reply('tray.has-place', () => false);
+  workspace()?.close();
+  await shows('locked');
+  await press('unlock', PIN);
+  await expect.poll(workspace).not.toBeNull();
+
   await run.fromWorkspace().request(LOCAL_SHELL_CHANNELS.lockWhenIdleChoose, 15);
   // A lock that the person asks for leaves the recording running behind its card.
   run.fromWorkspace().send(LOCAL_SHELL_MESSAGES.idleLockReport, { kinds: ['dictation'] });
