@@ -98,6 +98,9 @@ class Session:
             return
         self.has_greeted = True
         self.greeting = QtWebEngineCore.QWebEnginePage(self.profile, self.profile)
+        # The load fails by design; the engine's page about it would speak in the terminal.
+        error_page = QtWebEngineCore.QWebEngineSettings.WebAttribute.ErrorPageEnabled
+        self.greeting.settings().setAttribute(error_page, False)
         self.greeting.proxyAuthenticationRequired.connect(self.log_in)
         self.greeting.loadFinished.connect(self.end_greeting)
         self.greeting.load(QtCore.QUrl(self.login["greeting"]))

@@ -479,6 +479,7 @@ def destroy(window):
             take_out(page.view)
     del pages[entry.page.number]
     destroy_page(entry.page)
+    entry.is_leaving = False  # It may be gone before it would have been hidden.
     once_replaced(entry.deleteLater)
 
 
