@@ -23,8 +23,9 @@ def main():
     application.setApplicationName("Sign in")
     view = QtWebEngineWidgets.QWebEngineView()
     view.titleChanged.connect(view.setWindowTitle)
-    view.resize(560, 700)
-    view.move(application.primaryScreen().availableGeometry().center() - view.rect().center())
+    free = application.primaryScreen().availableGeometry()
+    view.resize(560, min(700, free.height() - 80))
+    view.move(free.center() - view.rect().center())
     address = QtCore.QUrl(sys.argv[1])
     # The program opens other links here too; those stay until the person closes them.
     if address.host() == "127.0.0.1":
