@@ -141,10 +141,12 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
 
     const opening = main.isOnItsWay(shows) ? openingWorkspaceView(state) : null;
     const card = own ?? (pageFailed ? pageUnavailableView(state) : opening);
-    if (shows && drawAbove(cards.aboveMain(state, card))) return;
+    if (shows && !opening && drawAbove(cards.aboveMain(state, card))) return;
     accountScreens?.close();
     closeOver();
-    drawInShell(cards.asked(state) ?? card, placement);
+    // What lies above the workspace waits for it: drawn here, it would change windows in a moment.
+    const now = own?.screen === 'restarting' ? own : (opening ?? card);
+    drawInShell(cards.asked(state) ?? now, placement);
   }
 
   function lockHasBegun() {

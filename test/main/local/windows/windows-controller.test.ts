@@ -178,6 +178,15 @@ describe("the workspace's window", () => {
     expect(late.shown()).toEqual([null, 'main']);
   });
 
+  it('is waited for by a card that is to lie above it', async () => {
+    const rig = await cardRig(LOCKED, { arrives: false });
+    await rig.become(RESULT);
+    expect(rig.shown()).toEqual(['opening-workspace', 'shell']);
+    rig.mainWindow.arrive();
+    await rig.emptied();
+    expect(rig.shown()).toEqual(['result', 'over', 'main']);
+  });
+
   it('gives its place to a card when its page fails, until the next unlock', async () => {
     const rig = await cardRig(LOCKED);
     await rig.openWorkspace();
