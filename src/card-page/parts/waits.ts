@@ -36,7 +36,7 @@ export function useProblem(problem: CodedProblem | null | undefined): StandingPr
   return { code, text: sentence(code, { seconds }), waits };
 }
 
-/** Asks the main side. While `isSent`, the last refusal stands no more: it would be read as the answer. */
+/** Asks the main side; while `isSent`, the last refusal would be read as the answer. */
 export function useSending() {
   const { view, act } = useCard();
   const [sentFrom, setSentFrom] = useState<typeof view | null>(null);

@@ -249,7 +249,7 @@ class Window(QtWidgets.QWidget):
 
 
 def once_replaced(run):
-    """What takes a window's place is on the screen before that goes, else the desktop shines through."""
+    """Runs it when what takes the window's place is seen, else the desktop would shine through."""
     waited = QtCore.QElapsedTimer()
     waited.start()
 

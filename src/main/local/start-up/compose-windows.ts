@@ -28,8 +28,8 @@ export function composeWindows(
   const { maker, borderless, fullScreen } = cards;
   const { mainWindowPort: mainWindow, idleLock } = shell;
   /**
-   * The window goes, and everything in it runs on. Where no icon would bring it back, or nothing can
-   * be hidden, the workspace closes.
+   * The window goes, and everything in it runs on. Where it cannot go, or no icon would bring it
+   * back, the workspace closes.
    */
   async function closeMain() {
     const comesBack = await desktop.trays.hasPlace().catch(() => true);
