@@ -5,6 +5,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  truncateSync,
   watch,
   writeFileSync,
 } from 'node:fs';
@@ -32,12 +33,8 @@ export function takeInstanceLock(
 ): InstanceLock | null {
   const messages = join(folder, 'second-starts');
   mkdirSync(messages, { recursive: true, mode: 0o700 });
-  const lock = new Database(join(folder, 'instance.lock'), { timeout: 0 });
-  try {
-    lock.exec('BEGIN EXCLUSIVE');
-  } catch (error) {
-    lock.close();
-    if (codeOf(error, '') !== 'SQLITE_BUSY') throw error;
+  const lock = lockFile(join(folder, 'instance.lock'));
+  if (lock === null) {
     leaveMessage(messages, args);
     return null;
   }
@@ -52,6 +49,25 @@ export function takeInstanceLock(
       lock.close();
     },
   });
+}
+
+/** Null: another program holds it. */
+function lockFile(file: string): Database.Database | null {
+  const lock = new Database(file, { timeout: 0 });
+  try {
+    // Nothing is ever written, so that the program opens on a full disk too.
+    lock.pragma('journal_mode = MEMORY');
+    lock.exec('BEGIN EXCLUSIVE');
+    return lock;
+  } catch (error) {
+    lock.close();
+    const code = codeOf(error, '');
+    if (code === 'SQLITE_BUSY') return null;
+    if (code !== 'SQLITE_NOTADB') throw error;
+    // A damaged file must not keep the person out. Emptied in its place, it stays the one to lock.
+    truncateSync(file);
+    return lockFile(file);
+  }
 }
 
 /** Under its name only once it is whole, since the holder reads at once. */
