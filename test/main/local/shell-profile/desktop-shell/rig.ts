@@ -88,10 +88,7 @@ export async function desktopShellRig({
   return {
     ...{ shell, port: shell.mainWindowPort, desktop, pageDesktop, pageSession, gate, host, folder },
     ...{ clock, log, told, placements, covers, card, setEpoch, lock },
-    /** All that needs no time has happened, also in the window host. */
-    async settle() {
-      for (let step = 0; step < 6; step += 1) await settled();
-    },
+    settle,
     /** A window above the workspace, as the one in which a PIN is typed. */
     openOver(): Window {
       over = desktop.windows.create({ width: 300, height: 300 });
@@ -100,11 +97,16 @@ export async function desktopShellRig({
     /** The workspace as the person sees it. */
     async showWorkspace(): Promise<Window> {
       shell.mainWindowPort.show();
-      for (let step = 0; step < 6; step += 1) await settled();
+      await settle();
       const window = shell.mainWindowPort.native();
       if (!window?.isVisible()) throw new Error('The workspace does not show.');
       told.length = 0;
       return window;
     },
   };
+}
+
+/** All that needs no time has happened, also in the window host. */
+async function settle() {
+  for (let step = 0; step < 6; step += 1) await settled();
 }
