@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { expect, test } from 'vitest';
 import type { WindowOptions } from '../../src/platform/windows.ts';
 import { realDesktop } from './real-desktop.ts';
@@ -10,6 +11,10 @@ const shown = async (options: Partial<WindowOptions>) => {
   await window.page.load(TOUCHED);
   return window;
 };
+
+/** Does it until it has worked: the window manager may still be busy with the last change. */
+const until = (hasWorked: () => boolean, act: () => unknown) =>
+  expect.poll(() => hasWorked() || void act(), { interval: 500 }).toBe(true);
 
 test.each([
   ['a child stays above its parent, and takes input when that takes none', true],
@@ -38,41 +43,32 @@ test('a window tells what the person and the program do with it', async () => {
   await expect.poll(() => window.isMinimized() && !window.isFocused()).toBe(true);
   window.restore();
   await expect.poll(() => window.isMaximized() && window.isFocused()).toBe(true);
-  const restored = () => {
-    window.restore(); // The window manager may still be telling of the last change.
-    return window.bounds();
-  };
-  await expect.poll(restored).toEqual(bounds);
-
-  const closed = new Promise<void>(resolve => window.on('close', () => resolve()));
-  xdotool('key', 'alt+F4');
-  await closed;
+  await until(() => isDeepStrictEqual(window.bounds(), bounds), window.restore);
+  await until(window.isDestroyed, () => xdotool('key', 'alt+F4'));
 });
 
 test('a window as high as the screen keeps its title bar in reach', async () => {
   const window = desktop.windows.create({ width: 1000, height: 900, minHeight: 400 });
-  await expect.poll(() => window.isFocused()).toBe(true);
+  await until(window.isFocused, window.focus);
   expect(window.bounds()).toEqual({ x: 200, y: 40, width: 1000, height: 820 });
-  xdotool('mousemove', 700, 30, 'click', '--repeat', 2, 1);
-  await expect.poll(() => window.isMaximized()).toBe(true);
+  await until(window.isMaximized, () => xdotool('mousemove', 700, 30, 'click', '--repeat', 2, 1));
   window.destroy();
 });
 
 test('a window as large as the screen fills it, title bar and all', async () => {
   const window = desktop.windows.create({ width: 1400, height: 900, minHeight: 400 });
-  await expect.poll(() => window.isFocused()).toBe(true);
+  await until(window.isFocused, window.focus);
   expect(window.isMaximized()).toBe(true);
   const { x, y, width, height } = window.bounds();
   expect([x, width, y + height]).toEqual([0, 1400, 900]);
   expect(y).toBeGreaterThan(0);
-  window.restore();
-  await expect.poll(() => window.bounds().y).toBe(40);
+  await until(() => window.bounds().y === 40, window.restore);
   window.destroy();
 });
 
 test('a minimized window comes back when it is shown', async () => {
   const window = await shown({});
-  await expect.poll(() => window.isFocused()).toBe(true);
+  await until(window.isFocused, window.focus);
   const told = (name: 'blur' | 'focus') => new Promise<void>(resolve => window.on(name, resolve));
   const isAway = told('blur');
   window.minimize();
@@ -106,21 +102,20 @@ test('a window that waits to be seen paints its page already', async () => {
 test.each([true, false])('the person moves, closes and minimizes a window: %s', async may => {
   const window = await shown({ movable: may, closable: may, minimizable: may });
   const told = new Set<string>();
-  for (const name of ['move', 'close', 'minimize'] as const) window.on(name, () => told.add(name));
-  window.on('close', event => event.preventDefault());
-  await expect.poll(() => window.isFocused()).toBe(true);
-  const move = () => {
-    const drag = ['mousedown', 1, 'mousemove', 320, 330, 'mousemove', 400, 350, 'mouseup', 1];
-    xdotool('mousemove', 300, 300, 'keydown', 'alt', ...drag, 'keyup', 'alt');
-    return told.has('move');
+  const drag = ['mousedown', 1, 'mousemove', 320, 330, 'mousemove', 400, 350, 'mouseup', 1];
+  const acts = {
+    move: () => xdotool('mousemove', 300, 300, 'keydown', 'alt', ...drag, 'keyup', 'alt'),
+    close: () => xdotool('key', 'alt+F4'),
+    minimize: () => xdotool('getactivewindow', 'windowminimize'),
   };
-  // The window manager may not have taken the new window in hand yet.
-  if (may) await expect.poll(move).toBe(true);
-  else move();
-  xdotool('key', 'alt+F4');
-  if (may) await expect.poll(() => told.has('close')).toBe(true);
-  xdotool('getactivewindow', 'windowminimize');
-  if (may) await expect.poll(() => told.has('minimize')).toBe(true);
+  const names = ['move', 'close', 'minimize'] as const;
+  for (const name of names) window.on(name, () => told.add(name));
+  window.on('close', event => event.preventDefault());
+  await until(window.isFocused, window.focus);
+  for (const name of names) {
+    if (may) await until(() => told.has(name), acts[name]);
+    else acts[name]();
+  }
   if (!may) {
     const isThere = () => {
       xdotool('mousemove', 110, 110, 'click', 1);

@@ -92,7 +92,10 @@ class Window(QtWidgets.QWidget):
         self.news.start()
         handle = self.windowHandle()
         if event.type() == QtCore.QEvent.Type.WinIdChange and handle is not None:
-            # The first page on the screen gives the window a new handle, which fills nothing yet.
+            # The first page on the screen gives the window a new handle, which fills nothing yet
+            # and knows no smaller place to come back to.
+            if self.isMaximized():
+                handle.setGeometry(self.normalGeometry())
             handle.setWindowStates(self.windowState())
             if self.hidden_from_capture:
                 hide_from_capture(self, True)
@@ -121,11 +124,15 @@ class Window(QtWidgets.QWidget):
 
     def _stay(self):
         """One that changes its size too was not moved: it grows, or fills the screen."""
-        if self.size() == self.placed.size():
+        if not self.fills_screen() and self.size() == self.placed.size():
             self.setGeometry(self.placed)
 
     def _note_place(self):
-        self.placed = self.geometry()
+        if not self.fills_screen():
+            self.placed = self.geometry()
+
+    def fills_screen(self):
+        return self.isMaximized() or self.isFullScreen()
 
     def resizeEvent(self, _event):
         if self.number in windows:  # Else its page is gone, and it stays for a last moment.
@@ -134,8 +141,8 @@ class Window(QtWidgets.QWidget):
 
     def grasped_edges(self):
         """Those of a window without a frame that the pointer holds."""
-        fills = self.isMaximized() or self.isFullScreen()
-        if fills or not self.resizable or not self.windowFlags() & Hint.FramelessWindowHint:
+        has_frame = not self.windowFlags() & Hint.FramelessWindowHint
+        if has_frame or self.fills_screen() or not self.resizable:
             return Edge(0)
         at, size = self.mapFromGlobal(QtGui.QCursor.pos()), self.size()
         distances = {
@@ -231,6 +238,7 @@ class Window(QtWidgets.QWidget):
             self.setGeometry(geometry)
 
     def become(self, state):
+        self.resized.stop()  # It still has the size that it leaves.
         self.setWindowState(state)
         self.activateWindow()
 
