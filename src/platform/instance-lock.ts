@@ -5,14 +5,12 @@ import {
   readFileSync,
   renameSync,
   rmSync,
-  truncateSync,
   watch,
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
-import Database from 'better-sqlite3-multiple-ciphers';
-import { codeOf } from '../shared/coded-error.ts';
 import { safely } from '../shared/guarded.ts';
+import { takeLockFile } from '../shared/lock-file.ts';
 import { listOf, text } from '../shared/strict-read.ts';
 
 export interface InstanceLock {
@@ -22,8 +20,7 @@ export interface InstanceLock {
 const ARGUMENTS = listOf(text(1 << 16, { least: 0 }), 1000);
 
 /**
- * One program for each profile folder. A database file carries the lock, since the system frees it
- * however its holder ends. Null: another program holds it, and has been told what this one was
+ * One program for each profile folder. Null: another program holds it, and has been told what this one was
  * started with.
  */
 export function takeInstanceLock(
@@ -33,8 +30,8 @@ export function takeInstanceLock(
 ): InstanceLock | null {
   const messages = join(folder, 'second-starts');
   mkdirSync(messages, { recursive: true, mode: 0o700 });
-  const lock = lockFile(join(folder, 'instance.lock'));
-  if (lock === null) {
+  const unlock = takeLockFile(join(folder, 'instance.lock'));
+  if (unlock === null) {
     leaveMessage(messages, args);
     return null;
   }
@@ -46,28 +43,9 @@ export function takeInstanceLock(
   return Object.freeze({
     release() {
       watcher.close();
-      lock.close();
+      unlock();
     },
   });
-}
-
-/** Null: another program holds it. */
-function lockFile(file: string): Database.Database | null {
-  const lock = new Database(file, { timeout: 0 });
-  try {
-    // Nothing is ever written, so that the program opens on a full disk too.
-    lock.pragma('journal_mode = MEMORY');
-    lock.exec('BEGIN EXCLUSIVE');
-    return lock;
-  } catch (error) {
-    lock.close();
-    const code = codeOf(error, '');
-    if (code === 'SQLITE_BUSY') return null;
-    if (code !== 'SQLITE_NOTADB') throw error;
-    // A damaged file must not keep the person out. Emptied in its place, it stays the one to lock.
-    truncateSync(file);
-    return lockFile(file);
-  }
 }
 
 /** Under its name only once it is whole, since the holder reads at once. */

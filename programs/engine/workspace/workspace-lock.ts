@@ -1,7 +1,7 @@
 import { join } from 'node:path';
-import Database from 'better-sqlite3-multiple-ciphers';
+import { takeLockFile } from '../../../src/shared/lock-file.ts';
 import { systemClock, wait } from '../../../src/shared/timers.ts';
-import { EngineError, hasCode } from '../engine-error.ts';
+import { EngineError } from '../engine-error.ts';
 import type { WorkContext } from '../work/work-context.ts';
 
 const RETRY_MS = 100;
@@ -16,28 +16,20 @@ export interface LockWait extends Partial<Pick<WorkContext, 'goOn'>> {
   readonly onWait?: () => void;
 }
 
-/**
- * Keeps every other engine process off the workspace until released. The lock is the operating
- * system's on an empty database file, so it goes with the process that held it, however that ends.
- */
+/** Keeps every other engine process off the workspace until released. */
 export async function lockWorkspace(
   root: string,
   { waitMs = SHORT_WAIT_MS, onWait, goOn }: LockWait = {},
 ): Promise<() => void> {
-  const lock = new Database(join(root, 'lock'), { timeout: 0 });
-  try {
-    const last = performance.now() + waitMs;
-    while (!takeLock(lock)) {
-      if (performance.now() > last) throw new EngineError('LOCAL_ENGINE_LOCKED');
-      onWait?.();
-      await wait(systemClock, RETRY_MS);
-      await goOn?.();
-    }
-  } catch (error) {
-    lock.close();
-    throw error;
+  const last = performance.now() + waitMs;
+  for (;;) {
+    const unlock = takeLockFile(join(root, 'lock'));
+    if (unlock !== null) return unlock;
+    if (performance.now() > last) throw new EngineError('LOCAL_ENGINE_LOCKED');
+    onWait?.();
+    await wait(systemClock, RETRY_MS);
+    await goOn?.();
   }
-  return () => lock.close();
 }
 
 export async function whileLocked<T>(
@@ -50,16 +42,5 @@ export async function whileLocked<T>(
     return await work();
   } finally {
     unlock();
-  }
-}
-
-function takeLock(lock: Database.Database): boolean {
-  try {
-    lock.pragma('journal_mode = MEMORY');
-    lock.exec('BEGIN EXCLUSIVE');
-    return true;
-  } catch (error) {
-    if (hasCode(error, 'SQLITE_BUSY')) return false;
-    throw error;
   }
 }
