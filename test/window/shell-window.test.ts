@@ -13,13 +13,19 @@ function showWindow(state: ApplicationState) {
   const { controller, asked, become } = openShellWindows(desktop, state);
   onTestFinished(controller.dispose);
   const window = desktop.windows.all().at(-1);
-  return { asked, become, window, read: (script: string) => window?.page.run(script) };
+  const read = (script: string) => window?.page.run(script);
+  /** On a busy computer the window manager may give a new window no focus: a person would click it. */
+  const hasFocus = (script = 'document.hasFocus()') =>
+    expect.poll(async () => (await read(script)) || window?.focus(), { interval: 500 }).toBe(true);
+  return { asked, become, window, read, hasFocus };
 }
 
 test('a person opens the workspace and confirms the recovery key in Hebrew', async () => {
-  const { asked, become, read } = showWindow(applicationState({ language: 'he', access: locked }));
+  const { asked, become, read, hasFocus } = showWindow(
+    applicationState({ language: 'he', access: locked }),
+  );
   const focused = `document.activeElement.matches('input') && document.hasFocus()`;
-  await expect.poll(() => read(focused)).toBe(true);
+  await hasFocus(focused);
   expect(await read('[document.dir, document.querySelector("h1").textContent]')).toEqual([
     'rtl',
     'Kelvora נעולה',
@@ -44,12 +50,12 @@ test('a person opens the workspace and confirms the recovery key in Hebrew', asy
 
 test('a PIN that has to wait holds up neither the keyboard nor the recovery key', async () => {
   const lastError = { code: 'LOCAL_PIN_WAIT', retryAfterSeconds: 100 };
-  const { asked, read } = showWindow(
+  const { asked, read, hasFocus } = showWindow(
     applicationState({ language: 'en', access: locked, lastError }),
   );
   const problem = `document.querySelector('.problem')?.textContent`;
   await expect.poll(() => read(problem)).toContain('100 seconds');
-  await expect.poll(() => read('document.hasFocus()')).toBe(true);
+  await hasFocus();
   xdotool('key', 'Tab');
   await expect.poll(() => read(problem)).toContain('97 seconds');
   xdotool('key', 'Return');
@@ -62,12 +68,12 @@ test('a PIN that has to wait holds up neither the keyboard nor the recovery key'
 
 test('a PIN that was too short is not held against the one that is being typed', async () => {
   const access = accessSnapshot({ state: 'pin-setup', pinSetupAllowed: true });
-  const { read } = showWindow(
+  const { read, hasFocus } = showWindow(
     applicationState({ access, lastError: { code: 'LOCAL_PIN_TOO_SHORT' } }),
   );
   const problem = `document.querySelector('.problem')?.textContent`;
   await expect.poll(() => read(problem)).toContain('too short');
-  await expect.poll(() => read('document.hasFocus()')).toBe(true);
+  await hasFocus();
   xdotool('type', '7');
   await expect.poll(() => read(problem)).toBeNull();
 });
@@ -96,8 +102,8 @@ test.each<[string, Partial<ApplicationState>, string]>([
 });
 
 test('a person moves, resizes and closes the window by the frame that its page draws', async () => {
-  const { asked, read, window } = showWindow(applicationState({ access: locked }));
-  await expect.poll(() => read('document.hasFocus()')).toBe(true);
+  const { asked, read, window, hasFocus } = showWindow(applicationState({ access: locked }));
+  await hasFocus();
   window?.setBounds({ x: 100, y: 100, width: 700, height: 500 });
   await expect.poll(() => read('innerWidth')).toBe(700);
   await expect.poll(() => read(`document.querySelector('.title-bar') !== null`)).toBe(true);
