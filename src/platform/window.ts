@@ -205,11 +205,14 @@ export function openWindow(
   ): Promise<void> {
     state = { ...state, ...expected };
     unanswered += 1;
-    const answer = await host.call(op, { window: id, ...args } as Arguments<Op>).finally(() => {
+    let answer: WindowState | null = null;
+    try {
+      answer = await host.call(op, { window: id, ...args } as Arguments<Op>);
+    } finally {
       unanswered -= 1;
-      if (unanswered === 0 && told !== null) state = told;
-    });
-    changed(answer);
+      if (answer !== null) changed(answer);
+      else if (unanswered === 0 && told !== null) state = told;
+    }
   }
 
   /** A window that the host cannot change stays as it is, and the mirror with it. */

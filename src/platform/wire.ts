@@ -22,6 +22,8 @@ export function createWire(): Wire {
   let write = (line: string): void => {
     early.push(line);
   };
+  const unheard: string[] = [];
+  let isAnswering = false;
   let isClosed = false;
   let lastCall = 0;
 
@@ -33,6 +35,31 @@ export function createWire(): Wire {
     } catch (error) {
       console.error(`The question ${question} could not be answered.`, error);
       return SAFE_ANSWERS[question];
+    }
+  }
+
+  /** Whoever waits for an answer reads it before what the host said after it. */
+  function hearOn() {
+    while (!isAnswering) {
+      const line = unheard.shift();
+      if (line === undefined) return;
+      take(JSON.parse(line));
+    }
+  }
+
+  function take(message: FromHost) {
+    if ('re' in message) {
+      calls.get(message.re)?.(message);
+      calls.delete(message.re);
+      isAnswering = true;
+      setImmediate(() => {
+        isAnswering = false;
+        hearOn();
+      });
+    } else if ('ask' in message) {
+      say({ answer: message.ask, value: decide(message.question, message.args) });
+    } else {
+      for (const tell of listeners.get(message.event) ?? []) tell(message.args as never);
     }
   }
 
@@ -64,15 +91,8 @@ export function createWire(): Wire {
       for (const line of early.splice(0)) write(line);
     },
     hear(line: string) {
-      const message: FromHost = JSON.parse(line);
-      if ('re' in message) {
-        calls.get(message.re)?.(message);
-        calls.delete(message.re);
-      } else if ('ask' in message) {
-        say({ answer: message.ask, value: decide(message.question, message.args) });
-      } else {
-        for (const tell of listeners.get(message.event) ?? []) tell(message.args as never);
-      }
+      unheard.push(line);
+      hearOn();
     },
     close() {
       isClosed = true;

@@ -17,7 +17,10 @@ const HOST = `
       const url = message.args.url + '\\u2028ש';
       say({ ask: 1, question: 'page.navigate', args: { page: 1, url, mainFrame: true } });
     } else if (message.op === 'network.proxy') say({ re: message.id, error: 'unsupported', text: '' });
-    else if (message.op === 'app.badge') process.exit(1);
+    else if (message.op === 'tray.has-place') {
+      const both = [{ re: message.id, value: true }, { event: 'app.recalled', args: {} }];
+      process.stdout.write(both.map(line => JSON.stringify(line) + '\\n').join(''));
+    } else if (message.op === 'app.badge') process.exit(1);
   });
   lines.on('close', () => process.exit(0));
 `;
@@ -54,6 +57,15 @@ test('calls, answers and questions cross the pipe, those from before the start t
   await expect(host.call('network.proxy', { url: 'a' })).rejects.toMatchObject({
     code: 'unsupported',
   });
+});
+
+test('an answer is read before the news that came with it', async () => {
+  const { host } = await started();
+  const read: string[] = [];
+  host.on('app.recalled', () => read.push('news'));
+  await host.call('tray.has-place', {});
+  read.push('answer');
+  await expect.poll(() => read).toEqual(['answer', 'news']);
 });
 
 test('a question that fails on this side gets its safe answer', async () => {

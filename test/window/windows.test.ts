@@ -79,6 +79,17 @@ test('a minimized window comes back when it is shown', async () => {
   window.destroy();
 });
 
+test('a window has no focus from the moment that it is hidden', async () => {
+  const window = await shown({});
+  await until(window.isFocused, window.focus);
+  const focus = new Promise<boolean>(resolve =>
+    window.on('hide', () => resolve(window.isFocused())),
+  );
+  window.hide();
+  expect(await focus).toBe(false);
+  window.destroy();
+});
+
 test.each(['maximized', 'in full screen'])('a hidden window is %s once it is shown', async how => {
   const window = desktop.windows.create({ width: 400, height: 300, show: false });
   if (how === 'maximized') window.maximize();

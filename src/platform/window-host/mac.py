@@ -18,12 +18,19 @@ def watch_dock(application):
     """A click there makes the program active; with no window on the screen nobody would notice."""
 
     def changed(state):
-        shown = any(window.isVisible() for window in application.topLevelWidgets())
-        if state == QtCore.Qt.ApplicationState.ApplicationActive and not shown:
+        is_active = state == QtCore.Qt.ApplicationState.ApplicationActive
+        if is_active and not any(map(is_on_screen, application.topLevelWidgets())):
             tell("app.recalled")
 
     if sys.platform == "darwin":
         application.applicationStateChanged.connect(changed)
+
+
+def is_on_screen(window):
+    """One that waits to be seen is visible to Qt, since its page paints already."""
+    return window.isVisible() and not window.testAttribute(
+        QtCore.Qt.WidgetAttribute.WA_DontShowOnScreen
+    )
 
 
 @operation("app.activate")

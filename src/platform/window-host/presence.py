@@ -163,9 +163,10 @@ def begin(application):
 
 @operation("presence.keep-awake")
 def keep_awake(what):
-    if Awake.release is not None:
-        Awake.release()
-        Awake.release = None
+    # Forgotten first: a hold that ended with its service would stand in the way of every later one.
+    release, Awake.release = Awake.release, None
+    if release is not None:
+        release()
     if what == "computer":
         Awake.release = hold_computer()
     elif what == "display":

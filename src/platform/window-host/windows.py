@@ -73,20 +73,21 @@ class Window(QtWidgets.QWidget):
         self.addActions(shared["actions"])
 
     def state(self):
-        return {
+        """For an answer or as news: the main side knows it from then on."""
+        self.told = {
             "bounds": bounds_of(self.geometry()),
             "visible": self.is_wanted(),
             "minimized": self.isMinimized(),
             "maximized": self.isMaximized(),
             "fullScreen": self.isFullScreen(),
-            "focused": self.isActiveWindow(),
+            "focused": self.is_wanted() and self.isActiveWindow(),
         }
+        return self.told
 
     def _tell_change(self):
-        state = self.state()
-        if state != self.told:
-            self.told = state
-            tell("window.changed", window=self.number, state=state)
+        before = self.told
+        if self.state() != before:
+            tell("window.changed", window=self.number, state=self.told)
 
     def event(self, event):
         self.news.start()
