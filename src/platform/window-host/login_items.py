@@ -1,10 +1,10 @@
 """What the computer opens when the person signs in: asked of Windows and of macOS."""
 
 import ctypes
-import ctypes.util
 import subprocess
 import sys
 
+import mac
 from wire import Refusal, operation
 
 RUN = "Software\\Microsoft\\Windows\\CurrentVersion\\Run"
@@ -68,21 +68,13 @@ class MainService:
 
     def __init__(self, _item):
         ctypes.CDLL("/System/Library/Frameworks/ServiceManagement.framework/ServiceManagement")
-        self.objc = ctypes.CDLL(ctypes.util.find_library("objc"))
-        self.objc.objc_getClass.restype = ctypes.c_void_p
-        self.objc.sel_registerName.restype = ctypes.c_void_p
-        kind = self.objc.objc_getClass(b"SMAppService")
+        kind = mac.objc().objc_getClass(b"SMAppService")
         if not kind:
             raise Refusal("unsupported")
-        self.service = self.send(ctypes.c_void_p, kind, b"mainAppService")
-
-    def send(self, answer, receiver, name, *pointers):
-        kinds = [ctypes.c_void_p] * (2 + len(pointers))
-        call = ctypes.CFUNCTYPE(answer, *kinds)(("objc_msgSend", self.objc))
-        return call(receiver, self.objc.sel_registerName(name), *pointers)
+        self.service = mac.send(kind, b"mainAppService")
 
     def read(self):
-        status = self.send(ctypes.c_long, self.service, b"status")
+        status = mac.send(self.service, b"status", answer=ctypes.c_long)
         return {
             "on": status == self.ENABLED,
             "onOtherwise": False,
@@ -91,7 +83,7 @@ class MainService:
 
     def set(self, on):
         name = b"registerAndReturnError:" if on else b"unregisterAndReturnError:"
-        if not self.send(ctypes.c_bool, self.service, name, None):
+        if not mac.send(self.service, name, answer=ctypes.c_bool):
             raise Refusal("failed")
 
 

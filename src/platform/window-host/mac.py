@@ -51,10 +51,10 @@ def tell_application(message, value=None):
     send(application, message, value)
 
 
-def send(receiver, message, value=None):
+def send(receiver, message, value=None, answer=ctypes.c_void_p):
     """`[receiver message: value]`"""
     pointer = ctypes.c_void_p
-    call = ctypes.CFUNCTYPE(pointer, pointer, pointer, pointer)(("objc_msgSend", objc()))
+    call = ctypes.CFUNCTYPE(answer, pointer, pointer, pointer)(("objc_msgSend", objc()))
     return call(receiver, objc().sel_registerName(message), value)
 
 

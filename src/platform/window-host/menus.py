@@ -76,9 +76,9 @@ def play_window_role(role):
     if not isinstance(window, Window):
         return
     if role == "minimize":
-        window.showMinimized()
+        window.minimize()
     elif role == "zoom":
-        window.setWindowState(window.windowState() ^ QtCore.Qt.WindowState.WindowMaximized)
+        window.zoom()
     elif role == "close":
         window.close()
     else:

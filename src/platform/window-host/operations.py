@@ -39,15 +39,12 @@ def attempt(begin, application):
 
 
 def end():
-    """The engine writes a session to the disk when its last page and then it itself are gone."""
     for window in list(windows.windows):
         windows.destroy(window)
     for page in list(pages.pages):
         pages.destroy(page)
-    sessions.delete_now()
     for session in sessions.sessions.values():
-        session.profile.deleteLater()
-    sessions.delete_now()
+        session.close()
 
 
 @operation("ping")

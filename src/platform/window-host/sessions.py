@@ -75,14 +75,18 @@ class Session:
         self.has_greeted = False
         self.greeting = None
 
-    def clear(self):
-        """The engine itself clears little more than cookies; all else goes with the profile."""
-        if self.pages:
-            raise Refusal("failed", "the session still has pages")
+    def close(self):
+        """The engine writes it to the disk when its last page and then it itself are gone."""
         self.end_greeting()
         delete_now()
         self.profile.deleteLater()
         delete_now()
+
+    def clear(self):
+        """The engine itself clears little more than cookies; all else goes with the profile."""
+        if self.pages:
+            raise Refusal("failed", "the session still has pages")
+        self.close()
         is_gone = self.folder is None or remove_whole(self.folder)
         self.open()
         if not is_gone:

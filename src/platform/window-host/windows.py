@@ -213,6 +213,9 @@ class Window(QtWidgets.QWidget):
     def maximize(self):
         self.setWindowState(State.WindowMaximized)
 
+    def zoom(self):
+        (self.restore if self.isMaximized() else self.maximize)()
+
     def restore(self):
         self.become(self.before_minimized if self.isMinimized() else State.WindowNoState)
 
@@ -463,7 +466,7 @@ def drag(window):
     is_held = QtWidgets.QApplication.mouseButtons() & Qt.MouseButton.LeftButton
     edges = entry.grasped_edges()
     if not edges and entry.pressed_twice() and "maximize" not in entry.lacks:
-        (entry.restore if entry.isMaximized() else entry.maximize)()
+        entry.zoom()
     elif not is_held:
         pass  # Let go already: the window would follow the pointer until the next press.
     elif edges:
