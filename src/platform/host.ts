@@ -12,7 +12,7 @@ export interface Host {
   start(options: StartOptions): Promise<void>;
   /** Rejects with a `HostError`. */
   call<Op extends keyof Operations>(op: Op, args: Arguments<Op>): Promise<Answer<Op>>;
-  /** Wants no answer; a failure is the event `fault`. */
+  /** Wants no answer; a failure is the event `fault`, unless the thing had ended meanwhile. */
   tell<Op extends keyof Operations>(op: Op, args: Arguments<Op>): void;
   on<Name extends keyof HostEvents>(name: Name, hear: (args: HostEvents[Name]) => void): () => void;
   /** One for each question. */

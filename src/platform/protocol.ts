@@ -8,7 +8,7 @@
  * The end of the host's input means that the main side is gone: the host ends at once.
  */
 
-/** A call without `id` wants no answer; its failure is told as the event `fault`. */
+/** A call without `id` wants no answer; its failure is told as the event `fault`, unless `gone`. */
 export type ToHost =
   | { readonly start: StartOptions & { readonly safeAnswers: SafeAnswers } }
   | { readonly id?: number; readonly op: keyof Operations; readonly args: object }

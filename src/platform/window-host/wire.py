@@ -172,7 +172,7 @@ def _run(message):
 def _fail(message, code, text):
     if "id" in message:
         _put({"re": message["id"], "error": code, "text": text})
-    else:
+    elif code != "gone":  # What ended by itself meanwhile needs no order any more.
         tell("fault", text=f"{message['op']}: {text}")
 
 
