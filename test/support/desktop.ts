@@ -218,13 +218,18 @@ function imitateWindowHost(fire: TestHost['fire']): Imitation {
   let opensAtLogin = false;
   const change = (window: number, next: Partial<WindowState>) => {
     const state = { ...(windows.get(window) ?? HIDDEN), ...next };
-    windows.set(window, state);
-    return state;
+    const seen = { ...state, focused: state.focused && state.visible && !state.minimized };
+    windows.set(window, seen);
+    return seen;
   };
   return {
     'window.create': ({ window, x = 100, y = 100, width, height }) =>
       change(window, { bounds: { x, y, width, height } }),
-    'window.do': ({ window, action }) => change(window, AFTER[action]),
+    'window.do'({ window, action }) {
+      // It comes back as it was, maximized too.
+      const isBack = action === 'restore' && windows.get(window)?.minimized === true;
+      return change(window, isBack ? { minimized: false, focused: true } : AFTER[action]);
+    },
     'window.place': ({ window, bounds }) => change(window, { bounds }),
     'window.set': ({ window }) => change(window, {}),
     'page.ask-to-close': () => true,
