@@ -43,6 +43,8 @@ def end():
         windows.destroy(window)
     for page in list(pages.pages):
         pages.destroy(page)
+    # Also those that still wait to be replaced: Python would take their parts away before them.
+    windows.delete_all()
     for session in sessions.sessions.values():
         session.close()
 

@@ -495,6 +495,12 @@ def destroy(window):
     once_replaced(entry.deleteLater)
 
 
+def delete_all():
+    for widget in QtWidgets.QApplication.topLevelWidgets():
+        if isinstance(widget, Window):
+            widget.deleteLater()
+
+
 def take_out(view):
     view.hide()
     view.setParent(None)
