@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { LOOPBACK_ADDRESS } from '../shared/contracts/local-constants.ts';
+import { once } from '../shared/queues.ts';
 import { DesktopError } from './desktop-error.ts';
 import { type Cancellable, cancellable, emitter, type Heard, heard } from './events.ts';
 import type { Host, HostLoss } from './host.ts';
@@ -81,6 +82,8 @@ export interface Application extends Heard<ApplicationEvents> {
   setBadge(count: number): void;
   /** Brings the program before all others; only macOS knows of that. */
   activate(): void;
+  /** macOS: its icon jumps until the person comes, or the answered end is called. */
+  bounce(): () => void;
   /** Such as `he`: in which the computer's file dialogs speak, where they are the program's own. */
   setLanguage(language: string): void;
 }
@@ -272,6 +275,10 @@ export function createApplication({
         process.once('exit', () => startAfterEnd(next));
       },
       activate: () => host.tell('app.activate', {}),
+      bounce() {
+        host.tell('app.bounce', { on: true });
+        return once(() => host.tell('app.bounce', { on: false }));
+      },
       setBadge(next: number) {
         if (next !== badge) host.tell('app.badge', { count: next });
         badge = next;

@@ -1,10 +1,11 @@
 import { pathToFileURL } from 'node:url';
+import { safely } from '../shared/guarded.ts';
 import { bridgeScripts, secretWord, sentText } from './bridge/messages.ts';
 import { DesktopError } from './desktop-error.ts';
 import { type Cancellable, cancellable, emitter, type Heard, heard } from './events.ts';
 import type { Arguments, Host } from './host.ts';
 import { LoadError, pageLoads } from './page-loads.ts';
-import type { HostEvents, Operations, Questions } from './protocol.ts';
+import type { HostEvents, Operations, PaperSize, Questions } from './protocol.ts';
 import type { Session, SessionKeeper } from './sessions.ts';
 
 export interface PageOptions {
@@ -15,6 +16,55 @@ export interface PageOptions {
   readonly background?: string;
   /** False: the page's alert, confirm and prompt are answered as cancelled. True when absent. */
   readonly dialogs?: boolean;
+  /** True: nothing plays before the person has done something in the document. */
+  readonly mediaNeedsGesture?: boolean;
+  /** Makes it the window that this page wanted, which knows it as its own. Of the same session. */
+  readonly wantedBy?: WantedWindow;
+}
+
+/** What a page wants to open; it gets nothing unless a page is made for it in the very same step. */
+export interface WantedWindow {
+  readonly url: string;
+}
+
+/** A press as the page itself would hear it. */
+export interface KeyPress {
+  readonly key: string;
+  readonly code: string;
+  readonly control: boolean;
+  readonly alt: boolean;
+  readonly shift: boolean;
+  readonly meta: boolean;
+  readonly composing: boolean;
+}
+
+export interface FoundInPage {
+  readonly search: number;
+  /** From 1; 0 when there is none. */
+  readonly active: number;
+  readonly matches: number;
+}
+
+export interface PdfOptions {
+  readonly landscape?: boolean;
+  readonly backgrounds?: boolean;
+  readonly scale?: number;
+  /** A4 when absent. */
+  readonly size?: PaperSize;
+  /** Such as `1-3,5`; all when absent. */
+  readonly ranges?: string;
+  /** The size that the page itself asks for goes first. */
+  readonly ownSize?: boolean;
+}
+
+export interface PrintOptions {
+  /** No dialog. */
+  readonly silent?: boolean;
+  readonly backgrounds?: boolean;
+  readonly landscape?: boolean;
+  readonly printer?: string;
+  readonly colour?: boolean;
+  readonly scale?: number;
 }
 
 /** Questions about a destroyed page are answered; anything else asked of it throws `DESKTOP_GONE`. */
@@ -62,11 +112,24 @@ export interface Page extends Heard<PageEvents> {
   /** False: the page or a listener of `unload-refused` wants it to stay. It stays either way. */
   askToClose(): Promise<boolean>;
 
-  /** A PDF file on A4. */
-  printToPdf(options?: {
-    readonly landscape?: boolean;
-    readonly backgrounds?: boolean;
-  }): Promise<Uint8Array>;
+  /**
+   * Whether the page may have a key, asked before it hears it; never for plain writing. Null: it
+   * has them all.
+   */
+  setKeyRule(rule: ((press: KeyPress) => boolean) | null): void;
+
+  /** Answers the number under which `found` tells the results; the same text again goes on. */
+  find(
+    text: string,
+    options?: { readonly forward?: boolean; readonly matchCase?: boolean },
+  ): number;
+  endFind(then: 'clear' | 'keep' | 'activate'): void;
+  /** As if the person had saved the address from the page. */
+  download(url: string): void;
+
+  printToPdf(options?: PdfOptions): Promise<Uint8Array>;
+  /** Rejects with the reason, also when the person cancels. */
+  print(options?: PrintOptions): Promise<void>;
   /** What it shows now, as a PNG file. */
   capture(): Promise<Uint8Array>;
 }
@@ -93,8 +156,13 @@ export interface PageEvents {
   'did-fail-load': readonly [error: LoadError];
   'title-changed': readonly [title: string];
   'audible-changed': readonly [audible: boolean];
-  /** The page wanted a new window; it never gets one. */
-  'wanted-window': readonly [url: string];
+  'wanted-window': readonly [wanted: WantedWindow];
+  found: readonly [result: FoundInPage];
+  /** A request of the page failed, since nobody vouches for the server. */
+  'certificate-refused': readonly [url: string, reason: string];
+  /** Its process has not answered for a while. */
+  unresponsive: readonly [];
+  responsive: readonly [];
   /** The page's before-unload asks to stay; prevented, it is left all the same. */
   'unload-refused': readonly [event: Cancellable];
   'context-menu': readonly [at: ContextMenuRequest];
@@ -128,7 +196,13 @@ const BLOCKED = -20;
 /** One page, and what the host tells of it. */
 export function openPage(
   id: number,
-  { session, bridgeScript = '', background = '#FFFFFF', dialogs = true }: PageOptions,
+  {
+    session,
+    bridgeScript = '',
+    background = '#FFFFFF',
+    dialogs = true,
+    mediaNeedsGesture = false,
+  }: PageOptions,
   { host, sessions, openOutside }: PagePorts,
 ) {
   const owner = session ?? sessions.sessions.default;
@@ -146,6 +220,8 @@ export function openPage(
   };
   /** Where a redirect would have led the page, had its session's rules let it. */
   let barred: string | null = null;
+  let keyRule: ((press: KeyPress) => boolean) | null = null;
+  let lastSearch = 0;
   const token = bridgeScript === '' ? null : secretWord();
   host.tell('page.create', {
     page: id,
@@ -154,6 +230,7 @@ export function openPage(
     token,
     background,
     dialogs,
+    mediaNeedsGesture,
   });
 
   function ask<Op extends PageOperation>(op: Op, args: Omit<Arguments<Op>, 'page'>) {
@@ -218,8 +295,28 @@ export function openPage(
       // A page that has nothing to say any more cannot hold its window.
       return state.crashed || ask('page.ask-to-close', {}).catch(() => true);
     },
-    printToPdf: async ({ landscape = false, backgrounds = false } = {}) =>
-      Buffer.from(await ask('page.pdf', { landscape, backgrounds }), 'base64'),
+    setKeyRule(rule: ((press: KeyPress) => boolean) | null) {
+      order('page.set', { asksKeys: rule !== null });
+      keyRule = rule;
+    },
+    find(text: string, { forward = true, matchCase = false } = {}) {
+      lastSearch += 1;
+      order('page.find', { search: lastSearch, text, forward, matchCase });
+      return lastSearch;
+    },
+    endFind: (then: 'clear' | 'keep' | 'activate') => order('page.end-find', { then }),
+    download: (url: string) => order('page.download', { url }),
+    async printToPdf(options: PdfOptions = {}) {
+      const { landscape = false, backgrounds = false, ownSize = false } = options;
+      const { scale = 1, size = 'A4', ranges = '' } = options;
+      const asked = { landscape, backgrounds, ownSize, scale, size, ranges };
+      return Buffer.from(await ask('page.pdf', asked), 'base64');
+    },
+    async print(options: PrintOptions = {}) {
+      const { silent = false, backgrounds = false, landscape = false, scale = 1 } = options;
+      const { printer = null, colour = null } = options;
+      await ask('page.print', { silent, backgrounds, landscape, scale, printer, colour });
+    },
     capture: async () => Buffer.from(await ask('page.picture', {}), 'base64'),
   });
 
@@ -255,6 +352,7 @@ export function openPage(
       state.title = title;
       events.tell('title-changed', title);
     },
+    mayHaveKey: (press: KeyPress) => safely(() => keyRule?.(press) ?? true, true),
     mayGo({ url, mainFrame, redirectedFrom }: Parameters<Questions['page.navigate']>[0]): boolean {
       const isShown = SHOWN.test(url);
       const event = cancellable({ url, isMainFrame: mainFrame });

@@ -1,9 +1,26 @@
 import { cancellable, emitter, type Heard, heard } from './events.ts';
-import { openPage, type Page, type PageOptions, type PagePorts } from './page.ts';
+import {
+  openPage,
+  type Page,
+  type PageOptions,
+  type PagePorts,
+  type WantedWindow,
+} from './page.ts';
 import { LoadError } from './page-loads.ts';
 import type { HostEvents } from './protocol.ts';
 
-export type { ContextMenuRequest, NavigationEvent, Page, PageEvents, PageOptions } from './page.ts';
+export type {
+  ContextMenuRequest,
+  FoundInPage,
+  KeyPress,
+  NavigationEvent,
+  Page,
+  PageEvents,
+  PageOptions,
+  PdfOptions,
+  PrintOptions,
+  WantedWindow,
+} from './page.ts';
 export type { LoadError } from './page-loads.ts';
 
 export interface Pages extends Heard<{ created: readonly [page: Page] }> {
@@ -32,6 +49,8 @@ export function createPages(ports: PagePorts): PageKeeper {
   const { host, sessions } = ports;
   const controls = new Map<number, Control>();
   const announcements = emitter<{ created: readonly [page: Page] }>();
+  /** The page that each wanted window became. */
+  const became = new WeakMap<WantedWindow, number>();
   let lastId = 0;
 
   /** What the host tells of a page that is already gone on this side is of no use to anybody. */
@@ -52,7 +71,15 @@ export function createPages(ports: PagePorts): PageKeeper {
   on('page.title', ({ titled }, { title }) => titled(title));
   on('page.audible', ({ events }, { audible }) => events.tell('audible-changed', audible));
   on('page.console', ({ events }, at) => events.tell('console', at.text, at.source, at.line));
-  on('page.wanted-window', ({ events }, { url }) => events.tell('wanted-window', url));
+  on('page.found', ({ events }, { search, active, matches }) =>
+    events.tell('found', { search, active, matches }),
+  );
+  on('page.certificate-refused', ({ events }, { url, text }) =>
+    events.tell('certificate-refused', url, text),
+  );
+  on('page.responsive', ({ events }, { responsive }) =>
+    events.tell(responsive ? 'responsive' : 'unresponsive'),
+  );
   on('page.context-menu', ({ events }, { x, y, selection, editable, link }) =>
     events.tell('context-menu', {
       x,
@@ -70,6 +97,12 @@ export function createPages(ports: PagePorts): PageKeeper {
   });
 
   host.answer('page.navigate', args => controls.get(args.page)?.mayGo(args) ?? false);
+  host.answer('page.key', args => controls.get(args.page)?.mayHaveKey(args) ?? true);
+  host.answer('page.window', ({ page, url }) => {
+    const wanted: WantedWindow = Object.freeze({ url });
+    controls.get(page)?.events.tell('wanted-window', wanted);
+    return became.get(wanted) ?? null;
+  });
   host.answer('page.leave', ({ page }) => {
     const control = controls.get(page);
     if (control === undefined) return true;
@@ -94,6 +127,7 @@ export function createPages(ports: PagePorts): PageKeeper {
       lastId += 1;
       const control = openPage(lastId, options, ports);
       controls.set(control.page.id, control);
+      if (options.wantedBy) became.set(options.wantedBy, control.page.id);
       announcements.tell('created', control.page);
       return control.page;
     },

@@ -139,7 +139,14 @@ export interface PageMaking {
   readonly background: string;
   /** False: alert, confirm and prompt of the page answer at once as if cancelled. */
   readonly dialogs: boolean;
+  /** Nothing plays before the person has done something in the document. */
+  readonly mediaNeedsGesture: boolean;
 }
+
+/** A size of paper by its name, such as `A4` or `Letter`, or in inches. */
+export type PaperSize = string | { readonly width: number; readonly height: number };
+
+export type StorageKind = 'cookies' | 'local' | 'databases' | 'workers' | 'caches';
 
 export interface SystemProxy {
   readonly kind: 'http' | 'socks';
@@ -241,6 +248,8 @@ export interface Operations {
   ping(args: Record<string, never>): Done;
   /** The number on the application's icon; 0 takes it away. */
   'app.badge'(args: { count: number }): Done;
+  /** macOS: its icon jumps until the person comes, or this takes it back. */
+  'app.bounce'(args: { on: boolean }): Done;
   /** macOS: shows the program's windows before those of all others. */
   'app.activate'(args: Record<string, never>): Done;
   /** Such as `he`: what the host says by itself, as in file dialogs, is said in this language. */
@@ -265,6 +274,14 @@ export interface Operations {
    * page. Its cookies go without being told of: they are cleared before.
    */
   'session.clear'(args: { session: number }): Done;
+  /** Takes these kinds away while its pages live; `origin` null: of all sites. */
+  'session.clear-stored'(args: {
+    session: number;
+    origin: string | null;
+    kinds: readonly StorageKind[];
+  }): Done;
+  /** What was kept of the net, so that it is asked for anew. */
+  'session.clear-cache'(args: { session: number }): Done;
   /** Languages such as `he` or `en-US`; none: no spell checking. */
   'session.spelling'(args: { session: number; languages: readonly string[] }): Done;
 
@@ -303,12 +320,45 @@ export interface Operations {
     muted?: boolean;
     /** False: it runs at full speed also where nobody sees it. True at first. */
     throttled?: boolean;
+    /** True: `page.key` is asked from now on. */
+    asksKeys?: boolean;
   }): Done;
   'page.focus'(args: { page: number }): Done;
   /** Answers `page.permission`. */
   'page.permit'(args: { page: number; request: number; granted: boolean }): Done;
-  /** A4 in base64. */
-  'page.pdf'(args: { page: number; landscape: boolean; backgrounds: boolean }): string;
+  /** In base64. `ranges`: such as `1-3,5`, "" for all; `ownSize`: the page's own size goes first. */
+  'page.pdf'(args: {
+    page: number;
+    landscape: boolean;
+    backgrounds: boolean;
+    scale: number;
+    size: PaperSize;
+    ranges: string;
+    ownSize: boolean;
+  }): string;
+  /** Answered once it is printed; fails with the reason as its text, also when the person cancels. */
+  'page.print'(args: {
+    page: number;
+    /** No dialog: on the named printer, or the computer's usual one. */
+    silent: boolean;
+    backgrounds: boolean;
+    landscape: boolean;
+    printer: string | null;
+    /** Null: as the printer is set. */
+    colour: boolean | null;
+    scale: number;
+  }): Done;
+  /** Each result is told by `page.found`; the same text once more goes on to the next place. */
+  'page.find'(args: {
+    page: number;
+    search: number;
+    text: string;
+    forward: boolean;
+    matchCase: boolean;
+  }): Done;
+  'page.end-find'(args: { page: number; then: 'clear' | 'keep' | 'activate' }): Done;
+  /** As if the person had saved the address from the page: `session.download` follows. */
+  'page.download'(args: { page: number; url: string }): Done;
   /** What the page shows now: PNG in base64. */
   'page.picture'(args: { page: number }): string;
   /**
@@ -468,8 +518,11 @@ export interface HostEvents {
   /** What the scripts of the world `apart` handed to `call`. */
   'page.said': { page: number; text: string };
   'page.console': { page: number; text: string; source: string; line: number };
-  /** The page wanted a new window; it got none. */
-  'page.wanted-window': { page: number; url: string };
+  'page.found': { page: number; search: number; active: number; matches: number };
+  /** Its certificate was not trusted, so the request failed. */
+  'page.certificate-refused': { page: number; url: string; text: string };
+  /** Its process has not answered for a while, or does again. */
+  'page.responsive': { page: number; responsive: boolean };
   /** Wants `page.permit`, now or later. */
   'page.permission': {
     page: number;
@@ -569,6 +622,23 @@ export interface Questions {
   }): boolean;
   /** The page's before-unload asks to stay; true: it leaves anyway. */
   'page.leave'(args: { page: number }): boolean;
+  /**
+   * May the page have this key? Asked only of pages that want it, and only for presses that can be
+   * a shortcut: with Ctrl, Alt or Meta, or of a key that writes nothing.
+   */
+  'page.key'(args: {
+    page: number;
+    /** Key and code as the page itself would hear them. */
+    key: string;
+    code: string;
+    control: boolean;
+    alt: boolean;
+    shift: boolean;
+    meta: boolean;
+    composing: boolean;
+  }): boolean;
+  /** The page wants a new window: null, or the page, made meanwhile, that becomes it. */
+  'page.window'(args: { page: number; url: string }): number | null;
   /** A bridge script reads something and waits; `text` is the prompt's second argument. */
   'page.read'(args: { page: number; origin: string; text: string }): string | null;
 }
@@ -586,6 +656,8 @@ export const SAFE_ANSWERS: SafeAnswers = Object.freeze({
   'session.download': null,
   'page.navigate': false,
   'page.leave': false,
+  'page.key': true,
+  'page.window': null,
   'page.read': null,
 });
 

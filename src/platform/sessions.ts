@@ -7,6 +7,7 @@ import type { Host } from './host.ts';
 import type { Network } from './network/network.ts';
 import type { SessionProxy } from './network/session-proxy.ts';
 import type { Page } from './pages.ts';
+import type { StorageKind } from './protocol.ts';
 import {
   type HeaderRule,
   type RequestFilter,
@@ -16,6 +17,7 @@ import {
 
 export type { Cookie, CookieCause, Cookies, NewCookie } from './cookies.ts';
 export type { Download } from './downloads.ts';
+export type { StorageKind } from './protocol.ts';
 export type { HeaderRule, RequestFacts, RequestFilter } from './request-rules.ts';
 
 export interface Sessions extends Heard<{ created: readonly [session: Session] }> {
@@ -51,6 +53,10 @@ export interface Session extends Heard<SessionEvents> {
   setUserAgent(text: string): void;
   /** All that its pages have stored, and the cache. Rejects while it has a page. */
   clearData(): Promise<void>;
+  /** These kinds alone, while its pages live; without an origin of all sites. */
+  clearStored(kinds: readonly StorageKind[], origin?: string): Promise<void>;
+  /** What was kept of the net, so that it is asked for anew. */
+  clearCache(): Promise<void>;
   /** None: no spell checking, as at the start. */
   setSpellingLanguages(languages: readonly string[]): void;
 }
@@ -274,6 +280,12 @@ function openSession(
     async clearData() {
       await cookies.cookies.clear();
       await host.call('session.clear', { session: number });
+    },
+    async clearStored(kinds: readonly StorageKind[], origin?: string) {
+      await host.call('session.clear-stored', { session: number, origin: origin ?? null, kinds });
+    },
+    async clearCache() {
+      await host.call('session.clear-cache', { session: number });
     },
     setSpellingLanguages: (languages: readonly string[]) =>
       host.tell('session.spelling', { session: number, languages }),

@@ -107,6 +107,8 @@ export function memorySession({
     userAgent: () => '',
     setUserAgent: () => {},
     clearData: async () => {},
+    clearStored: async () => {},
+    clearCache: async () => {},
     setSpellingLanguages: () => {},
   };
   return Object.freeze({ session, jar, change, installed });

@@ -84,7 +84,9 @@ class Page(WebPage):
         self.titleChanged.connect(lambda title: self._tell("page.title", title=title))
         self.recentlyAudibleChanged.connect(lambda on: self._tell("page.audible", audible=on))
         self.newWindowRequested.connect(
-            lambda request: self._tell("page.wanted-window", url=request.requestedUrl().toString())
+            lambda request: ask(
+                "page.window", page=self.number, url=request.requestedUrl().toString()
+            )
         )
         self.certificateError.connect(self._judge_certificate)
         self.proxyAuthenticationRequired.connect(self.session.log_in)
@@ -300,8 +302,9 @@ def destroy_page(page):
 
 
 @operation("page.create")
-def create(page, session, scripts, token, background, dialogs):
+def create(page, session, scripts, token, background, dialogs, mediaNeedsGesture):
     made = pages[page] = Page(page, sessions[session], dialogs, token)
+    made.settings().setAttribute(Setting.PlaybackRequiresUserGesture, mediaNeedsGesture)
     made.setBackgroundColor(QtGui.QColor(background))
     if scripts:
         add_scripts(made, scripts)

@@ -34,7 +34,7 @@ def take_picture(page):
 
 
 @operation("page.pdf")
-def print_pdf(page, landscape, backgrounds):
+def print_pdf(page, landscape, backgrounds, **_paper):
     later = Later(seconds=PAPER_SECONDS)
 
     def printed(data):
