@@ -1,3 +1,4 @@
+import type { Page } from '../../platform/pages.ts';
 import type { Window } from '../../platform/windows.ts';
 
 /** The page of the open workspace, as everything beside it reaches it. */
@@ -8,6 +9,16 @@ export interface WorkspacePage {
   isMainWindowReady(): boolean;
   /** Sent now, which answers true, or kept until the page is ready. */
   dispatchToRenderer(channel: string, ...values: readonly unknown[]): boolean;
+  /** The same for what is made only when it is sent, in the same order. */
+  deliver(delivery: PageDelivery): boolean;
   /** Told whenever the page is about to be replaced, or has closed; answers the removal. */
   onBeforeMainWindowRebuild(listener: () => void): () => void;
+}
+
+export interface PageDelivery {
+  /** The newer of two that wait under one key takes the older's place. */
+  readonly key?: string;
+  readonly send: (page: Page) => void;
+  /** Nobody will send it any more: replaced, crowded out, or gone with its window. */
+  readonly drop?: () => void;
 }

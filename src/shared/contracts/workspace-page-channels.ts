@@ -14,6 +14,8 @@ export const MAIN_WINDOW_EVENTS = Object.freeze({
   shortcut: 'shortcut',
   overlayWindowAction: 'os:overlay-window-action',
   downloadProgress: 'os:download-progress',
+  /** Heard by the bridge alone, which joins them. */
+  downloadSlice: 'os:download-slice',
   downloadForInternalSave: 'os:download-for-internal-save',
   downloadComplete: 'os:download-complete',
 });
