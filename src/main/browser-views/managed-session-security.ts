@@ -1,13 +1,20 @@
 import type { Page } from '../../platform/pages.ts';
+import type { PermissionRequest, Session, Sessions } from '../../platform/sessions.ts';
+import { safely } from '../../shared/guarded.ts';
+import { parseUrl } from '../web-safety/addresses.ts';
+import { matchesDomainList } from '../web-safety/domain-list.ts';
+import { MEDIA_PERMISSION_DOMAINS } from '../web-safety/service-hosts.ts';
 
 /** What pages from outside may ask of the computer, and how their servers are judged. */
 export interface ManagedSessionSecurity {
   /** Before a partition has a page; whoever comes later is only added to its listeners. */
   installManagedSessionSecurity(
     partition: string,
-    listener?: (decision: PermissionDecision) => void,
+    listener?: PermissionListener,
   ): { readonly success: true } | { readonly success: false; readonly error: string };
 }
+
+type PermissionListener = (decision: PermissionDecision) => void;
 
 /** One for every answered request. */
 export interface PermissionDecision {
@@ -21,4 +28,92 @@ export interface PermissionDecision {
   readonly reason: string;
   /** Who asked, as well as it can be told. */
   readonly url: string | null;
+}
+
+export function createManagedSessionSecurity({
+  sessions,
+}: {
+  readonly sessions: Pick<Sessions, 'fromPartition'>;
+}): ManagedSessionSecurity {
+  const secured = new Map<Session, Set<PermissionListener>>();
+
+  function secure(session: Session): Set<PermissionListener> {
+    const listeners = new Set<PermissionListener>();
+    // No exception that somebody made before holds for these pages.
+    session.setCertificateJudge(null);
+    session.setPermissionHandler(request => {
+      const granted = safely(() => mayHave(request), false);
+      const decision = decisionOn(request, granted);
+      for (const tell of listeners) safely(() => tell(decision), undefined);
+      return granted;
+    });
+    secured.set(session, listeners);
+    return listeners;
+  }
+
+  return Object.freeze<ManagedSessionSecurity>({
+    installManagedSessionSecurity(partition, listener) {
+      try {
+        const session = sessions.fromPartition(partition);
+        const listeners = secured.get(session) ?? secure(session);
+        if (listener) listeners.add(listener);
+        return { success: true };
+      } catch (error) {
+        const failed = 'Managed session security hook install failed';
+        return { success: false, error: error instanceof Error ? error.message : failed };
+      }
+    },
+  });
+}
+
+/**
+ * Camera, microphone and screen, for secure pages of a few services. The screen is for the page
+ * itself: the engine names no frame, only its origin.
+ */
+export function mayHave({
+  page,
+  permission,
+  requestingUrl,
+  mediaTypes,
+}: Pick<PermissionRequest, 'permission' | 'requestingUrl' | 'mediaTypes'> & {
+  readonly page: Pick<Page, 'url'>;
+}): boolean {
+  const asking = parseUrl(requestingUrl);
+  if (asking?.protocol !== 'https:') return false;
+  if (!matchesDomainList(asking.hostname, MEDIA_PERMISSION_DOMAINS)) return false;
+  if (permission === 'media') return mediaTypes.length > 0;
+  return permission === 'display-capture' && asking.origin === parseUrl(page.url())?.origin;
+}
+
+function decisionOn(
+  { page, permission, requestingUrl }: PermissionRequest,
+  granted: boolean,
+): PermissionDecision {
+  return Object.freeze({
+    page,
+    permission,
+    granted,
+    ...(granted
+      ? { status: 'allowed', action: 'allowed', eventType: 'permission-allowed' }
+      : { status: 'denied', action: 'blocked', eventType: 'permission-denied' }),
+    signal: 'permission',
+    reason: permission,
+    url: askerAddress(
+      safely(() => page.url(), ''),
+      requestingUrl,
+    ),
+  } as const);
+}
+
+/** The page's whole address tells more than an origin, unless a frame of another site asks. */
+export function askerAddress(pageUrl: string, requestingUrl: string): string | null {
+  const page = webAddress(pageUrl);
+  const asking = webAddress(requestingUrl);
+  if (page !== null && (asking === null || asking.hostname === page.hostname)) return pageUrl;
+  return asking === null ? null : requestingUrl;
+}
+
+function webAddress(text: string): URL | null {
+  const address = parseUrl(text);
+  return address !== null && /^https?:$/.test(address.protocol) ? address : null;
 }
