@@ -1,8 +1,13 @@
 import type { Window } from '../../platform/windows.ts';
+import type { PageDesktop } from '../local/shell-profile/doors/page-desktop.ts';
+import { shellLanguageFrom } from '../local/texts/shell-language.ts';
+import { p } from '../local/texts/text-record.ts';
 
 /** Keeps documents that are open in a window beside its page from going with the page. */
 export interface EditorProtection {
   hasOpenManagedEditors(): boolean;
+  /** Asks the person about one after the other, in every window; false: one stays open. */
+  closeManagedEditors(): Promise<boolean>;
   /** True: the page must not be loaded anew, as the person is told. */
   blockManagedEditorHostReload(host: Window): boolean;
   /** False: the lost page must not be replaced, since a document would go with it. */
@@ -20,3 +25,71 @@ export interface EditorHostHooks {
   closeEditors(host?: Window): Promise<boolean>;
   hasAnyEditors(): boolean;
 }
+
+const NO_EDITORS: EditorHostHooks = Object.freeze({
+  hasEditors: () => false,
+  recoverEditors: () => true,
+  closeEditors: async () => true,
+  hasAnyEditors: () => false,
+});
+
+export function createEditorProtection({
+  application,
+  dialogs,
+}: Pick<PageDesktop, 'application' | 'dialogs'>): EditorProtection {
+  let hooks = NO_EDITORS;
+  /** The windows above which the notice stands now. */
+  const told = new WeakSet<Window>();
+
+  async function tellWhy(host: Window) {
+    if (told.has(host)) return;
+    told.add(host);
+    const language = shellLanguageFrom(application.languages().slice(0, 1));
+    const { title, message, detail, keep } = NOTICE;
+    await dialogs
+      .showMessageBox(
+        {
+          type: 'info',
+          title: title[language],
+          message: message[language],
+          detail: detail[language],
+          buttons: [keep[language]],
+          defaultId: 0,
+          cancelId: 0,
+        },
+        host,
+      )
+      .catch(() => {});
+    told.delete(host);
+  }
+
+  return Object.freeze<EditorProtection>({
+    hasOpenManagedEditors: () => hooks.hasAnyEditors(),
+    closeManagedEditors: () => hooks.closeEditors(),
+    blockManagedEditorHostReload(host) {
+      if (!hooks.hasEditors(host)) return false;
+      void tellWhy(host);
+      return true;
+    },
+    preserveManagedEditorsBeforeRecovery: host =>
+      !hooks.hasEditors(host) || hooks.recoverEditors(host),
+    registerManagedEditorHostProtection(next) {
+      hooks = next;
+    },
+  });
+}
+
+const NOTICE = Object.freeze({
+  title: p('מסמכי Word פתוחים', 'Vimra — Word documents are open', 'مستندات Word مفتوحة'),
+  message: p(
+    'סגרו את חלוניות מסמכי Word לפני רענון וימרה.',
+    'Close your Word document panels before reloading Vimra.',
+    'أغلق لوحات مستندات Word قبل إعادة تحميل Vimra.',
+  ),
+  detail: p(
+    'בדקו תחילה ב־Word שהשינויים נשמרו. רענון אינו פעולת שמירה.',
+    'Check the saved status in Word first. Reloading is not a save operation.',
+    'تحقق أولاً من حفظ التغييرات في Word. إعادة التحميل ليست عملية حفظ.',
+  ),
+  keep: p('המשך עריכה', 'Keep editing', 'متابعة التحرير'),
+});
