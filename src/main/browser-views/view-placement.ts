@@ -1,0 +1,141 @@
+import type { Page } from '../../platform/pages.ts';
+import type { Window } from '../../platform/windows.ts';
+import { type Fields, isFiniteNumber, isRecord } from '../../shared/strict-read.ts';
+import { clampZoom, readCssBounds, safeBounds } from './view-bounds.ts';
+import type { ViewRecord } from './view-record.ts';
+import type { ViewRegistry } from './view-registry.ts';
+
+/** Where the views of a window stand, in which order, and which of them are seen. */
+export interface ViewPlacement {
+  /** As its host's page wishes when the view comes into that window. */
+  applyHostedGeometry(record: ViewRecord, wishes: HostedGeometry): void;
+  /** False: nothing of it would be seen there. What was said is kept all the same. */
+  setBounds(record: ViewRecord, bounds: Fields): boolean;
+  setVisible(record: ViewRecord, visible: boolean): void;
+  /** Brings what the records of a window say before the person's eyes; also views new to it. */
+  syncViewAttachmentOrder(host: Window): void;
+
+  setManagedBrowserViewsOccluded(occluded: boolean): void;
+  /** While the window's page shows something above its views; without an owner it ends. */
+  setHostModalOcclusion(host: Window, owner: Page | null): void;
+  reapplyManagedBrowserBounds(): void;
+}
+
+export interface HostedGeometry {
+  readonly bounds?: unknown;
+  readonly visible?: unknown;
+  readonly zoomFactor?: unknown;
+}
+
+type Sight = 'seen' | 'covered' | 'hidden';
+
+export interface ViewPlacementPorts {
+  readonly registry: Pick<ViewRegistry, 'records'>;
+  readonly getMainWindow: () => Window | null;
+}
+
+export function createViewPlacement({
+  registry,
+  getMainWindow,
+}: ViewPlacementPorts): ViewPlacement {
+  let isMainCovered = false;
+  /** The windows whose page covers its views, each with the end of the watch over that page. */
+  const modals = new Map<Window, () => void>();
+  /** A view is seen until it is told otherwise. */
+  const sights = new WeakMap<ViewRecord, Sight>();
+
+  const isOccluded = (host: Window) =>
+    modals.has(host) || (isMainCovered && host === getMainWindow());
+
+  function syncViewAttachmentOrder(host: Window) {
+    if (host.isDestroyed()) return;
+    const hosted = registry
+      .records()
+      .filter(record => record.host === host)
+      .toSorted((a, b) => a.zIndex - b.zIndex);
+    const shown = host.views();
+    const isInOrder = hosted.every(({ view }, at) => shown[at] === view);
+    if (!isInOrder) for (const { view } of hosted) host.addView(view);
+    const wanted = isOccluded(host) ? 'covered' : 'seen';
+    for (const record of hosted) bring(record, record.visible ? wanted : 'hidden');
+  }
+
+  function bring(record: ViewRecord, to: Sight) {
+    const from = sights.get(record) ?? 'seen';
+    if (from === to) return;
+    sights.set(record, to);
+    // What is only covered goes on as if it were seen: a call, a film, a chat.
+    if (to === 'covered' || from === 'covered') {
+      record.view.page.setBackgroundThrottling(to !== 'covered');
+    }
+    record.view.setVisible(to === 'seen');
+  }
+
+  /** False when nothing of the view would be seen where the record says. */
+  function place({ host, lastCssBounds, view }: ViewRecord): boolean {
+    if (host === null || lastCssBounds === null) return false;
+    const bounds = safeBounds(lastCssBounds, clampZoom(host.page.zoom()), host.bounds());
+    if (bounds !== null) view.setBounds(bounds);
+    return bounds !== null;
+  }
+
+  function take(record: ViewRecord, bounds: Fields): boolean {
+    const next = readCssBounds(bounds);
+    if (next !== null) record.lastCssBounds = next;
+    if (isFiniteNumber(bounds.zIndex)) record.zIndex = Math.round(bounds.zIndex);
+    return next !== null && place(record);
+  }
+
+  function sync({ host }: ViewRecord) {
+    if (host !== null) syncViewAttachmentOrder(host);
+  }
+
+  return Object.freeze<ViewPlacement>({
+    applyHostedGeometry(record, { bounds, visible, zoomFactor }) {
+      if (isRecord(bounds)) take(record, bounds);
+      record.visible = visible === true;
+      sync(record);
+      if (isFiniteNumber(zoomFactor)) record.view.page.setZoom(clampZoom(zoomFactor));
+    },
+    setBounds(record, bounds) {
+      const isPlaced = take(record, bounds);
+      if (!isPlaced && bounds.visible !== false) return false;
+      if (typeof bounds.visible === 'boolean') record.visible = bounds.visible;
+      sync(record);
+      return true;
+    },
+    setVisible(record, visible) {
+      record.visible = visible;
+      sync(record);
+    },
+    syncViewAttachmentOrder,
+
+    setManagedBrowserViewsOccluded(occluded) {
+      isMainCovered = occluded;
+      const main = getMainWindow();
+      if (main !== null) syncViewAttachmentOrder(main);
+    },
+    setHostModalOcclusion(host, owner) {
+      const end = () => {
+        modals.get(host)?.();
+        modals.delete(host);
+        syncViewAttachmentOrder(host);
+      };
+      if (owner === null) end();
+      else if (!modals.has(host)) {
+        const watches = [
+          owner.on('destroyed', end),
+          owner.on('process-gone', end),
+          owner.on('did-start-navigation', end),
+        ];
+        modals.set(host, () => {
+          for (const stop of watches) stop();
+        });
+        syncViewAttachmentOrder(host);
+      }
+    },
+    reapplyManagedBrowserBounds() {
+      for (const record of registry.records()) place(record);
+    },
+  });
+}

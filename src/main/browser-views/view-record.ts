@@ -1,0 +1,36 @@
+import type { EmbeddedView } from '../../platform/views.ts';
+import type { Window } from '../../platform/windows.ts';
+import type { WordEditor } from './editors/word-editors.ts';
+
+/** A page from outside, laid over the page that asked for it. */
+export interface ViewRecord {
+  /** Chosen by that page; one name for all windows. */
+  readonly id: string;
+  readonly partition: string;
+  readonly view: EmbeddedView;
+  /** The window that it belongs to; null while it is parked, on its way to another one. */
+  host: Window | null;
+  /** Whether its host's page wants it seen; it may be covered all the same. */
+  visible: boolean;
+  zIndex: number;
+  /** Where that page last put it, as it said it. */
+  lastCssBounds: CssBounds | null;
+  /** A new one whenever it comes to another window. */
+  generation: number;
+  /** An open document, which is never thrown away by force. */
+  readonly editor: WordEditor | null;
+}
+
+/** In pixels of the host's page, at its own zoom. */
+export interface CssBounds {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+export function isWordEditor(
+  record: ViewRecord,
+): record is ViewRecord & { readonly editor: WordEditor } {
+  return record.editor !== null;
+}

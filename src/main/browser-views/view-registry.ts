@@ -1,0 +1,84 @@
+import type { Window } from '../../platform/windows.ts';
+import type { ManagedBrowserEvent, ViewEvent } from '../../shared/contracts/managed-browser.ts';
+import { MANAGED_BROWSER_CHANNELS } from '../../shared/contracts/workspace-page-channels.ts';
+import { safely } from '../../shared/guarded.ts';
+import { listenerList } from '../../shared/listeners.ts';
+import type { Clock } from '../../shared/timers.ts';
+import { isWordEditor, type ViewRecord } from './view-record.ts';
+
+/** All views there are, parked ones too, from their making to their end. */
+export interface ViewRegistry {
+  /** Oldest first. */
+  records(): readonly ViewRecord[];
+  find(id: string): ViewRecord | null;
+  /** False: it has ended, though its name may be another's by now. */
+  isRegistered(record: ViewRecord): boolean;
+  register(record: ViewRecord): void;
+  nextGeneration(): number;
+
+  /** Heard by the page of its window, if it has one. */
+  sendRecordEvent(record: ViewRecord, event: ViewEvent): void;
+
+  /** Lets go of a view, whose page may still live; only the first call for it does anything. */
+  releaseManagedRecord(record: ViewRecord): void;
+  /** Told once for each, while it still knows its host. */
+  onReleased(listener: (record: ViewRecord) => void): void;
+  /** Asks nobody. False: an open document stays. */
+  destroyManagedBrowserView(record: ViewRecord): boolean;
+  destroyRecordsWhere(test: (record: ViewRecord) => boolean): void;
+}
+
+export function createViewRegistry({ clock }: { readonly clock: Clock }): ViewRegistry {
+  const records = new Map<string, ViewRecord>();
+  const released = listenerList<[ViewRecord]>();
+  let lastGeneration = 0;
+
+  const isRegistered = (record: ViewRecord) => records.get(record.id) === record;
+
+  function releaseManagedRecord(record: ViewRecord) {
+    if (!isRegistered(record)) return;
+    records.delete(record.id);
+    released.tell(record);
+    record.host?.removeView(record.view);
+  }
+
+  function destroyManagedBrowserView(record: ViewRecord): boolean {
+    if (isWordEditor(record) && !record.view.page.isDestroyed()) return false;
+    releaseManagedRecord(record);
+    record.view.destroy();
+    return true;
+  }
+
+  return Object.freeze<ViewRegistry>({
+    records: () => [...records.values()],
+    find: id => records.get(id) ?? null,
+    isRegistered,
+    register: record => void records.set(record.id, record),
+    nextGeneration() {
+      lastGeneration += 1;
+      return lastGeneration;
+    },
+    sendRecordEvent(record, event) {
+      if (isRegistered(record) && !record.view.page.isDestroyed()) {
+        tellHost(record.host, { ...event, ...marksOf(record, clock) });
+      }
+    },
+    releaseManagedRecord,
+    onReleased: released.add,
+    destroyManagedBrowserView,
+    destroyRecordsWhere(test) {
+      for (const record of [...records.values()])
+        if (test(record)) destroyManagedBrowserView(record);
+    },
+  });
+}
+
+/** What every event says of the view that it is about. */
+export function marksOf({ id, generation }: ViewRecord, clock: Clock) {
+  return { id, generation, timestamp: clock.now() };
+}
+
+/** A page that is gone, or has not loaded yet, misses nothing. */
+export function tellHost(host: Window | null, event: ManagedBrowserEvent): void {
+  safely(() => host?.page.send(MANAGED_BROWSER_CHANNELS.event, event), undefined);
+}

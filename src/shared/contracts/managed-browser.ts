@@ -1,0 +1,100 @@
+/**
+ * What a page hears of the pages from outside that it shows inside itself. Those of an older
+ * generation speak of a view that has come to another window since.
+ */
+export type ManagedBrowserEvent = ViewEvent & {
+  readonly id: string;
+  readonly generation: number;
+  /** Milliseconds since the epoch. */
+  readonly timestamp: number;
+};
+
+export type ViewEvent =
+  | (Place & HistoryState & { readonly type: 'loading'; readonly loading: boolean })
+  | (Required<Place> & HistoryState & { readonly type: 'navigated' | 'ready' })
+  | (Required<Place> & { readonly type: 'title' })
+  | { readonly type: 'audio-state'; readonly audible: boolean }
+  | LoadFailure
+  | Refusal
+  | { readonly type: 'crashed'; readonly reason: string; readonly exitCode: number }
+  | FoundText
+  | { readonly type: 'certificate-error'; readonly error: string; readonly url: string }
+  /** The page shows it as it sees fit; nothing has opened. */
+  | { readonly type: 'new-window'; readonly url: string; readonly partition: string }
+  | SecurityEvent
+  | PermissionEvent
+  /** The document's page has closed. */
+  | { readonly type: 'editor-closed' };
+
+interface Place {
+  readonly url: string;
+  readonly title?: string;
+}
+
+export interface HistoryState {
+  readonly canGoBack: boolean;
+  readonly canGoForward: boolean;
+}
+
+export interface LoadFailure {
+  readonly type: 'failed';
+  /** The engine's number, where it gave one. */
+  readonly errorCode?: number;
+  readonly errorDescription: string;
+  readonly url: string;
+  /** Who noticed: the engine, or whoever began the load. */
+  readonly phase: 'runtime' | 'create' | 'navigate';
+  readonly filterDecision: 'allowed' | 'blocked' | 'whitelist' | 'unknown';
+}
+
+/** The address was not even asked for, or its server could not be trusted. */
+export interface Refusal {
+  readonly type: 'failed';
+  readonly errorCode: -2;
+  readonly errorDescription: string;
+  readonly securityError: 'security' | 'payment' | 'certificate';
+  readonly url: string;
+}
+
+export interface FoundText {
+  readonly type: 'found-in-page';
+  readonly requestId: number;
+  /** From 1; 0 when there is none. */
+  readonly activeMatchOrdinal: number;
+  readonly matches: number;
+  readonly finalUpdate: boolean;
+}
+
+export interface SecurityEvent {
+  readonly type:
+    | 'external-protocol-launched'
+    | 'external-protocol-blocked'
+    | 'suspicious-url-blocked'
+    | 'suspicious-url-monitored'
+    | 'payment-flow-blocked'
+    | 'payment-flow-monitored'
+    | 'payment-flow-allowed'
+    | 'site-data-cleared';
+  readonly url: string;
+  readonly action: 'allowed' | 'blocked';
+  readonly signal: 'protocol' | 'security' | 'payment';
+  readonly reason: string;
+  readonly host?: string;
+  readonly mode?: string;
+  readonly detail?: string;
+}
+
+export interface PermissionEvent {
+  readonly type: 'permission-allowed' | 'permission-denied';
+  readonly permission: string;
+  readonly status: 'allowed' | 'denied';
+  readonly url: string | null;
+}
+
+export type EditorCloseAnswer =
+  | { readonly success: true; readonly closed: true }
+  | {
+      readonly success: boolean;
+      readonly closed: false;
+      readonly reason: string;
+    };
