@@ -4,13 +4,10 @@ import { type AddressInfo, createServer, type Server } from 'node:net';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
 import { createBrowserPeerGuard } from '../../src/main/local/shell-profile/local-browser-peer-guard.ts';
-import { getLocalUnsafeUrlCategory } from '../../src/main/local/shell-profile/local-filter-lists.ts';
-import { createSettingsStores } from '../../src/main/local/shell-profile/settings-stores.ts';
-import { createPartitionFence } from '../../src/main/web-safety/partition-fence.ts';
-import { createSiteFilter } from '../../src/main/web-safety/site-filter.ts';
-import { createUserPartitions } from '../../src/main/web-safety/user-partitions.ts';
+import type { SiteFilter } from '../../src/main/web-safety/site-filter.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_HOST } from '../../src/shared/contracts/local-constants.ts';
+import { fenceOn } from '../support/fence.ts';
 import { certificateOf } from './private-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
@@ -60,21 +57,13 @@ const { desktop } = realDesktop(
   async name => [HERE.includes(name) ? '127.0.0.1' : INTERNET],
 );
 
-let siteFilter: ReturnType<typeof createSiteFilter>;
+let siteFilter: SiteFilter;
 
 beforeAll(async () => {
-  const folder = desktop.application.folder('userData');
-  const stores = createSettingsStores({ folder, packaged: true, log: () => {} });
-  siteFilter = createSiteFilter({ stores, categoryOf: getLocalUnsafeUrlCategory });
   const guard = createBrowserPeerGuard();
-  const fence = createPartitionFence({
-    sessions: desktop.sessions,
-    partitions: createUserPartitions({ stores, sessionData: folder }),
-    siteFilter,
-    admitsPeer: address => address === INTERNET || guard(address),
-    platform: 'linux',
-  });
-  fence.applyFilterToPartition('persist:fenced');
+  const made = fenceOn(desktop, address => address === INTERNET || guard(address));
+  siteFilter = made.siteFilter;
+  made.fence.applyFilterToPartition('persist:fenced');
   for (const [name, around] of Object.entries({ open, fenced })) {
     const session = desktop.sessions.fromPartition(`persist:${name}`);
     session.setCertificateJudge(() => 0);

@@ -1,0 +1,22 @@
+import { getLocalUnsafeUrlCategory } from '../../src/main/local/shell-profile/local-filter-lists.ts';
+import { createSettingsStores } from '../../src/main/local/shell-profile/settings-stores.ts';
+import { createPartitionFence } from '../../src/main/web-safety/partition-fence.ts';
+import { createSiteFilter } from '../../src/main/web-safety/site-filter.ts';
+import { createUserPartitions } from '../../src/main/web-safety/user-partitions.ts';
+import type { Desktop } from '../../src/platform/desktop.ts';
+import type { PeerJudge } from '../../src/platform/sessions.ts';
+
+/** The true fence and filter, but for which addresses may answer. */
+export function fenceOn(desktop: Desktop, admitsPeer: PeerJudge) {
+  const folder = desktop.application.folder('userData');
+  const stores = createSettingsStores({ folder, packaged: true, log: () => {} });
+  const siteFilter = createSiteFilter({ stores, categoryOf: getLocalUnsafeUrlCategory });
+  const fence = createPartitionFence({
+    sessions: desktop.sessions,
+    partitions: createUserPartitions({ stores, sessionData: folder }),
+    siteFilter,
+    admitsPeer,
+    platform: 'linux',
+  });
+  return { fence, siteFilter };
+}

@@ -1,0 +1,160 @@
+import { once } from 'node:events';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { createServer, type Server } from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { createBrowserPeerGuard } from '../../src/main/local/shell-profile/local-browser-peer-guard.ts';
+import {
+  generateCertificateKeyPair,
+  spkiPinOf,
+} from '../../src/main/local/vault/certificate/installation-certificate.ts';
+import type { Desktop } from '../../src/platform/desktop.ts';
+import type { PeerJudge } from '../../src/platform/sessions.ts';
+import { certificateOf } from '../window/private-site.ts';
+
+/** Plays the internet: an address of this computer that nothing else of the program listens on. */
+const INTERNET = '127.0.0.2';
+
+export interface OutsideSite {
+  /** Such as `url('/links')`; each name under `example.com` is a site of its own. */
+  url(path: string, host?: string): string;
+  /** The same pages, but nobody vouches for the server. */
+  untrustedUrl(path: string, host?: string): string;
+  /** A page of the test's own, from now on. */
+  serve(path: string, html: string): void;
+  /** What was asked for, oldest first: host and path with query. */
+  readonly visits: readonly string[];
+  /** Lets the engine trust this server's own key; before it starts. */
+  readonly trustIn: (desktop: Pick<Desktop, 'application'>) => void;
+  /** For the desktop's network: every name leads to the played internet. */
+  readonly resolve: (name: string) => Promise<readonly string[]>;
+  /** In place of the program's own guard, which rightly lets no page near this computer. */
+  readonly admitsPeer: PeerJudge;
+  readonly close: () => void;
+}
+
+/**
+ * Pages from outside, which the fence around a partition lets through as it does true ones:
+ *
+ *     const site = await openOutsideSite();
+ *     const { desktop } = realDesktop(site.trustIn, undefined, site.resolve);
+ *     afterAll(site.close);
+ *     fenceOn(desktop, site.admitsPeer).fence.applyFilterToPartition('persist:browser');
+ */
+export async function openOutsideSite(): Promise<OutsideSite> {
+  const visits: string[] = [];
+  const own = new Map<string, string>();
+  function answer(request: IncomingMessage, response: ServerResponse) {
+    const { url = '/', headers } = request;
+    const { pathname, searchParams } = new URL(url, 'https://outside');
+    visits.push(`${headers.host?.split(':')[0]}${url}`);
+    const special = ANSWERS[pathname];
+    if (special !== undefined) special(response, searchParams);
+    else sendPage(response, own.get(pathname) ?? PAGES[pathname] ?? `<title>${pathname}</title>`);
+  }
+  const keys = generateCertificateKeyPair();
+  const trusted = createServer(certificateOf(keys), answer);
+  const untrusted = createServer(certificateOf(), answer);
+  const [port, untrustedPort] = await Promise.all([trusted, untrusted].map(portOf));
+  const guard = createBrowserPeerGuard();
+
+  return Object.freeze({
+    url: (path: string, host = HOST) => `https://${host}:${port}${path}`,
+    untrustedUrl: (path: string, host = HOST) => `https://${host}:${untrustedPort}${path}`,
+    serve: (path: string, html: string) => void own.set(path, html),
+    visits,
+    trustIn({ application }: Pick<Desktop, 'application'>) {
+      const pin = spkiPinOf(keys.publicKey);
+      application.switches.append('ignore-certificate-errors-spki-list', pin);
+    },
+    resolve: async () => [INTERNET],
+    admitsPeer: (address: string) => address === INTERNET || guard(address),
+    close() {
+      for (const server of [trusted, untrusted]) {
+        server.close();
+        server.closeAllConnections();
+      }
+    },
+  });
+}
+
+const HOST = 'outside.example.com';
+
+/** Any other path is an empty page with the path as its title. */
+const PAGES: Readonly<Record<string, string>> = {
+  '/links': `<title>Links</title>
+    <a id="link" href="/linked">link</a>
+    <a id="place" href="#place">place on this page</a>
+    <a id="redirect" href="/redirect?to=/linked">link that leads on</a>
+    <a id="new-window" href="/linked" target="_blank">link with a window of its own</a>
+    <button id="popup" onclick="made = open('/linked', 'popup', 'width=300,height=200')">popup</button>
+    <a id="mail" href="mailto:dana@example.com">mail</a>
+    <a id="phone" href="tel:+4930123456">phone</a>
+    <a id="file" href="/file?length=300000">file</a>
+    <a id="word" href="ms-word:ofe|u|https://files.example.com/notes.docx">document</a>`,
+  '/titles': `<title>First</title>
+    <button onclick="document.title = 'Second כותרת'">change the title</button>`,
+  '/sound': '<title>Sound</title><audio src="/tone" autoplay loop></audio>',
+  // The engine asks nobody who has not touched the page.
+  '/unsaved': `<title>Unsaved</title><textarea autofocus></textarea><script>
+    onbeforeunload = event => { event.preventDefault(); return 'stay'; };
+  </script>`,
+};
+
+const ANSWERS: Readonly<
+  Record<string, (response: ServerResponse, asked: URLSearchParams) => void>
+> = {
+  '/redirect': (response, asked) =>
+    response.writeHead(302, { location: asked.get('to') ?? '/' }).end(),
+  '/tone': response => response.writeHead(200, { 'content-type': 'audio/wav' }).end(tone()),
+  /** `/file?length=300000&name=notes.txt`; with `unsaid` nobody learns the length before its end. */
+  '/file'(response, asked) {
+    const length = Number(asked.get('length') ?? 1000);
+    const name = encodeURIComponent(asked.get('name') ?? 'file.bin');
+    response.writeHead(200, {
+      'content-type': 'application/octet-stream',
+      'content-disposition': `attachment; filename*=UTF-8''${name}`,
+      ...(asked.has('unsaid') ? {} : { 'content-length': length }),
+    });
+    response.end(Buffer.alloc(length, 'a'));
+  },
+  /** Begins and never ends. */
+  '/endless-file'(response) {
+    response.writeHead(200, {
+      'content-type': 'application/octet-stream',
+      'content-length': 1_000_000,
+    });
+    response.write(Buffer.alloc(100_000, 'a'));
+  },
+};
+
+function sendPage(response: ServerResponse, html: string) {
+  response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(html);
+}
+
+/** One second that can be heard, as a WAV file. */
+function tone(): Buffer {
+  const rate = 8000;
+  const file = Buffer.alloc(44 + rate, 128);
+  file.write('RIFF');
+  file.writeUInt32LE(36 + rate, 4);
+  file.write('WAVEfmt ', 8);
+  file.writeUInt32LE(16, 16);
+  file.writeUInt16LE(1, 20); // Plain samples,
+  file.writeUInt16LE(1, 22); // of one channel,
+  file.writeUInt32LE(rate, 24);
+  file.writeUInt32LE(rate, 28);
+  file.writeUInt16LE(1, 32);
+  file.writeUInt16LE(8, 34); // a byte each.
+  file.write('data', 36);
+  file.writeUInt32LE(rate, 40);
+  for (let place = 0; place < rate; place += 1) {
+    file[44 + place] = 128 + Math.round(100 * Math.sin((place / rate) * 440 * 2 * Math.PI));
+  }
+  return file;
+}
+
+async function portOf(server: Server): Promise<number> {
+  server.listen(0, INTERNET);
+  await once(server, 'listening');
+  return (server.address() as AddressInfo).port;
+}
