@@ -1,6 +1,7 @@
 import type { PageModuleGround } from '../../src/main/local/shell-profile/desktop-shell/page-modules.ts';
+import { createMainWindowLook } from '../../src/main/local/shell-profile/main-window-look.ts';
+import { createMainWindowMaker } from '../../src/main/main-window/main-window.ts';
 import { createSiteFilter } from '../../src/main/web-safety/site-filter.ts';
-import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { type Clock, systemClock } from '../../src/shared/timers.ts';
 import { testDesktop } from './desktop.ts';
 import { testPageDesktop } from './page-desktop.ts';
@@ -9,18 +10,19 @@ import { testPageDesktop } from './page-desktop.ts';
 export async function pageGround({ clock }: { readonly clock?: Clock } = {}) {
   const { desktop, host } = await testDesktop(clock ? { clock } : {});
   const { pageDesktop, gate, pageSession, log, setEpoch } = testPageDesktop(desktop);
-  const main = pageDesktop.windows.create({
-    width: 800,
-    height: 600,
-    page: { session: pageSession },
+  const workspacePage = createMainWindowMaker({
+    desktop: pageDesktop,
+    look: createMainWindowLook(pageDesktop),
+    pageSession,
   });
-  await main.page.load(`${LOCAL_ORIGIN}/`);
+  const main = workspacePage.create();
+  await new Promise<void>(resolve => main.page.on('did-finish-load', resolve));
   const ground: PageModuleGround = {
     desktop: pageDesktop,
     gate,
     pageSession,
     siteFilter: createSiteFilter({ stores: pageDesktop.stores, categoryOf: () => null }),
-    mainWindow: () => (main.isDestroyed() ? null : main),
+    workspacePage,
     isTrustedShellSender: ({ sender, senderFrame }) => sender === main.page && senderFrame.top,
     clock: clock ?? systemClock,
     log: line => log.push(line),

@@ -56,6 +56,8 @@ export function composeDesktopShell(
     askExternalAddress: outside.ask,
   });
 
+  const mainWindow = createMainWindowMaker({ desktop: pageDesktop, look, pageSession });
+
   const shell = createLocalDesktopShell({
     application,
     gate,
@@ -63,7 +65,7 @@ export function composeDesktopShell(
     language,
     log,
     desktop: pageDesktop,
-    mainWindow: createMainWindowMaker({ desktop: pageDesktop, look, pageSession }),
+    mainWindow,
     siteFilter: ground.siteFilter,
     preferences: ground.preferences,
     questions: recordingQuestions(say, windows),

@@ -26,7 +26,8 @@ import { windowHolds } from './window-holds.ts';
  * later, by `attachShellWindow`; until then nothing of it is shown.
  */
 export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesktopShell {
-  const { application, desktop, gate, pageSession, preferences, language, log } = options;
+  const { application, desktop, mainWindow, gate, pageSession, log } = options;
+  const { preferences, language } = options;
   const { clock = systemClock, makeWorkGuard = keepingPages } = options;
   const { presence, notifications } = desktop;
   const fullScreen = borderlessMode(desktop.application.platform, clock);
@@ -37,6 +38,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
 
   const registry = pageWindowRegistry({
     desktop,
+    mainWindow,
     gate,
     onMainWindowChange: application.windowChanged,
     onHiddenForCover: window => idleLock.windowMadeWhileCovered(window, { show: true }),
@@ -51,11 +53,12 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
   const media = createCoverMedia({ gate, log });
   desktop.sessions.on('created', media.gateSession);
 
-  const isTrusted = (event: ChannelEvent) => isTrustedShellSender(registry.current(), event);
+  const isTrusted = (event: ChannelEvent) =>
+    isTrustedShellSender(mainWindow.getMainWindow(), event);
   const moduleGround: PageModuleGround = {
     ...ground,
     siteFilter: options.siteFilter,
-    mainWindow: registry.current,
+    workspacePage: mainWindow,
     isTrustedShellSender: isTrusted,
   };
   const workGuard = makeWorkGuard(moduleGround);
@@ -67,17 +70,16 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
   const languages = [preferences.pageLanguage, preferences.shellLanguage, language];
   const showing = mainWindowShowing({
     ...ground,
-    registry,
+    mainWindow,
     fullScreen,
     shellWindow,
     closedForOperation,
-    maker: options.mainWindow,
     setLanguage: () => setLanguageCookie({ pageSession, languages, clock, log }),
   });
   const holds = windowHolds({
     gate,
     overWindow: () => shellWindow()?.overWindow() ?? null,
-    mainWindow: registry.current,
+    mainWindow: mainWindow.getMainWindow,
     log,
   });
 
@@ -94,6 +96,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
   const teardown = pageTeardown({
     ...ground,
     ...takenAway,
+    mainWindow,
     registry,
     showing,
     holds,
@@ -117,7 +120,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     remember: shownNotifications.rememberShownNotification,
     pageWindows: registry.pageWindows,
     childWindows: registry.childWindows,
-    mainWindow: registry.current,
+    mainWindow: mainWindow.getMainWindow,
     allPages: desktop.pages.all,
     inCall: media.inCall,
     placement: teardown.placement,
@@ -139,7 +142,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
   return Object.freeze<LocalDesktopShell>({
     mainWindowPort: mainWindowPort({
       gate,
-      registry,
+      mainWindow,
       showing,
       holds,
       teardown,

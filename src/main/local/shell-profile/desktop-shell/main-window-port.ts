@@ -1,17 +1,17 @@
 import type { Window } from '../../../../platform/windows.ts';
+import type { MainWindowMaker } from '../../../main-window/main-window.ts';
 import type { BorderlessMode } from '../../windows/local-shell-frame.ts';
 import type { PageGate } from '../page-gate.ts';
 import type { MainWindowPort } from '../window-ports.ts';
 import type { LeavingQuestion } from './leaving-question.ts';
 import type { MainWindowShowing } from './main-window-showing.ts';
 import type { PageTeardown } from './page-teardown.ts';
-import type { PageWindowRegistry } from './page-window-registry.ts';
 import type { WindowHolds } from './window-holds.ts';
 
 /** The workspace's window as the cards' side may ask for it. */
 export function mainWindowPort({
   gate,
-  registry,
+  mainWindow,
   showing,
   holds,
   teardown,
@@ -19,7 +19,7 @@ export function mainWindowPort({
   fullScreen,
 }: {
   readonly gate: PageGate;
-  readonly registry: PageWindowRegistry;
+  readonly mainWindow: MainWindowMaker;
   readonly showing: MainWindowShowing;
   readonly holds: WindowHolds;
   readonly teardown: PageTeardown;
@@ -27,11 +27,11 @@ export function mainWindowPort({
   readonly fullScreen: BorderlessMode;
 }): MainWindowPort {
   function leaveFullScreen() {
-    const window = registry.current();
+    const window = mainWindow.getMainWindow();
     if (window === null || !fullScreen.isOn(window)) return () => {};
     fullScreen.leave(window);
     return () => {
-      const isSame = registry.current() === window && !gate.lockInProgress();
+      const isSame = mainWindow.getMainWindow() === window && !gate.lockInProgress();
       if (isSame && !fullScreen.isOn(window)) fullScreen.enter(window);
     };
   }
@@ -40,9 +40,9 @@ export function mainWindowPort({
     show: showing.show,
     hide: showing.hide,
     reload: options => void showing.reload(options),
-    native: registry.native,
+    native: mainWindow.native,
     windowShown() {
-      const window = registry.native();
+      const window = mainWindow.native();
       return window?.isVisible() === true && !window.isMinimized();
     },
     onMade: showing.onMade,

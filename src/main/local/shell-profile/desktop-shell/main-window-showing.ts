@@ -13,7 +13,6 @@ import {
 } from '../../windows/local-shell-frame.ts';
 import type { PageGate } from '../page-gate.ts';
 import type { ShellWindowHooks } from '../window-ports.ts';
-import type { PageWindowRegistry } from './page-window-registry.ts';
 
 const HAND_OFF_AFTER_LOAD_MS = 1000;
 const HAND_OFF_ZOOM_TOLERANCE = 0.001;
@@ -28,8 +27,7 @@ export interface MainWindowShowingPorts {
     | 'lastAppliedZoom'
     | 'onZoomApplied'
   >;
-  readonly registry: PageWindowRegistry;
-  readonly maker: MainWindowMaker;
+  readonly mainWindow: MainWindowMaker;
   readonly fullScreen: BorderlessMode;
   readonly shellWindow: () => ShellWindowHooks | null;
   /** An operation closed the pages in this very unlock. */
@@ -44,7 +42,7 @@ export type MainWindowShowing = ReturnType<typeof mainWindowShowing>;
 
 /** Brings the open workspace on the screen. A lock that comes at any wait wins. */
 export function mainWindowShowing(ports: MainWindowShowingPorts) {
-  const { gate, registry, maker, fullScreen, shellWindow, clock, log } = ports;
+  const { gate, mainWindow, fullScreen, shellWindow, clock, log } = ports;
   const made = listenerList<[window: Window]>();
   const shown = listenerList();
   /** The unlock for which a window is being made. */
@@ -76,15 +74,14 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
     makingIn = epoch;
     await ports.setLanguage();
     if (makingIn === epoch) makingIn = null;
-    if (!mayGoOn() || registry.current()) return;
+    if (!mayGoOn() || mainWindow.getMainWindow()) return;
     let window: Window;
     try {
-      window = maker.create();
+      window = mainWindow.create();
     } catch (error) {
       log(`local-shell main window not made: ${errorName(error)}`);
       return;
     }
-    registry.setMain(window);
     made.tell(window);
     window.on('show', shown.tell);
     showWhenSized(window);
@@ -101,7 +98,7 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
         // The empty page with which every window begins has loaded before.
         if (!isLocalPageUrl(window.page.url())) return;
         cancelTimer();
-        if (!maker.takesItsSize) show();
+        if (!mainWindow.takesItsSize) show();
         else cancelTimer = clock.after(HAND_OFF_AFTER_LOAD_MS, show);
       }),
       gate.onZoomApplied(factor => {
@@ -119,7 +116,7 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
 
     function show() {
       endHandOff();
-      if (!mayGoOn() || !registry.stays(window)) return;
+      if (!mayGoOn() || mainWindow.getMainWindow() !== window) return;
       // The person may have moved the card since the window was made.
       const card = shellWindow()?.cover.window();
       if (card?.isVisible()) takePlace(window, fullScreen, placeOf(card, fullScreen));
@@ -142,7 +139,7 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
         return;
       }
       if (!mayShow()) return;
-      const window = registry.current();
+      const window = mainWindow.getMainWindow();
       if (window === null) {
         if (makingIn !== gate.pageGateEpoch()) void make();
         return;
@@ -153,18 +150,18 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
     },
     hide() {
       endHandOff();
-      const window = registry.native();
+      const window = mainWindow.native();
       if (window?.isVisible()) window.hide();
     },
     async reload({ staysHidden = false } = {}) {
       if (isCovered('reload')) return;
-      const window = registry.current();
+      const window = mainWindow.getMainWindow();
       const mayGoOn = sameUnlock();
       if (window === null || !mayGoOn()) return;
       await ports.setLanguage();
-      if (!mayGoOn() || !registry.stays(window)) return;
+      if (!mayGoOn() || mainWindow.getMainWindow() !== window) return;
       if (!window.isVisible() && !staysHidden) showWhenSized(window);
-      maker.reload(window);
+      mainWindow.reload();
     },
   });
 }

@@ -1,9 +1,9 @@
 import type { ChannelEvent } from '../../../../platform/channels.ts';
 import type { Page } from '../../../../platform/pages.ts';
 import type { Session } from '../../../../platform/sessions.ts';
-import type { Window } from '../../../../platform/windows.ts';
 import type { Log } from '../../../../shared/guarded.ts';
 import type { Clock } from '../../../../shared/timers.ts';
+import type { WorkspacePage } from '../../../main-window/workspace-page.ts';
 import type { SiteFilter } from '../../../web-safety/site-filter.ts';
 import type { PageDesktop } from '../doors/page-desktop.ts';
 import type { PageGate } from '../page-gate.ts';
@@ -20,8 +20,7 @@ export interface PageModuleGround {
   readonly gate: PageGate;
   readonly pageSession: Session;
   readonly siteFilter: SiteFilter;
-  /** The window of the open workspace, unless it closes. */
-  readonly mainWindow: () => Window | null;
+  readonly workspacePage: WorkspacePage;
   /** Only the workspace's own page in its main window: the first test of nearly every call. */
   readonly isTrustedShellSender: (event: ChannelEvent) => boolean;
   readonly clock: Clock;

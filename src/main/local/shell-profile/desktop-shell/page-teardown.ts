@@ -2,6 +2,7 @@ import type { Window } from '../../../../platform/windows.ts';
 import type { LockReason } from '../../../../shared/contracts/account-messages.ts';
 import { guarded, type Log } from '../../../../shared/guarded.ts';
 import { type Clock, within } from '../../../../shared/timers.ts';
+import type { WorkspacePage } from '../../../main-window/workspace-page.ts';
 import type { LockCause } from '../../access/access-snapshot.ts';
 import { type BorderlessMode, placeOf } from '../../windows/local-shell-frame.ts';
 import type { IdleLockHold, PhaseZeroPlan } from '../idle-lock/idle-lock-ports.ts';
@@ -19,6 +20,7 @@ const KEEP_BEFORE_CLOSING_MS = 3000;
 
 export interface PageTeardownPorts {
   readonly gate: PageGate;
+  readonly mainWindow: Pick<WorkspacePage, 'getMainWindow'>;
   readonly registry: PageWindowRegistry;
   readonly showing: MainWindowShowing;
   readonly holds: WindowHolds;
@@ -43,7 +45,7 @@ export type PageTeardown = ReturnType<typeof pageTeardown>;
  * operation that needs them gone. No failed step stops the others, and nothing is shown meanwhile.
  */
 export function pageTeardown(ports: PageTeardownPorts) {
-  const { gate, registry, modules, shellWindow, clock, log } = ports;
+  const { gate, mainWindow, registry, modules, shellWindow, clock, log } = ports;
   const lockHolders = new Set<{ readonly stop: () => void }>();
   /** The unlock in which an operation closed the pages. */
   let operationEpoch: number | null = null;
@@ -66,7 +68,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
   });
 
   function placement(): WindowPlacement {
-    const main = registry.current();
+    const main = mainWindow.getMainWindow();
     const place = main ? placeOf(main, ports.fullScreen) : { bounds: null, fullScreen: false };
     return { ...place, zoomFactor: gate.lastAppliedZoom() };
   }
@@ -111,7 +113,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
     ports.showing.endHandOff();
     const pages = registry.pageWindows();
     for (const window of pages) {
-      if (window !== registry.current() && window.isVisible()) left.add(window);
+      if (window !== mainWindow.getMainWindow() && window.isVisible()) left.add(window);
     }
     hideAll(pages);
     // A quit closes the windows while this runs, and the last words are still on their way.

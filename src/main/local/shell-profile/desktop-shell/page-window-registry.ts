@@ -1,10 +1,12 @@
 import type { Window } from '../../../../platform/windows.ts';
 import type { Log } from '../../../../shared/guarded.ts';
+import type { MainWindowMaker } from '../../../main-window/main-window.ts';
 import type { PageDesktop } from '../doors/page-desktop.ts';
 import type { PageGate } from '../page-gate.ts';
 
 export interface PageWindowRegistryPorts {
   readonly desktop: Pick<PageDesktop, 'made'>;
+  readonly mainWindow: Pick<MainWindowMaker, 'getMainWindow' | 'native' | 'letGo'>;
   readonly gate: Pick<
     PageGate,
     'coverModeActive' | 'secretEntryHeld' | 'onSecretEntryHoldChange' | 'lockInProgress'
@@ -23,21 +25,21 @@ export type PageWindowRegistry = ReturnType<typeof pageWindowRegistry>;
  * them out of sight while the workspace is covered or a PIN is typed above it.
  */
 export function pageWindowRegistry(ports: PageWindowRegistryPorts) {
-  const { gate, log } = ports;
+  const { mainWindow, gate, log } = ports;
   const pages = new Set<Window>();
   const others = new Set<Window>();
   /** They go: nobody shows them again, and none of them is the workspace's window any more. */
   const closing = new WeakSet<Window>();
   const hiddenForEntry = new Set<Window>();
-  let main: Window | null = null;
 
   const stays = (window: Window) => !window.isDestroyed() && !closing.has(window);
-  const current = () => (main !== null && stays(main) ? main : null);
 
   /** The PIN's own card stands above the workspace's window, which therefore stays. */
   function isBesideEntry(window: Window): boolean {
     const parent = window.parent();
-    return pages.has(window) ? window !== main : parent !== null && pages.has(parent);
+    return pages.has(window)
+      ? window !== mainWindow.native()
+      : parent !== null && pages.has(parent);
   }
 
   function hideForEntry(window: Window) {
@@ -68,7 +70,7 @@ export function pageWindowRegistry(ports: PageWindowRegistryPorts) {
     if (hiddenForHold) hiddenForEntry.add(window);
     if (hiddenForCover) ports.onHiddenForCover(window);
     const tellMain = () => {
-      if (window === main) ports.onMainWindowChange();
+      if (window === mainWindow.native()) ports.onMainWindowChange();
     };
     for (const change of ['show', 'hide', 'minimize', 'restore'] as const) {
       window.on(change, tellMain);
@@ -95,17 +97,10 @@ export function pageWindowRegistry(ports: PageWindowRegistryPorts) {
   });
 
   return Object.freeze({
-    /** The window of the open workspace, unless it closes. */
-    current,
-    /** The same, also while it closes. */
-    native: () => (main?.isDestroyed() === false ? main : null),
-    setMain(window: Window) {
-      main = window;
-    },
     stays,
     /** Without those that close; the workspace's own first. */
     pageWindows(): readonly Window[] {
-      const first = current();
+      const first = mainWindow.getMainWindow();
       const rest = [...pages].filter(window => window !== first && stays(window));
       return first === null ? rest : [first, ...rest];
     },
@@ -119,6 +114,7 @@ export function pageWindowRegistry(ports: PageWindowRegistryPorts) {
     beginClosing(): readonly Window[] {
       const going = [...pages].filter(stays);
       for (const window of going) closing.add(window);
+      mainWindow.letGo();
       return going;
     },
   });

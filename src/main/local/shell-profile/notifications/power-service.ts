@@ -10,9 +10,12 @@ export interface LocalPowerService {
 
 export function setupLocalPowerService({
   desktop: { channels, presence },
-  mainWindow,
+  workspacePage,
   isTrustedShellSender,
-}: Pick<PageModuleGround, 'desktop' | 'mainWindow' | 'isTrustedShellSender'>): LocalPowerService {
+}: Pick<
+  PageModuleGround,
+  'desktop' | 'workspacePage' | 'isTrustedShellSender'
+>): LocalPowerService {
   let release: (() => void) | null = null;
 
   function releaseKeepAwake() {
@@ -21,7 +24,8 @@ export function setupLocalPowerService({
     if (held) safely(held, undefined);
   }
 
-  const tell = (channel: string) => () => safely(() => mainWindow()?.page.send(channel), undefined);
+  const tell = (channel: string) => () =>
+    safely(() => workspacePage.getMainWindow()?.page.send(channel), undefined);
   presence.on('on-battery', tell(POWER_CHANNELS.onBattery));
   presence.on('on-mains', tell(POWER_CHANNELS.onMains));
 

@@ -19,7 +19,7 @@ const DARWIN_CRITICAL_BOUNCE_MAX_MS = 60_000;
 export interface NotificationPorts
   extends Pick<
     PageModuleGround,
-    'desktop' | 'gate' | 'mainWindow' | 'isTrustedShellSender' | 'clock'
+    'desktop' | 'gate' | 'workspacePage' | 'isTrustedShellSender' | 'clock'
   > {
   /** Behind a cover only the card may come up. */
   readonly showShellWindow: () => void;
@@ -30,16 +30,17 @@ export interface NotificationPorts
 
 /** Shows what the workspace's page wants the person to see, and tells it what they did. */
 export function setupNotifications(ports: NotificationPorts): ShownNotifications {
-  const { desktop, gate, mainWindow, isTrustedShellSender, showShellWindow, clock } = ports;
+  const { desktop, gate, workspacePage, isTrustedShellSender, showShellWindow, clock } = ports;
   const { isDNDEnabled = () => false, quietHours = computersQuietHours(desktop, clock) } = ports;
   const { channels, notifications, application } = desktop;
+  const { getMainWindow } = workspacePage;
   const isDarwin = application.platform === 'darwin';
   const shown = createShownNotifications();
   let hasWarned = false;
 
   function mayDisturb({ urgency, muted }: PageNotification): boolean {
     const isCritical = urgency === 'critical';
-    if (!isCritical && mainWindow()?.isFocused()) return false;
+    if (!isCritical && getMainWindow()?.isFocused()) return false;
     if (isDNDEnabled()) return false;
     quietHours.refreshIfStale(QUIET_STATE_MAX_AGE_MS);
     return (isCritical || !quietHours.isOsQuietHoursActive()) && muted !== true;
@@ -80,7 +81,7 @@ export function setupNotifications(ports: NotificationPorts): ShownNotifications
     /** Nothing of the page shows or is told what was pressed while the windows are covered. */
     const inWorkspace = (run: (window: Window) => void) => {
       if (gate.coverModeActive()) return showShellWindow();
-      const window = mainWindow();
+      const window = getMainWindow();
       if (window !== null) run(window);
     };
     notification.on('click', () =>
@@ -101,13 +102,13 @@ export function setupNotifications(ports: NotificationPorts): ShownNotifications
       inWorkspace(window => tell(window, NOTIFICATION_CHANNELS.reply, { reply, link })),
     );
     notification.on('close', () => {
-      const window = mainWindow();
+      const window = getMainWindow();
       if (window !== null) tell(window, NOTIFICATION_CHANNELS.dismissed);
     });
   }
 
   function bounce(notification: Notification) {
-    const window = mainWindow();
+    const window = getMainWindow();
     if (window === null) return;
     window.flashFrame(true);
     const stop = () => {
