@@ -1,5 +1,140 @@
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from '../../platform/pages.ts';
+import type { Download, Sessions } from '../../platform/sessions.ts';
+import { codeOf, errorName } from '../../shared/coded-error.ts';
+import type { DownloadComplete, DownloadProgress } from '../../shared/contracts/page-downloads.ts';
+import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+import { type Log, safely } from '../../shared/guarded.ts';
+import { type Clock, systemClock } from '../../shared/timers.ts';
+import type { WorkspacePage } from '../main-window/workspace-page.ts';
+import { sanitizeIpcFilename } from '../utils/safe-file-name.ts';
+import {
+  handOverDownload,
+  MAX_INTERNAL_DOWNLOAD_BYTES,
+  type StagedFile,
+} from './download-hand-over.ts';
+import { openDownloadStaging } from './download-staging.ts';
+
+const PROGRESS_MS = 100;
+
 /** What pages from outside download goes to the workspace's page, which keeps it in the workspace. */
 export interface DownloadRouting {
-  /** Once for each partition, before it has a page. */
+  /** Once for each partition, before it has a page. Throws when there is no place for the files. */
   ensureDownloadRoutingForPartition(partition: string): void;
+}
+
+export interface DownloadRoutingPorts {
+  readonly sessions: Pick<Sessions, 'fromPartition'>;
+  readonly workspacePage: Pick<WorkspacePage, 'deliver'>;
+  readonly temporaryFolder: string;
+  readonly clock?: Clock | undefined;
+  readonly log?: Log | undefined;
+}
+
+export function createDownloadRouting({
+  sessions,
+  workspacePage,
+  temporaryFolder,
+  clock = systemClock,
+  log = console.error,
+}: DownloadRoutingPorts): DownloadRouting {
+  const staging = openDownloadStaging(join(temporaryFolder, 'vimra-local-download-staging'));
+  const routed = new Set<string>();
+  let sequence = 0;
+
+  function begin(partition: string, item: Download) {
+    sequence += 1;
+    const id = `download-${clock.now()}-${sequence}`;
+    const name = sanitizeIpcFilename(item.suggestedName);
+    const file: StagedFile = {
+      id,
+      filename: name.ok ? name.filename : `download-${sequence}`,
+      partition,
+      mimeType: item.mediaType,
+      url: item.url,
+      path: staging.prepare(id),
+    };
+    item.setSavePath(file.path);
+    const follow = followProgress(file, item);
+    item.on('progress', follow.progressed);
+    item.on('done', how => {
+      if (follow.isTooLarge()) end(file, 'blocked-too-large');
+      else if (how === 'completed') deliver(file);
+      else end(file, how);
+    });
+  }
+
+  function followProgress({ path: _, ...facts }: StagedFile, item: Download) {
+    let isTooLarge = false;
+    let lastTold = Number.NEGATIVE_INFINITY;
+    return {
+      isTooLarge: () => isTooLarge,
+      progressed(received: number) {
+        const total = item.totalBytes() ?? 0;
+        if (!isTooLarge && Math.max(received, total) > MAX_INTERNAL_DOWNLOAD_BYTES) {
+          isTooLarge = true;
+          item.cancel();
+        }
+        const isWhole = total > 0 && received >= total;
+        if (clock.elapsed() - lastTold < PROGRESS_MS && !isWhole && !isTooLarge) return;
+        lastTold = clock.elapsed();
+        const progress: DownloadProgress = { ...facts, received, total };
+        workspacePage.deliver({
+          key: `progress of ${facts.id}`,
+          send: page => page.send(MAIN_WINDOW_EVENTS.downloadProgress, progress),
+        });
+      },
+    };
+  }
+
+  /** It waits on the disk for a page that takes it. */
+  function deliver(file: StagedFile) {
+    workspacePage.deliver({
+      send: page => void handOver(file, page),
+      drop: () => remove(file),
+    });
+  }
+
+  async function handOver(file: StagedFile, page: Page) {
+    const how = await handOverDownload(file, page).catch((error: unknown) => {
+      log(`[Download] Failed to read temp file: ${codeOf(error, errorName(error))}`);
+      return 'interrupted' as const;
+    });
+    if (how === 'blocked-too-large') log('[Download] Blocked oversized internal save');
+    if (how === 'replaced' && !page.isDestroyed()) deliver(file);
+    else if (how === 'completed' || how === 'replaced') remove(file);
+    else end(file, how);
+  }
+
+  function end(file: StagedFile, state: DownloadComplete['state']) {
+    remove(file);
+    const { id, filename, partition } = file;
+    const complete: DownloadComplete = { id, filename, partition, state };
+    workspacePage.deliver({
+      send: page => page.send(MAIN_WINDOW_EVENTS.downloadComplete, complete),
+    });
+  }
+
+  return Object.freeze({
+    ensureDownloadRoutingForPartition(partition: string) {
+      if (routed.has(partition)) return;
+      staging.prepare('');
+      routed.add(partition);
+      sessions.fromPartition(partition).on('download', (event, item) => {
+        // The workspace is closed or covered.
+        if (event.defaultPrevented) return;
+        try {
+          begin(partition, item);
+        } catch (error) {
+          event.preventDefault();
+          log(`[Download] refused: ${codeOf(error, errorName(error))}`);
+        }
+      });
+    },
+  });
+}
+
+function remove({ path }: StagedFile) {
+  safely(() => rmSync(path, { force: true }), undefined);
 }

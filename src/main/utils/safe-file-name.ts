@@ -3,8 +3,9 @@ export type SafeFileName =
   | { readonly ok: true; readonly filename: string }
   | { readonly ok: false; readonly filename: ''; readonly reason: string };
 
-const RESERVED_WIN32 = /^(?:CON|PRN|AUX|NUL|COM[1-9]|LPT[1-9])$/i;
 const MAX_LENGTH = 200;
+/** What most disks have room for; Hebrew takes two of them for a letter. */
+const MAX_BYTES = 255;
 const MAX_EXTENSION = 16;
 const DIRECTION_MARKS = /[\u202a-\u202e\u2066-\u2069\u200e\u200f\u061c]/g;
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is removed
@@ -15,26 +16,42 @@ export function sanitizeIpcFilename(input: unknown): SafeFileName {
   if (typeof input !== 'string' || input === '') return refuse('not a non-empty string');
   const [last = ''] = /[^/\\]*$/.exec(input.normalize('NFKC')) ?? [];
   if (last.includes(':')) return refuse('colon / drive letter not allowed');
-  const name = last
-    .replace(DIRECTION_MARKS, '')
-    .replace(CONTROLS, '')
-    .replace(/^[.\s]+|[.\s]+$/g, '');
-  if (name === '') return refuse('empty after sanitize');
-  const { stem, extension } = partsOf(name);
-  if (RESERVED_WIN32.test(stem)) {
-    return refuse(`reserved Windows device name (${stem.toUpperCase()})`);
-  }
-  if (name.length <= MAX_LENGTH) return { ok: true, filename: name };
-  const kept = extension.length <= MAX_EXTENSION ? extension : '';
-  const cut = kept === '' ? name : stem;
-  return { ok: true, filename: cut.slice(0, MAX_LENGTH - kept.length) + kept };
+  const name = trimmed(last.replace(DIRECTION_MARKS, '').replace(CONTROLS, ''));
+  const dot = name.lastIndexOf('.');
+  const extension = dot > 0 && name.length - dot <= MAX_EXTENSION ? name.slice(dot) : '';
+  const stem = shortened(name.slice(0, name.length - extension.length), extension);
+  if (stem === '') return refuse('empty after sanitize');
+  const filename = stem + extension;
+  const device = reservedDevice(filename);
+  return device === null
+    ? { ok: true, filename }
+    : refuse(`reserved Windows device name (${device})`);
 }
 
-function partsOf(name: string) {
-  const dot = name.lastIndexOf('.');
-  return dot > 0
-    ? { stem: name.slice(0, dot), extension: name.slice(dot) }
-    : { stem: name, extension: '' };
+/** The device that Windows would open in place of a file of this name, whatever its extension. */
+export function reservedDevice(name: string): string | null {
+  const [first = ''] = name.split('.');
+  const device = first.trimEnd().toUpperCase();
+  return /^(?:CON|PRN|AUX|NUL|COM[1-9]|LPT[1-9])$/.test(device) ? device : null;
+}
+
+/** Windows drops dots and spaces at the end; at the start, a dot hides the file. */
+function trimmed(name: string): string {
+  return name.replace(/^[.\s]+|[.\s]+$/g, '');
+}
+
+/** Cut between characters as a reader sees them, so far that the extension has room behind it. */
+function shortened(stem: string, extension: string): string {
+  const length = MAX_LENGTH - extension.length;
+  const bytes = MAX_BYTES - Buffer.byteLength(extension);
+  const fits = (text: string) => text.length <= length && Buffer.byteLength(text) <= bytes;
+  if (fits(stem)) return stem;
+  let kept = '';
+  for (const { segment } of new Intl.Segmenter().segment(stem)) {
+    if (!fits(kept + segment)) break;
+    kept += segment;
+  }
+  return trimmed(kept);
 }
 
 function refuse(reason: string): SafeFileName {

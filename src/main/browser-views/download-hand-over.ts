@@ -1,0 +1,68 @@
+import { type FileHandle, open } from 'node:fs/promises';
+import type { Page } from '../../platform/pages.ts';
+import type {
+  DownloadComplete,
+  DownloadHandOver,
+  DownloadSlice,
+} from '../../shared/contracts/page-downloads.ts';
+import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+
+export const MAX_INTERNAL_DOWNLOAD_BYTES = 150 * 1024 * 1024;
+const SLICE_BYTES = 1024 * 1024;
+
+/** A file that came whole and waits on the disk. */
+export interface StagedFile extends Omit<DownloadHandOver, 'fileSize'> {
+  readonly path: string;
+}
+
+/**
+ * Gives the page the file and says that it is complete. Rejects when the file cannot be read;
+ * `replaced`: the page went before it had everything.
+ */
+export async function handOverDownload(
+  { path, ...facts }: StagedFile,
+  page: Page,
+): Promise<'completed' | 'blocked-too-large' | 'replaced'> {
+  let isSamePage = true;
+  const gone = () => {
+    isSamePage = false;
+  };
+  const unhear = [
+    page.on('did-start-navigation', gone),
+    page.on('process-gone', gone),
+    page.on('destroyed', gone),
+  ];
+  const file = await open(path);
+  try {
+    const { size: fileSize } = await file.stat();
+    if (fileSize > MAX_INTERNAL_DOWNLOAD_BYTES) return 'blocked-too-large';
+    for (let offset = 0; offset < fileSize; offset += SLICE_BYTES) {
+      const data = await readSlice(file, offset, Math.min(SLICE_BYTES, fileSize - offset));
+      if (!isSamePage) return 'replaced';
+      const slice: DownloadSlice = { id: facts.id, fileSize, offset, data };
+      page.send(MAIN_WINDOW_EVENTS.downloadSlice, slice);
+      // The page answers once it has the slice, and whatever else is to be said goes in between.
+      await page.run('0').catch(() => {});
+    }
+    if (!isSamePage) return 'replaced';
+    const { id, filename, partition } = facts;
+    const whole: DownloadHandOver = { ...facts, fileSize };
+    const complete: DownloadComplete = { id, filename, partition, state: 'completed' };
+    page.send(MAIN_WINDOW_EVENTS.downloadForInternalSave, whole);
+    page.send(MAIN_WINDOW_EVENTS.downloadComplete, complete);
+    return 'completed';
+  } finally {
+    for (const stop of unhear) stop();
+    await file.close();
+  }
+}
+
+async function readSlice(file: FileHandle, offset: number, length: number): Promise<Uint8Array> {
+  const data = new Uint8Array(length);
+  for (let filled = 0; filled < length; ) {
+    const { bytesRead } = await file.read(data, filled, length - filled, offset + filled);
+    if (bytesRead === 0) throw new Error('The file became shorter.');
+    filled += bytesRead;
+  }
+  return data;
+}

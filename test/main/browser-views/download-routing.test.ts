@@ -1,0 +1,218 @@
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  renameSync,
+  statSync,
+  symlinkSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
+import { join } from 'node:path';
+import { expect, it, vi } from 'vitest';
+import { createDownloadRouting } from '../../../src/main/browser-views/download-routing.ts';
+import type { PageDelivery } from '../../../src/main/main-window/workspace-page.ts';
+import { testDesktop } from '../../support/desktop.ts';
+import { manualClock } from '../../support/manual-clock.ts';
+
+const MIB = 1024 * 1024;
+
+/** Downloads of an embedded page, and the workspace's page that gets them once it `opens`. */
+async function routing() {
+  const { desktop, host, folder } = await testDesktop();
+  const clock = manualClock();
+  const { page } = desktop.windows.create({ width: 800, height: 600 });
+  await page.load('https://workspace.test/');
+  let isOpen = true;
+  let waiting: PageDelivery[] = [];
+  let isRefused = false;
+  const log: string[] = [];
+  desktop.sessions.on('created', session =>
+    session.on('download', event => isRefused && event.preventDefault()),
+  );
+  const routed = createDownloadRouting({
+    sessions: desktop.sessions,
+    workspacePage: {
+      deliver(delivery) {
+        if (isOpen) delivery.send(page);
+        else waiting.push(delivery);
+        return isOpen;
+      },
+    },
+    temporaryFolder: folder,
+    clock,
+    log: line => log.push(line),
+  });
+  routed.ensureDownloadRoutingForPartition('persist:browser');
+  routed.ensureDownloadRoutingForPartition('persist:browser');
+  const session = 1;
+  let lastDownload = 0;
+
+  return {
+    ...{ desktop, host, clock, page, log },
+    staging: join(folder, 'vimra-local-download-staging'),
+    begin(name: string) {
+      lastDownload += 1;
+      const download = lastDownload;
+      const asked = { session, download, page: null, url: 'https://a.test/f', type: 'text/plain' };
+      const path = host.question('session.download', { ...asked, name }) ?? '';
+      return {
+        path,
+        progress: (received: number, total: number) =>
+          host.fire('download.progress', { download, received, total }),
+        end: (how: 'completed' | 'cancelled' | 'interrupted') =>
+          host.fire('download.ended', { download, how }),
+      };
+    },
+    close() {
+      isOpen = false;
+    },
+    open() {
+      isOpen = true;
+      for (const { send } of waiting.splice(0)) send(page);
+    },
+    refuse() {
+      isRefused = true;
+    },
+    drop() {
+      for (const { drop } of waiting) drop?.();
+      waiting = [];
+    },
+    /** What the page heard, with its bytes counted. */
+    heard: () =>
+      host.sentTo(page).map(({ channel, values: [value] }) => {
+        const { data, state, received, fileSize, offset } = value as Record<string, unknown>;
+        const length = data instanceof Uint8Array ? data.length : undefined;
+        const facts = { state, received, fileSize, offset, length };
+        return [
+          channel.replace('os:download-', ''),
+          ...Object.values(facts).filter(fact => fact !== undefined),
+        ];
+      }),
+  };
+}
+
+it('hands a file over in slices, with its end last, and removes it', async () => {
+  const { begin, heard, host, page, clock, staging } = await routing();
+  const { path, progress, end } = begin('../CON.txt');
+  expect([statSync(staging).mode & 0o777, path.startsWith(staging)]).toEqual([0o700, true]);
+  progress(1, 2.5 * MIB);
+  progress(2, 2.5 * MIB);
+  await clock.advance(100);
+  progress(3, 2.5 * MIB);
+  progress(2.5 * MIB, 2.5 * MIB);
+  writeFileSync(path, 'x'.repeat(2.5 * MIB));
+  end('completed');
+  await vi.waitFor(() => expect(existsSync(path)).toBe(false));
+
+  expect(heard()).toEqual([
+    ['progress', 1],
+    ['progress', 3],
+    ['progress', 2.5 * MIB],
+    ['slice', 2.5 * MIB, 0, MIB],
+    ['slice', 2.5 * MIB, MIB, MIB],
+    ['slice', 2.5 * MIB, 2 * MIB, MIB / 2],
+    ['for-internal-save', 2.5 * MIB],
+    ['complete', 'completed'],
+  ]);
+  expect(host.sentTo(page).at(-1)?.values[0]).toMatchObject({ filename: 'download-1' });
+});
+
+it('stops what is larger than the page can take, however late that is known', async () => {
+  const { begin, heard, host, log } = await routing();
+  const announced = begin('a.iso');
+  announced.progress(1, 150 * MIB + 1);
+  expect(host.asked('download.cancel')).toHaveLength(1);
+  announced.end('cancelled');
+
+  const silent = begin('b.iso');
+  writeFileSync(silent.path, '');
+  truncateSync(silent.path, 150 * MIB + 1);
+  silent.end('completed');
+  await vi.waitFor(() => expect(heard()).toHaveLength(3));
+  expect(heard()).toEqual([
+    ['progress', 1],
+    ['complete', 'blocked-too-large'],
+    ['complete', 'blocked-too-large'],
+  ]);
+  expect([log, existsSync(silent.path)]).toEqual([
+    ['[Download] Blocked oversized internal save'],
+    false,
+  ]);
+});
+
+it('keeps a file on the disk until there is a page for it, or never will be', async () => {
+  const { begin, heard, close, open, drop } = await routing();
+  close();
+  const kept = begin('kept.txt');
+  writeFileSync(kept.path, 'text');
+  kept.end('completed');
+  open();
+  await vi.waitFor(() => expect(heard().at(-1)).toEqual(['complete', 'completed']));
+
+  close();
+  const dropped = begin('dropped.txt');
+  writeFileSync(dropped.path, 'text');
+  dropped.end('completed');
+  expect(existsSync(dropped.path)).toBe(true);
+  drop();
+  expect(existsSync(dropped.path)).toBe(false);
+});
+
+it('begins anew with the page that comes while the bytes cross', async () => {
+  const { begin, heard, host, page } = await routing();
+  const { path, end } = begin('a.txt');
+  writeFileSync(path, 'x'.repeat(1.5 * MIB));
+  host.reply('page.run', () => {
+    host.reply('page.run', () => null);
+    host.fire('page.started', { page: page.id, url: 'https://workspace.test/', load: null });
+    return null;
+  });
+  end('completed');
+  await vi.waitFor(() => expect(existsSync(path)).toBe(false));
+  expect(heard().map(([channel, , offset]) => [channel, offset])).toEqual([
+    ['slice', 0],
+    ['slice', 0],
+    ['slice', MIB],
+    ['for-internal-save', undefined],
+    ['complete', undefined],
+  ]);
+});
+
+it('calls a download interrupted when its file is gone', async () => {
+  const { begin, heard, log } = await routing();
+  begin('a.txt').end('completed');
+  await vi.waitFor(() => expect(heard()).toEqual([['complete', 'interrupted']]));
+  expect(log).toEqual(['[Download] Failed to read temp file: ENOENT']);
+});
+
+it('leaves alone what was refused before', async () => {
+  const { begin, refuse, heard, staging } = await routing();
+  refuse();
+  begin('a.txt').end('cancelled');
+  expect([heard(), readdirSync(join(staging, String(process.pid)))]).toEqual([[], []]);
+});
+
+it('clears what a crash has left, and takes no folder that is not its own', async () => {
+  const { desktop, folder } = await testDesktop();
+  const staging = join(folder, 'vimra-local-download-staging');
+  const ports = {
+    sessions: desktop.sessions,
+    workspacePage: { deliver: () => true },
+    temporaryFolder: folder,
+  };
+  const another = String(process.ppid);
+  // No process has the first number.
+  for (const run of ['99999999', another]) {
+    mkdirSync(join(staging, run), { recursive: true });
+    writeFileSync(join(staging, run, 'download-1'), 'text');
+  }
+  createDownloadRouting(ports);
+  expect(readdirSync(staging)).toEqual([another]);
+
+  renameSync(staging, join(folder, 'elsewhere'));
+  symlinkSync(join(folder, 'elsewhere'), staging);
+  const linked = createDownloadRouting(ports);
+  expect(() => linked.ensureDownloadRoutingForPartition('persist:browser')).toThrow();
+  expect(readdirSync(staging)).toEqual([another]);
+});
