@@ -1,0 +1,79 @@
+import { isLocalHttpUrl, parseUrl } from '../web-safety/addresses.ts';
+import { MICROSOFT_SIGN_IN_HOSTS } from '../web-safety/service-hosts.ts';
+
+/** The workspace's own path that begins a sign-in, and all those that belong to one. */
+export const APP_SIGN_IN_START_PATH = '/api/auth/login';
+export const APP_SIGN_IN_PATH_PREFIX = '/api/auth/';
+
+const MAX_LENGTH = 16_384;
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is refused
+const DISGUISING = /[\s\\\u0000-\u001f\u007f-\u009f]/;
+
+/** Whether the person is to sign in there, for which a window of its own opens. */
+export function startsInteractiveSignIn(raw: string, appUrl: string): boolean {
+  const address = plainAddress(raw);
+  const app = webAddress(appUrl);
+  if (address === null || app === null) return false;
+  if (address.origin === app.origin) {
+    return (
+      address.pathname === APP_SIGN_IN_START_PATH && address.searchParams.get('silent') !== '1'
+    );
+  }
+  return isSecurePage(address) && MICROSOFT_SIGN_IN_HOSTS.includes(address.hostname);
+}
+
+/** `finish`: the sign-in has come back to the workspace. */
+export function classifySignInWindowNavigation(
+  raw: string,
+  appUrl: string,
+): 'continue' | 'finish' | 'refuse' {
+  const address = plainAddress(raw);
+  const app = webAddress(appUrl);
+  if (address === null || app === null) return 'refuse';
+  if (address.origin === app.origin) {
+    return address.pathname.startsWith(APP_SIGN_IN_PATH_PREFIX) ? 'continue' : 'finish';
+  }
+  const isDevelopment = isLocalHttpUrl(app) && isLocalHttpUrl(address);
+  return isSecurePage(address) || isDevelopment ? 'continue' : 'refuse';
+}
+
+/** What a sign-in page opens in a window of its own goes to the person's browser. */
+export function signInPopupOpensInBrowser(raw: string, appUrl: string): boolean {
+  const address = plainAddress(raw);
+  const app = webAddress(appUrl);
+  if (address === null || app === null) return false;
+  return isSecurePage(address) && address.origin !== app.origin;
+}
+
+export function signInWindowTitle(label: string, raw: string): string {
+  const address = plainAddress(raw);
+  return address !== null && isWeb(address) ? `${label} — ${address.host}` : label;
+}
+
+/** For the log: a path or query may hold what opens the account. */
+export function describeSignInAddress(raw: string): string {
+  const address = plainAddress(raw);
+  if (address === null) return 'an unreadable address';
+  return isWeb(address) ? `${address.protocol}//${address.host}` : `a ${address.protocol} address`;
+}
+
+/** An address that is what it seems to be: without a name or password in it, or signs that hide its end. */
+export function plainAddress(raw: string): URL | null {
+  if (raw.length > MAX_LENGTH || DISGUISING.test(raw)) return null;
+  const address = parseUrl(raw);
+  return address?.username === '' && address.password === '' ? address : null;
+}
+
+/** Https, at the port that it always has. */
+export function isSecurePage({ protocol, port }: URL): boolean {
+  return protocol === 'https:' && port === '';
+}
+
+function webAddress(raw: string): URL | null {
+  const address = parseUrl(raw);
+  return address !== null && isWeb(address) ? address : null;
+}
+
+function isWeb({ protocol }: URL): boolean {
+  return protocol === 'https:' || protocol === 'http:';
+}
