@@ -37,7 +37,7 @@ export interface SupervisedProgramEvents {
 export interface RunOptions {
   readonly limitMs: number;
   readonly maxOutputBytes?: number;
-  /** The whole environment; this process's own when absent. */
+  /** Set beside this process's own variables. */
   readonly env?: Readonly<Record<string, string>>;
 }
 
@@ -95,9 +95,12 @@ function forkProgram(
 
 function run(program: string, args: readonly string[], options: RunOptions): Promise<RunResult> {
   const { limitMs: timeout, maxOutputBytes: maxBuffer = MAX_OUTPUT_BYTES, env } = options;
-  const how = { timeout, maxBuffer, windowsHide: true, killSignal: 'SIGKILL' } as const;
+  const how = {
+    ...{ timeout, maxBuffer, windowsHide: true, killSignal: 'SIGKILL' as const },
+    env: { ...process.env, ...env },
+  };
   return new Promise(resolve => {
-    execFile(program, args, env === undefined ? how : { ...how, env }, (error, stdout) => {
+    execFile(program, args, how, (error, stdout) => {
       const code = error === null ? 0 : error.code;
       resolve(typeof code === 'number' ? { code, stdout } : { code: -1, stdout: '' });
     });

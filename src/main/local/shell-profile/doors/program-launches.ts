@@ -11,17 +11,14 @@ export interface LaunchPorts {
 
 /** Starts the Office program of an address such as `ms-word:ofe|u|https://…`. */
 export interface OfficeLauncher {
-  launchOfficeUri(
-    address: string,
-    platform?: NodeJS.Platform,
-    options?: { readonly timeoutMs?: number },
-  ): OfficeLaunch;
+  launchOfficeUri(address: string, options?: { readonly timeoutMs?: number }): OfficeLaunch;
   /** Answers whether a hand-over was started. */
-  launchOfficeUriFireAndForget(address: string, platform?: NodeJS.Platform): boolean;
+  launchOfficeUriFireAndForget(address: string): boolean;
 }
 
 export type OfficeLaunch =
   | { readonly accepted: false; readonly reason: string }
+  /** The completion rejects when the hand-over failed. */
   | { readonly accepted: true; readonly completion: Promise<void> };
 
 /**

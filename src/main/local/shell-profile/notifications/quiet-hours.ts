@@ -1,6 +1,6 @@
-import { win32 } from 'node:path';
 import type { Programs } from '../../../../platform/programs.ts';
 import { type Clock, systemClock, wait } from '../../../../shared/timers.ts';
+import { windowsPowerShellPath } from '../../../utils/power-shell.ts';
 
 /** Whether Windows itself keeps notifications back now: in quiet time, in a presentation or a game. */
 export interface QuietHours {
@@ -65,9 +65,4 @@ export function createQuietHours({
       else if (clock.elapsed() - probedAt > maxAgeMs) void queryOnce();
     },
   });
-}
-
-/** By its full path: a program of that name elsewhere on the path must not run. */
-function windowsPowerShellPath(systemRoot = 'C:\\Windows'): string {
-  return win32.join(systemRoot, 'System32', 'WindowsPowerShell', 'v1.0', 'powershell.exe');
 }
