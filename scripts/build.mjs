@@ -21,6 +21,7 @@ const FOR_NODE = {
 };
 
 const FOR_PAGES = {
+  'src/page-bridges/page-bridge.ts': 'page-bridge',
   'src/page-bridges/window-bridge.ts': 'local/windows/window-bridge',
   'src/card-page/local-window.tsx': 'local/windows/local-window',
   'src/card-page/local-window.css': 'local/windows/local-window',

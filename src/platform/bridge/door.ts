@@ -2,9 +2,11 @@ import { valueCodec } from './values.ts';
 
 /** Filled in for each page; the page itself cannot know it. */
 declare const DESKTOP_DOOR: string;
+declare const DESKTOP_PLATFORM: NodeJS.Platform;
 
 /** What a bridge script imports: its way to the main side. It runs before every script of the page. */
 export interface Door {
+  readonly platform: NodeJS.Platform;
   /** Rejects with an error of the handler's message. */
   request(channel: string, ...values: readonly unknown[]): Promise<unknown>;
   send(channel: string, ...values: readonly unknown[]): void;
@@ -59,6 +61,7 @@ function openDoor(): Door {
   });
 
   return Object.freeze({
+    platform: DESKTOP_PLATFORM,
     request: (channel: string, ...values: readonly unknown[]) =>
       new Promise((resolve, reject) => {
         lastRequest += 1;

@@ -75,6 +75,9 @@ export function bridgeScripts(path: string, token: string): readonly PageScript[
   const door = secretWord();
   return [
     { world: 'apart', text: relayScript({ token, door, joining: secretWord() }) },
-    { world: 'page', text: `(DESKTOP_DOOR => {${bundle}\n})(${JSON.stringify(door)});` },
+    {
+      world: 'page',
+      text: `((DESKTOP_DOOR, DESKTOP_PLATFORM) => {${bundle}\n})("${door}", "${process.platform}");`,
+    },
   ];
 }

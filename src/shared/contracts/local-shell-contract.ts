@@ -5,6 +5,14 @@ import { LOCAL_ORIGIN } from './local-constants.ts';
 /** The only origin whose top frame may use these channels. */
 export const LOCAL_SHELL_PAGE_ORIGIN = LOCAL_ORIGIN;
 
+/** A page looks for a contract's name before it relies on the contract. */
+export const LOCAL_SHELL_PROTOCOL = 'vimra-local-shell-v1';
+export const LOCAL_IDLE_LOCK_PROTOCOL = 'local-idle-lock-hold-v1';
+export const LOCAL_OFFERS_PROTOCOL = 'local-shell-offers-v1';
+export const LOCAL_LOCK_WHEN_IDLE_PROTOCOL = 'local-lock-when-idle-v1';
+export const LOCAL_MAIL_AFTER_SIGN_IN_PROTOCOL = 'local-mail-after-sign-in-v1';
+export const LOCAL_COPY_PROTOCOL = 'copy-to-this-computer-v1';
+
 /** The workspace page asks and awaits one answer; `backupProgress` alone goes to the page. */
 export const LOCAL_SHELL_CHANNELS = Object.freeze({
   lock: 'local-shell:lock',

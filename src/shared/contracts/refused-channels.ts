@@ -50,3 +50,14 @@ export const REFUSED_CHANNELS = Object.freeze({
 
   trayPanelAction: 'tray-panel:action',
 });
+
+/** Events of such features, and of the computer's that the shell answers itself: never sent. */
+export const SILENT_CHANNELS = Object.freeze({
+  systemLock: 'system:lock',
+  systemUnlock: 'system:unlock',
+  systemSuspend: 'system:suspend',
+  systemResume: 'system:resume',
+  deepLinkOpenFile: 'deeplink:open-file',
+  adminExitPrompt: 'os:admin-exit-prompt',
+  browserOpenTab: 'browser:open-tab',
+});

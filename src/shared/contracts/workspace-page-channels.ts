@@ -20,6 +20,8 @@ export const MAIN_WINDOW_EVENTS = Object.freeze({
   downloadComplete: 'os:download-complete',
 });
 
+export const TOGGLE_FULLSCREEN_CHANNEL = 'shell:toggle-fullscreen';
+
 export const MANAGED_BROWSER_CHANNELS = Object.freeze({
   create: 'managed-browser:create',
   destroy: 'managed-browser:destroy',

@@ -1,0 +1,89 @@
+import type {
+  WorkGuardBridge,
+  WorkGuardMode,
+} from '../../shared/contracts/page-bridge/shell-families.ts';
+import { WORK_GUARD_CHANNELS } from '../../shared/contracts/workspace-page-channels.ts';
+import { safely } from '../../shared/guarded.ts';
+import { text } from '../../shared/strict-read.ts';
+import { type Clock, systemClock } from '../../shared/timers.ts';
+import type { MainSide } from '../main-side.ts';
+
+const isRequestId = text(80, { pattern: /^[A-Za-z0-9-]+$/ });
+const DIRTIED_THROTTLE_MS = 250;
+
+/** Answers for the page from the moment it is made: a page that guards nothing may always close. */
+export function createWorkGuardBridge(
+  { request, send, on }: MainSide,
+  clock: Clock = systemClock,
+): WorkGuardBridge {
+  const checks = new Set<(mode: WorkGuardMode) => unknown>();
+  const cancels = new Set<() => void>();
+
+  on(WORK_GUARD_CHANNELS.check, (requestId, mode) => {
+    if (!isRequestId(requestId)) return;
+    send(WORK_GUARD_CHANNELS.ack, requestId);
+    void mayClose(modeOf(mode)).then(proceed =>
+      send(WORK_GUARD_CHANNELS.result, requestId, proceed),
+    );
+  });
+  on(WORK_GUARD_CHANNELS.cancelled, () => {
+    for (const cancelled of [...cancels]) safely(cancelled, undefined);
+  });
+
+  /** Unattended, all are asked so that all keep their work, and none can hold the page. */
+  async function mayClose(mode: WorkGuardMode) {
+    for (const check of [...checks]) {
+      const approved = await answerOf(check, mode);
+      if (approved !== true && mode === 'interactive') return false;
+    }
+    return true;
+  }
+
+  return {
+    onWorkGuardCheck: handler => joined(checks, handler),
+    notifyWorkDirtied: throttled(clock, DIRTIED_THROTTLE_MS, () =>
+      send(WORK_GUARD_CHANNELS.dirtied),
+    ),
+    onWorkGuardCancelled: handler => joined(cancels, handler),
+    confirmDetachedWork: mode => request(WORK_GUARD_CHANNELS.confirmDetached, modeOf(mode)),
+  };
+}
+
+function modeOf(value: unknown): WorkGuardMode {
+  return value === 'unattended' ? value : 'interactive';
+}
+
+async function answerOf(check: (mode: WorkGuardMode) => unknown, mode: WorkGuardMode) {
+  try {
+    return await check(mode);
+  } catch {
+    return false;
+  }
+}
+
+function joined<T>(all: Set<T>, one: T): () => void {
+  all.add(one);
+  return () => {
+    all.delete(one);
+  };
+}
+
+/** Runs at once and, for all calls that come too soon after it, once more when the time has passed. */
+function throttled(clock: Clock, ms: number, run: () => void): () => void {
+  let last = Number.NEGATIVE_INFINITY;
+  let isWaiting = false;
+  const runNow = () => {
+    isWaiting = false;
+    last = clock.elapsed();
+    run();
+  };
+  return () => {
+    if (isWaiting) return;
+    const rest = last + ms - clock.elapsed();
+    if (rest <= 0) runNow();
+    else {
+      isWaiting = true;
+      clock.after(rest, runNow);
+    }
+  };
+}

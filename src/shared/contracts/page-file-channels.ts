@@ -1,0 +1,25 @@
+/** How a page brings files to the computer and back, prints and scans. Only the page speaks here. */
+export const FILE_CHANNELS = Object.freeze({
+  save: 'file:save',
+  saveToComputer: 'file:save-to-computer',
+  openSavedToComputer: 'file:open-saved-to-computer',
+  stageForDrag: 'file:stage-for-drag',
+  startDrag: 'file:start-drag',
+  revealInFolder: 'shell:reveal-in-folder',
+  copyPath: 'clipboard:copy-path',
+});
+
+export const PRINT_CHANNELS = Object.freeze({
+  document: 'print:document',
+  toPdf: 'print:to-pdf',
+  htmlToPdf: 'print:html-to-pdf-stream',
+  screenshot: 'capture:screenshot',
+});
+
+export const SCAN_CHANNELS = Object.freeze({
+  hasNaps2: 'scan:has-naps2',
+  diagnostic: 'scan:diagnostic',
+  listDevices: 'scan:list-devices',
+  scan: 'scan:document',
+  openInstallPage: 'scan:open-naps2-install',
+});

@@ -1,0 +1,54 @@
+import { randomBytes } from 'node:crypto';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
+import { applyLocalSessionPolicy } from '../../src/main/local/session/session-policy.ts';
+import { spkiPinOf } from '../../src/main/local/vault/certificate/installation-certificate.ts';
+import type { Page } from '../../src/platform/pages.ts';
+import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { LOCAL_SHELL_PROTOCOL } from '../../src/shared/contracts/local-shell-contract.ts';
+import { APP_IDENTITY_CHANNELS } from '../../src/shared/contracts/shell-service-channels.ts';
+import { SHIPPED } from '../support/shipped.ts';
+import { foreignSite, privateSite } from './private-site.ts';
+import { realDesktop } from './real-desktop.ts';
+
+let foreign: Awaited<ReturnType<typeof foreignSite>>;
+let site: Awaited<ReturnType<typeof privateSite>>;
+const { desktop } = realDesktop(async ({ application }) => {
+  foreign = await foreignSite();
+  site = await privateSite(foreign.url);
+  installLocalHostResolverRule(application.switches, site.port, application.isReady);
+});
+let page: Page;
+
+beforeAll(() => {
+  const session = desktop.sessions.fromPartition('private');
+  const policy = { pin: spkiPinOf(site.publicKey), requestSecret: randomBytes(32) };
+  applyLocalSessionPolicy(session, policy, { defaultSession: desktop.sessions.default });
+  const bridgeScript = join(SHIPPED, 'page-bridge.js');
+  page = desktop.windows.create({ width: 500, height: 400, page: { session, bridgeScript } }).page;
+});
+afterAll(() => {
+  site.close();
+  foreign.close();
+});
+
+test("the workspace's page finds its bridge, frozen, under its names", async () => {
+  desktop.channels.answerRead(APP_IDENTITY_CHANNELS.installedName, () => 'Kelvora');
+  await page.load(`${LOCAL_ORIGIN}/desk`);
+  const found = await page.run(`JSON.stringify({
+    names: [kelvora.appName, kelvora.platform, kelvora.deepLinkScheme, kelvoraLocal.protocol],
+    isOne: kelvora === tovrel,
+    frozen: [kelvora, kelvora.managedBrowser, kelvoraLocal.backup].every(Object.isFrozen),
+  })`);
+  expect(JSON.parse(String(found))).toEqual({
+    names: ['Kelvora', process.platform, null, LOCAL_SHELL_PROTOCOL],
+    isOne: true,
+    frozen: true,
+  });
+});
+
+test('a page of another origin gets nothing of what is for the workspace alone', async () => {
+  await page.load(foreign.url);
+  expect(await page.run("typeof kelvora + ' ' + typeof kelvoraLocal")).toBe('object undefined');
+});
