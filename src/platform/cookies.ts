@@ -3,6 +3,7 @@ import type { Host } from './host.ts';
 import type { CookieFacts, HostEvents } from './protocol.ts';
 
 export interface Cookies extends Heard<CookieEvents> {
+  all(): Promise<readonly StoredCookie[]>;
   /** The change is told before this resolves. */
   set(cookie: NewCookie): Promise<void>;
   remove(url: string, name: string): Promise<void>;
@@ -13,6 +14,8 @@ export interface NewCookie {
   readonly url: string;
   readonly name: string;
   readonly value: string;
+  /** With all hosts below it; absent: the address's own host alone. */
+  readonly domain?: string;
   readonly path?: string;
   readonly secure?: boolean;
   readonly httpOnly?: boolean;
@@ -29,8 +32,16 @@ export interface CookieEvents {
 export interface Cookie {
   readonly name: string;
   readonly value: string;
+  /** With a dot before it when the hosts below it have the cookie too. */
   readonly domain: string;
   readonly path: string;
+}
+
+export interface StoredCookie extends Cookie {
+  readonly secure: boolean;
+  readonly httpOnly: boolean;
+  readonly sameSite: 'strict' | 'lax' | 'none';
+  readonly expirationDate?: number;
 }
 
 export type CookieCause = 'explicit' | 'overwrite' | 'expired';
@@ -45,13 +56,20 @@ export function sessionCookies(host: Host, session: number, now: () => number): 
   return Object.freeze({
     cookies: Object.freeze({
       ...heard(events),
+      async all() {
+        const cookies = await host.call('cookies.all', { session });
+        return cookies.map(({ expires, ...cookie }) => ({
+          ...cookie,
+          ...(expires !== null && { expirationDate: expires / 1000 }),
+        }));
+      },
       async set({ url, expirationDate, ...cookie }: NewCookie) {
         const expires = expirationDate === undefined ? null : expirationDate * 1000;
         const defaults = { path: '/', secure: false, httpOnly: false, sameSite: 'lax' } as const;
         await host.call('cookies.set', {
           session,
           url,
-          cookie: { ...defaults, ...cookie, domain: '', expires },
+          cookie: { ...defaults, domain: '', ...cookie, expires },
         });
       },
       async remove(url: string, name: string) {

@@ -290,6 +290,7 @@ export interface Operations {
   /** As the computer finds them; none for a name that it does not know. */
   'network.addresses'(args: { name: string }): readonly string[];
 
+  'cookies.all'(args: { session: number }): readonly CookieFacts[];
   /** Answered after `cookies.changed` was told for it; `domain` "" ties it to the address's host. */
   'cookies.set'(args: { session: number; url: string; cookie: CookieFacts }): Done;
   /** Answered after `cookies.changed` was told, when there was such a cookie. */

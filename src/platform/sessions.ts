@@ -15,7 +15,7 @@ import {
   requestRules,
 } from './request-rules.ts';
 
-export type { Cookie, CookieCause, Cookies, NewCookie } from './cookies.ts';
+export type { Cookie, CookieCause, Cookies, NewCookie, StoredCookie } from './cookies.ts';
 export type { Download } from './downloads.ts';
 export type { StorageKind } from './protocol.ts';
 export type { HeaderRule, RequestFacts, RequestFilter } from './request-rules.ts';

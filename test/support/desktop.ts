@@ -241,6 +241,7 @@ function imitateWindowHost(fire: TestHost['fire']): Imitation {
       return null;
     },
     'dialog.message': ({ defaultButton }) => ({ button: defaultButton, checked: false }),
+    'cookies.all': () => [],
     'session.user-agent': ({ text }) => text ?? 'Engine/1.0',
     'network.proxy': () => null,
     'network.addresses': () => [],

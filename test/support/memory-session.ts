@@ -62,6 +62,11 @@ export function memorySession({
     cookies: {
       on: (_, listener) => changes.add((...values) => Reflect.apply(listener, null, values)),
       removeListeners: changes.clear,
+      all: async () =>
+        [...jar.values()].map(({ url, ...cookie }) => {
+          const defaults = { path: '/', secure: false, httpOnly: false, sameSite: 'lax' } as const;
+          return { ...defaults, domain: new URL(url).hostname, ...cookie };
+        }),
       async set(cookie) {
         await attempt('set');
         const old = jar.get(cookie.name);

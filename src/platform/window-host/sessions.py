@@ -180,6 +180,11 @@ def clear(session):
     sessions[session].clear()
 
 
+@operation("cookies.all")
+def all_cookies(session):
+    return list(sessions[session].cookies.known.values())
+
+
 @operation("cookies.set")
 def set_cookie(session, url, cookie):
     sessions[session].greet()
