@@ -102,6 +102,7 @@ export interface Page extends Heard<PageEvents> {
   focus(): void;
   zoom(): number;
   setZoom(factor: number): void;
+  isAudible(): boolean;
   isMuted(): boolean;
   setMuted(muted: boolean): void;
   /** False: the page runs at full speed, and believes itself seen, also where nobody sees it. */
@@ -216,6 +217,7 @@ export function openPage(
     canGoBack: false,
     canGoForward: false,
     zoom: 1,
+    audible: false,
     muted: false,
   };
   /** Where a redirect would have led the page, had its session's rules let it. */
@@ -284,6 +286,7 @@ export function openPage(
       order('page.set', { zoom });
       state.zoom = zoom;
     },
+    isAudible: () => state.audible,
     isMuted: () => state.muted,
     setMuted(muted: boolean) {
       order('page.set', { muted });
@@ -351,6 +354,10 @@ export function openPage(
     titled(title: string) {
       state.title = title;
       events.tell('title-changed', title);
+    },
+    sounds(audible: boolean) {
+      state.audible = audible;
+      events.tell('audible-changed', audible);
     },
     mayHaveKey: (press: KeyPress) => safely(() => keyRule?.(press) ?? true, true),
     mayGo({ url, mainFrame, redirectedFrom }: Parameters<Questions['page.navigate']>[0]): boolean {

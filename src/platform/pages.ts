@@ -22,6 +22,7 @@ export type {
   WantedWindow,
 } from './page.ts';
 export type { LoadError } from './page-loads.ts';
+export type { PaperSize } from './protocol.ts';
 
 export interface Pages extends Heard<{ created: readonly [page: Page] }> {
   /** Of windows and of embedded views. */
@@ -69,7 +70,7 @@ export function createPages(ports: PagePorts): PageKeeper {
   on('page.failed', ({ failed }, { code, url }) => failed(new LoadError(code, url)));
   on('page.gone', ({ crashed }, { reason, code }) => crashed(reason, code));
   on('page.title', ({ titled }, { title }) => titled(title));
-  on('page.audible', ({ events }, { audible }) => events.tell('audible-changed', audible));
+  on('page.audible', ({ sounds }, { audible }) => sounds(audible));
   on('page.console', ({ events }, at) => events.tell('console', at.text, at.source, at.line));
   on('page.found', ({ events }, { search, active, matches }) =>
     events.tell('found', { search, active, matches }),

@@ -42,7 +42,10 @@ const LINES = [
   },
   {
     op: 'page.create',
-    args: { page: 1, session: 1, scripts: [], token: null, background: '#FFFFFF', dialogs: false },
+    args: {
+      ...{ page: 1, session: 1, scripts: [], token: null, background: '#FFFFFF' },
+      ...{ dialogs: false, mediaNeedsGesture: false },
+    },
   },
   {
     op: 'window.create',

@@ -1,4 +1,23 @@
 import type { Window } from '../../platform/windows.ts';
+import type {
+  PageModule,
+  PageModuleGround,
+} from '../local/shell-profile/desktop-shell/page-modules.ts';
+import type { OfficeLauncher } from '../local/shell-profile/doors/program-launches.ts';
+import type { EditorProtection } from '../work-guard/editor-protection.ts';
+import { answerViewRequests } from './channels/answer-views.ts';
+import { type PartitionRules, viewMaking } from './channels/create-view.ts';
+import { closedEditors as rememberClosedEditors } from './closed-editors.ts';
+import { addressRules } from './contents/address-rules.ts';
+import { findInPage } from './contents/find-in-page.ts';
+import { safetyDecisions } from './contents/safety-decisions.ts';
+import { viewContents } from './contents/view-contents.ts';
+import { viewLoads } from './contents/view-loads.ts';
+import { createWordEditors } from './editors/word-editors.ts';
+import { viewParking } from './parking.ts';
+import { viewHosts } from './view-hosts.ts';
+import { createViewPlacement } from './view-placement.ts';
+import { createViewRegistry } from './view-registry.ts';
 
 /** The pages from outside that the workspace's pages show inside themselves. */
 export interface ManagedViews {
@@ -10,4 +29,59 @@ export interface ManagedViews {
   setManagedBrowserViewsOccluded(occluded: boolean): void;
   /** After a page's zoom has changed. */
   reapplyManagedBrowserBounds(): void;
+}
+
+export interface ManagedViewPorts extends PartitionRules {
+  readonly officeLauncher: OfficeLauncher;
+  readonly editorProtection: Pick<EditorProtection, 'registerManagedEditorHostProtection'>;
+}
+
+export function createManagedViews(
+  ground: PageModuleGround,
+  ports: ManagedViewPorts,
+): PageModule & ManagedViews {
+  const { desktop, workspacePage, siteFilter, clock } = ground;
+  const registry = createViewRegistry({ clock });
+  const hosts = viewHosts(ground);
+  const placement = createViewPlacement({ registry, getMainWindow: workspacePage.getMainWindow });
+  const closedEditors = rememberClosedEditors();
+  const editors = createWordEditors({ ...ports, ground, registry, placement, closedEditors });
+
+  const safety = safetyDecisions({ registry, siteFilter });
+  const loads = viewLoads({ registry, safety, siteFilter });
+  const find = findInPage({ registry, clock });
+  const rules = addressRules({ ...ports, registry, safety });
+  const contents = viewContents({ registry, editors, rules, safety, loads, find });
+  const parking = viewParking({ registry, placement, contents, clock });
+  const shared = { registry, placement, parking, loads, editors, closedEditors };
+  const create = viewMaking({ ...ports, ...shared, desktop, contents });
+  answerViewRequests({ ...shared, channels: desktop.channels, hosts, create, find });
+
+  const destroyAll = () => registry.destroyRecordsWhere(() => true);
+  workspacePage.onBeforeMainWindowRebuild(() => {
+    const main = workspacePage.getMainWindow();
+    if (main !== null) editors.rescueWordEditors(main);
+    registry.destroyRecordsWhere(
+      ({ host }) => host === null || host === main || host.isDestroyed(),
+    );
+  });
+
+  return Object.freeze<PageModule & ManagedViews>({
+    ...editors,
+    name: 'views',
+    hideViews(hidden) {
+      placement.setManagedBrowserViewsOccluded(hidden);
+      editors.hideViews?.(hidden);
+    },
+    closeViews() {
+      destroyAll();
+      editors.closeViews?.();
+    },
+    registerManagedBrowserHostWindow: hosts.register,
+    destroyManagedBrowserViewsForWindow: id =>
+      registry.destroyRecordsWhere(({ host }) => host?.id === id),
+    destroyAllManagedBrowserViews: destroyAll,
+    setManagedBrowserViewsOccluded: placement.setManagedBrowserViewsOccluded,
+    reapplyManagedBrowserBounds: placement.reapplyManagedBrowserBounds,
+  });
 }

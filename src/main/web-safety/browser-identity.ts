@@ -1,5 +1,3 @@
-import { BROWSER_PARTITION, WHATSAPP_PARTITION } from './browser-partitions.ts';
-
 /** How the browser of a partition names itself to sites, where the engine has a name of its own. */
 export function userAgentOf(
   partition: string,
@@ -8,10 +6,10 @@ export function userAgentOf(
 ): string {
   switch (partition) {
     // Here the person browses at will, and sites may know with what.
-    case BROWSER_PARTITION:
+    case 'persist:browser':
       return engineAgent;
     // This site turns away every browser that it does not know.
-    case WHATSAPP_PARTITION:
+    case 'persist:whatsapp-web':
       return chromeAgent(engineAgent, platform);
     default:
       return engineAgent.replace(/ QtWebEngine\/\S+/, '');

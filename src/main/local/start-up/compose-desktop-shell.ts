@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { createMainWindowMaker } from '../../main-window/main-window.ts';
+import { createEditorProtection } from '../../work-guard/editor-protection.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { localDataFolders } from '../configuration/folders.ts';
 import { applyLocalPageSessionRules } from '../session/session-rules.ts';
@@ -12,6 +13,7 @@ import type {
 import { createLocalDesktopShell } from '../shell-profile/desktop-shell/local-desktop-shell.ts';
 import type { PageModuleMaker } from '../shell-profile/desktop-shell/page-modules.ts';
 import { createPageDesktop, type PageDesktop } from '../shell-profile/doors/page-desktop.ts';
+import type { OfficeLauncher } from '../shell-profile/doors/program-launches.ts';
 import { configureLocalSpellCheck } from '../shell-profile/local-spell-check.ts';
 import { registerLocalAutoStartIpc } from '../shell-profile/login-item/auto-start-calls.ts';
 import type { LoginItemOwner } from '../shell-profile/login-item/login-item-owner.ts';
@@ -20,6 +22,7 @@ import { setupAutoUpdater } from '../shell-profile/refused-calls/update-stub.ts'
 import { fill } from '../texts/text-record.ts';
 import { UI, type UiKey } from '../texts/window-texts.ts';
 import type { WindowsController } from '../windows/controller-ports.ts';
+import { composeBrowserViews } from './compose-browser-views.ts';
 import type { ShellGround } from './shell-ground.ts';
 
 interface Others {
@@ -56,6 +59,7 @@ export function composeDesktopShell(
     askExternalAddress: outside.ask,
   });
 
+  const editorProtection = createEditorProtection(pageDesktop);
   const mainWindow = createMainWindowMaker({ desktop: pageDesktop, look, pageSession });
 
   const shell = createLocalDesktopShell({
@@ -80,10 +84,19 @@ export function composeDesktopShell(
       coverExtension: true,
     },
     downloadDialogTitle: () => say('downloadSaveTitle'),
-    pageModules: pageModules(loginItem),
+    pageModules: [
+      composeBrowserViews(ground, { editorProtection, officeLauncher: NO_OFFICE }),
+      ...pageModules(loginItem),
+    ],
   });
   return { shell, pageDesktop };
 }
+
+/** No Office program is started yet. */
+const NO_OFFICE: OfficeLauncher = {
+  launchOfficeUri: () => ({ accepted: false, reason: 'unavailable' }),
+  launchOfficeUriFireAndForget: () => false,
+};
 
 /** Whoever answers further calls of the pages joins this list. */
 function pageModules(loginItem: LoginItemOwner): readonly PageModuleMaker[] {

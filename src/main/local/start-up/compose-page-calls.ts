@@ -1,4 +1,3 @@
-import { createUserPartitions } from '../../web-safety/user-partitions.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { BackupFlows } from '../menus/backup-flows.ts';
 import { clearLocalBrowsingData } from '../page-bridge/clear-browsing-data.ts';
@@ -21,11 +20,10 @@ interface Others {
 
 /** Answers what the workspace's own page asks of the program; the removal takes all answers back. */
 export function composePageCalls(
-  { desktop, stores, log }: ShellGround,
+  { desktop, userPartitions: partitions, log }: ShellGround,
   { application, shell, pageDesktop, backups, ...others }: Others,
 ): () => void {
   const { application: app, sessions } = desktop;
-  const partitions = createUserPartitions({ stores, sessionData: app.folder('sessionData') });
   const { closeBrowserViews } = shell;
   const offers = localProviderOffers(app.platform);
   return registerLocalShellIpc({

@@ -2,6 +2,7 @@ import type { Desktop } from '../../../platform/desktop.ts';
 import type { Session } from '../../../platform/sessions.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { createSiteFilter, type SiteFilter } from '../../web-safety/site-filter.ts';
+import { createUserPartitions, type UserPartitions } from '../../web-safety/user-partitions.ts';
 import type { ApplicationFactories } from '../application/application-factories.ts';
 import { type ThisBuild, thisBuild } from '../build/this-build.ts';
 import { localDataFolders } from '../configuration/folders.ts';
@@ -52,6 +53,8 @@ export interface ShellGround extends ShellPorts {
   readonly cards: CardWindows;
   /** Judges what is browsed to inside the workspace. */
   readonly siteFilter: SiteFilter;
+  /** What that browsing leaves behind lies in these. */
+  readonly userPartitions: UserPartitions;
 }
 
 export async function openGround(ports: ShellPorts): Promise<ShellGround> {
@@ -79,6 +82,7 @@ export async function openGround(ports: ShellPorts): Promise<ShellGround> {
     look,
     cards: openCardWindows({ desktop, config, look }),
     siteFilter: openSiteFilter(stores),
+    userPartitions: createUserPartitions({ stores, sessionData: app.folder('sessionData') }),
   });
 }
 

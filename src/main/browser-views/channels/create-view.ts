@@ -1,0 +1,138 @@
+import type { EmbeddedView } from '../../../platform/views.ts';
+import type { Window } from '../../../platform/windows.ts';
+import type { Fields } from '../../../shared/strict-read.ts';
+import type { PageModuleGround } from '../../local/shell-profile/desktop-shell/page-modules.ts';
+import type { PartitionFence } from '../../web-safety/partition-fence.ts';
+import { loadableUrl } from '../addresses.ts';
+import type { ClosedEditors } from '../closed-editors.ts';
+import { type ViewContents, whereabouts } from '../contents/view-contents.ts';
+import type { ViewLoads } from '../contents/view-loads.ts';
+import type { DownloadRouting } from '../download-routing.ts';
+import type { WordEditor, WordEditors } from '../editors/word-editors.ts';
+import type { ManagedSessionSecurity } from '../managed-session-security.ts';
+import type { Parking } from '../parking.ts';
+import { isWebAppPartition, normalizePartition } from '../partitions.ts';
+import type { ViewPlacement } from '../view-placement.ts';
+import { isWordEditor, type ViewRecord } from '../view-record.ts';
+import type { ViewRegistry } from '../view-registry.ts';
+import { isSafeId, MAX_MANAGED_BROWSER_VIEWS, refuse, SUCCESS } from './view-answers.ts';
+
+/** What stands around every partition before it shows its first page. */
+export interface PartitionRules {
+  readonly fence: PartitionFence;
+  readonly sessionSecurity: ManagedSessionSecurity;
+  readonly downloadRouting: DownloadRouting;
+}
+
+export interface ViewMakingPorts extends PartitionRules {
+  readonly desktop: Pick<PageModuleGround['desktop'], 'sessions' | 'views'>;
+  readonly registry: ViewRegistry;
+  readonly placement: ViewPlacement;
+  readonly parking: Parking;
+  readonly contents: ViewContents;
+  readonly loads: ViewLoads;
+  readonly editors: WordEditors;
+  readonly closedEditors: ClosedEditors;
+}
+
+export type ViewMaking = (host: Window, options: Fields) => { readonly success: boolean };
+
+/** A page asks for a view: it gets a new one, or the one that another window sent it. */
+export function viewMaking(ports: ViewMakingPorts): ViewMaking {
+  const { desktop, registry, placement, parking, contents, loads, editors, closedEditors } = ports;
+
+  return (host, options) => {
+    const { id, editorKind } = options;
+    if (!isSafeId(id)) return refuse('Invalid browser id');
+    if (editorKind !== undefined && editorKind !== 'word') return refuse('Invalid editor kind');
+    const wantsEditor = editorKind === 'word';
+    const known = registry.find(id);
+
+    /** The page will ask to close the document that it did not get. */
+    const rejectCreate = (error: string) => {
+      const owner = closedEditors.pageOf(id);
+      const isOwn = owner === null || owner === host.page.id;
+      if (wantsEditor && known === null && isOwn) closedEditors.remember(id, host.page);
+      return refuse(error);
+    };
+
+    const editor = wantsEditor ? editors.editorFor(options.partition, options.url) : null;
+    if (wantsEditor && editor === null) {
+      return rejectCreate('Invalid Word editor origin or partition');
+    }
+    if (known?.host === null) return adopt(known, host, options);
+    if (known !== null && known.host !== host) return refuse('Invalid browser id');
+    if (known !== null && isWordEditor(known)) return takeAgain(known, options);
+    if (known === null && registry.records().length >= MAX_MANAGED_BROWSER_VIEWS) {
+      return rejectCreate('Too many managed browser views');
+    }
+    const partition = normalizePartition(options.partition);
+    if (partition === null) return rejectCreate('Invalid partition');
+    if (known !== null) registry.destroyManagedBrowserView(known);
+
+    const view = makeView(partition);
+    if ('error' in view) return rejectCreate(view.error);
+    show({ id, partition, view, host, editor }, options);
+    return SUCCESS;
+  };
+
+  function adopt(record: ViewRecord, host: Window, options: Fields) {
+    if (normalizePartition(options.partition) !== record.partition) {
+      return refuse('Partition mismatch');
+    }
+    parking.adoptParkedRecord(record, host, options);
+    return ADOPTED;
+  }
+
+  function takeAgain(record: ViewRecord, options: Fields) {
+    const { editorKind, partition, url } = options;
+    if (editorKind !== 'word' || !editors.isSameEditor(record, partition, url)) {
+      return refuse('Close the current Word editor before replacing it');
+    }
+    placement.applyHostedGeometry(record, options);
+    registry.sendRecordEvent(record, { type: 'ready', ...whereabouts(record.view.page) });
+    return ADOPTED;
+  }
+
+  function makeView(partition: string): EmbeddedView | { readonly error: string } {
+    try {
+      ports.fence.applyFilterToPartition(partition);
+      const secured = ports.sessionSecurity.installManagedSessionSecurity(
+        partition,
+        contents.handleManagedSessionPermissionDecision,
+      );
+      if (!secured.success) return secured;
+      ports.downloadRouting.ensureDownloadRoutingForPartition(partition);
+      return desktop.views.create({
+        session: desktop.sessions.fromPartition(partition),
+        mediaNeedsGesture: isWebAppPartition(partition),
+      });
+    } catch {
+      return { error: 'Could not create managed browser view' };
+    }
+  }
+
+  function show(
+    made: Pick<ViewRecord, 'id' | 'partition' | 'view'> & {
+      readonly host: Window;
+      readonly editor: WordEditor | null;
+    },
+    options: Fields,
+  ) {
+    const record: ViewRecord = {
+      ...made,
+      visible: false,
+      zIndex: 0,
+      lastCssBounds: null,
+      generation: registry.nextGeneration(),
+    };
+    closedEditors.forget(record.id);
+    registry.register(record);
+    contents.watch(record);
+    placement.applyHostedGeometry(record, options);
+    const url = loadableUrl(options.url);
+    if (url !== null) loads.load(record, url, 'create');
+  }
+}
+
+const ADOPTED = Object.freeze({ success: true, adopted: true });

@@ -1,0 +1,83 @@
+import { isRecord } from '../../../shared/strict-read.ts';
+import type { ClosedEditors } from '../closed-editors.ts';
+import type { WordEditors } from '../editors/word-editors.ts';
+import type { Parking } from '../parking.ts';
+import { isWordEditor, type ViewRecord } from '../view-record.ts';
+import type { ViewRegistry } from '../view-registry.ts';
+import type { ViewMaking } from './create-view.ts';
+import {
+  type Answers,
+  EDITOR_FIRST,
+  isSafeId,
+  MAX_MANAGED_BROWSER_VIEWS,
+  ownViews,
+  refuse,
+  SUCCESS,
+} from './view-answers.ts';
+
+export interface ViewLifePorts {
+  readonly create: ViewMaking;
+  readonly registry: ViewRegistry;
+  readonly parking: Parking;
+  readonly editors: Pick<WordEditors, 'requestWordEditorClose'>;
+  readonly closedEditors: Pick<ClosedEditors, 'pageOf'>;
+}
+
+/** How views come, go, and pass from one window to another. */
+export function viewLives({
+  create,
+  registry,
+  parking,
+  editors,
+  closedEditors,
+}: ViewLifePorts): Answers<'create' | 'destroy' | 'requestClose' | 'park' | 'unpark'> {
+  const { ownRecord, ownUnlessEditor } = ownViews(registry);
+  const destroy = ownUnlessEditor(record => {
+    registry.destroyManagedBrowserView(record);
+    return SUCCESS;
+  });
+  return {
+    create: (host, options) => create(host, isRecord(options) ? options : {}),
+    destroy: (host, id) =>
+      isSafeId(id) && registry.find(id)?.host === null
+        ? { success: true, parked: true }
+        : destroy(host, id),
+    requestClose(host, id) {
+      if (isSafeId(id) && registry.find(id) === null && closedEditors.pageOf(id) === host.page.id) {
+        return { success: true, closed: true };
+      }
+      const record = ownRecord(host, id);
+      return record !== null && isWordEditor(record)
+        ? editors.requestWordEditorClose(record)
+        : { success: false, closed: false, reason: 'invalid_editor' };
+    },
+    park(host, ids) {
+      if (!isIdList(ids)) return refuse('Invalid ids');
+      const records = new Set<ViewRecord>();
+      // All or none: a window that takes half of them would show half a page.
+      for (const id of ids) {
+        const record = ownRecord(host, id);
+        if (record === null) return refuse('Invalid view');
+        if (isWordEditor(record)) return EDITOR_FIRST;
+        records.add(record);
+      }
+      for (const record of records) parking.parkRecord(record);
+      return SUCCESS;
+    },
+    unpark(host, ids) {
+      if (!isIdList(ids)) return refuse('Invalid ids');
+      let restored = 0;
+      for (const id of ids) {
+        const record = isSafeId(id) ? registry.find(id) : null;
+        if (record === null || record.host !== null) continue;
+        parking.unpark(record, host);
+        restored += 1;
+      }
+      return { success: restored > 0, restored };
+    },
+  };
+}
+
+function isIdList(value: unknown): value is readonly unknown[] {
+  return Array.isArray(value) && value.length > 0 && value.length <= MAX_MANAGED_BROWSER_VIEWS;
+}

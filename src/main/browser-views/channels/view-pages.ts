@@ -1,0 +1,114 @@
+import { type Fields, isRecord, text } from '../../../shared/strict-read.ts';
+import { downloadableUrl, loadableUrl } from '../addresses.ts';
+import type { FindInPage } from '../contents/find-in-page.ts';
+import { sanitizePdfOptions, sanitizePrintOptions } from '../contents/print-options.ts';
+import { clearSiteData } from '../contents/site-data.ts';
+import type { ViewLoads } from '../contents/view-loads.ts';
+import { isWordEditor } from '../view-record.ts';
+import type { ViewRegistry } from '../view-registry.ts';
+import { type Answers, EDITOR_FIRST, ownViews, refuse, SUCCESS } from './view-answers.ts';
+
+export interface ViewPagePorts {
+  readonly registry: ViewRegistry;
+  readonly loads: Pick<ViewLoads, 'load'>;
+  readonly find: FindInPage;
+}
+
+type PageRequest =
+  | ('navigate' | 'back' | 'forward' | 'reload' | 'stop' | 'downloadUrl')
+  | ('print' | 'printToPdf' | 'findInPage' | 'stopFindInPage' | 'clearSiteData');
+
+const isSearchText = text(512);
+const FIND_ENDS: ReadonlyMap<unknown, Parameters<FindInPage['stop']>[1]> = new Map([
+  ['clearSelection', 'clear'],
+  ['keepSelection', 'keep'],
+  ['activateSelection', 'activate'],
+] as const);
+
+/** What a browser's buttons and menus do with the page that they stand around. */
+export function viewPages({ registry, loads, find }: ViewPagePorts): Answers<PageRequest> {
+  const { own, ownUnlessEditor } = ownViews(registry);
+
+  return {
+    navigate: own(async (record, asked) => {
+      const url = loadableUrl(asked);
+      if (url === null) return refuse('Invalid navigation');
+      if (isWordEditor(record)) return EDITOR_FIRST;
+      const load = loads.load(record, url, 'navigate');
+      if ('refused' in load) return refuse(load.refused);
+      await load.loaded;
+      return SUCCESS;
+    }, 'Invalid navigation'),
+    back: ownUnlessEditor(({ view: { page } }) => {
+      if (!page.canGoBack()) return refuse('No back history');
+      page.back();
+      return SUCCESS;
+    }),
+    forward: ownUnlessEditor(({ view: { page } }) => {
+      if (!page.canGoForward()) return refuse('No forward history');
+      page.forward();
+      return SUCCESS;
+    }),
+    reload: ownUnlessEditor(({ view: { page } }, options) => {
+      page.reload({ ignoringCache: fields(options).ignoreCache === true });
+      return SUCCESS;
+    }),
+    stop: own(({ view: { page } }) => {
+      page.stop();
+      return SUCCESS;
+    }),
+    downloadUrl: own(({ view: { page } }, asked) => {
+      const isGiven = typeof asked === 'string' && asked.trim() !== '';
+      const url = downloadableUrl(isGiven ? asked : page.url());
+      if (url === null) return refuse('Invalid download URL');
+      page.download(url);
+      return SUCCESS;
+    }),
+
+    print: own(({ view: { page } }, options) =>
+      answered('Print failed', async () => {
+        await page.print(sanitizePrintOptions(fields(options)));
+        return SUCCESS;
+      }),
+    ),
+    printToPdf: own(({ view: { page } }, options) =>
+      answered('PDF generation failed', async () => {
+        const data = await page.printToPdf(sanitizePdfOptions(fields(options)));
+        return { success: true, data };
+      }),
+    ),
+    findInPage: own((record, text, options) =>
+      isSearchText(text)
+        ? { success: true, requestId: find.find(record, text, fields(options)) }
+        : refuse('Invalid search text'),
+    ),
+    stopFindInPage: own((record, options) => {
+      const then = FIND_ENDS.get(fields(options).action ?? 'clearSelection');
+      if (then === undefined) return refuse('Invalid find action');
+      find.stop(record, then);
+      return SUCCESS;
+    }),
+    clearSiteData: own((record, options) => {
+      const { partition } = record;
+      const hasEditor = registry
+        .records()
+        .some(other => isWordEditor(other) && other.partition === partition);
+      if (hasEditor) return EDITOR_FIRST;
+      return answered('Site data clear failed', async () => {
+        const refusal = await clearSiteData(registry, record, fields(options));
+        return refusal === null ? SUCCESS : refuse(refusal);
+      });
+    }),
+  };
+}
+
+const fields = (value: unknown): Fields => (isRecord(value) ? value : {});
+
+/** What the engine could not do is an answer too. */
+async function answered(failure: string, run: () => Promise<unknown>): Promise<unknown> {
+  try {
+    return await run();
+  } catch (error) {
+    return refuse((error instanceof Error && error.message) || failure);
+  }
+}

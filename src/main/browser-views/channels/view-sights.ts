@@ -1,0 +1,51 @@
+import { isBoolean, isFiniteNumber, isRecord } from '../../../shared/strict-read.ts';
+import type { WordEditors } from '../editors/word-editors.ts';
+import { clampZoom } from '../view-bounds.ts';
+import type { ViewPlacement } from '../view-placement.ts';
+import type { ViewRecord } from '../view-record.ts';
+import type { ViewRegistry } from '../view-registry.ts';
+import { type Answers, ownViews, refuse, SUCCESS } from './view-answers.ts';
+
+export interface ViewSightPorts {
+  readonly registry: Pick<ViewRegistry, 'find'>;
+  readonly placement: ViewPlacement;
+  readonly editors: Pick<WordEditors, 'closeEditorAuthDialog'>;
+}
+
+/** Where views stand, and whether they are seen. */
+export function viewSights({
+  registry,
+  placement,
+  editors,
+}: ViewSightPorts): Answers<'setBounds' | 'setVisible' | 'setModalOcclusion' | 'setZoom'> {
+  const { own } = ownViews(registry);
+
+  /** Nobody signs in to a document that is out of sight. */
+  function changed(record: ViewRecord) {
+    if (!record.visible) editors.closeEditorAuthDialog(record);
+    return SUCCESS;
+  }
+
+  return {
+    setBounds: own((record, bounds) =>
+      isRecord(bounds) && placement.setBounds(record, bounds)
+        ? changed(record)
+        : refuse('Invalid bounds'),
+    ),
+    setVisible: own((record, visible) => {
+      if (!isBoolean(visible)) return refuse('Invalid view');
+      placement.setVisible(record, visible);
+      return changed(record);
+    }),
+    setModalOcclusion(host, occluded) {
+      if (!isBoolean(occluded)) return refuse('Invalid state');
+      placement.setHostModalOcclusion(host, occluded ? host.page : null);
+      return SUCCESS;
+    },
+    setZoom: own((record, factor) => {
+      if (!isFiniteNumber(factor)) return refuse('Invalid zoom');
+      record.view.page.setZoom(clampZoom(factor));
+      return SUCCESS;
+    }, 'Invalid zoom'),
+  };
+}

@@ -1,0 +1,87 @@
+import type { NavigationEvent, Page } from '../../../platform/pages.ts';
+import type { OfficeLauncher } from '../../local/shell-profile/doors/program-launches.ts';
+import { parseUrl } from '../../web-safety/addresses.ts';
+import { TEAMS_WEB_HOST } from '../../web-safety/service-hosts.ts';
+import { loadableUrl } from '../addresses.ts';
+import type { ViewRecord } from '../view-record.ts';
+import type { ViewRegistry } from '../view-registry.ts';
+import type { SafetyDecisions } from './safety-decisions.ts';
+
+/** Where the page of a view may go by itself. */
+export interface AddressRules {
+  /** It never gets a window: the page around it is told, and shows the address as it sees fit. */
+  wantsWindow(record: ViewRecord, url: string): void;
+  wantsToGo(record: ViewRecord, event: NavigationEvent): void;
+}
+
+export interface AddressRulePorts {
+  readonly registry: Pick<ViewRegistry, 'sendRecordEvent'>;
+  readonly safety: Pick<SafetyDecisions, 'sensitiveNavigationDecision'>;
+  readonly officeLauncher: Pick<OfficeLauncher, 'launchOfficeUriFireAndForget'>;
+}
+
+const OFFICE_PROTOCOLS: readonly string[] = ['ms-word:', 'ms-excel:', 'ms-powerpoint:'];
+
+export function addressRules({ registry, safety, officeLauncher }: AddressRulePorts): AddressRules {
+  /** True: the address was for another program, or leads elsewhere, and nobody loads it. */
+  function isDiverted(record: ViewRecord, url: string): boolean {
+    const protocol = `${url.split(':', 1)[0]}:`;
+    const isOffice = OFFICE_PROTOCOLS.includes(protocol);
+    if (isOffice || loadableUrl(url) === null) {
+      const isLaunched = isOffice && officeLauncher.launchOfficeUriFireAndForget(url);
+      registry.sendRecordEvent(record, {
+        type: isLaunched ? 'external-protocol-launched' : 'external-protocol-blocked',
+        url,
+        action: isLaunched ? 'allowed' : 'blocked',
+        signal: 'protocol',
+        reason: protocol,
+      });
+      return true;
+    }
+    return tryRedirectTeamsLauncher(record.view.page, url);
+  }
+
+  return Object.freeze<AddressRules>({
+    wantsWindow(record, url) {
+      if (isDiverted(record, url)) return;
+      if (safety.sensitiveNavigationDecision(record, url) !== null) return;
+      registry.sendRecordEvent(record, { type: 'new-window', url, partition: record.partition });
+    },
+    wantsToGo(record, event) {
+      const { url, isMainFrame } = event;
+      const refusal =
+        loadableUrl(url) === null ? null : safety.sensitiveNavigationDecision(record, url);
+      if (refusal !== null) {
+        event.preventDefault();
+        if (isMainFrame) registry.sendRecordEvent(record, refusedNavigation(refusal, url));
+      } else if (isDiverted(record, url)) event.preventDefault();
+    },
+  });
+}
+
+/** How the page around a view hears that it did not go to an address. */
+export function refusedNavigation(
+  { reason, signal }: NonNullable<ReturnType<SafetyDecisions['sensitiveNavigationDecision']>>,
+  url: string,
+) {
+  return {
+    type: 'failed',
+    errorCode: -2,
+    errorDescription: reason,
+    securityError: signal,
+    url,
+  } as const;
+}
+
+/** The page that would start the meeting's program only offers what the view can show itself. */
+function tryRedirectTeamsLauncher(page: Page, url: string): boolean {
+  const address = parseUrl(url);
+  if (address?.hostname !== TEAMS_WEB_HOST) return false;
+  if (!address.pathname.startsWith('/dl/launcher/')) return false;
+  const path = address.searchParams.get('url') ?? '';
+  if (!/^\/(?![/\\])/.test(path)) return false;
+  const meeting = parseUrl(`https://${TEAMS_WEB_HOST}${path}`);
+  if (meeting?.host !== TEAMS_WEB_HOST) return false;
+  page.load(meeting.href).catch(() => {});
+  return true;
+}

@@ -1,0 +1,106 @@
+import type { Page } from '../../../platform/pages.ts';
+import type { WordEditors } from '../editors/word-editors.ts';
+import type { PermissionDecision } from '../managed-session-security.ts';
+import type { ViewRecord } from '../view-record.ts';
+import type { ViewRegistry } from '../view-registry.ts';
+import type { AddressRules } from './address-rules.ts';
+import type { FindInPage } from './find-in-page.ts';
+import { syncWhatsAppWebLayout } from './messaging-layout.ts';
+import type { SafetyDecisions } from './safety-decisions.ts';
+import type { ViewLoads } from './view-loads.ts';
+
+/** What the page around a view hears of the page inside it. */
+export interface ViewContents {
+  /** From now on, and for as long as the page lives. */
+  watch(record: ViewRecord): void;
+  /** To a window that the view has just come to, with all that it is showing. */
+  introduce(record: ViewRecord): void;
+  handleManagedSessionPermissionDecision(decision: PermissionDecision): void;
+}
+
+export interface ViewContentsPorts {
+  readonly registry: ViewRegistry;
+  readonly editors: Pick<WordEditors, 'wordEditorDialogHandler' | 'closeEditorAuthDialog'>;
+  readonly rules: AddressRules;
+  readonly safety: Pick<SafetyDecisions, 'reportSensitiveNavigation'>;
+  readonly loads: Pick<ViewLoads, 'sendLoadFailure'>;
+  readonly find: Pick<FindInPage, 'found' | 'cancelFallbacks'>;
+}
+
+/** The engine's errors of a load that ended at the server's certificate. */
+const isCertificateError = (errno: number) => errno <= -200 && errno > -300;
+
+export function viewContents(ports: ViewContentsPorts): ViewContents {
+  const { registry, editors, rules, safety, loads, find } = ports;
+  const tell = registry.sendRecordEvent;
+
+  return Object.freeze<ViewContents>({
+    watch(record) {
+      const { page } = record.view;
+      page.on('destroyed', () => registry.releaseManagedRecord(record));
+      page.on('wanted-window', wanted => {
+        if (!editors.wordEditorDialogHandler(record, wanted)) rules.wantsWindow(record, wanted.url);
+      });
+      page.on('will-frame-navigate', event => rules.wantsToGo(record, event));
+
+      page.on('did-start-navigation', () => {
+        editors.closeEditorAuthDialog(record);
+        find.cancelFallbacks(record);
+        tell(record, { type: 'loading', loading: true, ...historyState(page), url: page.url() });
+      });
+      const arrived = (url: string) => {
+        tell(record, { type: 'navigated', ...whereabouts(page), url });
+        safety.reportSensitiveNavigation(record, url);
+      };
+      page.on('did-navigate', url => {
+        syncWhatsAppWebLayout(page);
+        arrived(url);
+      });
+      page.on('did-navigate-in-page', arrived);
+      page.on('did-finish-load', () => {
+        tell(record, { type: 'ready', ...whereabouts(page) });
+        tell(record, { type: 'loading', loading: false, ...whereabouts(page) });
+      });
+      page.on('did-fail-load', error => {
+        if (isCertificateError(error.errno)) {
+          const { message: errorDescription, url } = error;
+          const refusal = { errorCode: -2, securityError: 'certificate' } as const;
+          tell(record, { type: 'failed', ...refusal, errorDescription, url });
+        }
+        loads.sendLoadFailure(record, error, 'runtime');
+        tell(record, { type: 'loading', loading: false, ...whereabouts(page) });
+      });
+
+      page.on('title-changed', title => tell(record, { type: 'title', title, url: page.url() }));
+      page.on('audible-changed', audible => tell(record, { type: 'audio-state', audible }));
+      page.on('process-gone', (reason, exitCode) =>
+        tell(record, { type: 'crashed', reason, exitCode }),
+      );
+      page.on('found', result => find.found(record, result));
+      page.on('certificate-refused', (url, error) =>
+        tell(record, { type: 'certificate-error', error, url }),
+      );
+    },
+    introduce(record) {
+      const { page } = record.view;
+      tell(record, { type: 'navigated', ...whereabouts(page) });
+      tell(record, { type: 'ready', ...whereabouts(page) });
+      if (page.isLoading()) {
+        tell(record, { type: 'loading', loading: true, ...historyState(page), url: page.url() });
+      }
+      if (page.isAudible()) tell(record, { type: 'audio-state', audible: true });
+    },
+    handleManagedSessionPermissionDecision({ page, eventType: type, permission, status, url }) {
+      const record = registry.records().find(({ view }) => view.page === page);
+      if (record !== undefined) tell(record, { type, permission, status, url });
+    },
+  });
+}
+
+export function whereabouts(page: Page) {
+  return { url: page.url(), title: page.title(), ...historyState(page) };
+}
+
+function historyState(page: Page) {
+  return { canGoBack: page.canGoBack(), canGoForward: page.canGoForward() };
+}

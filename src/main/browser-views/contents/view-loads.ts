@@ -1,0 +1,58 @@
+import { LoadError } from '../../../platform/page-loads.ts';
+import type { LoadFailure } from '../../../shared/contracts/managed-browser.ts';
+import { safely } from '../../../shared/guarded.ts';
+import type { SiteFilter } from '../../web-safety/site-filter.ts';
+import type { ViewRecord } from '../view-record.ts';
+import type { ViewRegistry } from '../view-registry.ts';
+import { refusedNavigation } from './address-rules.ts';
+import type { SafetyDecisions } from './safety-decisions.ts';
+
+/** Loads what the page around a view asks for, and tells it what went wrong. */
+export interface ViewLoads {
+  /** `refused`: why the view does not even go there; `loaded`: settles when the load has ended. */
+  load(
+    record: ViewRecord,
+    url: string,
+    phase: 'create' | 'navigate',
+  ): { readonly refused: string } | { readonly loaded: Promise<void> };
+  sendLoadFailure(record: ViewRecord, error: unknown, phase: LoadFailure['phase']): void;
+}
+
+export interface ViewLoadPorts {
+  readonly registry: Pick<ViewRegistry, 'sendRecordEvent'>;
+  readonly safety: Pick<SafetyDecisions, 'sensitiveNavigationDecision'>;
+  readonly siteFilter: Pick<SiteFilter, 'evaluateUrl'>;
+}
+
+/** Another load took its place, or nobody wanted it any more. */
+const CANCELLED = -3;
+
+export function viewLoads({ registry, safety, siteFilter }: ViewLoadPorts): ViewLoads {
+  function sendLoadFailure(record: ViewRecord, error: unknown, phase: LoadFailure['phase']) {
+    if (error instanceof LoadError && error.errno === CANCELLED) return;
+    const url = (error instanceof LoadError && error.url) || record.view.page.url();
+    registry.sendRecordEvent(record, {
+      type: 'failed',
+      ...(error instanceof LoadError && { errorCode: error.errno }),
+      errorDescription: error instanceof Error ? error.message : 'Navigation failed',
+      url,
+      phase,
+      filterDecision: safely(() => siteFilter.evaluateUrl(url), 'unknown'),
+    });
+  }
+
+  return Object.freeze<ViewLoads>({
+    load(record, url, phase) {
+      const refusal = safety.sensitiveNavigationDecision(record, url);
+      if (refusal !== null) {
+        registry.sendRecordEvent(record, refusedNavigation(refusal, url));
+        return { refused: refusal.reason };
+      }
+      const loaded = record.view.page
+        .load(url)
+        .catch((error: unknown) => sendLoadFailure(record, error, phase));
+      return { loaded };
+    },
+    sendLoadFailure,
+  });
+}

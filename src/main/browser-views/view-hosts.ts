@@ -1,0 +1,32 @@
+import type { ChannelEvent } from '../../platform/channels.ts';
+import type { Window } from '../../platform/windows.ts';
+import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
+import { once } from '../../shared/queues.ts';
+import type { PageModuleGround } from '../local/shell-profile/desktop-shell/page-modules.ts';
+
+/** The windows whose pages may show views: the main one, and whoever is registered. */
+export interface ViewHosts {
+  /** Answers the removal. */
+  register(window: Window): () => void;
+  /** The window whose own page speaks; null: nobody who may have views. */
+  hostOf(event: ChannelEvent): Window | null;
+}
+
+export function viewHosts({
+  workspacePage,
+  isTrustedShellSender,
+}: Pick<PageModuleGround, 'workspacePage' | 'isTrustedShellSender'>): ViewHosts {
+  const others = new Set<Window>();
+  return Object.freeze<ViewHosts>({
+    register(window) {
+      others.add(window);
+      return once(() => others.delete(window));
+    },
+    hostOf(event) {
+      if (isTrustedShellSender(event)) return workspacePage.getMainWindow();
+      const { sender, senderFrame } = event;
+      if (!senderFrame.top || senderFrame.origin !== LOCAL_ORIGIN) return null;
+      return [...others].find(window => window.page === sender && !window.isDestroyed()) ?? null;
+    },
+  });
+}

@@ -1,0 +1,39 @@
+import { createDownloadRouting } from '../../browser-views/download-routing.ts';
+import { createManagedSessionSecurity } from '../../browser-views/managed-session-security.ts';
+import { createManagedViews } from '../../browser-views/managed-views.ts';
+import { createPartitionFence } from '../../web-safety/partition-fence.ts';
+import type { EditorProtection } from '../../work-guard/editor-protection.ts';
+import type { PageModuleMaker } from '../shell-profile/desktop-shell/page-modules.ts';
+import type { OfficeLauncher } from '../shell-profile/doors/program-launches.ts';
+import { createBrowserPeerGuard } from '../shell-profile/local-browser-peer-guard.ts';
+import type { ShellGround } from './shell-ground.ts';
+
+interface Others {
+  readonly editorProtection: EditorProtection;
+  readonly officeLauncher: OfficeLauncher;
+}
+
+/** The pages from outside inside the workspace's own, and all that stands between the two. */
+export function composeBrowserViews(
+  { desktop, siteFilter, userPartitions }: ShellGround,
+  others: Others,
+): PageModuleMaker {
+  const { application: app, sessions } = desktop;
+  return ground =>
+    createManagedViews(ground, {
+      ...others,
+      fence: createPartitionFence({
+        sessions,
+        partitions: userPartitions,
+        siteFilter,
+        admitsPeer: createBrowserPeerGuard(),
+        platform: app.platform,
+      }),
+      sessionSecurity: createManagedSessionSecurity({ sessions }),
+      downloadRouting: createDownloadRouting({
+        sessions,
+        workspacePage: ground.workspacePage,
+        temporaryFolder: app.folder('temp'),
+      }),
+    });
+}

@@ -1,0 +1,76 @@
+import { createManagedSessionSecurity } from '../../src/main/browser-views/managed-session-security.ts';
+import { createManagedViews } from '../../src/main/browser-views/managed-views.ts';
+import { createPartitionFence } from '../../src/main/web-safety/partition-fence.ts';
+import type { Page } from '../../src/platform/pages.ts';
+import type { Window } from '../../src/platform/windows.ts';
+import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import type { ManagedBrowserEvent } from '../../src/shared/contracts/managed-browser.ts';
+import { MANAGED_BROWSER_CHANNELS } from '../../src/shared/contracts/workspace-page-channels.ts';
+import { manualClock } from './manual-clock.ts';
+import { pageGround } from './page-ground.ts';
+
+type Request = Exclude<keyof typeof MANAGED_BROWSER_CHANNELS, 'event'>;
+
+/**
+ * Views over a desktop in memory, as the pages of two windows have them.
+ *
+ *     const { main } = await managedViews();
+ *     await main.ask('create', { id: 'a', url: 'https://a.example/' });
+ *     expect(main.heard('a')).toContain('ready');
+ */
+export async function managedViews() {
+  const clock = manualClock();
+  const around = await pageGround({ clock });
+  const { ground, desktop, host } = around;
+  const launched: string[] = [];
+  const views = createManagedViews(ground, {
+    fence: createPartitionFence({
+      sessions: desktop.sessions,
+      partitions: { recordUserPartition: () => {} },
+      siteFilter: ground.siteFilter,
+      admitsPeer: () => true,
+      platform: 'linux',
+    }),
+    sessionSecurity: createManagedSessionSecurity(desktop),
+    downloadRouting: { ensureDownloadRoutingForPartition: () => {} },
+    officeLauncher: {
+      launchOfficeUri: () => ({ accepted: false, reason: '' }),
+      launchOfficeUriFireAndForget: url => launched.push(url) > 0 && !url.includes('refused'),
+    },
+    editorProtection: { registerManagedEditorHostProtection: () => {} },
+  });
+
+  const speaker = (window: Window) => ({
+    window,
+    ask: (name: Request, ...values: readonly unknown[]) =>
+      host.from(window.page).request(MANAGED_BROWSER_CHANNELS[name], ...values),
+    events: (id?: string) =>
+      host
+        .sentTo(window.page)
+        .filter(({ channel }) => channel === MANAGED_BROWSER_CHANNELS.event)
+        .map(({ values }) => values[0] as ManagedBrowserEvent)
+        .filter(event => id === undefined || event.id === id),
+  });
+  const other = ground.desktop.windows.create({
+    width: 500,
+    height: 400,
+    page: { session: ground.pageSession },
+  });
+  await other.page.load(`${LOCAL_ORIGIN}/detached`);
+  views.registerManagedBrowserHostWindow(other);
+
+  return {
+    ...around,
+    clock,
+    views,
+    launched,
+    main: speaker(around.main),
+    other: speaker(other),
+    /** The newest page that a view got. */
+    newest(): Page {
+      const page = desktop.pages.all().at(-1);
+      if (page === undefined) throw new Error('There is no page.');
+      return page;
+    },
+  };
+}
