@@ -55,16 +55,6 @@ export const MICROSOFT_COOKIE_DOMAINS: readonly string[] = Object.freeze([
   SHAREPOINT_DOMAIN,
 ]);
 
-/** A copied cookie belongs to one of them. */
-export const CANONICAL_MS_BARE_HOSTS: readonly string[] = Object.freeze([
-  'microsoftonline.com',
-  'microsoft.com',
-  'live.com',
-  SHAREPOINT_DOMAIN,
-  OFFICE_DOMAIN,
-  'office365.com',
-]);
-
 /** Of the commercial cloud, then of China, Germany, the US government and its military. */
 export const SHAREPOINT_DOMAINS: readonly string[] = Object.freeze([
   SHAREPOINT_DOMAIN,

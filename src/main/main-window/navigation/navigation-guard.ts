@@ -1,0 +1,87 @@
+import type { Page } from '../../../platform/pages.ts';
+import type { Sessions } from '../../../platform/sessions.ts';
+import type { Window } from '../../../platform/windows.ts';
+import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
+import { MAIN_WINDOW_EVENTS } from '../../../shared/contracts/workspace-page-channels.ts';
+import type { OfficeLauncher } from '../../local/shell-profile/doors/program-launches.ts';
+import { isLocalPageUrl } from '../../local/windows/local-page-watch.ts';
+import { isOfficeProtocolUri } from '../../office-addresses/office-address.ts';
+import { startsInteractiveSignIn } from '../../sign-in-window/sign-in-addresses.ts';
+import type { SignInWindows } from '../../sign-in-window/sign-in-window.ts';
+import { externalAddressKind } from '../../utils/mail-or-phone-address.ts';
+import type { EditorProtection } from '../../work-guard/editor-protection.ts';
+import type { WorkspacePage } from '../workspace-page.ts';
+import { contentFor } from './content-panels.ts';
+import { syncMicrosoftCookies } from './microsoft-cookies.ts';
+
+export interface NavigationGuardPorts {
+  readonly sessions: Pick<Sessions, 'default' | 'fromPartition'>;
+  readonly office: Pick<OfficeLauncher, 'launchOfficeUriFireAndForget'>;
+  readonly signInWindows: SignInWindows;
+  readonly editorProtection: Pick<EditorProtection, 'blockManagedEditorHostReload'>;
+  /** Asks the person before their mail or phone program gets it. */
+  readonly openMailOrPhone: (page: Page, address: string) => void;
+}
+
+/**
+ * Nothing but the workspace is ever shown in its window: documents go to Office, sign-ins to a
+ * window of their own, and all else to the page, which opens it in one of its panels.
+ */
+export function createNavigationGuard({
+  sessions,
+  office,
+  signInWindows,
+  editorProtection,
+  openMailOrPhone,
+}: NavigationGuardPorts) {
+  return (window: Window, { getMainWindow }: Pick<WorkspacePage, 'getMainWindow'>): void => {
+    const { page } = window;
+    const isBlocked = () => editorProtection.blockManagedEditorHostReload(window);
+
+    function openElsewhere(url: string) {
+      if (isOfficeProtocolUri(url)) office.launchOfficeUriFireAndForget(url);
+      else if (externalAddressKind(url) !== null) openMailOrPhone(page, url);
+      else getMainWindow()?.page.send(MAIN_WINDOW_EVENTS.openContent, contentFor(url));
+    }
+
+    function beginSignIn(startUrl: string) {
+      if (isBlocked()) return;
+      const onFinish = continueAfterSignIn;
+      signInWindows.openSignInWindow({ parent: window, startUrl, appUrl: LOCAL_ORIGIN, onFinish });
+    }
+
+    function continueAfterSignIn(finalUrl: string) {
+      if (getMainWindow() !== window) return;
+      void syncMicrosoftCookies(sessions);
+      if (!isLocalPageUrl(finalUrl) || isBlocked()) return;
+      page.load(finalUrl).catch(() => {});
+      if (window.isVisible()) window.focus();
+    }
+
+    page.on('will-navigate', event => {
+      const { url } = event;
+      const isSignIn = startsInteractiveSignIn(url, LOCAL_ORIGIN);
+      if (isLocalPageUrl(url) && !isSignIn && !isBlocked()) return;
+      event.preventDefault();
+      if (isSignIn) beginSignIn(url);
+      else if (!isLocalPageUrl(url)) openElsewhere(url);
+    });
+    page.on('will-redirect', event => {
+      const { url, isMainFrame } = event;
+      const isSignIn = isMainFrame && startsInteractiveSignIn(url, LOCAL_ORIGIN);
+      if (isLocalPageUrl(url) && !isSignIn) return;
+      // A page inside the workspace may renew its sign-in where nobody sees it.
+      if (!isMainFrame && contentFor(url).container === 'auth-overlay') return;
+      event.preventDefault();
+      if (isSignIn) beginSignIn(url);
+      else openElsewhere(url);
+    });
+    page.on('will-frame-navigate', event => {
+      if (event.isMainFrame || !isOfficeProtocolUri(event.url)) return;
+      event.preventDefault();
+      openElsewhere(event.url);
+    });
+    page.on('wanted-window', ({ url }) => openElsewhere(url));
+    page.on('did-finish-load', () => void syncMicrosoftCookies(sessions));
+  };
+}

@@ -1,0 +1,142 @@
+import { expect, it, vi } from 'vitest';
+import { contentFor } from '../../../../src/main/main-window/navigation/content-panels.ts';
+import { createNavigationGuard } from '../../../../src/main/main-window/navigation/navigation-guard.ts';
+import type { SignInRequest } from '../../../../src/main/sign-in-window/sign-in-window.ts';
+import type { CookieFacts } from '../../../../src/platform/protocol.ts';
+import { LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
+import { testDesktop } from '../../../support/desktop.ts';
+
+const LOGIN = 'login.microsoftonline.com';
+const TENANT = 'https://firm.sharepoint.com';
+
+it.each([
+  [`${LOCAL_ORIGIN}/files`, 'panel', undefined],
+  [`https://${LOGIN}/common`, 'auth-overlay', undefined],
+  [`http://${LOGIN}/common`, 'browser-panel', undefined],
+  ['http://login.live.com/', 'browser-panel', 'persist:m365'],
+  ['https://teams.microsoft.com/v2', 'browser-panel', 'persist:m365'],
+  [`${TENANT}/:w:/s/plan`, 'document-viewer', 'persist:m365'],
+  [`${TENANT}/_layouts/15/Doc.aspx?id=1`, 'document-viewer', 'persist:m365'],
+  [`${TENANT}/Forms/AllItems.aspx?id=%2Fa`, 'document-viewer', 'persist:m365'],
+  [`${TENANT}/Forms/AllItems.aspx`, 'browser-panel', 'persist:m365'],
+  ['https://sharepoint.com/:w:/s/plan', 'browser-panel', 'persist:m365'],
+  ['https://notsharepoint.com/:w:/s/plan', 'browser-panel', undefined],
+  ['not an address', 'browser-panel', undefined],
+])('shows %s in its %s', (url, container, partition) => {
+  expect(contentFor(url)).toEqual({ url, container, ...(partition && { partition }) });
+});
+
+async function guarded() {
+  const { desktop, host } = await testDesktop();
+  const window = desktop.windows.create({ width: 800, height: 600 });
+  const { page } = window;
+  await page.load(`${LOCAL_ORIGIN}/desktop`);
+  let isCurrent = true;
+  let holdsDocument = false;
+  const told: string[] = [];
+  const signIns: SignInRequest[] = [];
+  const guard = createNavigationGuard({
+    sessions: desktop.sessions,
+    office: { launchOfficeUriFireAndForget: url => told.push(`office ${url}`) > 0 },
+    signInWindows: { openSignInWindow: request => signIns.push(request) > 0 },
+    editorProtection: { blockManagedEditorHostReload: () => holdsDocument },
+    openMailOrPhone: (_page, url) => told.push(`mail ${url}`),
+  });
+  guard(window, { getMainWindow: () => (isCurrent ? window : null) });
+  const ask = (url: string, mainFrame: boolean, redirectedFrom: string | null) =>
+    host.question('page.navigate', { page: page.id, url, mainFrame, redirectedFrom });
+  return {
+    ...{ desktop, host, window, page, signIns },
+    link: (url: string) => ask(url, true, null),
+    frame: (url: string) => ask(url, false, null),
+    redirect: (url: string, mainFrame = true) => ask(url, mainFrame, 'https://a.test/'),
+    wanted: (url: string) => host.question('page.window', { page: page.id, url }),
+    /** Since the last call: what left the window, and how. */
+    told: () => [
+      ...told.splice(0),
+      ...signIns.map(({ startUrl }) => `sign-in ${startUrl}`),
+      ...host.sentTo(page).map(({ values: [content] }) => {
+        const { container, url } = content as ReturnType<typeof contentFor>;
+        return `${container} ${url}`;
+      }),
+    ],
+    openDocument() {
+      holdsDocument = true;
+    },
+    replace() {
+      isCurrent = false;
+    },
+  };
+}
+
+const OFFICE = `ms-word:ofe|u|${TENANT}/a.docx`;
+
+it.each([
+  ['link', `${LOCAL_ORIGIN}/files`, true, []],
+  ['link', `${LOCAL_ORIGIN}/api/auth/login?silent=1`, true, []],
+  ['link', `${LOCAL_ORIGIN}/api/auth/login`, false, ['sign-in']],
+  ['link', `https://${LOGIN}/`, false, ['sign-in']],
+  ['link', 'https://news.example/', false, ['browser-panel']],
+  ['link', 'mailto:dana@news.example', false, ['mail']],
+  ['link', OFFICE, false, ['office']],
+  ['frame', 'https://news.example/', true, []],
+  ['frame', OFFICE, false, ['office']],
+  ['redirect', `${LOCAL_ORIGIN}/files`, true, []],
+  ['redirect', `https://${LOGIN}/`, false, ['sign-in']],
+  ['redirect', 'https://news.example/', false, ['browser-panel']],
+  ['wanted', `${LOCAL_ORIGIN}/files`, null, ['panel']],
+  ['wanted', `https://${LOGIN}/`, null, ['auth-overlay']],
+  ['wanted', 'mailto:dana@news.example', null, ['mail']],
+  ['wanted', OFFICE, null, ['office']],
+] as const)('a %s to %s may go on: %s', async (how, url, answer, ways) => {
+  const rig = await guarded();
+  expect(rig[how](url)).toBe(answer);
+  expect(rig.told()).toEqual(ways.map(way => `${way} ${url}`));
+});
+
+it('lets a frame renew its sign-in unseen, and nothing else lead it away', async () => {
+  const { redirect, told } = await guarded();
+  expect(redirect(`https://${LOGIN}/`, false)).toBe(true);
+  expect(redirect('https://news.example/', false)).toBe(false);
+  expect(told()).toEqual(['browser-panel https://news.example/']);
+});
+
+it('goes on where a sign-in came back, with its cookies', async () => {
+  const { link, signIns, page, host, desktop, replace } = await guarded();
+  const cookie = (name: string, domain: string): CookieFacts => ({
+    ...{ name, domain, value: 'secret', path: '/', secure: true, httpOnly: true },
+    ...{ sameSite: 'none', expires: null },
+  });
+  host.reply('cookies.all', () => [
+    cookie('own', LOGIN),
+    cookie('shared', '.sharepoint.com'),
+    cookie('other', 'news.example'),
+  ]);
+  link(`${LOCAL_ORIGIN}/api/auth/login`);
+  signIns[0]?.onFinish(`${LOCAL_ORIGIN}/files`);
+  expect(host.asked('page.load').at(-1)?.url).toBe(`${LOCAL_ORIGIN}/files`);
+
+  await vi.waitFor(() => expect(host.asked('cookies.set').length).toBeGreaterThan(1));
+  const copied = host.asked('cookies.set').slice(0, 2);
+  expect(copied.map(({ url, cookie: { name, domain } }) => [name, url, domain])).toEqual([
+    ['own', `https://${LOGIN}/`, ''],
+    ['shared', 'https://sharepoint.com/', '.sharepoint.com'],
+  ]);
+  expect(desktop.sessions.fromPartition('persist:m365')).not.toBe(page.session);
+
+  replace();
+  const loads = host.asked('page.load').length;
+  signIns[0]?.onFinish(`${LOCAL_ORIGIN}/late`);
+  expect(host.asked('page.load')).toHaveLength(loads);
+});
+
+it('keeps the page where it is while a document is open beside it', async () => {
+  const { link, signIns, openDocument, host } = await guarded();
+  link(`${LOCAL_ORIGIN}/api/auth/login`);
+  openDocument();
+  expect(link(`${LOCAL_ORIGIN}/files`)).toBe(false);
+  link(`${LOCAL_ORIGIN}/api/auth/login`);
+  expect(signIns).toHaveLength(1);
+  signIns[0]?.onFinish(`${LOCAL_ORIGIN}/files`);
+  expect(host.asked('page.load')).toHaveLength(1);
+});
