@@ -1,3 +1,5 @@
+import { BROWSER_PARTITION, WHATSAPP_PARTITION } from './browser-partitions.ts';
+
 /** How the browser of a partition names itself to sites, where the engine has a name of its own. */
 export function userAgentOf(
   partition: string,
@@ -6,10 +8,10 @@ export function userAgentOf(
 ): string {
   switch (partition) {
     // Here the person browses at will, and sites may know with what.
-    case 'persist:browser':
+    case BROWSER_PARTITION:
       return engineAgent;
     // This site turns away every browser that it does not know.
-    case 'persist:whatsapp-web':
+    case WHATSAPP_PARTITION:
       return chromeAgent(engineAgent, platform);
     default:
       return engineAgent.replace(/ QtWebEngine\/\S+/, '');

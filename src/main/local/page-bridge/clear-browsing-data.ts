@@ -1,10 +1,15 @@
 import type { Sessions } from '../../../platform/sessions.ts';
+import {
+  BROWSER_PARTITION,
+  MICROSOFT_PARTITION,
+  WHATSAPP_PARTITION,
+} from '../../web-safety/browser-partitions.ts';
 import type { UserPartitions } from '../../web-safety/user-partitions.ts';
 
 const IN_APP_BROWSER_PARTITIONS: readonly string[] = [
-  'persist:browser',
-  'persist:m365',
-  'persist:whatsapp-web',
+  BROWSER_PARTITION,
+  MICROSOFT_PARTITION,
+  WHATSAPP_PARTITION,
 ];
 
 /**

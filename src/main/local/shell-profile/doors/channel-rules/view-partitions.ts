@@ -1,18 +1,22 @@
 import { type Fields, isRecord } from '../../../../../shared/strict-read.ts';
+import {
+  BROWSER_PARTITION,
+  WHATSAPP_PARTITION,
+} from '../../../../web-safety/browser-partitions.ts';
 import type { ChannelRules, RequestRule } from './channel-rule.ts';
 import { keepNewest } from './newest.ts';
 
 const VIEW_PARTITIONS_MAX = 2048;
-const DEFAULT_PARTITION = 'persist:browser';
-/** This page has a search of its own. */
-const WHATSAPP_PARTITION = 'persist:whatsapp-web';
 
-/** Remembers which embedded view shows which partition, and keeps the search out of one of them. */
+/**
+ * Remembers which embedded view shows which partition, and keeps the search out of the one whose
+ * site has a search of its own.
+ */
 export function viewPartitionRules(): ChannelRules {
   const partitions = new Map<unknown, string>();
 
   function remember({ id, partition }: Fields) {
-    const name = typeof partition === 'string' ? partition.trim() : DEFAULT_PARTITION;
+    const name = typeof partition === 'string' ? partition.trim() : BROWSER_PARTITION;
     if (typeof id !== 'string' || !/^persist:[A-Za-z0-9_.:-]{1,100}$/.test(name)) return;
     partitions.delete(id);
     partitions.set(id, name);
