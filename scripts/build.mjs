@@ -34,6 +34,7 @@ const COPIED = {
   'programs/engine/migrations': ['local/backend/migrations', 'local/template/migrations'],
   'src/platform/window-host': 'window-host',
   'resources/icons': 'icons',
+  'resources/offline.html': 'offline.html',
 };
 
 /** What a release is built with; any other build takes the program's development values. */
