@@ -379,6 +379,7 @@ export interface Operations {
   'window.drag'(args: { window: number }): Done;
   /** Draws the person's eye to the window's icon, or stops. */
   'window.flash'(args: { window: number; on: boolean }): Done;
+  'window.progress'(args: { window: number; fraction: number }): Done;
   /** Takes the window away with its page and asks nobody; views of it are first taken out. */
   'window.destroy'(args: { window: number }): Done;
 

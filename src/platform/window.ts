@@ -83,6 +83,7 @@ export interface Window extends Heard<WindowEvents> {
   isEnabled(): boolean;
   parent(): Window | null;
   bounds(): Bounds;
+  minimumSize(): Pick<Bounds, 'width' | 'height'>;
 
   setBounds(bounds: Partial<Bounds>): void;
   setTitle(title: string): void;
@@ -93,6 +94,8 @@ export interface Window extends Heard<WindowEvents> {
   /** Keeps the window out of screen captures; rejects where the computer cannot do that. */
   setContentProtection(on: boolean): Promise<void>;
   flashFrame(on: boolean): void;
+  /** 0 to 1 on the window's button in the taskbar; below 0 takes it away. */
+  setProgress(fraction: number): void;
 
   /** Puts the view on top of the page and all other views; one from another window moves here alive. */
   addView(view: EmbeddedView): void;
@@ -164,6 +167,7 @@ export function openWindow(
   { host, pages, onEnd }: WindowMakingPorts,
 ): WindowControl {
   const { width, height, backgroundColor: background = '#FFFFFF', refuses } = options;
+  const minimum = Object.freeze({ width: options.minWidth ?? 0, height: options.minHeight ?? 0 });
   const page = pages.create({ background, ...options.page });
   const events = emitter<WindowEvents>();
   const views: EmbeddedView[] = [];
@@ -307,6 +311,7 @@ export function openWindow(
     isEnabled: () => !isDestroyed && isEnabled,
     parent: () => parent,
     bounds: () => state.bounds,
+    minimumSize: () => minimum,
 
     setBounds(change: Partial<Bounds>) {
       requireAlive();
@@ -331,6 +336,10 @@ export function openWindow(
       requireAlive();
       host.tell('window.flash', { window: id, on });
     }),
+    setProgress(fraction: number) {
+      requireAlive();
+      host.tell('window.progress', { window: id, fraction });
+    },
 
     addView(view: EmbeddedView) {
       requireAlive();
@@ -359,7 +368,7 @@ export function openWindow(
       width,
       height,
       ...(options.x === undefined || options.y === undefined ? {} : { x: options.x, y: options.y }),
-      minimum: { width: options.minWidth ?? 0, height: options.minHeight ?? 0 },
+      minimum,
       maximum: { width: options.maxWidth ?? 0, height: options.maxHeight ?? 0 },
       title: options.title ?? '',
       frame: options.frame ?? true,

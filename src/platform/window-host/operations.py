@@ -14,6 +14,7 @@ import pictures
 import presence
 import sessions
 import surroundings
+import taskbar
 import windows
 from wire import operation, tell_fault
 

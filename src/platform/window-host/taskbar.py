@@ -1,0 +1,47 @@
+"""The progress on a window's button in the taskbar, for which Qt has no words. Only Windows has it."""
+
+import ctypes
+import sys
+import uuid
+
+from windows import windows
+from wire import operation
+
+TASKBAR_LIST = "56fdf344-fd6d-11d0-958a-006097c9a090"
+WITH_PROGRESS = "ea1afb91-9e28-4b86-90e9-9e9f8a5eefaf"
+IN_PROCESS = 1
+# The places of the calls in the taskbar's table.
+BEGIN, SET_VALUE, SET_STATE = 3, 9, 10
+NONE = 0
+WHOLE = 1000
+
+taskbar = {"list": None}
+
+
+@operation("window.progress")
+def show_progress(window, fraction):
+    if sys.platform != "win32":
+        return
+    handle = ctypes.c_void_p(int(windows[window].winId()))
+    if fraction < 0:
+        call(SET_STATE, handle, ctypes.c_int(NONE))
+    else:
+        done = round(min(fraction, 1) * WHOLE)
+        call(SET_VALUE, handle, ctypes.c_ulonglong(done), ctypes.c_ulonglong(WHOLE))
+
+
+def call(place, *arguments):
+    if taskbar["list"] is None:
+        taskbar["list"] = open_list()
+        call(BEGIN)
+    table = ctypes.cast(taskbar["list"], ctypes.POINTER(ctypes.POINTER(ctypes.c_void_p))).contents
+    types = [type(argument) for argument in arguments]
+    run = ctypes.WINFUNCTYPE(ctypes.c_long, ctypes.c_void_p, *types)(table[place])
+    run(taskbar["list"], *arguments)
+
+
+def open_list():
+    found = ctypes.c_void_p()
+    kind, wanted = (uuid.UUID(text).bytes_le for text in (TASKBAR_LIST, WITH_PROGRESS))
+    ctypes.oledll.ole32.CoCreateInstance(kind, None, IN_PROCESS, wanted, ctypes.byref(found))
+    return found
