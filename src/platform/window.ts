@@ -122,6 +122,8 @@ export interface WindowEvents {
   maximize: readonly [];
   unmaximize: readonly [];
   restore: readonly [];
+  /** The program itself places it or fills the screen with it: the moves that follow are its own. */
+  placed: readonly [];
   move: readonly [];
   resize: readonly [];
   'enter-full-screen': readonly [];
@@ -155,6 +157,8 @@ const ABILITIES = [
   ['fullscreenable', 'enter-full-screen'],
   ['closable', 'close'],
 ] as const;
+
+const STAYS_IN_PLACE: readonly WindowAction[] = ['focus', 'raise', 'minimize', 'hide'];
 
 /** They go with the window above which they stand. */
 const children = new WeakMap<Window, Set<Window>>();
@@ -222,6 +226,7 @@ export function openWindow(
   /** A window that the host cannot change stays as it is, and the mirror with it. */
   function act(action: WindowAction, expected: Partial<WindowState> = {}) {
     requireAlive();
+    if (!STAYS_IN_PLACE.includes(action)) events.tell('placed');
     order('window.do', { action }, expected).catch(() => {});
   }
 
@@ -315,6 +320,7 @@ export function openWindow(
 
     setBounds(change: Partial<Bounds>) {
       requireAlive();
+      events.tell('placed');
       const bounds = { ...state.bounds, ...change };
       order('window.place', { bounds }, { bounds }).catch(() => {});
     },
@@ -402,7 +408,7 @@ export function openWindow(
 
 type WindowOrder = 'window.create' | 'window.do' | 'window.place' | 'window.set';
 
-type StateEvent = Exclude<keyof WindowEvents, 'close' | 'closed' | 'session-end'>;
+type StateEvent = Exclude<keyof WindowEvents, 'close' | 'closed' | 'session-end' | 'placed'>;
 
 function changes(from: WindowState, to: WindowState): readonly StateEvent[] {
   const turned = (name: 'visible' | 'minimized' | 'maximized' | 'fullScreen' | 'focused') =>

@@ -27,5 +27,11 @@ export async function pageGround({ clock }: { readonly clock?: Clock } = {}) {
     clock: clock ?? systemClock,
     log: line => log.push(line),
   };
-  return { ground, main, desktop, host, gate, log, setEpoch, page: host.from(main.page) };
+  const toldAtFirst = host.sentTo(main.page).length;
+  return {
+    ...{ ground, main, desktop, host, gate, log, setEpoch },
+    page: host.from(main.page),
+    /** What the page was told since it stands. */
+    told: () => host.sentTo(main.page).slice(toldAtFirst),
+  };
 }

@@ -3,13 +3,25 @@ import type { NavigationEvent } from '../../platform/pages.ts';
 import type { Session } from '../../platform/sessions.ts';
 import type { Window } from '../../platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
+import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
 import { listenerList } from '../../shared/listeners.ts';
+import { type Clock, systemClock } from '../../shared/timers.ts';
+import { onSimpleFullscreenChange } from '../fullscreen-mode.ts';
 import { LOCAL_APPLICATION_IDENTITY } from '../local/configuration/identity.ts';
 import type { PageDesktop } from '../local/shell-profile/doors/page-desktop.ts';
 import type { MainWindowLook } from '../local/shell-profile/main-window-look.ts';
 import { isLocalPageUrl } from '../local/windows/local-page-watch.ts';
-import type { EditorProtection } from '../work-guard/editor-protection.ts';
+import { createEditorProtection, type EditorProtection } from '../work-guard/editor-protection.ts';
+import { callAttention } from './call-attention.ts';
+import { type CurrentWindow, currentWindow } from './current-window.ts';
+import { displayRefit } from './display-refit.ts';
+import { toggleFullscreen } from './full-screen.ts';
+import { answerKeyChords } from './key-chords.ts';
+import { pageRecovery } from './page-recovery.ts';
+import { tellPageItsSize } from './page-size.ts';
 import { waitingDeliveries } from './waiting-deliveries.ts';
+import { followMoves } from './window-moves.ts';
+import { windowPlaces } from './window-places.ts';
 import type { PageDelivery, WorkspacePage } from './workspace-page.ts';
 
 const WORKSPACE_PAGE = `${LOCAL_ORIGIN}${LOCAL_APPLICATION_IDENTITY.homePath}`;
@@ -20,7 +32,7 @@ const PRE_PAINT_COLOUR = '#F5F2EC';
 export interface MainWindowMaker extends WorkspacePage {
   /** Hidden, while its page begins to load, in place of any before. Throws when none may be made. */
   create(): Window;
-  /** Loads the workspace's page anew. */
+  /** Loads the workspace's page anew, unless a document would go with it. */
   reload(): void;
   /** The live window, one that closes included. */
   native(): Window | null;
@@ -31,13 +43,13 @@ export interface MainWindowMaker extends WorkspacePage {
 }
 
 export interface MainWindowPorts {
-  readonly desktop: Pick<PageDesktop, 'windows'>;
+  readonly desktop: PageDesktop;
   readonly look: Pick<MainWindowLook, 'mainWindowLookOptions'>;
   readonly pageSession: Session;
-  /** Without it there are no documents to protect. */
   readonly editorProtection?: EditorProtection | undefined;
   /** Without it the window never leaves the workspace's pages. */
   readonly guardNavigation?: NavigationGuard | undefined;
+  readonly clock?: Clock | undefined;
 }
 
 /** Installs where the workspace's pages may lead their window, before the first of them loads. */
@@ -47,8 +59,12 @@ export function createMainWindowMaker({
   desktop,
   look,
   pageSession,
+  editorProtection = createEditorProtection(desktop),
   guardNavigation = stayInside,
+  clock = systemClock,
 }: MainWindowPorts): MainWindowMaker {
+  const { application, displays } = desktop;
+  const { platform } = application;
   const rebuilds = listenerList();
   const deliveries = waitingDeliveries();
   let mainWindow: Window | null = null;
@@ -60,46 +76,9 @@ export function createMainWindowMaker({
   const getMainWindow = () => (isLetGo ? null : native());
   const isMainWindowReady = () => mainWindowReady && getMainWindow() !== null;
 
-  function load({ page }: Window) {
-    // A failure is told by the page's own event.
-    page.load(WORKSPACE_PAGE).catch(() => {});
-  }
-
   function pageGoes() {
     mainWindowReady = false;
     rebuilds.tell();
-  }
-
-  /** What a window tells after another has taken its place is nobody's business any more. */
-  function watch(window: Window, generation: number) {
-    const ifCurrent = (run: () => void) => () => {
-      if (window === mainWindow) run();
-    };
-    const { page } = window;
-    page.on('did-start-navigation', ifCurrent(pageGoes));
-    page.on(
-      'did-finish-load',
-      ifCurrent(() => {
-        // Every window begins with an empty page.
-        if (isLetGo || !isLocalPageUrl(page.url())) return;
-        mainWindowReady = true;
-        deliveries.sendAll(({ send }) => send(page));
-      }),
-    );
-    page.on(
-      'process-gone',
-      ifCurrent(() => {
-        mainWindowReady = false;
-      }),
-    );
-    window.on(
-      'closed',
-      ifCurrent(() => {
-        mainWindow = null;
-        pageGoes();
-        deliveries.dropOf(generation);
-      }),
-    );
   }
 
   function deliver(delivery: PageDelivery): boolean {
@@ -116,7 +95,78 @@ export function createMainWindowMaker({
     return false;
   }
 
-  const maker = Object.freeze<MainWindowMaker>({
+  const workspacePage: WorkspacePage = Object.freeze({
+    getMainWindow,
+    isMainWindowReady,
+    dispatchToRenderer: (channel: string, ...values: readonly unknown[]) =>
+      deliver({ send: page => page.send(channel, ...values) }),
+    deliver,
+    onBeforeMainWindowRebuild: rebuilds.add,
+    toggleFullscreen() {
+      const window = getMainWindow();
+      if (window !== null) void toggleFullscreen(window, { places, platform, clock });
+    },
+    setCallAttention: (isWanted: boolean) => callForAttention(getMainWindow(), isWanted),
+  });
+
+  const places = windowPlaces(desktop);
+  const callForAttention = callAttention(application);
+  const refit = displayRefit({ page: workspacePage, displays, platform, clock });
+  const recovery = pageRecovery({
+    appUrl: WORKSPACE_PAGE,
+    resources: application.resources,
+    editorProtection,
+    beforeReload: pageGoes,
+    clock,
+  });
+  onSimpleFullscreenChange((window, isOn) => {
+    if (window === getMainWindow()) tellFullScreen(isOn);
+  });
+
+  function tellFullScreen(isOn: boolean) {
+    getMainWindow()?.page.send(MAIN_WINDOW_EVENTS.fullscreenChanged, isOn);
+  }
+
+  /** Whether the page stands, and what waits for it. */
+  function followPage({ window, hearPage }: CurrentWindow, generation: number) {
+    const { page } = window;
+    hearPage('did-start-navigation', pageGoes);
+    hearPage('did-finish-load', () => {
+      // Every window begins with an empty page, and may show one that stands in for the workspace's.
+      if (!isLocalPageUrl(page.url())) return;
+      mainWindowReady = true;
+      deliveries.sendAll(({ send }) => send(page));
+      tellPageItsSize(workspacePage);
+    });
+    hearPage('process-gone', () => {
+      mainWindowReady = false;
+    });
+    hearPage('console', (text, source, line) => {
+      const isWanted = !application.packaged && text.startsWith('[DICTATION]');
+      if (isWanted) console.log(`[Renderer] ${text}  (${source}:${line})`);
+    });
+    // Also of one that was let go, unless another has taken its place.
+    window.on('closed', () => {
+      if (window !== mainWindow) return;
+      mainWindow = null;
+      pageGoes();
+      deliveries.dropOf(generation);
+    });
+  }
+
+  function followWindow({ window, hear }: CurrentWindow) {
+    const { maximized } = MAIN_WINDOW_EVENTS;
+    hear('maximize', () => workspacePage.dispatchToRenderer(maximized, true));
+    hear('unmaximize', () => workspacePage.dispatchToRenderer(maximized, false));
+    hear('enter-full-screen', () => tellFullScreen(true));
+    hear('leave-full-screen', () => tellFullScreen(false));
+    hear('focus', () => workspacePage.setCallAttention(false));
+    hear('show', () => refit.refitSoon('shown'));
+    window.on('close', () => places.saveBounds(window));
+  }
+
+  return Object.freeze<MainWindowMaker>({
+    ...workspacePage,
     create() {
       const before = getMainWindow();
       mainWindow = null;
@@ -134,14 +184,24 @@ export function createMainWindowMaker({
       });
       mainWindow = window;
       isLetGo = false;
-      watch(window, mainWindowGeneration);
-      guardNavigation(window, maker);
-      load(window);
+      const current = currentWindow(window, () => window === getMainWindow(), clock);
+      followPage(current, mainWindowGeneration);
+      followWindow(current);
+      answerKeyChords(current, { platform, editorProtection, beforeReload: pageGoes });
+      followMoves(current, {
+        displays,
+        platform,
+        page: workspacePage,
+        onScaleChange: () => refit.refitSoon('scale-factor-move'),
+      });
+      recovery.watch(current);
+      guardNavigation(window, workspacePage);
+      recovery.load(window);
       return window;
     },
     reload() {
       const window = getMainWindow();
-      if (window !== null) load(window);
+      if (window !== null) recovery.reloadMainContent(window);
     },
     native,
     letGo() {
@@ -149,15 +209,7 @@ export function createMainWindowMaker({
       mainWindowReady = false;
     },
     takesItsSize: false,
-
-    getMainWindow,
-    isMainWindowReady,
-    dispatchToRenderer: (channel, ...values) =>
-      deliver({ send: page => page.send(channel, ...values) }),
-    deliver,
-    onBeforeMainWindowRebuild: rebuilds.add,
   });
-  return maker;
 }
 
 /** Whether the workspace's own page speaks, and no frame inside it. */

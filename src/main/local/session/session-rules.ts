@@ -17,6 +17,8 @@ export const LOCAL_PAGE_PERMISSIONS: readonly string[] = Object.freeze([
 export interface PageSessionRules {
   /** Lets the developer tools load. */
   readonly development: boolean;
+  /** The one file that it shows, in place of a workspace that cannot be had. */
+  readonly offlinePage?: string | undefined;
   /** Without it the session checks no spelling. */
   readonly configureSpellCheck?: ((session: Session) => void) | undefined;
   /** Asks the person about a mail or phone address; only "open" opens it. */
@@ -42,11 +44,13 @@ export function applyLocalPageSessionRules(session: Session, rules: PageSessionR
 
 export function localPageRequestAllowed(
   url: string,
-  { development }: { readonly development: boolean },
+  { development, offlinePage }: Pick<PageSessionRules, 'development' | 'offlinePage'>,
 ): boolean {
   if (!URL.canParse(url)) return false;
   const { protocol, username, password, port, hostname } = new URL(url);
   switch (protocol) {
+    case 'file:':
+      return offlinePage !== undefined && fileOf(url) === resolve(offlinePage);
     case 'data:':
     case 'blob:':
     case 'vimra-radio:':
@@ -86,10 +90,15 @@ export function isShellWindowFile(url: string, windowsDirectory: string): boolea
   if (!URL.canParse(url)) return false;
   const address = new URL(url);
   if (address.protocol !== 'file:' || /[?#]/.test(url)) return false;
-  const file = safely(() => fileURLToPath(address), null);
+  const file = fileOf(url);
   if (file === null) return false;
-  const inside = relative(resolve(windowsDirectory), resolve(file));
+  const inside = relative(resolve(windowsDirectory), file);
   return inside !== '' && !inside.startsWith('..') && !isAbsolute(inside);
+}
+
+/** Null for what names no file of this computer. */
+function fileOf(url: string): string | null {
+  return safely(() => resolve(fileURLToPath(url)), null);
 }
 
 export function refuseEveryPermission(session: Session): void {

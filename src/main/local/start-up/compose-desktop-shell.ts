@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { createMainWindowMaker } from '../../main-window/main-window.ts';
+import { offlinePageFile } from '../../main-window/page-recovery.ts';
 import { createEditorProtection } from '../../work-guard/editor-protection.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { localDataFolders } from '../configuration/folders.ts';
@@ -55,12 +56,18 @@ export function composeDesktopShell(
   const outside = createExternalAddressQuestion({ desktop: pageDesktop, gate, language });
   applyLocalPageSessionRules(pageSession, {
     development: config.development,
+    offlinePage: offlinePageFile(app.resources),
     configureSpellCheck: session => configureLocalSpellCheck(session, app.platform),
     askExternalAddress: outside.ask,
   });
 
   const editorProtection = createEditorProtection(pageDesktop);
-  const mainWindow = createMainWindowMaker({ desktop: pageDesktop, look, pageSession });
+  const mainWindow = createMainWindowMaker({
+    desktop: pageDesktop,
+    look,
+    pageSession,
+    editorProtection,
+  });
 
   const shell = createLocalDesktopShell({
     application,

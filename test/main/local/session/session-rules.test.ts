@@ -51,6 +51,15 @@ test.each([
   expect(localPageRequestAllowed(url, { development: false })).toBe(allowed);
 });
 
+test('shows one file, whatever is asked of it, and nothing beside it', () => {
+  const rules = { development: false, offlinePage: '/resources/offline.html' };
+  const allows = (url: string) => localPageRequestAllowed(url, rules);
+  expect(allows('file:///resources/offline.html?appName=Kelvora')).toBe(true);
+  const others = ['/resources/other.html', '/resources/offline.html/x', '/etc/passwd'];
+  expect(others.filter(path => allows(`file://${path}`))).toEqual([]);
+  expect(allows('file://elsewhere/resources/offline.html')).toBe(false);
+});
+
 const page = Object.freeze({}) as Page;
 
 test('grants its few permissions to the private origin alone', async () => {

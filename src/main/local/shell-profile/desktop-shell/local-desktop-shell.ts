@@ -88,6 +88,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     withdrawNotifications() {
       shownNotifications.withdrawShownNotifications();
       desktop.application.setBadge(0);
+      mainWindow.setCallAttention(false);
     },
     releasePageKeepAwake: power.releaseKeepAwake,
     clearOwnClipboard: () =>

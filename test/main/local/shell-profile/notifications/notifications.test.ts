@@ -25,7 +25,6 @@ async function notifier({ quiet = false, disturbs = true } = {}) {
     titles: () => made.host.asked('notification.show').map(({ title }) => title),
     answer: (how: 'pressed' | 'button' | 'replied' | 'closed', button = 0, text = '') =>
       made.host.fire('notification.answered', { notification: 1, how, button, text }),
-    told: () => made.host.sentTo(made.main.page),
   };
 }
 

@@ -16,14 +16,11 @@ it('keeps the display awake for the workspace alone, until it says once that it 
 });
 
 it('tells the page where the power comes from', async () => {
-  const { ground, host, main } = await pageGround();
+  const { ground, host, main, told } = await pageGround();
   setupLocalPowerService(ground);
   host.fire('presence.power', { what: 'on-battery' });
   host.fire('presence.power', { what: 'on-mains' });
-  expect(host.sentTo(main.page).map(({ channel }) => channel)).toEqual([
-    'system:on-battery',
-    'system:on-ac',
-  ]);
+  expect(told().map(({ channel }) => channel)).toEqual(['system:on-battery', 'system:on-ac']);
   main.destroy();
   host.fire('presence.power', { what: 'on-battery' });
 });

@@ -71,13 +71,13 @@ it('tells only the workspace what its site filter decides', async () => {
 });
 
 it('says to the workspace alone that its pages have no update service', async () => {
-  const { ground, page, host, main } = await pageGround();
+  const { ground, page, host, main, told } = await pageGround();
   setupAutoUpdater(ground);
   const frame = host.from(main.page, { top: false });
   frame.send('update:check');
-  expect(host.sentTo(main.page)).toEqual([]);
+  expect(told()).toEqual([]);
   page.send('update:install');
-  expect(host.sentTo(main.page)).toEqual([
+  expect(told()).toEqual([
     { channel: 'update:error', values: [{ message: 'Vimra Local has no update service yet.' }] },
   ]);
   expect(await frame.request('update:get-install-location')).toBeNull();

@@ -1,0 +1,65 @@
+import type { Displays } from '../../platform/displays.ts';
+import type { Bounds, Window } from '../../platform/windows.ts';
+import { type Clock, wait } from '../../shared/timers.ts';
+import { enterBorderlessFullscreen, isBorderlessFullscreen } from '../fullscreen-mode.ts';
+import { hasLeftFullScreen } from './full-screen.ts';
+import { planDisplayRefit } from './refit-plan.ts';
+import type { WorkspacePage } from './workspace-page.ts';
+
+const DISPLAYS_SETTLE_MS = 300;
+/** Window managers lay a window anew while displays change, and may undo the first order. */
+const APPLY_AGAIN_MS = 100;
+const FILL_AGAIN_MS = 50;
+const SETTLED_MS = 250;
+
+export interface DisplayRefitPorts {
+  readonly page: Pick<WorkspacePage, 'getMainWindow'>;
+  readonly displays: Displays;
+  readonly platform: NodeJS.Platform;
+  readonly clock: Clock;
+}
+
+/** Brings the workspace's window back where a changed display has no room for it any more. */
+export function displayRefit({ page, displays, platform, clock }: DisplayRefitPorts) {
+  let refitInFlight = false;
+  let cancel = () => {};
+
+  /** One that nobody sees waits until it is shown: it could not fill the screen again. */
+  async function refitMainWindowToDisplay(reason: string): Promise<void> {
+    const window = page.getMainWindow();
+    if (window === null || !window.isVisible() || window.isMinimized() || refitInFlight) return;
+    const now = window.bounds();
+    const plan = planDisplayRefit(now, displays.all(), displays.matching(now));
+    if (plan === null) return;
+    const { target, overhang, display } = plan;
+    console.warn(
+      `[window-refit] ${reason}: window ${now.width}×${now.height} hangs ${overhang.x}×${overhang.y} DIP past its display (${display.bounds.width}×${display.bounds.height} ×${display.scaleFactor}) — re-fitting to ${target.width}×${target.height} @ ${target.x},${target.y}`,
+    );
+    refitInFlight = true;
+    // It may be gone after any wait: nobody has to lay it any more.
+    await lay(window, target).catch(() => {});
+    refitInFlight = false;
+  }
+
+  async function lay(window: Window, target: Bounds) {
+    const fillsScreen = isBorderlessFullscreen(window, platform);
+    if (fillsScreen && !(await hasLeftFullScreen(window, clock))) return;
+    const isMaximized = window.isMaximized();
+    if (isMaximized) window.restore();
+    window.setBounds(target);
+    await wait(clock, APPLY_AGAIN_MS);
+    window.setBounds(target);
+    await wait(clock, FILL_AGAIN_MS);
+    if (fillsScreen) enterBorderlessFullscreen(window, platform);
+    else if (isMaximized) window.maximize();
+    await wait(clock, SETTLED_MS);
+  }
+
+  function refitSoon(reason: string) {
+    cancel();
+    cancel = clock.after(DISPLAYS_SETTLE_MS, () => void refitMainWindowToDisplay(reason));
+  }
+  displays.on('changed', () => refitSoon('displays-changed'));
+
+  return Object.freeze({ refitSoon });
+}

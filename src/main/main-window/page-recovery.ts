@@ -1,0 +1,134 @@
+import { join } from 'node:path';
+import type { Window } from '../../platform/windows.ts';
+import type { Clock } from '../../shared/timers.ts';
+import { localBuildTimeValue } from '../local/shell-profile/build-names.ts';
+import type { EditorProtection } from '../work-guard/editor-protection.ts';
+import { type CurrentWindow, settledStep } from './current-window.ts';
+
+const UNRESPONSIVE_RECOVERY_GRACE_MS = 8000;
+const DEFAULT_CRASH_LOOP = Object.freeze({ maxReloads: 3, windowMs: 60_000 });
+const ERR_ABORTED = -3;
+
+export interface PageRecoveryPorts {
+  /** The workspace's page. */
+  readonly appUrl: string;
+  /** The folder of what is shipped beside the program. */
+  readonly resources: string;
+  readonly editorProtection: EditorProtection;
+  /** The page is about to be replaced. */
+  readonly beforeReload: () => void;
+  readonly clock: Clock;
+}
+
+export type PageRecovery = ReturnType<typeof pageRecovery>;
+
+/** The page that stands in for the workspace's while that cannot be had. */
+export const offlinePageFile = (resources: string) => join(resources, 'offline.html');
+
+/** Brings the workspace's page back after it was lost, though never again and again. */
+export function pageRecovery(ports: PageRecoveryPorts) {
+  const { appUrl, editorProtection, beforeReload, clock } = ports;
+  const offlinePage = offlinePageFile(ports.resources);
+  /** Of the automatic reloads; it outlives a replaced window. */
+  let rendererReloadTimestamps: readonly number[] = [];
+
+  /** A failure is told by the page's own event. */
+  function load({ page }: Window) {
+    page
+      .load(appUrl, { headers: { 'Cache-Control': 'no-cache', Pragma: 'no-cache' } })
+      .catch(() => {});
+  }
+
+  function reloadMainContent(window: Window) {
+    if (window.isDestroyed() || editorProtection.blockManagedEditorHostReload(window)) return;
+    beforeReload();
+    load(window);
+  }
+
+  /** `byHand`: the page waits for the person, and does not try by itself. */
+  function loadOfflinePage(window: Window, { byHand = false } = {}) {
+    if (!mayReplace(window)) return;
+    beforeReload();
+    const query = {
+      appName: localBuildTimeValue('DESKTOP_APP_NAME'),
+      appUrl,
+      ...(byHand && { byHand: '' }),
+    };
+    window.page.loadFile(offlinePage, { query }).catch(() => {});
+  }
+
+  function mayReplace(window: Window) {
+    return !window.isDestroyed() && editorProtection.preserveManagedEditorsBeforeRecovery(window);
+  }
+
+  function recoverFromRendererLoss(window: Window, cause: string) {
+    if (!mayReplace(window)) return;
+    const now = clock.elapsed();
+    rendererReloadTimestamps = pruneReloadTimestamps(rendererReloadTimestamps, now);
+    if (shouldAutoReload(rendererReloadTimestamps, now)) {
+      rendererReloadTimestamps = [...rendererReloadTimestamps, now];
+      console.warn(
+        `[resilience] auto-reloading main content (cause=${cause}, reloads-in-window=${rendererReloadTimestamps.length})`,
+      );
+      reloadMainContent(window);
+    } else {
+      console.error(
+        `[resilience] crash-loop cap hit (cause=${cause}) — showing offline page instead of hot-looping`,
+      );
+      loadOfflinePage(window, { byHand: true });
+    }
+  }
+
+  return Object.freeze({
+    load,
+    reloadMainContent,
+    watch(current: CurrentWindow) {
+      const { window, hearPage } = current;
+      const recovery = settledStep(current, UNRESPONSIVE_RECOVERY_GRACE_MS, () =>
+        recoverFromRendererLoss(window, 'unresponsive'),
+      );
+      hearPage('process-gone', (reason, exitCode) => {
+        recovery.cancel();
+        console.error(`[resilience] page process gone reason=${reason} exitCode=${exitCode}`);
+        if (reason !== 'clean-exit') recoverFromRendererLoss(window, `crash:${reason}`);
+      });
+      hearPage('unresponsive', () => {
+        console.warn('[resilience] renderer unresponsive — arming recovery reload');
+        recovery.later();
+      });
+      hearPage('responsive', () => {
+        recovery.cancel();
+        console.warn('[resilience] renderer responsive again — recovery cancelled');
+      });
+      hearPage('did-fail-load', ({ errno, url }) => {
+        if (errno === ERR_ABORTED) return;
+        const isOfflinePage = url.startsWith('file:');
+        const then = isOfflinePage ? '' : ' — showing offline page';
+        console.warn(`[resilience] page load failed ${errno} for ${url}${then}`);
+        if (!isOfflinePage) loadOfflinePage(window);
+      });
+      // Only what the main side loads is let into the workspace; a page from a file is not.
+      hearPage('will-navigate', event => {
+        if (!event.isMainFrame || !window.page.url().startsWith('file:')) return;
+        event.preventDefault();
+        if (event.url === appUrl) reloadMainContent(window);
+      });
+    },
+  });
+}
+
+export function shouldAutoReload(
+  timestamps: readonly number[],
+  now: number,
+  { maxReloads, windowMs } = DEFAULT_CRASH_LOOP,
+): boolean {
+  return pruneReloadTimestamps(timestamps, now, windowMs).length < maxReloads;
+}
+
+export function pruneReloadTimestamps(
+  timestamps: readonly number[],
+  now: number,
+  windowMs = DEFAULT_CRASH_LOOP.windowMs,
+): readonly number[] {
+  return timestamps.filter(time => now - time < windowMs);
+}

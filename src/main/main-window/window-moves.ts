@@ -1,0 +1,84 @@
+import type { Displays } from '../../platform/displays.ts';
+import type { Bounds } from '../../platform/windows.ts';
+import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+import { isBorderlessFullscreen } from '../fullscreen-mode.ts';
+import { type CurrentWindow, settledStep } from './current-window.ts';
+import { tellPageItsSize } from './page-size.ts';
+import type { WorkspacePage } from './workspace-page.ts';
+
+/** Fewer are a window manager's own doing. */
+const MIN_DRAG_MOVES_TO_MAXIMIZE = 3;
+const DRAG_END_MS = 150;
+const SIZE_AFTER_MOVE_MS = 120;
+const OWN_CHANGE_MS = 250;
+
+export interface WindowMovesPorts {
+  readonly displays: Displays;
+  readonly page: WorkspacePage;
+  readonly platform: NodeJS.Platform;
+  /** The window stands on a display of another scale now. */
+  readonly onScaleChange: () => void;
+}
+
+/** Tells the page how its window moves, and fills the display to which the person drags it. */
+export function followMoves(current: CurrentWindow, ports: WindowMovesPorts): void {
+  const { window, hear } = current;
+  const { displays, page, platform } = ports;
+  const scaleNow = () => displays.matching(window.bounds()).scaleFactor;
+  let scaleFactor = scaleNow();
+  let drag: { readonly from: Bounds; moves: number } | null = null;
+  /** What the program itself did to the window is still on its way through the window manager. */
+  let isOwnChange = false;
+
+  const ownChangeIsOver = settledStep(current, OWN_CHANGE_MS, () => {
+    isOwnChange = false;
+  });
+  const dragIsOver = settledStep(current, DRAG_END_MS, () => {
+    const ended = drag;
+    drag = null;
+    page.dispatchToRenderer(MAIN_WINDOW_EVENTS.dragEnd);
+    if (ended !== null && wasMoved(ended)) fillDisplay();
+  });
+  const placeIsKnown = settledStep(current, SIZE_AFTER_MOVE_MS, () => {
+    tellPageItsSize(page);
+    const now = scaleNow();
+    if (now === scaleFactor) return;
+    scaleFactor = now;
+    page.dispatchToRenderer(MAIN_WINDOW_EVENTS.scaleFactorChanged, {
+      scaleFactor,
+      reason: 'move',
+    });
+    ports.onScaleChange();
+  });
+
+  /** By the person, and not resized: that moves a window too. */
+  function wasMoved({ from, moves }: NonNullable<typeof drag>) {
+    const { width, height } = window.bounds();
+    const isResized = width !== from.width || height !== from.height;
+    const fills = window.isMaximized() || isBorderlessFullscreen(window, platform);
+    return moves >= MIN_DRAG_MOVES_TO_MAXIMIZE && !isResized && !fills;
+  }
+
+  function fillDisplay() {
+    const { x, y, width, height } = window.bounds();
+    const centre = { x: x + Math.round(width / 2), y: y + Math.round(height / 2) };
+    window.setBounds(displays.matching({ ...centre, width: 1, height: 1 }).workArea);
+    window.maximize();
+  }
+
+  hear('resize', () => tellPageItsSize(page));
+  hear('placed', () => {
+    isOwnChange = true;
+    ownChangeIsOver.later();
+  });
+  hear('move', () => {
+    if (isOwnChange) return;
+    if (drag === null) {
+      drag = { from: window.bounds(), moves: 0 };
+      page.dispatchToRenderer(MAIN_WINDOW_EVENTS.dragStart);
+    }
+    drag.moves += 1;
+    dragIsOver.later();
+    placeIsKnown.later();
+  });
+}

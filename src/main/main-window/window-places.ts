@@ -1,0 +1,104 @@
+import type { Displays } from '../../platform/displays.ts';
+import type { Bounds, Window } from '../../platform/windows.ts';
+import { safely } from '../../shared/guarded.ts';
+import { isFiniteNumber, readMembers } from '../../shared/strict-read.ts';
+import { isBorderlessFullscreen } from '../fullscreen-mode.ts';
+import type { SettingsStores } from '../local/shell-profile/settings-stores.ts';
+
+const MAIN_WINDOW_BOUNDS_KEY = 'main-window-bounds';
+export const MAIN_WINDOW_DEFAULT_SIZE = Object.freeze({ width: 1400, height: 900 });
+export const MAIN_WINDOW_MIN_WIDTH = 560;
+export const MAIN_WINDOW_MIN_HEIGHT = 400;
+
+export interface WindowPlacesPorts {
+  readonly displays: Displays;
+  readonly stores: SettingsStores;
+}
+
+export type WindowPlaces = ReturnType<typeof windowPlaces>;
+
+/** Where the workspace's window stood last, as far as the displays of today have room for it. */
+export function windowPlaces({ displays, stores }: WindowPlacesPorts) {
+  function getAllDisplaysWorkAreaUnion(): Bounds {
+    const areas = displays.all().map(({ workArea }) => workArea);
+    return areas.length === 0 ? displays.primary().workArea : around(areas);
+  }
+
+  /** Null when nothing was saved, or where no display stands any more. */
+  function savedBounds(): Bounds | null {
+    // A window opens also when the disk does not give its place.
+    const kept = safely(() => stores.open().get(MAIN_WINDOW_BOUNDS_KEY), null);
+    const saved = readMembers(kept, POINT, SIZE);
+    if (saved === null) return null;
+    const rectangle = { width: 0, height: 0, ...saved };
+    if (!displays.all().some(({ bounds }) => standsOn(bounds, rectangle))) return null;
+    const union = getAllDisplaysWorkAreaUnion();
+    const across = fitted(saved.x, saved.width, union.x, union.width);
+    const down = fitted(saved.y, saved.height, union.y, union.height);
+    return { x: across.from, y: down.from, width: across.length, height: down.length };
+  }
+
+  /** Beneath a window that fills the screen, so that it has somewhere to come back to. */
+  function reasonableWindowedBounds(): Bounds {
+    const saved = savedBounds();
+    const size = saved ?? MAIN_WINDOW_DEFAULT_SIZE;
+    const width = Math.max(MAIN_WINDOW_MIN_WIDTH, size.width);
+    const height = Math.max(MAIN_WINDOW_MIN_HEIGHT, size.height);
+    const { workArea: primary } = displays.primary();
+    const x = saved?.x ?? primary.x + Math.round((primary.width - width) / 2);
+    const y = saved?.y ?? primary.y + Math.round((primary.height - height) / 2);
+    const union = getAllDisplaysWorkAreaUnion();
+    return {
+      x: kept(x, width, union.x, union.width),
+      y: kept(y, height, union.y, union.height),
+      width,
+      height,
+    };
+  }
+
+  return Object.freeze({
+    getAllDisplaysWorkAreaUnion,
+    savedBounds,
+    /** One that fills the screen, or is put away, stands nowhere that is worth keeping. */
+    saveBounds(window: Window) {
+      const fills = window.isMaximized() || isBorderlessFullscreen(window);
+      if (window.isMinimized() || fills) return;
+      safely(() => stores.open().set(MAIN_WINDOW_BOUNDS_KEY, window.bounds()), undefined);
+    },
+    applyReasonableWindowedBounds(window: Window) {
+      if (!window.isDestroyed()) window.setBounds(reasonableWindowedBounds());
+    },
+  });
+}
+
+/** The smallest rectangle that holds them all. */
+export function around(areas: readonly Bounds[]): Bounds {
+  const x = Math.min(...areas.map(area => area.x));
+  const y = Math.min(...areas.map(area => area.y));
+  const right = Math.max(...areas.map(area => area.x + area.width));
+  const bottom = Math.max(...areas.map(area => area.y + area.height));
+  return { x, y, width: right - x, height: bottom - y };
+}
+
+const POINT = { x: isFiniteNumber, y: isFiniteNumber };
+const SIZE = { width: isFiniteNumber, height: isFiniteNumber };
+
+/** Edges that only touch do not count. */
+function standsOn(display: Bounds, { x, y, width, height }: Bounds): boolean {
+  return (
+    x + width > display.x &&
+    x < display.x + display.width &&
+    y + height > display.y &&
+    y < display.y + display.height
+  );
+}
+
+function fitted(from: number, length: number | undefined, least: number, room: number) {
+  const fits = Math.max(1, Math.min(length ?? room, room));
+  return { from: kept(from, fits, least, room), length: fits };
+}
+
+/** Inside the room, and at its beginning where there is too little of it. */
+export function kept(from: number, length: number, least: number, room: number): number {
+  return Math.max(least, Math.min(from, least + room - length));
+}

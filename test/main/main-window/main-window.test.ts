@@ -1,0 +1,107 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { isTrustedShellSender } from '../../../src/main/main-window/main-window.ts';
+import { LOCAL_ORIGIN } from '../../../src/shared/contracts/local-constants.ts';
+import { mainWindowRig } from './rig.ts';
+
+const words = (told: readonly unknown[][]) =>
+  told.filter(([channel]) => channel === 'say').map(([, word]) => word);
+
+beforeEach(() => {
+  for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+});
+
+it('tells the page what waited for it, once it stands', async () => {
+  const { maker, told, settle } = await mainWindowRig();
+  expect(maker.dispatchToRenderer('say', 'before any window')).toBe(false);
+  const lost = maker.create();
+  maker.dispatchToRenderer('say', 'to the window that was replaced');
+  const window = maker.create();
+  expect([lost.isDestroyed(), maker.getMainWindow()]).toEqual([true, window]);
+  maker.dispatchToRenderer('say', 'while it loads');
+  const dropped = vi.fn();
+  for (const word of ['old', 'new']) {
+    maker.deliver({ key: 'state', send: page => page.send('say', word), drop: dropped });
+  }
+  expect(maker.isMainWindowReady()).toBe(false);
+  await settle();
+  expect(maker.dispatchToRenderer('say', 'now')).toBe(true);
+  await settle();
+  expect(words(told(window))).toEqual(['before any window', 'while it loads', 'new', 'now']);
+  expect(dropped).toHaveBeenCalledTimes(1);
+});
+
+it('keeps the newest thousand, and forgets them with the window that they were for', async () => {
+  const { maker, told, open, settle } = await mainWindowRig();
+  const drop = vi.fn();
+  for (let word = 0; word <= 1000; word += 1) {
+    maker.deliver({ send: page => page.send('say', word), drop });
+  }
+  expect(drop).toHaveBeenCalledTimes(1);
+  const window = await open();
+  expect(words(told(window))).toEqual(Array.from({ length: 1000 }, (_, at) => at + 1));
+
+  maker.letGo();
+  maker.deliver({ send: () => {}, drop });
+  window.destroy();
+  expect(drop).toHaveBeenCalledTimes(2);
+  const next = await open();
+  await settle();
+  expect(words(told(next))).toEqual([]);
+});
+
+it('is not ready from the moment that its page goes', async () => {
+  const { maker, host, open, settle } = await mainWindowRig();
+  const goes = vi.fn();
+  maker.onBeforeMainWindowRebuild(goes);
+  const window = await open();
+  const { id: page } = window.page;
+  goes.mockClear();
+
+  host.fire('page.started', { page, url: `${LOCAL_ORIGIN}/desktop`, load: null });
+  expect([maker.isMainWindowReady(), goes.mock.calls.length]).toEqual([false, 1]);
+  host.fire('page.finished', { page });
+  expect(maker.isMainWindowReady()).toBe(true);
+  host.fire('page.gone', { page, reason: 'crashed', code: 1 });
+  expect(maker.isMainWindowReady()).toBe(false);
+  await settle();
+
+  const next = await open();
+  host.fire('page.gone', { page, reason: 'crashed', code: 1 });
+  expect([maker.getMainWindow(), maker.isMainWindowReady()]).toEqual([next, true]);
+  goes.mockClear();
+  next.destroy();
+  expect([maker.native(), goes.mock.calls.length]).toEqual([null, 1]);
+});
+
+it("trusts nobody but the workspace's own page in its window", async () => {
+  const { open, desktop } = await mainWindowRig();
+  const window = await open();
+  const senderFrame = { url: `${LOCAL_ORIGIN}/desktop`, origin: LOCAL_ORIGIN, top: true };
+  const other = desktop.windows.create({ width: 9, height: 9 });
+  const trusts = (sender = window.page, frame = {}) =>
+    isTrustedShellSender(window, { sender, senderFrame: { ...senderFrame, ...frame } });
+  expect(trusts()).toBe(true);
+  expect([
+    trusts(other.page),
+    trusts(window.page, { top: false }),
+    trusts(window.page, { origin: 'https://elsewhere.example' }),
+    isTrustedShellSender(null, { sender: window.page, senderFrame }),
+  ]).toEqual([false, false, false, false]);
+});
+
+it('opens the next time where it stood, unless it filled the screen', async () => {
+  const { open, pageDesktop, settle } = await mainWindowRig();
+  const saved = () => pageDesktop.stores.open().get('main-window-bounds');
+  const window = await open();
+  window.maximize();
+  window.close();
+  await settle();
+  expect([window.isDestroyed(), saved()]).toEqual([true, undefined]);
+
+  const next = await open();
+  next.setBounds({ x: 30, y: 40, width: 800, height: 700 });
+  next.close();
+  await settle();
+  expect(saved()).toEqual({ x: 30, y: 40, width: 800, height: 700 });
+  expect((await open()).bounds()).toEqual(saved());
+});
