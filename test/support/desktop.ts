@@ -13,6 +13,7 @@ import type {
 } from '../../src/platform/protocol.ts';
 import type { Clock } from '../../src/shared/timers.ts';
 import { memoryKeyStore } from './memory-key-store.ts';
+import { SHIPPED } from './shipped.ts';
 import { temporaryFolder } from './temporary-folder.ts';
 
 /**
@@ -28,7 +29,7 @@ export async function testDesktop(options: TestOptions = {}): Promise<TestDeskto
   const exits: number[] = [];
   const desktop = createDesktop({
     host,
-    facts: { name: 'Test', version: '1.2.3', packaged: false, resources: folder },
+    facts: { name: 'Test', version: '1.2.3', packaged: false, resources: SHIPPED },
     endProcess: code => exits.push(code),
     keyStore: options.keyStore ?? memoryKeyStore(),
     ...(options.clock ? { clock: options.clock } : {}),

@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import {
   createPageDesktop,
@@ -6,6 +7,7 @@ import {
 import { createPageGate } from '../../src/main/local/shell-profile/page-gate.ts';
 import { createSettingsStores } from '../../src/main/local/shell-profile/settings-stores.ts';
 import type { Desktop } from '../../src/platform/desktop.ts';
+import { SHIPPED } from './shipped.ts';
 
 /**
  * The desktop as everything that faces a page gets it, over one in memory, of a workspace that is
@@ -26,7 +28,7 @@ export function testPageDesktop(
     desktop,
     gate,
     pageSession,
-    pageBridgeScript: '/bridges/page-bridge.js',
+    pageBridgeScript: join(SHIPPED, 'page-bridge.js'),
     stores: createSettingsStores({
       folder: desktop.application.folder('userData'),
       packaged: desktop.application.packaged,
