@@ -1,4 +1,19 @@
 import type { Window } from '../../platform/windows.ts';
+import { once } from '../../shared/queues.ts';
+import { type Clock, systemClock } from '../../shared/timers.ts';
+import type { PageDesktop } from '../local/shell-profile/doors/page-desktop.ts';
+import { shellLanguageFrom } from '../local/texts/shell-language.ts';
+import { followSignIn, type SignInJourney } from './follow-sign-in.ts';
+import { classifySignInWindowNavigation, describeSignInAddress } from './sign-in-addresses.ts';
+import { SIGN_IN_TITLE } from './sign-in-failure-page.ts';
+
+const SIGN_IN_WINDOW_WIDTH = 560;
+const SIGN_IN_WINDOW_HEIGHT = 760;
+const SIGN_IN_WINDOW_MIN_WIDTH = 320;
+const SIGN_IN_WINDOW_MIN_HEIGHT = 400;
+const SCREEN_MARGIN = 32;
+/** A page that takes longer is seen while it loads. */
+const SIGN_IN_WINDOW_SHOW_FALLBACK_MS = 1500;
 
 /** The one window above the workspace in which the person signs in to an outside service. */
 export interface SignInWindows {
@@ -6,11 +21,81 @@ export interface SignInWindows {
   openSignInWindow(request: SignInRequest): boolean;
 }
 
-export interface SignInRequest {
+export interface SignInRequest extends Pick<SignInJourney, 'appUrl' | 'onFinish'> {
+  /** The window goes with it, and then nobody is told. */
   readonly parent: Window;
   readonly startUrl: string;
-  /** The workspace's own address, to which the sign-in comes back. */
-  readonly appUrl: string;
-  /** Told once, after the window has gone. */
-  readonly onFinish: (finalUrl: string) => void;
+}
+
+export interface SignInWindowPorts {
+  readonly desktop: Pick<PageDesktop, 'application' | 'displays' | 'outside' | 'windows'>;
+  readonly clock?: Clock | undefined;
+  readonly log?: SignInJourney['log'] | undefined;
+}
+
+export function createSignInWindows({
+  desktop: { application, displays, outside, windows },
+  clock = systemClock,
+  log = console,
+}: SignInWindowPorts): SignInWindows {
+  let open: Window | null = null;
+
+  function openWindow({ parent, startUrl, appUrl, onFinish }: SignInRequest) {
+    const language = shellLanguageFrom(application.languages().slice(0, 1));
+    const window = windows.create({
+      ...boundsWithin(displays.matching(parent.bounds()).workArea),
+      minWidth: SIGN_IN_WINDOW_MIN_WIDTH,
+      minHeight: SIGN_IN_WINDOW_MIN_HEIGHT,
+      title: SIGN_IN_TITLE[language],
+      fullscreenable: false,
+      show: false,
+      parent,
+    });
+    const { page } = window;
+    open = window;
+    const show = once(() => window.show());
+    const cancelShow = clock.after(SIGN_IN_WINDOW_SHOW_FALLBACK_MS, show);
+    page.on('did-finish-load', show);
+    window.on('closed', () => {
+      cancelShow();
+      open = null;
+    });
+    followSignIn({ window, appUrl, language, outside, clock, log, onFinish });
+    log.info(`[sign-in] opening the sign-in window at ${describeSignInAddress(startUrl)}`);
+    // A failure is told by the page's own event.
+    page.load(startUrl).catch(() => {});
+  }
+
+  return Object.freeze({
+    openSignInWindow(request: SignInRequest) {
+      if (open !== null) {
+        open.show();
+        open.focus();
+        log.info('[sign-in] a sign-in is already open; brought it forward');
+        return false;
+      }
+      if (classifySignInWindowNavigation(request.startUrl, request.appUrl) !== 'continue') {
+        const where = describeSignInAddress(request.startUrl);
+        log.warn(`[sign-in] refused to start a sign-in at ${where}`);
+        return false;
+      }
+      openWindow(request);
+      return true;
+    },
+  });
+}
+
+/** In the middle of the screen, and no larger than it has room for. */
+function boundsWithin({ x, y, width, height }: ReturnType<Window['bounds']>) {
+  const fitted = (wanted: number, least: number, room: number) =>
+    Math.max(least, Math.min(wanted, room - SCREEN_MARGIN));
+  const own = {
+    width: fitted(SIGN_IN_WINDOW_WIDTH, SIGN_IN_WINDOW_MIN_WIDTH, width),
+    height: fitted(SIGN_IN_WINDOW_HEIGHT, SIGN_IN_WINDOW_MIN_HEIGHT, height),
+  };
+  return {
+    ...own,
+    x: Math.round(x + (width - own.width) / 2),
+    y: Math.round(y + (height - own.height) / 2),
+  };
 }

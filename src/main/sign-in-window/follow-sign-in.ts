@@ -1,0 +1,93 @@
+import type { NavigationEvent } from '../../platform/pages.ts';
+import type { Window } from '../../platform/windows.ts';
+import type { InterfaceLanguage } from '../../shared/interface-language.ts';
+import { once } from '../../shared/queues.ts';
+import type { Clock } from '../../shared/timers.ts';
+import type { PageDesktop } from '../local/shell-profile/doors/page-desktop.ts';
+import {
+  classifySignInWindowNavigation,
+  describeSignInAddress,
+  signInPopupOpensInBrowser,
+  signInWindowTitle,
+} from './sign-in-addresses.ts';
+import { SIGN_IN_TITLE, signInFailurePage } from './sign-in-failure-page.ts';
+
+/** The load was replaced or cancelled. */
+const ERR_ABORTED = -3;
+
+export interface SignInJourney {
+  readonly window: Window;
+  /** The workspace's own address, where the sign-in ends. */
+  readonly appUrl: string;
+  readonly language: InterfaceLanguage;
+  readonly outside: PageDesktop['outside'];
+  readonly clock: Clock;
+  readonly log: Pick<Console, 'info' | 'warn' | 'error'>;
+  /** Told once, after the window has gone. */
+  readonly onFinish: (finalUrl: string) => void;
+}
+
+/** Goes with the sign-in from page to page, and keeps it from where it has no business. */
+export function followSignIn(journey: SignInJourney): void {
+  const { window, appUrl, language, outside, clock, log } = journey;
+  const { page } = window;
+  let hasFinished = false;
+
+  /** The page that asked still waits for its answer. */
+  function soon(run: () => void) {
+    clock.after(0, () => {
+      if (!window.isDestroyed()) run();
+    });
+  }
+
+  function finish(finalUrl: string) {
+    hasFinished = true;
+    log.info('[sign-in] the sign-in is back in the app; the main window continues');
+    soon(() => {
+      window.destroy();
+      try {
+        journey.onFinish(finalUrl);
+      } catch {
+        log.error('[sign-in] continuing in the main window failed');
+      }
+    });
+  }
+
+  const showFailure = once(() =>
+    soon(() => {
+      page.load(signInFailurePage(language)).catch(() => {});
+      window.show();
+    }),
+  );
+
+  /** False: the page wanted to go where no sign-in leads. */
+  function judge(event: NavigationEvent): boolean {
+    const way = classifySignInWindowNavigation(event.url, appUrl);
+    if (way === 'continue' && !hasFinished) return true;
+    event.preventDefault();
+    if (hasFinished) return true;
+    if (way === 'finish') finish(event.url);
+    else log.warn(`[sign-in] refused a navigation to ${describeSignInAddress(event.url)}`);
+    return way === 'finish';
+  }
+
+  page.on('will-navigate', judge);
+  page.on('will-redirect', event => {
+    if (event.isMainFrame && !judge(event)) showFailure();
+  });
+  page.on('did-navigate', url => window.setTitle(signInWindowTitle(SIGN_IN_TITLE[language], url)));
+  page.on('did-fail-load', ({ errno, url }) => {
+    if (errno === ERR_ABORTED || hasFinished) return;
+    const where = describeSignInAddress(url);
+    log.warn(`[sign-in] a sign-in page did not load (${errno}) at ${where}`);
+    showFailure();
+  });
+  page.on('process-gone', () => soon(window.destroy));
+  page.on('wanted-window', ({ url }) => {
+    if (signInPopupOpensInBrowser(url, appUrl)) {
+      outside.openAddress(url).catch(() => {
+        log.warn('[sign-in] the browser did not open a link from a sign-in page');
+      });
+    } else log.warn(`[sign-in] refused a new window for ${describeSignInAddress(url)}`);
+  });
+}
