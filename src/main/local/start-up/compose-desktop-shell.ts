@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { createMainWindowMaker } from '../../main-window/main-window.ts';
 import { offlinePageFile } from '../../main-window/page-recovery.ts';
+import { registerWindowControlsIpc } from '../../page-windows/window-controls.ts';
 import { createEditorProtection } from '../../work-guard/editor-protection.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { localDataFolders } from '../configuration/folders.ts';
@@ -109,6 +110,7 @@ const NO_OFFICE: OfficeLauncher = {
 function pageModules(loginItem: LoginItemOwner): readonly PageModuleMaker[] {
   return [
     ground => registerLocalAutoStartIpc(ground, loginItem),
+    registerWindowControlsIpc,
     registerLocalRefusals,
     setupAutoUpdater,
   ];

@@ -1,0 +1,63 @@
+import type { Display } from '../../platform/displays.ts';
+import type { Bounds } from '../../platform/windows.ts';
+import { type Guarded, isFiniteNumber, type record } from '../../shared/strict-read.ts';
+import { type DisplayRow, groupDisplaysByRow } from '../main-window/display-rows.ts';
+import { around } from '../main-window/window-places.ts';
+
+type Size = Pick<Bounds, 'width' | 'height'>;
+
+const isPercentage = (value: unknown): value is number =>
+  isFiniteNumber(value) && value >= 0 && value <= 100;
+export const SHARE = {
+  x: isPercentage,
+  y: isPercentage,
+  width: isPercentage,
+  height: isPercentage,
+};
+/** A part of a display, in hundredths of its work area. */
+export type DisplayShare = Guarded<ReturnType<typeof record<typeof SHARE>>>;
+
+/** Never smaller than the window may be, and inside the work area where that has the room. */
+export function snapRectInWorkArea(share: DisplayShare, area: Bounds, least: Size): Bounds {
+  const width = Math.max(least.width, Math.round((share.width / 100) * area.width));
+  const height = Math.max(least.height, Math.round((share.height / 100) * area.height));
+  const x = Math.max(area.x, Math.round(area.x + (share.x / 100) * area.width));
+  const y = Math.max(area.y, Math.round(area.y + (share.y / 100) * area.height));
+  return {
+    x: Math.min(x, area.x + area.width - width),
+    y: Math.min(y, area.y + area.height - height),
+    width: Math.min(width, area.width),
+    height: Math.min(height, area.height),
+  };
+}
+
+/** Beneath a window that fills the target, for the person to come back to. */
+export function restoreRectangle(target: Bounds): Bounds {
+  const width = Math.max(560, Math.min(1400, Math.round(0.6 * target.width)));
+  const height = Math.max(400, Math.min(900, Math.round(0.6 * target.height)));
+  return {
+    x: target.x + Math.round((target.width - width) / 2),
+    y: target.y + Math.round((target.height - height) / 2),
+    width,
+    height,
+  };
+}
+
+/** Of a row of displays or of one: without the taskbars, or with them. */
+export type Extent = 'work-area' | 'whole';
+
+/** The row of most displays, else all of them; null where there is none. */
+export function widestSpan(displays: readonly Display[], extent: Extent): Bounds | null {
+  const [biggest] = groupDisplaysByRow(displays).toSorted(
+    (a, b) =>
+      b.displays.length - a.displays.length ||
+      rowExtent(b, extent).width - rowExtent(a, extent).width,
+  );
+  if (biggest) return rowExtent(biggest, extent);
+  const all = displays.map(({ workArea, bounds }) => (extent === 'whole' ? bounds : workArea));
+  return all.length === 0 ? null : around(all);
+}
+
+export function rowExtent({ workAreaRect, fullRect }: DisplayRow, extent: Extent): Bounds {
+  return extent === 'whole' ? fullRect : workAreaRect;
+}

@@ -1,0 +1,107 @@
+import type { Displays } from '../../platform/displays.ts';
+import type { Bounds, Window } from '../../platform/windows.ts';
+import type { Clock } from '../../shared/timers.ts';
+import {
+  enterBorderlessFullscreen,
+  exitDarwinFullscreenThen,
+  isBorderlessFullscreen,
+} from '../fullscreen-mode.ts';
+import { groupDisplaysByRow } from '../main-window/display-rows.ts';
+import type { WindowPlaces } from '../main-window/window-places.ts';
+import {
+  type DisplayShare,
+  type Extent,
+  restoreRectangle,
+  rowExtent,
+  snapRectInWorkArea,
+  widestSpan,
+} from './display-shares.ts';
+
+export interface WindowPlacingPorts {
+  readonly displays: Displays;
+  readonly places: Pick<WindowPlaces, 'applyReasonableWindowedBounds'>;
+  readonly platform: NodeJS.Platform;
+  readonly clock: Clock;
+}
+
+/** Puts a window where its page wants it: on a part of a display, on all of it, or across several. */
+export function windowPlacing({ displays, places, platform, clock }: WindowPlacingPorts) {
+  const workAreaOf = (window: Window) => displays.matching(window.bounds()).workArea;
+
+  /** The window system takes a moment to take back what fills the screen, and undoes what comes sooner. */
+  function unfilled(window: Window, step: () => void) {
+    const then = () => {
+      leaveMaximized(window);
+      soon(window, step);
+    };
+    exitDarwinFullscreenThen(window, then, clock);
+  }
+
+  function soon(window: Window, step: () => void) {
+    clock.after(0, () => {
+      if (window.isDestroyed()) return;
+      step();
+      window.focus();
+    });
+  }
+
+  function leaveMaximized(window: Window) {
+    if (window.isMaximized()) window.restore();
+  }
+
+  /** Windows remembers for a window that fills a display where it stood just before. */
+  function setBoundsWithSnapReset(window: Window, target: Bounds) {
+    const fillsDisplay = displays
+      .all()
+      .some(({ workArea, bounds }) => isSame(workArea, target) || isSame(bounds, target));
+    if (platform === 'win32' && fillsDisplay) window.setBounds(restoreRectangle(target));
+    window.setBounds(target);
+  }
+
+  function spanOver(window: Window, target: Bounds | null) {
+    unfilled(window, () => {
+      if (target) setBoundsWithSnapReset(window, target);
+    });
+  }
+
+  return Object.freeze({
+    snap(window: Window, share: DisplayShare) {
+      const workArea = workAreaOf(window);
+      unfilled(window, () =>
+        window.setBounds(snapRectInWorkArea(share, workArea, window.minimumSize())),
+      );
+    },
+
+    fillDisplay(window: Window) {
+      const workArea = workAreaOf(window);
+      const fill = () => soon(window, () => setBoundsWithSnapReset(window, workArea));
+      exitDarwinFullscreenThen(window, fill, clock);
+    },
+
+    coverDisplay(window: Window) {
+      leaveMaximized(window);
+      soon(window, () => enterBorderlessFullscreen(window, platform));
+    },
+
+    spanAll(window: Window, extent: Extent) {
+      spanOver(window, widestSpan(displays.all(), extent));
+    },
+
+    spanRow(window: Window, index: number, extent: Extent) {
+      const row = groupDisplaysByRow(displays.all())[index];
+      if (row) spanOver(window, rowExtent(row, extent));
+    },
+
+    setFullScreen(window: Window, isWanted: boolean) {
+      if (isWanted) enterBorderlessFullscreen(window, platform);
+      else if (isBorderlessFullscreen(window, platform)) {
+        const then = () => places.applyReasonableWindowedBounds(window);
+        exitDarwinFullscreenThen(window, then, clock);
+      }
+    },
+  });
+}
+
+function isSame(a: Bounds, b: Bounds): boolean {
+  return a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
+}
