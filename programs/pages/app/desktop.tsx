@@ -5,6 +5,7 @@ import { systemClock } from '../../../src/shared/timers.ts';
 import { MAX_NOTE_LENGTH, type Note } from '../../shared/notes.ts';
 import { drawnPlaces, type Visible, visibleCards, wayDown } from './board.ts';
 import { notesDesk } from './notes-desk.ts';
+import { bridge } from './page-bridge.ts';
 import { PAGE_TEXTS } from './page-texts.ts';
 import { workspace } from './workspace.ts';
 
@@ -228,7 +229,11 @@ function NoteCard({ note, row, column, isOpen, onOpen }: NoteCardProps) {
 }
 
 // What was typed last is kept even when the window closes at once.
-addEventListener('pagehide', desk.flush);
-document.addEventListener('visibilitychange', () => document.hidden && desk.flush());
+addEventListener('pagehide', () => void desk.flush());
+document.addEventListener('visibilitychange', () => document.hidden && void desk.flush());
+bridge?.onWorkGuardCheck(async () => {
+  await desk.flush();
+  return true;
+});
 followNotes(desk);
 render(<Desktop />, document.body);

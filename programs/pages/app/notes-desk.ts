@@ -1,6 +1,6 @@
 import { listenerList } from '../../../src/shared/listeners.ts';
 import { singleFlight } from '../../../src/shared/queues.ts';
-import { type Clock, wait } from '../../../src/shared/timers.ts';
+import { type Clock, wait, within } from '../../../src/shared/timers.ts';
 import type { Note, NoteChange, NotePlace, NotesPage } from '../../shared/notes.ts';
 
 export interface DeskView {
@@ -25,8 +25,8 @@ export interface NotesDesk {
   write(id: string, text: string): void;
   remove(id: string): void;
   restore(): void;
-  /** Keeps at once what still waits for the person to pause. */
-  flush(): void;
+  /** Keeps at once what still waits for the person to pause; ends when that is done, or takes long. */
+  flush(): Promise<void>;
   /** The end of what was read is near: reads on, if there is more. */
   readOn(): void;
   /** From now on every change is told. */
@@ -41,6 +41,8 @@ const PAUSE_MS = 400;
 const MOST_UNKEPT_MS = 3_000;
 const RETRY_MS = 2_000;
 const UNDO_MS = 8_000;
+/** Far more than the workspace takes to keep a few words. */
+const FLUSH_MS = 1_000;
 
 /** The notes as the person sees them: what was typed here holds until the workspace has kept it. */
 export function notesDesk({ keep, read, clock }: DeskPorts): NotesDesk {
@@ -174,7 +176,10 @@ export function notesDesk({ keep, read, clock }: DeskPorts): NotesDesk {
       deleted = null;
       change(id, text);
     },
-    flush: keepNow,
+    async flush() {
+      keepNow();
+      await within(keepAll(), FLUSH_MS, { clock });
+    },
     readOn() {
       if (end) void readNotes();
     },

@@ -12,6 +12,8 @@ export interface EditorProtection {
   blockManagedEditorHostReload(host: Window): boolean;
   /** False: the lost page must not be replaced, since a document would go with it. */
   preserveManagedEditorsBeforeRecovery(host: Window): boolean;
+  /** Everything ends now: no document may hold it up with a question. */
+  endsUnasked(): boolean;
   /** Until whoever holds the documents says so, there are none. */
   registerManagedEditorHostProtection(hooks: EditorHostHooks): void;
 }
@@ -33,10 +35,10 @@ const NO_EDITORS: EditorHostHooks = Object.freeze({
   hasAnyEditors: () => false,
 });
 
-export function createEditorProtection({
-  application,
-  dialogs,
-}: Pick<PageDesktop, 'application' | 'dialogs'>): EditorProtection {
+export function createEditorProtection(
+  { application, dialogs }: Pick<PageDesktop, 'application' | 'dialogs'>,
+  endsUnasked = () => false,
+): EditorProtection {
   let hooks = NO_EDITORS;
   /** The windows above which the notice stands now. */
   const told = new WeakSet<Window>();
@@ -73,6 +75,7 @@ export function createEditorProtection({
     },
     preserveManagedEditorsBeforeRecovery: host =>
       !hooks.hasEditors(host) || hooks.recoverEditors(host),
+    endsUnasked,
     registerManagedEditorHostProtection(next) {
       hooks = next;
     },

@@ -46,6 +46,7 @@ it('keeps both reloads from the page while documents are open', async () => {
       closeManagedEditors: async () => true,
       blockManagedEditorHostReload: () => true,
       preserveManagedEditorsBeforeRecovery: () => true,
+      endsUnasked: () => false,
       registerManagedEditorHostProtection() {},
     },
   });

@@ -83,6 +83,7 @@ it('stays lost rather than take an open document with it', async () => {
     closeManagedEditors: async () => true,
     blockManagedEditorHostReload: vi.fn((_host: Window) => true),
     preserveManagedEditorsBeforeRecovery: vi.fn((_host: Window) => false),
+    endsUnasked: () => false,
     registerManagedEditorHostProtection() {},
   };
   const { host, page, maker, loaded, lose, settle } = await recovering({

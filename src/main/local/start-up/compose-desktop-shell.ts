@@ -1,8 +1,11 @@
 import { join } from 'node:path';
+import { systemClock } from '../../../shared/timers.ts';
 import { createMainWindowMaker } from '../../main-window/main-window.ts';
 import { offlinePageFile } from '../../main-window/page-recovery.ts';
 import { registerWindowControlsIpc } from '../../page-windows/window-controls.ts';
 import { createEditorProtection } from '../../work-guard/editor-protection.ts';
+import { installOsSessionEndHandler } from '../../work-guard/session-end.ts';
+import { createWorkGuard } from '../../work-guard/work-guard.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { localDataFolders } from '../configuration/folders.ts';
 import { applyLocalPageSessionRules } from '../session/session-rules.ts';
@@ -62,7 +65,11 @@ export function composeDesktopShell(
     askExternalAddress: outside.ask,
   });
 
-  const editorProtection = createEditorProtection(pageDesktop);
+  const sessionEnd = installOsSessionEndHandler(pageDesktop, systemClock);
+  const editorProtection = createEditorProtection(
+    pageDesktop,
+    () => sessionEnd.isOsSessionEnding() || application.removalUnderWay(),
+  );
   const mainWindow = createMainWindowMaker({
     desktop: pageDesktop,
     look,
@@ -92,6 +99,7 @@ export function composeDesktopShell(
       coverExtension: true,
     },
     downloadDialogTitle: () => say('downloadSaveTitle'),
+    makeWorkGuard: ground => createWorkGuard(ground, { editorProtection }),
     pageModules: [
       composeBrowserViews(ground, { editorProtection, officeLauncher: NO_OFFICE }),
       ...pageModules(loginItem),

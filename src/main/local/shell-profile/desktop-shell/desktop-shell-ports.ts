@@ -6,13 +6,14 @@ import type { InterfaceLanguage } from '../../../../shared/interface-language.ts
 import type { Clock } from '../../../../shared/timers.ts';
 import type { MainWindowMaker } from '../../../main-window/main-window.ts';
 import type { SiteFilter } from '../../../web-safety/site-filter.ts';
+import type { WorkGuard } from '../../../work-guard/work-guard.ts';
 import type { LocalApplication } from '../../application/local-application.ts';
 import type { LocalShellSettings } from '../../preferences/local-shell-settings.ts';
 import type { PageDesktop } from '../doors/page-desktop.ts';
 import type { IdleLockHold, IdleLockHost } from '../idle-lock/idle-lock-ports.ts';
 import type { PageGate } from '../page-gate.ts';
 import type { MainWindowPort, ShellWindowHooks } from '../window-ports.ts';
-import type { PageModuleGround, PageModuleMaker, WorkGuard } from './page-modules.ts';
+import type { PageModuleGround, PageModuleMaker } from './page-modules.ts';
 
 /** Everything that faces the workspace's pages, as the rest of the program drives it. */
 export interface LocalDesktopShell {
@@ -60,8 +61,7 @@ export interface DesktopShellOptions {
   readonly downloadDialogTitle: () => string;
   /** What answers the pages' calls, in the order in which it is made. */
   readonly pageModules: readonly PageModuleMaker[];
-  /** Without it the pages keep their work by themselves, and get the time for it. */
-  readonly makeWorkGuard?: ((ground: PageModuleGround) => WorkGuard) | undefined;
+  readonly makeWorkGuard: (ground: PageModuleGround) => WorkGuard;
   readonly clock?: Clock | undefined;
   readonly log: Log;
 }

@@ -1,15 +1,18 @@
 import { type Log, safely } from '../../../../shared/guarded.ts';
+import type { WorkGuard } from '../../../work-guard/work-guard.ts';
 import type { IdleLockHold } from '../idle-lock/idle-lock-ports.ts';
 import type { PageGate } from '../page-gate.ts';
 import type { RecordingQuestion, RecordingQuestions } from './desktop-shell-ports.ts';
-import type { WorkGuard } from './page-modules.ts';
 
 export interface LeavingQuestionPorts {
   readonly gate: Pick<
     PageGate,
     'pageGateEpoch' | 'lockInProgress' | 'coverModeActive' | 'localMessageBoxSignal'
   >;
-  readonly idleLock: Pick<IdleLockHold, 'recordingReported' | 'closeCovers' | 'passBeforeClosing'>;
+  readonly idleLock: Pick<
+    IdleLockHold,
+    'recordingReported' | 'closeCovers' | 'passBeforeClosing' | 'stopAndLock'
+  >;
   readonly questions: RecordingQuestions;
   readonly workGuard: WorkGuard;
   readonly log: Log;
@@ -42,7 +45,7 @@ export function leavingQuestion(ports: LeavingQuestionPorts) {
 
   function bringQuestionForward(): boolean {
     if (isOpen) safely(questions.bringForward, undefined);
-    return isOpen;
+    return isOpen || workGuard.bringQuestionForward();
   }
 
   return Object.freeze({
@@ -51,19 +54,25 @@ export function leavingQuestion(ports: LeavingQuestionPorts) {
     async confirm(kind: Leaving): Promise<boolean> {
       if (bringQuestionForward()) return false;
       const wasCovered = gate.coverModeActive();
+      const isCoveredQuit = wasCovered && kind === 'quit';
+      // The question about an open document can stand over the lock screen, but over no cover.
+      const saveRecording = () =>
+        isCoveredQuit && workGuard.hasOpenEditors()
+          ? idleLock.stopAndLock()
+          : idleLock.passBeforeClosing();
       if (gate.pageGateEpoch() === null || (gate.lockInProgress() && !wasCovered)) return true;
       if (idleLock.recordingReported()) {
         // The lock that follows covers the window, and the recording goes on behind it.
         if (kind === 'close' && !wasCovered && idleLock.closeCovers()) return true;
         if (!(await mayStopRecording(kind))) return false;
-        await idleLock.passBeforeClosing();
-      } else if (wasCovered && kind === 'quit') await idleLock.passBeforeClosing();
+        await saveRecording();
+      } else if (isCoveredQuit) await saveRecording();
       if (kind === 'sign-out') return true;
       if (wasCovered || gate.coverModeActive()) {
         if (kind === 'quit') workGuard.approveQuit();
         return true;
       }
-      return workGuard.confirmBeforeQuit().catch(() => false);
+      return kind === 'quit' ? workGuard.confirmBeforeQuit() : workGuard.confirmBeforeLock();
     },
   });
 }

@@ -9,7 +9,6 @@ import { setupLocalPowerService } from '../notifications/power-service.ts';
 import { setupNotifications } from '../notifications/setup-notifications.ts';
 import type { ShellWindowHooks } from '../window-ports.ts';
 import type { DesktopShellOptions, LocalDesktopShell } from './desktop-shell-ports.ts';
-import { keepingPages } from './keeping-pages.ts';
 import { setLanguageCookie } from './language-cookie.ts';
 import { leavingQuestion } from './leaving-question.ts';
 import { mainWindowPort } from './main-window-port.ts';
@@ -28,7 +27,7 @@ import { windowHolds } from './window-holds.ts';
 export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesktopShell {
   const { application, desktop, mainWindow, gate, pageSession, log } = options;
   const { preferences, language } = options;
-  const { clock = systemClock, makeWorkGuard = keepingPages } = options;
+  const { clock = systemClock } = options;
   const { presence, notifications } = desktop;
   const fullScreen = borderlessMode(desktop.application.platform, clock);
   const ground = { desktop, gate, pageSession, clock, log };
@@ -61,7 +60,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     workspacePage: mainWindow,
     isTrustedShellSender: isTrusted,
   };
-  const workGuard = makeWorkGuard(moduleGround);
+  const workGuard = options.makeWorkGuard(moduleGround);
   const modules = options.pageModules.map(make => make(moduleGround));
   const showShellWindow = () => shellWindow()?.showShellWindow();
   const shownNotifications = setupNotifications({ ...moduleGround, showShellWindow });
@@ -153,7 +152,10 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     beforeLock: teardown.beforeLock,
     closePageWindows: teardown.closePageWindows,
     leave: teardown.leave,
-    comeBack: teardown.comeBack,
+    comeBack() {
+      workGuard.withdrawApproval();
+      teardown.comeBack();
+    },
     closeBrowserViews: teardown.closeViews,
     approveQuit: workGuard.approveQuit,
     addLockHolder: teardown.addLockHolder,

@@ -1,5 +1,4 @@
 import type { ChannelEvent } from '../../../../platform/channels.ts';
-import type { Page } from '../../../../platform/pages.ts';
 import type { Session } from '../../../../platform/sessions.ts';
 import type { Log } from '../../../../shared/guarded.ts';
 import type { Clock } from '../../../../shared/timers.ts';
@@ -45,15 +44,4 @@ export interface PageModule {
   readonly lock?: (() => void) | undefined;
   /** The end of the run. */
   readonly dispose?: (() => void) | undefined;
-}
-
-/** How pages are asked about work that is not saved yet. */
-export interface WorkGuard {
-  /** The page keeps its work without asking anybody; ends at the deadline at the latest. */
-  keepWork(page: Page, deadlineAtMs: number): Promise<void>;
-  /** Asks the person where work would be lost; true: the quit goes on. */
-  confirmBeforeQuit(): Promise<boolean>;
-  /** For a while the pages are not asked again. */
-  approveQuit(): void;
-  withdrawApproval(): void;
 }

@@ -3,13 +3,14 @@ import type { LockReason } from '../../../../shared/contracts/account-messages.t
 import { guarded, type Log } from '../../../../shared/guarded.ts';
 import { type Clock, within } from '../../../../shared/timers.ts';
 import type { WorkspacePage } from '../../../main-window/workspace-page.ts';
+import type { WorkGuard } from '../../../work-guard/work-guard.ts';
 import type { LockCause } from '../../access/access-snapshot.ts';
 import { type BorderlessMode, placeOf } from '../../windows/local-shell-frame.ts';
 import type { IdleLockHold, PhaseZeroPlan } from '../idle-lock/idle-lock-ports.ts';
 import type { PageGate } from '../page-gate.ts';
 import type { ShellWindowHooks, WindowPlacement } from '../window-ports.ts';
 import type { MainWindowShowing } from './main-window-showing.ts';
-import type { PageModule, WorkGuard } from './page-modules.ts';
+import type { PageModule } from './page-modules.ts';
 import type { PageWindowRegistry } from './page-window-registry.ts';
 import type { WindowHolds } from './window-holds.ts';
 

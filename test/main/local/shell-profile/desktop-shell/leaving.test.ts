@@ -1,15 +1,21 @@
 import { expect, it } from 'vitest';
-import type { WorkGuard } from '../../../../../src/main/local/shell-profile/desktop-shell/page-modules.ts';
+import type { WorkGuard } from '../../../../../src/main/work-guard/work-guard.ts';
 import { desktopShellRig } from './rig.ts';
 
 async function recording(answer: (signal: AbortSignal) => Promise<boolean>) {
   const asked: string[] = [];
   const workGuard: WorkGuard = {
     keepWork: async () => {},
+    async confirmBeforeLock() {
+      asked.push('unsaved work');
+      return true;
+    },
     async confirmBeforeQuit() {
       asked.push('unsaved work');
       return true;
     },
+    bringQuestionForward: () => false,
+    hasOpenEditors: () => false,
     approveQuit: () => void asked.push('approved'),
     withdrawApproval() {},
   };

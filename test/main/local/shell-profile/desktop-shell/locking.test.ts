@@ -94,10 +94,13 @@ it('gives the pages their time before a lock, out of sight only when the person 
     true,
     'LOCAL_GATE_PHASE_ZERO',
   ]);
-  await clock.advance(299);
+  await clock.advance(2999);
   expect(isReady).toBe(false);
   await clock.advance(1);
-  expect([isReady, host.asked('page.run')]).toMatchObject([true, [{ page: workspace.page.id }]]);
+  expect([isReady, host.sentTo(workspace.page)]).toMatchObject([
+    true,
+    [{ channel: 'work-guard:check', values: [expect.any(String), 'unattended'] }],
+  ]);
 
   const { bounds } = { bounds: workspace.bounds() };
   void shell.beforeLock('request', clock.now() + 3000);
@@ -116,7 +119,7 @@ it('closes the pages for a backup once they kept their work, and saves nothing u
     false,
     false,
   ]);
-  await clock.advance(300);
+  await clock.advance(3000);
   await closed;
   expect([workspace.isDestroyed(), gate.pageTeardownInProgress()]).toEqual([true, false]);
 
@@ -140,7 +143,7 @@ it('brings no workspace up while its pages close for a backup', async () => {
   const closed = shell.closePageWindows();
   port.show();
   expect(workspace.isVisible()).toBe(false);
-  await clock.advance(300);
+  await clock.advance(3000);
   await closed;
 
   let goOn = () => {};

@@ -8,6 +8,8 @@ import type {
 } from '../../../../../src/main/local/shell-profile/window-ports.ts';
 import { createMainWindowMaker } from '../../../../../src/main/main-window/main-window.ts';
 import { createSiteFilter } from '../../../../../src/main/web-safety/site-filter.ts';
+import { createEditorProtection } from '../../../../../src/main/work-guard/editor-protection.ts';
+import { createWorkGuard } from '../../../../../src/main/work-guard/work-guard.ts';
 import type { Window } from '../../../../../src/platform/windows.ts';
 import { listenerList } from '../../../../../src/shared/listeners.ts';
 import { testDesktop } from '../../../../support/desktop.ts';
@@ -65,6 +67,10 @@ export async function desktopShellRig({
     cover: { marker: null, noticeWords: () => null, coverExtension: true },
     downloadDialogTitle: () => 'Save',
     pageModules: [],
+    makeWorkGuard: ground =>
+      createWorkGuard(ground, {
+        editorProtection: createEditorProtection(ground.desktop),
+      }),
     clock,
     log: line => log.push(line),
     ...given,

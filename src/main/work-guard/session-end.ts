@@ -1,0 +1,47 @@
+import type { Page } from '../../platform/pages.ts';
+import type { Clock } from '../../shared/timers.ts';
+import type { PageDesktop } from '../local/shell-profile/doors/page-desktop.ts';
+
+/** So long a log-out that was announced may take to come; it may also be called off. */
+const OS_SESSION_END_GRACE_MS = 30_000;
+
+export interface SessionEnd {
+  /** The person's session ends: whoever asks them anything now would hold up the whole computer. */
+  isOsSessionEnding(): boolean;
+}
+
+/** Windows ends its programs by itself. */
+export function installOsSessionEndHandler(
+  { application, presence, pages }: Pick<PageDesktop, 'application' | 'presence' | 'pages'>,
+  clock: Clock,
+): SessionEnd {
+  let isEnding = false;
+  let cancelGrace = () => {};
+
+  function calledOff() {
+    cancelGrace();
+    isEnding = false;
+  }
+
+  function letUnload(page: Page) {
+    page.on('unload-refused', event => {
+      if (isEnding) event.preventDefault();
+    });
+  }
+
+  if (application.platform !== 'win32') {
+    presence.on('shutdown', () => {
+      calledOff();
+      isEnding = true;
+      cancelGrace = clock.after(OS_SESSION_END_GRACE_MS, calledOff);
+      console.info(
+        '[session-end] OS logout/restart/shutdown announced — the next quit is not gated',
+      );
+    });
+    presence.on('resume', calledOff);
+    presence.on('unlock-screen', calledOff);
+    pages.all().forEach(letUnload);
+    pages.on('created', letUnload);
+  }
+  return Object.freeze({ isOsSessionEnding: () => isEnding });
+}

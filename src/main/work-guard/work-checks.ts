@@ -1,0 +1,147 @@
+import type { Page } from '../../platform/pages.ts';
+import { WORK_GUARD_CHANNELS } from '../../shared/contracts/workspace-page-channels.ts';
+import { safely } from '../../shared/guarded.ts';
+import type { Clock } from '../../shared/timers.ts';
+import type { PageDesktop } from '../local/shell-profile/doors/page-desktop.ts';
+import { showAndFocus } from '../local/windows/local-shell-frame.ts';
+
+/** `unattended`: the page keeps its work by itself, and can hold nobody. */
+export type CheckMode = 'interactive' | 'unattended';
+
+const ACK_TIMEOUT_MS = 3000;
+const VERDICT_TIMEOUT_MS: Readonly<Record<CheckMode, number>> = {
+  interactive: 600_000,
+  unattended: 45_000,
+};
+/** A page that can answer by itself needs no window in front of the person. */
+const REVEAL_DELAY_MS = 500;
+const MAX_PASSES = 5;
+
+interface Check {
+  readonly page: Page;
+  acknowledged(): void;
+  settle(proceed: boolean): void;
+}
+
+export type WorkChecks = ReturnType<typeof workChecks>;
+
+/** Asks pages whether their unsaved work may go. */
+export function workChecks({
+  desktop: { channels, windows },
+  clock,
+}: {
+  readonly desktop: Pick<PageDesktop, 'channels' | 'windows'>;
+  readonly clock: Clock;
+}) {
+  const pending = new Map<string, Check>();
+  /** A mark for each interactive round under way: some page was edited since it began. */
+  const rounds = new Set<{ dirtied: boolean }>();
+  let sequence = 0;
+  /** The one that has a question on the screen. */
+  let prompting: Check | null = null;
+
+  function checkOf(sender: Page, id: unknown): Check | null {
+    const check = typeof id === 'string' ? pending.get(id) : undefined;
+    return check?.page === sender ? check : null;
+  }
+  channels.on(WORK_GUARD_CHANNELS.ack, ({ sender }, id) => checkOf(sender, id)?.acknowledged());
+  channels.on(WORK_GUARD_CHANNELS.result, ({ sender }, id, proceed) =>
+    checkOf(sender, id)?.settle(proceed === true),
+  );
+
+  /** True: the page may go. One that is gone, silent or shows something else by now holds nobody. */
+  async function askWindowToResolveWork(
+    page: Page,
+    mode: CheckMode,
+    { deadlineAt = Number.POSITIVE_INFINITY }: { readonly deadlineAt?: number | undefined } = {},
+  ): Promise<boolean> {
+    if (page.isDestroyed() || page.isCrashed()) return true;
+    sequence += 1;
+    const id = `wg-${clock.now().toString(36)}-${sequence}`;
+    const bounded = (ms: number) => Math.max(0, Math.min(ms, deadlineAt - clock.now()));
+    const ends: (() => void)[] = [];
+    const verdict = new Promise<boolean>(settle => {
+      const proceed = () => settle(true);
+      const endAck = clock.after(bounded(ACK_TIMEOUT_MS), proceed);
+      ends.push(
+        endAck,
+        page.on('destroyed', proceed),
+        page.on('process-gone', proceed),
+        page.on('did-start-navigation', proceed),
+      );
+      const check: Check = {
+        page,
+        settle: answer => settle(mode === 'unattended' || answer),
+        acknowledged() {
+          endAck();
+          if (mode === 'unattended') {
+            ends.push(clock.after(bounded(VERDICT_TIMEOUT_MS.unattended), proceed));
+            return;
+          }
+          prompting = check;
+          ends.push(
+            () => {
+              if (prompting === check) prompting = null;
+            },
+            clock.after(REVEAL_DELAY_MS, () => revealWorkGuardWindow(page)),
+            clock.after(VERDICT_TIMEOUT_MS.interactive, () => settle(false)),
+          );
+        },
+      };
+      pending.set(id, check);
+      try {
+        page.send(WORK_GUARD_CHANNELS.check, id, mode);
+      } catch {
+        proceed();
+      }
+    });
+    try {
+      return await verdict;
+    } finally {
+      pending.delete(id);
+      for (const end of ends) end();
+    }
+  }
+
+  function revealWorkGuardWindow(page: Page) {
+    safely(() => {
+      const window = windows.ofPage(page);
+      if (window !== null) showAndFocus(window);
+    }, undefined);
+  }
+
+  /** One after the other, so that the person has one question at a time. */
+  async function askEach(pages: readonly Page[]): Promise<boolean> {
+    for (const page of pages) {
+      if (!(await askWindowToResolveWork(page, 'interactive'))) return false;
+    }
+    return true;
+  }
+
+  return Object.freeze({
+    askWindowToResolveWork,
+    /** Again from the start when a page was edited meanwhile, perhaps after its answer. */
+    async askUntilSettled(collect: () => readonly Page[]): Promise<boolean> {
+      for (let pass = 0; pass < MAX_PASSES; pass += 1) {
+        const round = { dirtied: false };
+        rounds.add(round);
+        const proceeds = await askEach(collect()).finally(() => rounds.delete(round));
+        if (!proceeds || !round.dirtied) return proceeds;
+      }
+      return false;
+    },
+    /** All together, and nobody is held. */
+    async askUnattended(pages: readonly Page[]): Promise<void> {
+      const deadlineAt = clock.now() + VERDICT_TIMEOUT_MS.unattended;
+      await Promise.all(
+        pages.map(page => askWindowToResolveWork(page, 'unattended', { deadlineAt })),
+      );
+    },
+    dirtied() {
+      for (const round of rounds) round.dirtied = true;
+    },
+    revealPromptingWindow() {
+      if (prompting !== null) revealWorkGuardWindow(prompting.page);
+    },
+  });
+}

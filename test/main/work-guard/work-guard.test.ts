@@ -1,0 +1,227 @@
+import { expect, it } from 'vitest';
+import { createEditorProtection } from '../../../src/main/work-guard/editor-protection.ts';
+import { createWorkGuard } from '../../../src/main/work-guard/work-guard.ts';
+import type { Page } from '../../../src/platform/pages.ts';
+import { manualClock, settled } from '../../support/manual-clock.ts';
+import { pageGround } from '../../support/page-ground.ts';
+
+type Rig = Awaited<ReturnType<typeof guardRig>>;
+
+/** The workspace with a further window of pages, whose quit ends the program. */
+async function guardRig({ endsUnasked = false } = {}) {
+  const clock = manualClock();
+  const made = await pageGround({ clock });
+  const { ground, main, host } = made;
+  const further = ground.desktop.windows.create({ width: 500, height: 400 });
+  const freed: boolean[] = [];
+  const editorProtection = createEditorProtection(ground.desktop, () => endsUnasked);
+  const guard = createWorkGuard(ground, {
+    editorProtection,
+    detached: { pages: () => [further.page], free: free => void freed.push(free) },
+  });
+  const quits: string[] = [];
+  ground.desktop.application.on('before-quit', ({ defaultPrevented }) =>
+    quits.push(defaultPrevented ? 'held' : 'goes on'),
+  );
+
+  const told = (page: Page, channel: string) =>
+    host.sentTo(page).filter(sent => sent.channel === channel);
+  return {
+    ...{ ...made, clock, guard, editorProtection, freed, quits, further },
+    quit: ground.desktop.application.quit,
+    /** How often each page was asked, and heard that the workspace stays. */
+    asked: () => [main.page, further.page].map(page => told(page, 'work-guard:check').length),
+    cancelled: () =>
+      [main.page, further.page].map(page => told(page, 'work-guard:cancelled').length),
+    /** The page takes its last question and, with an answer, answers it. */
+    async answer(page: Page, ...proceed: readonly unknown[]) {
+      await settled();
+      const [id] = told(page, 'work-guard:check').at(-1)?.values ?? [];
+      host.from(page).send('work-guard:ack', id);
+      if (proceed.length > 0) host.from(page).send('work-guard:result', id, ...proceed);
+      await settled();
+    },
+  };
+}
+
+it('quits once every page has let its work go, and asks each only once', async () => {
+  const { main, further, quit, answer, asked, quits, freed, clock } = await guardRig();
+  quit();
+  await answer(main.page);
+  main.hide();
+  quit();
+  await settled();
+  expect([asked(), main.isVisible()]).toEqual([[1, 0], true]);
+
+  main.hide();
+  await answer(main.page, true);
+  await answer(further.page);
+  // A page that answers by itself needs no window before the person.
+  expect(main.isVisible()).toBe(false);
+  further.minimize();
+  await clock.advance(500);
+  expect(further.isMinimized()).toBe(false);
+  await answer(further.page, true);
+  expect([asked(), quits, freed]).toEqual([[1, 1], ['held', 'held', 'goes on'], [true]]);
+});
+
+it('stays after a no, tells every page, and takes a repeated quit for the same one', async () => {
+  const { main, quit, answer, asked, cancelled, quits, clock } = await guardRig();
+  quit();
+  await answer(main.page, false);
+  expect([asked(), cancelled()]).toEqual([
+    [1, 0],
+    [1, 1],
+  ]);
+  await clock.advance(1999);
+  quit();
+  expect(asked()).toEqual([1, 0]);
+  await clock.advance(1);
+  quit();
+  await settled();
+  expect([asked(), quits]).toEqual([
+    [2, 0],
+    ['held', 'held', 'held'],
+  ]);
+});
+
+it.each<[string, boolean, (rig: Rig) => unknown]>([
+  ['says nothing for 3 s', true, ({ clock }) => clock.advance(3000)],
+  ['is lost', true, ({ main }) => main.destroy()],
+  [
+    'loses its process',
+    true,
+    ({ main, host }) => host.fire('page.gone', { page: main.page.id, reason: 'crashed', code: 1 }),
+  ],
+  ['shows something else', true, ({ main }) => main.page.load('https://example.com/')],
+  ['answers a text', false, ({ main, answer }) => answer(main.page, 'true')],
+  [
+    'asks the person, who is away',
+    false,
+    async ({ main, answer, clock }) => {
+      await answer(main.page);
+      await clock.advance(600_000);
+    },
+  ],
+])('of a page that %s takes the answer %s', async (_, proceeds, happens) => {
+  const rig = await guardRig();
+  const confirmed = rig.guard.confirmBeforeLock();
+  await settled();
+  await happens(rig);
+  if (proceeds) await rig.answer(rig.further.page, true);
+  expect(await confirmed).toBe(proceeds);
+});
+
+it('believes no page that speaks for another', async () => {
+  const { guard, main, further, host, answer } = await guardRig();
+  const confirmed = guard.confirmBeforeLock();
+  await settled();
+  const id = host.sentTo(main.page).at(-1)?.values[0];
+  host.from(further.page).send('work-guard:result', id, true);
+  await answer(main.page, false);
+  expect(await confirmed).toBe(false);
+});
+
+it('asks anew when a page was edited after its answer, five times at most', async () => {
+  const { guard, main, further, host, answer, asked } = await guardRig();
+  const confirmed = guard.confirmBeforeLock();
+  for (let pass = 0; pass < 5; pass += 1) {
+    await answer(main.page, true);
+    host.from(main.page).send('work-guard:dirtied');
+    await answer(further.page, true);
+  }
+  expect([await confirmed, asked()]).toEqual([false, [5, 5]]);
+});
+
+it.each<[string, (rig: Rig) => unknown]>([
+  ['a page is edited', ({ host, main }) => host.from(main.page).send('work-guard:dirtied')],
+  ['a minute has passed', ({ clock }) => clock.advance(60_000)],
+  ['the workspace locks', ({ guard }) => guard.withdrawApproval()],
+  [
+    'a document was opened',
+    ({ editorProtection }) =>
+      editorProtection.registerManagedEditorHostProtection({
+        hasEditors: () => true,
+        recoverEditors: () => true,
+        closeEditors: async () => false,
+        hasAnyEditors: () => true,
+      }),
+  ],
+])('takes an approval back once %s', async (_, happens) => {
+  const rig = await guardRig();
+  rig.guard.approveQuit();
+  await happens(rig);
+  rig.quit();
+  await settled();
+  expect([rig.quits, rig.cancelled()]).toEqual([['held'], [1, 1]]);
+});
+
+it('calls off a quit that gets stuck, and guards the windows again', async () => {
+  const { guard, quit, host, freed, cancelled, clock } = await guardRig();
+  host.reply('page.ask-to-close', () => false);
+  guard.approveQuit();
+  quit();
+  await clock.advance(5000);
+  expect([freed, cancelled()]).toEqual([
+    [true, false],
+    [1, 1],
+  ]);
+});
+
+it('closes the documents before it asks the pages, and asks no page if one stays open', async () => {
+  const { guard, main, further, editorProtection, answer, asked, cancelled } = await guardRig();
+  const answers = [false, true, true];
+  let isOpen = true;
+  editorProtection.registerManagedEditorHostProtection({
+    hasEditors: () => isOpen,
+    recoverEditors: () => true,
+    async closeEditors() {
+      const closes = answers.shift() === true;
+      if (closes) isOpen = false;
+      return closes;
+    },
+    hasAnyEditors: () => isOpen,
+  });
+  expect([await guard.confirmBeforeQuit(), asked(), cancelled()]).toEqual([false, [0, 0], [1, 1]]);
+  const confirmed = guard.confirmBeforeQuit();
+  await answer(main.page, true);
+  // The person opens another one while the next page is asked.
+  isOpen = true;
+  await answer(further.page, true);
+  await answer(main.page, true);
+  await answer(further.page, true);
+  expect([await confirmed, asked(), cancelled()]).toEqual([true, [2, 2], [1, 1]]);
+});
+
+it('gives a page the time to keep its work, and no more', async () => {
+  const { guard, main, answer, clock } = await guardRig();
+  const refuses = guard.keepWork(main.page, clock.now() + 10_000);
+  await answer(main.page, false);
+  await refuses;
+  let isOver = false;
+  void guard.keepWork(main.page, clock.now() + 10_000).then(() => (isOver = true));
+  await answer(main.page);
+  await clock.advance(9999);
+  expect(isOver).toBe(false);
+  await clock.advance(1);
+  expect(isOver).toBe(true);
+});
+
+it('asks nobody when everything ends', async () => {
+  const { quit, asked, quits } = await guardRig({ endsUnasked: true });
+  quit();
+  await settled();
+  expect([asked(), quits]).toEqual([[0, 0], ['goes on']]);
+});
+
+it('asks the further windows for the page that signs out', async () => {
+  const { page, further, main, host, answer, asked, cancelled } = await guardRig();
+  const stranger = host.from(further.page).request('shell:confirm-detached-work', 'interactive');
+  expect(await stranger).toBe(false);
+  const confirmed = page.request('shell:confirm-detached-work', 'interactive');
+  await answer(further.page, false);
+  expect([await confirmed, asked(), cancelled()]).toEqual([false, [0, 1], [1, 1]]);
+  const kept = page.request('shell:confirm-detached-work', 'unattended');
+  await answer(further.page, false);
+  expect([await kept, main.isDestroyed()]).toEqual([true, false]);
+});
