@@ -97,10 +97,11 @@ it('gives the pages their time before a lock, out of sight only when the person 
   await clock.advance(2999);
   expect(isReady).toBe(false);
   await clock.advance(1);
-  expect([isReady, host.sentTo(workspace.page)]).toMatchObject([
-    true,
-    [{ channel: 'work-guard:check', values: [expect.any(String), 'unattended'] }],
-  ]);
+  expect(isReady).toBe(true);
+  expect(host.sentTo(workspace.page)).toContainEqual({
+    channel: 'work-guard:check',
+    values: [expect.any(String), 'unattended'],
+  });
 
   const { bounds } = { bounds: workspace.bounds() };
   void shell.beforeLock('request', clock.now() + 3000);
