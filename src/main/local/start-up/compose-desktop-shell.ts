@@ -18,7 +18,6 @@ import type {
 import { createLocalDesktopShell } from '../shell-profile/desktop-shell/local-desktop-shell.ts';
 import type { PageModuleMaker } from '../shell-profile/desktop-shell/page-modules.ts';
 import { createPageDesktop, type PageDesktop } from '../shell-profile/doors/page-desktop.ts';
-import type { OfficeLauncher } from '../shell-profile/doors/program-launches.ts';
 import { configureLocalSpellCheck } from '../shell-profile/local-spell-check.ts';
 import { registerLocalAutoStartIpc } from '../shell-profile/login-item/auto-start-calls.ts';
 import type { LoginItemOwner } from '../shell-profile/login-item/login-item-owner.ts';
@@ -28,6 +27,7 @@ import { fill } from '../texts/text-record.ts';
 import { UI, type UiKey } from '../texts/window-texts.ts';
 import type { WindowsController } from '../windows/controller-ports.ts';
 import { composeBrowserViews } from './compose-browser-views.ts';
+import { composeNavigation } from './compose-navigation.ts';
 import type { ShellGround } from './shell-ground.ts';
 
 interface Others {
@@ -70,11 +70,18 @@ export function composeDesktopShell(
     pageDesktop,
     () => sessionEnd.isOsSessionEnding() || application.removalUnderWay(),
   );
+  const { officeLauncher, guardNavigation } = composeNavigation({
+    desktop: pageDesktop,
+    gate,
+    editorProtection,
+    externalAddress: outside,
+  });
   const mainWindow = createMainWindowMaker({
     desktop: pageDesktop,
     look,
     pageSession,
     editorProtection,
+    guardNavigation,
   });
 
   const shell = createLocalDesktopShell({
@@ -101,18 +108,12 @@ export function composeDesktopShell(
     downloadDialogTitle: () => say('downloadSaveTitle'),
     makeWorkGuard: ground => createWorkGuard(ground, { editorProtection }),
     pageModules: [
-      composeBrowserViews(ground, { editorProtection, officeLauncher: NO_OFFICE }),
+      composeBrowserViews(ground, { editorProtection, officeLauncher }),
       ...pageModules(loginItem),
     ],
   });
   return { shell, pageDesktop };
 }
-
-/** No Office program is started yet. */
-const NO_OFFICE: OfficeLauncher = {
-  launchOfficeUri: () => ({ accepted: false, reason: 'unavailable' }),
-  launchOfficeUriFireAndForget: () => false,
-};
 
 /** Whoever answers further calls of the pages joins this list. */
 function pageModules(loginItem: LoginItemOwner): readonly PageModuleMaker[] {

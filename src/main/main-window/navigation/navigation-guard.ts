@@ -16,7 +16,7 @@ import { syncMicrosoftCookies } from './microsoft-cookies.ts';
 
 export interface NavigationGuardPorts {
   readonly sessions: Pick<Sessions, 'default' | 'fromPartition'>;
-  readonly office: Pick<OfficeLauncher, 'launchOfficeUriFireAndForget'>;
+  readonly officeLauncher: Pick<OfficeLauncher, 'launchOfficeUriFireAndForget'>;
   readonly signInWindows: SignInWindows;
   readonly editorProtection: Pick<EditorProtection, 'blockManagedEditorHostReload'>;
   /** Asks the person before their mail or phone program gets it. */
@@ -29,7 +29,7 @@ export interface NavigationGuardPorts {
  */
 export function createNavigationGuard({
   sessions,
-  office,
+  officeLauncher,
   signInWindows,
   editorProtection,
   openMailOrPhone,
@@ -39,7 +39,7 @@ export function createNavigationGuard({
     const isBlocked = () => editorProtection.blockManagedEditorHostReload(window);
 
     function openElsewhere(url: string) {
-      if (isOfficeProtocolUri(url)) office.launchOfficeUriFireAndForget(url);
+      if (isOfficeProtocolUri(url)) officeLauncher.launchOfficeUriFireAndForget(url);
       else if (externalAddressKind(url) !== null) openMailOrPhone(page, url);
       else getMainWindow()?.page.send(MAIN_WINDOW_EVENTS.openContent, contentFor(url));
     }

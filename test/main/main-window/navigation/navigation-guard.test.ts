@@ -37,7 +37,7 @@ async function guarded() {
   const signIns: SignInRequest[] = [];
   const guard = createNavigationGuard({
     sessions: desktop.sessions,
-    office: { launchOfficeUriFireAndForget: url => told.push(`office ${url}`) > 0 },
+    officeLauncher: { launchOfficeUriFireAndForget: url => told.push(`office ${url}`) > 0 },
     signInWindows: { openSignInWindow: request => signIns.push(request) > 0 },
     editorProtection: { blockManagedEditorHostReload: () => holdsDocument },
     openMailOrPhone: (_page, url) => told.push(`mail ${url}`),

@@ -1,0 +1,33 @@
+import { createNavigationGuard } from '../../main-window/navigation/navigation-guard.ts';
+import { createOfficeLauncher } from '../../office-addresses/office-launcher.ts';
+import { createSignInWindows } from '../../sign-in-window/sign-in-window.ts';
+import type { EditorProtection } from '../../work-guard/editor-protection.ts';
+import type { ExternalAddressQuestion } from '../shell-profile/capture/external-address-question.ts';
+import type { PageDesktop } from '../shell-profile/doors/page-desktop.ts';
+import { gatedOfficeLaunchers } from '../shell-profile/doors/program-launches.ts';
+import type { PageGate } from '../shell-profile/page-gate.ts';
+
+interface Others {
+  readonly desktop: PageDesktop;
+  readonly gate: PageGate;
+  readonly editorProtection: EditorProtection;
+  readonly externalAddress: ExternalAddressQuestion;
+}
+
+/** What keeps the workspace's window to the workspace, and takes every address that leads elsewhere. */
+export function composeNavigation({ desktop, gate, editorProtection, externalAddress }: Others) {
+  const launcher = createOfficeLauncher({ desktop });
+  const officeLauncher = gatedOfficeLaunchers({ launcher, gate });
+  const guardNavigation = createNavigationGuard({
+    sessions: desktop.sessions,
+    officeLauncher,
+    signInWindows: createSignInWindows({ desktop }),
+    editorProtection,
+    async openMailOrPhone(page, address) {
+      if ((await externalAddress.ask(page, address)) !== 'open') return;
+      // The person sees that no program has opened.
+      await desktop.outside.openAddress(address).catch(() => {});
+    },
+  });
+  return { officeLauncher, guardNavigation };
+}
