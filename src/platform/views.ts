@@ -12,7 +12,7 @@ export interface EmbeddedView {
   readonly page: Page;
   /** Within the window; the corner may be negative. */
   setBounds(bounds: Bounds): void;
-  /** A hidden view goes on at full speed. */
+  /** A hidden view runs slowly, unless its page may not be throttled. */
   setVisible(visible: boolean): void;
   /** Asks nobody; the page goes with it. */
   destroy(): void;

@@ -64,11 +64,11 @@ export function createViewPlacement({
     const from = sights.get(record) ?? 'seen';
     if (from === to) return;
     sights.set(record, to);
+    const { view } = record;
     // What is only covered goes on as if it were seen: a call, a film, a chat.
-    if (to === 'covered' || from === 'covered') {
-      record.view.page.setBackgroundThrottling(to !== 'covered');
-    }
-    record.view.setVisible(to === 'seen');
+    if (to === 'covered') view.page.setBackgroundThrottling(false);
+    view.setVisible(to === 'seen');
+    if (from === 'covered') view.page.setBackgroundThrottling(true);
   }
 
   /** False when nothing of the view would be seen where the record says. */

@@ -3,7 +3,16 @@
 import itertools
 
 from page_clipboard import PageClipboard
-from qt import QtCore, QtGui, QtWebChannel, QtWebEngineCore, QtWebEngineWidgets, Signal, Slot
+from qt import (
+    QtCore,
+    QtGui,
+    QtWebChannel,
+    QtWebEngineCore,
+    QtWebEngineWidgets,
+    QtWidgets,
+    Signal,
+    Slot,
+)
 from sessions import origin_of, sessions
 from wire import Later, Numbered, ask, operation, tell
 
@@ -233,19 +242,19 @@ class View(QtWebEngineWidgets.QWebEngineView):
         self.throttled = True
 
     def show_if_wanted(self):
-        """In its window; the page goes on at full speed either way."""
+        """In its window, which may not be shown yet."""
         self.setVisible(self.is_wanted)
-        self.page().setVisible(True)
+        self.page().setVisible(self.is_wanted or not self.throttled)
 
     def hideEvent(self, event):
-        super().hideEvent(event)
-        if not self.throttled:
-            self.page().setVisible(True)
+        if self.throttled:
+            super().hideEvent(event)
+        else:  # Qt would hide the page for a moment, and it would stop what it plays.
+            QtWidgets.QWidget.hideEvent(self, event)
 
     def throttle(self, on):
         self.throttled = on
-        if self.is_wanted:
-            self.page().setVisible(self.isVisible() or not on)
+        self.page().setVisible(self.isVisible() or not on)
 
     def contextMenuEvent(self, event):
         request = self.lastContextMenuRequest()

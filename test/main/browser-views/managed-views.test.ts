@@ -2,11 +2,14 @@ import { expect, test } from 'vitest';
 import { managedViews } from '../../support/managed-views.ts';
 
 const PLACE = { x: 0, y: 0, width: 100, height: 100 };
+const URL_A = 'https://a.example/';
 const done = { success: true };
+const adopted = { success: true, adopted: true };
+const refused = (error: string) => ({ success: false, error });
 
 test('a page makes, places and leads a view, and hears of it', async () => {
   const { main, newest, host, ground } = await managedViews();
-  const options = { id: 'a', url: 'https://a.example/', visible: true, bounds: PLACE };
+  const options = { id: 'a', url: URL_A, visible: true, bounds: PLACE };
   expect(await main.ask('create', options)).toEqual(done);
   const page = newest();
   await expect.poll(() => main.events('a').map(({ type }) => type)).toContain('ready');
@@ -16,7 +19,172 @@ test('a page makes, places and leads a view, and hears of it', async () => {
 
   expect(await main.ask('navigate', 'a', ' HTTPS://b.example')).toEqual(done);
   expect(page.url()).toBe('https://b.example/');
-  expect(main.events('a').at(-1)).toMatchObject({ id: 'a', generation: 1, loading: false });
+  expect(main.events('a').at(-1)).toMatchObject({ generation: 1, type: 'loading', loading: false });
   expect(await main.ask('destroy', 'a')).toEqual(done);
   expect(page.isDestroyed()).toBe(true);
+});
+
+test('nobody but the pages of the workspace has views, and each only its own', async () => {
+  const { main, other, host, newest } = await managedViews();
+  await main.ask('create', { id: 'a', url: URL_A });
+  const outside = host.from(newest());
+  const frame = host.from(main.window.page, { top: false });
+  const elsewhere = host.from(other.window.page, { origin: 'https://a.example' });
+  for (const speaker of [outside, frame, elsewhere]) {
+    expect(await speaker.request('managed-browser:stop', 'a')).toEqual(refused('Untrusted sender'));
+    expect(await speaker.request('managed-browser:request-close', 'a')).toEqual({
+      success: false,
+      closed: false,
+      reason: 'untrusted_sender',
+    });
+  }
+  expect(await other.ask('create', { id: 'a' })).toEqual(refused('Invalid browser id'));
+  expect(await other.ask('stop', 'a')).toEqual(refused('Invalid view'));
+  expect(await other.ask('setZoom', 'a', 1)).toEqual(refused('Invalid zoom'));
+});
+
+test.each([
+  ['create', [{ id: 'with space' }], 'Invalid browser id'],
+  ['create', [{ id: 'b', editorKind: 'excel' }], 'Invalid editor kind'],
+  ['create', [{ id: 'b', partition: 'persist:' }], 'Invalid partition'],
+  ['create', [{ id: 'b', partition: `persist:${'a'.repeat(101)}` }], 'Invalid partition'],
+  ['create', [{ id: 'b', partition: 'kelvora-local' }], 'Invalid partition'],
+  ['destroy', ['b'], 'Invalid view'],
+  ['park', [['a', 'b']], 'Invalid view'],
+  ['park', [[]], 'Invalid ids'],
+  ['unpark', [Array(33).fill('a')], 'Invalid ids'],
+  ['setBounds', ['a', { ...PLACE, width: 0.5 }], 'Invalid bounds'],
+  ['setBounds', ['a', { ...PLACE, x: 9000 }], 'Invalid bounds'],
+  ['setBounds', ['a'], 'Invalid bounds'],
+  ['setVisible', ['a', 'yes'], 'Invalid view'],
+  ['setModalOcclusion', [1], 'Invalid state'],
+  ['navigate', ['a', 'mailto:dana@example.com'], 'Invalid navigation'],
+  ['navigate', ['a', 'http://a.example/'], 'Invalid navigation'],
+  ['navigate', ['a', 'https://dana:secret@a.example/'], 'credentials-in-url'],
+  ['back', ['a'], 'No back history'],
+  ['forward', ['a'], 'No forward history'],
+  ['setZoom', ['a', Number.NaN], 'Invalid zoom'],
+  ['downloadUrl', ['a', 'about:blank'], 'Invalid download URL'],
+  ['findInPage', ['a', ''], 'Invalid search text'],
+  ['stopFindInPage', ['a', { action: 'clear' }], 'Invalid find action'],
+  ['clearSiteData', ['a'], 'No clearable site origin'],
+] as const)('%s with %j is refused', async (name, values, error) => {
+  const { main } = await managedViews();
+  await main.ask('create', { id: 'a' });
+  expect(await main.ask(name, ...values)).toEqual(refused(error));
+});
+
+test('a name is used anew only in its own window, and there are never more than 32', async () => {
+  const { main, newest } = await managedViews();
+  for (let n = 1; n <= 32; n += 1) expect(await main.ask('create', { id: `${n}` })).toEqual(done);
+  const last = newest();
+  expect(await main.ask('create', { id: '33' })).toEqual(refused('Too many managed browser views'));
+  await main.ask('park', ['1']);
+  expect(await main.ask('create', { id: '33' })).toEqual(refused('Too many managed browser views'));
+  expect(await main.ask('create', { id: '32' })).toEqual(done);
+  expect(last.isDestroyed()).toBe(true);
+});
+
+test('a view goes to another window with all that its page has, or ends after a while', async () => {
+  const { main, other, newest, clock, ground } = await managedViews();
+  await main.ask('create', { id: 'a', url: URL_A, bounds: PLACE, visible: true });
+  const page = newest();
+  await expect.poll(page.url).toBe(URL_A);
+
+  expect(await main.ask('park', ['a'])).toEqual(done);
+  expect(await main.ask('destroy', 'a')).toEqual({ success: true, parked: true });
+  expect(await other.ask('create', { id: 'a', partition: 'persist:m365' })).toEqual(
+    refused('Partition mismatch'),
+  );
+  await clock.advance(29_000);
+  const wishes = { id: 'a', url: 'https://b.example/', bounds: PLACE, visible: true };
+  expect(await other.ask('create', wishes)).toEqual(adopted);
+  await clock.advance(60_000);
+  expect(page.url()).toBe(URL_A);
+  expect(ground.desktop.windows.ofPage(page)).toBe(other.window);
+  expect(other.events('a')).toMatchObject([
+    { type: 'navigated', url: URL_A, generation: 2 },
+    { type: 'ready', generation: 2 },
+  ]);
+
+  await other.ask('park', ['a']);
+  expect(await other.ask('unpark', ['b'])).toEqual({ success: false, restored: 0 });
+  expect(await other.ask('unpark', ['b', 'a'])).toEqual({ success: true, restored: 1 });
+  await other.ask('park', ['a']);
+  await clock.advance(30_000);
+  expect(page.isDestroyed()).toBe(true);
+});
+
+test('views lie above each other as the page says, and go on while they are covered', async () => {
+  const { main, other, views, host, desktop } = await managedViews();
+  const place = (zIndex: number) => ({ ...PLACE, zIndex });
+  for (const [id, zIndex] of [
+    ['a', 2],
+    ['b', 1],
+    ['c', 1],
+  ] as const) {
+    await main.ask('create', { id, bounds: place(zIndex), visible: true });
+  }
+  await other.ask('create', { id: 'd', bounds: PLACE, visible: true });
+  const [a, b, c, d] = desktop.pages
+    .all()
+    .slice(-4)
+    .map(({ id }) => id);
+  expect(main.window.views().map(({ page }) => page.id)).toEqual([b, c, a]);
+
+  const shown = () => host.asked('view.show').map(({ page, visible }) => [page, visible]);
+  const slowed = () => host.asked('page.set').map(({ page, throttled }) => [page, throttled]);
+  await main.ask('setVisible', 'a', false);
+  views.hideViews?.(true);
+  expect(shown()).toEqual([
+    [a, false],
+    [b, false],
+    [c, false],
+  ]);
+  expect(slowed()).toEqual([
+    [b, false],
+    [c, false],
+  ]);
+  views.hideViews?.(false);
+  expect(shown().slice(3)).toEqual([
+    [b, true],
+    [c, true],
+  ]);
+
+  // The page that covered them has gone: nobody else would uncover them.
+  await other.ask('setModalOcclusion', true);
+  expect(shown().at(-1)).toEqual([d, false]);
+  await other.window.page.load('https://elsewhere.example/');
+  expect(shown().at(-1)).toEqual([d, true]);
+});
+
+test('what the pages inside want outside is told, and nothing of it opens', async () => {
+  const { main, newest, host, launched } = await managedViews();
+  await main.ask('create', { id: 'a', url: URL_A });
+  const { id: page } = newest();
+  await expect.poll(() => main.events('a').at(-1)).toMatchObject({ loading: false });
+  const before = main.events('a').length;
+  const goes = (url: string, mainFrame = true) =>
+    host.question('page.navigate', { page, url, mainFrame, redirectedFrom: null });
+  const opens = (url: string) => host.question('page.window', { page, url });
+
+  expect(goes('https://b.example/')).toBe(true);
+  expect(opens('https://b.example/')).toBeNull();
+  expect(goes('mailto:dana@example.com')).toBe(false);
+  expect(opens('tel:+4930123456')).toBeNull();
+  expect(goes('ms-word:ofe|u|https://a.example/notes.docx')).toBe(false);
+  expect(goes('ms-word:refused')).toBe(false);
+  expect(goes('https://dana:secret@b.example/', false)).toBe(false);
+  expect(goes('https://dana:secret@b.example/')).toBe(false);
+  expect(main.events('a').slice(before)).toMatchObject([
+    { type: 'new-window', url: 'https://b.example/', partition: 'persist:browser' },
+    { type: 'external-protocol-blocked', reason: 'mailto:' },
+    { type: 'external-protocol-blocked', reason: 'tel:' },
+    { type: 'external-protocol-launched', reason: 'ms-word:' },
+    { type: 'external-protocol-blocked', reason: 'ms-word:' },
+    { type: 'suspicious-url-blocked', reason: 'credentials-in-url' },
+    { type: 'suspicious-url-blocked', reason: 'credentials-in-url' },
+    { type: 'failed', errorCode: -2, securityError: 'security' },
+  ]);
+  expect(launched).toHaveLength(2);
 });
