@@ -98,7 +98,7 @@ export function createPages(ports: PagePorts): PageKeeper {
   });
 
   host.answer('page.navigate', args => controls.get(args.page)?.mayGo(args) ?? false);
-  host.answer('page.key', args => controls.get(args.page)?.mayHaveKey(args) ?? true);
+  host.answer('page.key', ({ page, ...press }) => controls.get(page)?.mayHaveKey(press) ?? true);
   host.answer('page.window', ({ page, url }) => {
     const wanted: WantedWindow = Object.freeze({ url });
     controls.get(page)?.events.tell('wanted-window', wanted);

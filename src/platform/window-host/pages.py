@@ -2,6 +2,7 @@
 
 import itertools
 
+from keys import KeyFilter
 from page_clipboard import PageClipboard
 from qt import (
     QtCore,
@@ -240,6 +241,22 @@ class View(QtWebEngineWidgets.QWebEngineView):
         self.setPage(page)
         self.is_wanted = True
         self.throttled = True
+        self.keys = None
+
+    def ask_keys(self, on):
+        parts = self.findChildren(QtWidgets.QWidget)
+        if self.keys is not None:
+            for part in parts:
+                part.removeEventFilter(self.keys)
+        self.keys = KeyFilter(self.page()) if on else None
+        if on:
+            for part in parts:
+                part.installEventFilter(self.keys)
+
+    def childEvent(self, event):
+        """The engine makes a new part, which hears the keys, with every new site."""
+        if event.added() and self.keys is not None:
+            event.child().installEventFilter(self.keys)
 
     def show_if_wanted(self):
         """In its window, which may not be shown yet."""
@@ -362,7 +379,7 @@ def run(page, script):
 
 
 @operation("page.set")
-def set_page(page, zoom=None, muted=None, throttled=None):
+def set_page(page, zoom=None, muted=None, throttled=None, asksKeys=None):
     entry = pages[page]
     if zoom is not None:
         entry.zoom = zoom
@@ -371,6 +388,8 @@ def set_page(page, zoom=None, muted=None, throttled=None):
         entry.setAudioMuted(muted)
     if throttled is not None:
         entry.view.throttle(throttled)
+    if asksKeys is not None:
+        entry.view.ask_keys(asksKeys)
 
 
 @operation("page.focus")

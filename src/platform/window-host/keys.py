@@ -1,0 +1,123 @@
+"""Key presses that can be a shortcut: the main side says whether the page may have them."""
+
+import sys
+
+from qt import QtCore
+from wire import ask
+
+Type = QtCore.QEvent.Type
+Key = QtCore.Qt.Key
+Modifier = QtCore.Qt.KeyboardModifier
+
+IS_MAC = sys.platform == "darwin"
+# Qt calls the Command key of a Mac Control, and the other way round.
+CONTROL, META = Modifier.ControlModifier, Modifier.MetaModifier
+if IS_MAC:
+    CONTROL, META = META, CONTROL
+
+# As pages know them.
+NAMES = {
+    Key.Key_Escape: "Escape",
+    Key.Key_Tab: "Tab",
+    Key.Key_Backtab: "Tab",
+    Key.Key_Backspace: "Backspace",
+    Key.Key_Return: "Enter",
+    Key.Key_Enter: "Enter",
+    Key.Key_Insert: "Insert",
+    Key.Key_Delete: "Delete",
+    Key.Key_Home: "Home",
+    Key.Key_End: "End",
+    Key.Key_PageUp: "PageUp",
+    Key.Key_PageDown: "PageDown",
+    Key.Key_Left: "ArrowLeft",
+    Key.Key_Up: "ArrowUp",
+    Key.Key_Right: "ArrowRight",
+    Key.Key_Down: "ArrowDown",
+    Key.Key_Menu: "ContextMenu",
+    **{Key(Key.Key_F1.value + place): f"F{place + 1}" for place in range(24)},
+}
+WRITING = ("Tab", "Backspace", "Enter", "Delete")
+
+# The keys by their numbers, which tell where a key lies, whatever is written on it.
+PC_KEYS = """
+Escape 1 2 3 4 5 6 7 8 9 0 Minus Equal Backspace
+Tab Q W E R T Y U I O P BracketLeft BracketRight Enter
+ControlLeft A S D F G H J K L Semicolon Quote Backquote
+ShiftLeft Backslash Z X C V B N M Comma Period Slash ShiftRight NumpadMultiply
+AltLeft Space CapsLock F1 F2 F3 F4 F5 F6 F7 F8 F9 F10 NumLock ScrollLock
+Numpad7 Numpad8 Numpad9 NumpadSubtract Numpad4 Numpad5 Numpad6 NumpadAdd
+Numpad1 Numpad2 Numpad3 Numpad0 NumpadDecimal - - IntlBackslash F11 F12
+IntlRo Lang3 Lang4 Convert KanaMode NonConvert - NumpadEnter ControlRight NumpadDivide
+"""
+MAC_KEYS = """
+A S D F H G Z X C V IntlBackslash B Q W E R Y T 1 2 3 4 6 5 Equal 9 7 Minus 8 0
+BracketRight O U BracketLeft I P Enter L J Quote K Semicolon Backslash Comma Slash N M Period
+Tab Space Backquote
+"""
+# On X11, eight numbers belong to nobody.
+FIRST_KEY = 0 if IS_MAC else 1 if sys.platform == "win32" else 9
+KEYS = dict(enumerate((MAC_KEYS if IS_MAC else PC_KEYS).split(), FIRST_KEY))
+
+
+class KeyFilter(QtCore.QObject):
+    def __init__(self, page):
+        super().__init__(page)
+        self.page = page
+        self.composing = False
+        # Their release is as little the page's as their press was.
+        self.kept = set()
+
+    def eventFilter(self, _widget, event):
+        kind = event.type()
+        if kind == Type.KeyPress:
+            return self.keeps(event)
+        if kind == Type.KeyRelease and number_of(event) in self.kept:
+            self.kept.remove(number_of(event))
+            return True
+        if kind == Type.InputMethod:
+            self.composing = event.preeditString() != ""
+        return False
+
+    def keeps(self, event):
+        key, held = key_of(event), event.modifiers()
+        is_chord = bool(held & (CONTROL | META | Modifier.AltModifier))
+        if key is None or (not is_chord and (len(key) == 1 or key in WRITING)):
+            return False
+        is_pages = ask(
+            "page.key",
+            page=self.page.number,
+            key=key,
+            code=code_of(event, key),
+            control=bool(held & CONTROL),
+            alt=bool(held & Modifier.AltModifier),
+            shift=bool(held & Modifier.ShiftModifier),
+            meta=bool(held & META),
+            composing=self.composing,
+        )
+        if not is_pages:
+            self.kept.add(number_of(event))
+        return not is_pages
+
+
+def key_of(event):
+    """None for one that does nothing by itself, such as Shift."""
+    if event.key() in NAMES:
+        return NAMES[event.key()]
+    if not 0x20 <= event.key() <= sys.maxunicode:
+        return None
+    # With Ctrl held, the event's own text is no letter.
+    letter = chr(event.key())
+    return letter if event.modifiers() & Modifier.ShiftModifier else letter.lower()
+
+
+def code_of(event, key):
+    place = KEYS.get(number_of(event), "-")
+    if place == "-":
+        return key if key in NAMES.values() else ""
+    if len(place) > 1:
+        return place
+    return f"Digit{place}" if place.isdigit() else f"Key{place}"
+
+
+def number_of(event):
+    return event.nativeVirtualKey() if IS_MAC else event.nativeScanCode()

@@ -1,0 +1,74 @@
+import { execFileSync } from 'node:child_process';
+import { beforeAll, expect, test, vi } from 'vitest';
+import type { KeyPress, Page } from '../../src/platform/pages.ts';
+import { realDesktop } from './real-desktop.ts';
+
+const { desktop, xdotool } = realDesktop();
+const PAGE = `<textarea autofocus></textarea><script>
+  heard = [];
+  onkeydown = onkeyup = event => {
+    heard.push(event.type + ' ' + event.code);
+    if (event.type === 'keyup' || ['Control', 'Shift', 'Meta', 'Alt'].includes(event.key)) return;
+    const { key, code, ctrlKey, altKey, shiftKey, metaKey, isComposing } = event;
+    press = { key, code, control: ctrlKey, alt: altKey, shift: shiftKey, meta: metaKey,
+      composing: isComposing };
+    if (ctrlKey || metaKey) event.preventDefault();
+  };
+</script>`;
+let page: Page;
+const asked: KeyPress[] = [];
+/** By their places, for the letters move. */
+const [Q, P, R, V, COMMA, F5, LEFT] = [24, 33, 27, 55, 59, 71, 113];
+
+beforeAll(async () => {
+  const window = desktop.windows.create({ width: 500, height: 400 });
+  page = window.page;
+  page.setKeyRule(press => {
+    asked.push(press);
+    return press.code !== 'KeyP';
+  });
+  await page.load(`data:text/html,${encodeURIComponent(PAGE)}`);
+  const { x, y } = window.bounds();
+  const isFocused = () => {
+    xdotool('mousemove', x + 30, y + 30, 'click', 1);
+    return page.run('document.hasFocus()');
+  };
+  await vi.waitUntil(isFocused, { timeout: 60_000 });
+});
+
+test.each(['us', 'il', 'il,us', 'ara', 'de'])(
+  'a shortcut is asked about as the page hears it, on the layout %s',
+  async layout => {
+    execFileSync('setxkbmap', [layout]);
+    for (const keys of [
+      ...[Q, R, V, COMMA].flatMap(key => [`ctrl+${key}`, `ctrl+shift+${key}`]),
+      `super+${LEFT}`,
+      `alt+${R}`,
+      F5,
+    ]) {
+      asked.length = 0;
+      await page.run('press = null');
+      xdotool('key', keys);
+      await expect.poll(() => page.run('press')).not.toBeNull();
+      expect(asked).toEqual([await page.run('press')]);
+    }
+  },
+);
+
+test('a page neither sees the press nor the release of a key that it may not have', async () => {
+  execFileSync('setxkbmap', ['us']);
+  await page.run('heard = []');
+  xdotool('key', `ctrl+${P}`, R);
+  await expect.poll(() => page.run('heard.at(-1)')).toBe('keyup KeyR');
+  expect(await page.run(`heard.filter(text => text.endsWith('KeyP'))`)).toEqual([]);
+});
+
+test('plain writing is never asked about', async () => {
+  asked.length = 0;
+  await page.run(`document.querySelector('textarea').value = ''`);
+  xdotool('type', 'Say "Hi" 5x');
+  xdotool('key', 'BackSpace', 'Return', 'z');
+  const text = () => page.run(`document.querySelector('textarea').value`);
+  await expect.poll(text).toBe('Say "Hi" 5\nz');
+  expect(asked).toEqual([]);
+});
