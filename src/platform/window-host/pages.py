@@ -15,7 +15,7 @@ from qt import (
     Slot,
 )
 from sessions import origin_of, sessions
-from wire import Later, Numbered, ask, operation, tell
+from wire import Later, Numbered, ask, catch_up, operation, tell
 
 WebPage = QtWebEngineCore.QWebEnginePage
 Action = WebPage.WebAction
@@ -93,15 +93,11 @@ class Page(WebPage):
         self.urlChanged.connect(lambda url: self._went(url.toString()))
         self.titleChanged.connect(lambda title: self._tell("page.title", title=title))
         self.recentlyAudibleChanged.connect(lambda on: self._tell("page.audible", audible=on))
-        self.newWindowRequested.connect(
-            lambda request: ask(
-                "page.window", page=self.number, url=request.requestedUrl().toString()
-            )
-        )
+        self.newWindowRequested.connect(self._wants_window)
         self.certificateError.connect(self._judge_certificate)
         self.proxyAuthenticationRequired.connect(self.session.log_in)
         self.featurePermissionRequested.connect(self._wants_permission)
-        self.windowCloseRequested.connect(lambda: self.end_leaving(True))
+        self.windowCloseRequested.connect(self._closes)
         self.renderProcessTerminated.connect(self._gone)
 
     def _tell(self, event, **args):
@@ -169,6 +165,24 @@ class Page(WebPage):
         )
         if not in_place:
             self.clipboard.ask()
+
+    def _wants_window(self, request):
+        """The engine gives it to a page only within this step."""
+        made = ask("page.window", page=self.number, url=request.requestedUrl().toString())
+        if made is not None:
+            catch_up(lambda: made in pages)
+            request.openIn(pages[made])
+            # The engine makes the settings of such a page only for this, and ends where its opener
+            # writes into it before.
+            pages[made].printToPdf(lambda _: None)
+
+    def _closes(self):
+        """It lets go, or wants to by itself, as a popup may."""
+        window = self.view.window()
+        if self.leaving:
+            self.end_leaving(True)
+        elif window is not self.view and self.view is window.page.view:
+            window.close()
 
     def _judge_certificate(self, error):
         chain = error.certificateChain()

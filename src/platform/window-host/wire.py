@@ -113,6 +113,12 @@ def ask(question, **args):
         return _wire.safe_answers[question]
 
 
+def catch_up(is_enough):
+    """After a question: does what the main side had ordered before it answered, until it is enough."""
+    while _wire.waiting and not is_enough():
+        _run(_wire.waiting.popleft())
+
+
 class _Wire(QtCore.QObject):
     """Reads in a thread of its own: the host ends with its main side even while it hangs."""
 

@@ -1,0 +1,41 @@
+import { afterAll, expect, test, vi } from 'vitest';
+import type { Window } from '../../src/platform/windows.ts';
+import { openOutsideSite } from '../support/outside-site.ts';
+import { realDesktop } from './real-desktop.ts';
+
+const site = await openOutsideSite();
+const { desktop } = realDesktop(site.trustIn, undefined, site.resolve);
+afterAll(site.close);
+
+const SIZE = { width: 500, height: 400 };
+
+test('a wanted window becomes one that its page knows as its own, or nothing', async () => {
+  const { page } = desktop.windows.create(SIZE);
+  await page.load(site.url('/links'));
+  const wanted = vi.fn();
+  page.on('wanted-window', ({ url }) => wanted(url));
+  const press = () => page.run(`document.querySelector('#popup').click()`);
+  await press();
+  await expect.poll(() => page.run('made.closed')).toBe(true);
+  expect(wanted).toHaveBeenLastCalledWith(site.url('/linked'));
+
+  let popup: Window | undefined;
+  const went: string[] = [];
+  page.on('wanted-window', wantedBy => {
+    popup = desktop.windows.create({ ...SIZE, page: { wantedBy } });
+    popup.page.on('did-start-navigation', url => went.push(`to ${url}`));
+    popup.page.on('did-finish-load', () => went.push('there'));
+  });
+  await press();
+  await expect.poll(() => went).toEqual([`to ${site.url('/linked')}`, 'there']);
+  expect(popup?.page.title()).toBe('/linked');
+  await popup?.page.run(`opener.document.title = 'spoken to'; 0`);
+  await expect.poll(() => page.title()).toBe('spoken to');
+  await page.run('made.close()');
+  await expect.poll(() => popup?.isDestroyed()).toBe(true);
+
+  await page.run(`made = open('about:blank'); made.document.write('written'); 0`);
+  await expect.poll(() => popup?.page.run('document.body.innerText')).toBe('written');
+  await page.run(`made.location = '/titles'; 0`);
+  await expect.poll(() => popup?.page.title()).toBe('First');
+});
