@@ -17,6 +17,7 @@ import {
   TOGGLE_FULLSCREEN_CHANNEL,
 } from '../../shared/contracts/workspace-page-channels.ts';
 import type { MainSide } from '../main-side.ts';
+import { joinedDownloads } from './joined-downloads.ts';
 
 export function createNavigationBridge({ request, event }: MainSide): NavigationBridge {
   return {
@@ -37,7 +38,7 @@ export function createShellBridge(main: MainSide): ShellBridge {
     managedBrowser: managedBrowser(main),
     onDownloadProgress: event(MAIN_WINDOW_EVENTS.downloadProgress),
     onDownloadComplete: event(MAIN_WINDOW_EVENTS.downloadComplete),
-    onDownloadForInternalSave: event(MAIN_WINDOW_EVENTS.downloadForInternalSave),
+    onDownloadForInternalSave: joinedDownloads(main),
     onFullScreenChange: event(MAIN_WINDOW_EVENTS.fullscreenChanged),
     toggleFullscreen: () => send(TOGGLE_FULLSCREEN_CHANNEL),
     adminQuit: pin => request(REFUSED_CHANNELS.adminQuit, pin),

@@ -1,0 +1,36 @@
+import type { PageEvent } from '../../shared/contracts/page-bridge/page-event.ts';
+import type {
+  DownloadComplete,
+  DownloadForInternalSave,
+  DownloadHandOver,
+  DownloadSlice,
+} from '../../shared/contracts/page-downloads.ts';
+import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+import type { MainSide } from '../main-side.ts';
+
+/** Files that are to be kept in the workspace, put together from the slices in which they cross. */
+export function joinedDownloads({
+  event,
+}: Pick<MainSide, 'event'>): PageEvent<DownloadForInternalSave> {
+  const joining = new Map<string, { readonly data: Uint8Array; filled: number }>();
+
+  event<DownloadSlice>(MAIN_WINDOW_EVENTS.downloadSlice)(({ id, fileSize, offset, data }) => {
+    // It begins again when the page was about to go, and stayed.
+    if (offset === 0) joining.set(id, { data: new Uint8Array(fileSize), filled: 0 });
+    const file = joining.get(id);
+    if (file?.filled !== offset) return;
+    file.data.set(data, offset);
+    file.filled += data.length;
+  });
+  event<DownloadComplete>(MAIN_WINDOW_EVENTS.downloadComplete)(({ id }) => joining.delete(id));
+
+  const saved = event<DownloadForInternalSave | DownloadHandOver>(
+    MAIN_WINDOW_EVENTS.downloadForInternalSave,
+  );
+  return hear =>
+    saved(file => {
+      if ('data' in file) return hear(file);
+      const { data, filled } = joining.get(file.id) ?? { data: new Uint8Array(), filled: 0 };
+      if (filled === file.fileSize) hear({ ...file, data });
+    });
+}
