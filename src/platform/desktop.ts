@@ -111,10 +111,7 @@ export function createDesktop({
     channels: createChannels({
       host,
       pages,
-      dragWindowOf(page) {
-        const window = windows.windows.ofPage(page);
-        if (window !== null) host.tell('window.drag', { window: window.id });
-      },
+      dragWindowOf: windows.dragWindowOf,
     }),
     dialogs,
     menus: menus.menus,

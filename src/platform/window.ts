@@ -122,6 +122,8 @@ export interface WindowEvents {
   maximize: readonly [];
   unmaximize: readonly [];
   restore: readonly [];
+  /** The person takes hold of it by its page, to move or resize it; some systems tell its moves only at the end. */
+  'will-move': readonly [];
   /** The program itself places it or fills the screen with it: the moves that follow are its own. */
   placed: readonly [];
   move: readonly [];
@@ -145,6 +147,8 @@ export interface WindowControl {
   /** False: the page or a listener of `close` keeps it. */
   askToClose(): Promise<boolean>;
   changed(state: WindowState): void;
+  /** The person presses where its page lets the window be moved. */
+  drag(): void;
   sessionEnds(): void;
   /** The host has taken it away already. */
   ended(): void;
@@ -401,6 +405,10 @@ export function openWindow(
     shows: (asked: Page) => asked === page || views.some(view => view.page === asked),
     askToClose,
     changed,
+    drag() {
+      events.tell('will-move');
+      host.tell('window.drag', { window: id });
+    },
     sessionEnds: () => events.tell('session-end'),
     ended,
   });
@@ -408,7 +416,10 @@ export function openWindow(
 
 type WindowOrder = 'window.create' | 'window.do' | 'window.place' | 'window.set';
 
-type StateEvent = Exclude<keyof WindowEvents, 'close' | 'closed' | 'session-end' | 'placed'>;
+type StateEvent = Exclude<
+  keyof WindowEvents,
+  'close' | 'closed' | 'session-end' | 'will-move' | 'placed'
+>;
 
 function changes(from: WindowState, to: WindowState): readonly StateEvent[] {
   const turned = (name: 'visible' | 'minimized' | 'maximized' | 'fullScreen' | 'focused') =>

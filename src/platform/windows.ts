@@ -18,6 +18,8 @@ export interface WindowKeeper {
   readonly windows: Windows;
   /** Asks the pages and the listeners of `close`, one window after the other; false: one refused. */
   closeAll(): Promise<boolean>;
+  /** The person presses where the page lets its window be moved. */
+  dragWindowOf(page: Page): void;
   /** The host is gone and every window with it. */
   lost(): void;
 }
@@ -38,6 +40,8 @@ export function createWindows({ host, pages, onLastClosed }: WindowPorts): Windo
   host.on('presence.power', ({ what }) => {
     if (what === 'shutdown') for (const control of [...controls.values()]) control.sessionEnds();
   });
+
+  const controlOf = (page: Page) => [...controls.values()].find(({ shows }) => shows(page));
 
   return Object.freeze({
     windows: Object.freeze({
@@ -60,9 +64,9 @@ export function createWindows({ host, pages, onLastClosed }: WindowPorts): Windo
         return control.window;
       },
       all: () => [...controls.values()].map(({ window }) => window),
-      ofPage: (page: Page) =>
-        [...controls.values()].find(({ shows }) => shows(page))?.window ?? null,
+      ofPage: (page: Page) => controlOf(page)?.window ?? null,
     }),
+    dragWindowOf: (page: Page) => controlOf(page)?.drag(),
     async closeAll() {
       for (const control of [...controls.values()]) {
         if (!(await control.askToClose())) return false;

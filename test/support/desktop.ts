@@ -83,6 +83,8 @@ export interface TestBridge {
   request(channel: string, ...values: readonly unknown[]): Promise<unknown>;
   send(channel: string, ...values: readonly unknown[]): void;
   read(channel: string, ...values: readonly unknown[]): unknown;
+  /** The person presses where the page lets its window be moved. */
+  drag(): void;
 }
 
 const DISPLAY = {
@@ -188,6 +190,7 @@ export function testHost(): TestHost {
           }),
         send: (channel, ...values) =>
           fire('page.said', { page: page.id, text: text({ kind: 'send', channel }, values) }),
+        drag: () => fire('page.said', { page: page.id, text: text({ kind: 'drag' }, []) }),
         read(channel, ...values) {
           const asked = text({ kind: 'read', channel }, values);
           const answer = question('page.read', {

@@ -47,9 +47,9 @@ export function currentWindow(
 export function settledStep({ after }: Pick<CurrentWindow, 'after'>, ms: number, run: () => void) {
   let cancel = () => {};
   return Object.freeze({
-    later() {
+    later(wait = ms) {
       cancel();
-      cancel = after(ms, run);
+      cancel = after(wait, run);
     },
     cancel: () => cancel(),
   });

@@ -6,9 +6,11 @@ import { type CurrentWindow, settledStep } from './current-window.ts';
 import { tellPageItsSize } from './page-size.ts';
 import type { WorkspacePage } from './workspace-page.ts';
 
-/** Fewer are a window manager's own doing. */
+/** Fewer are a window manager's own doing, unless the person is known to hold the window. */
 const MIN_DRAG_MOVES_TO_MAXIMIZE = 3;
 const DRAG_END_MS = 150;
+/** How long a press that moves nothing may pass for a drag. */
+const FIRST_MOVE_MS = 1000;
 const SIZE_AFTER_MOVE_MS = 120;
 const OWN_CHANGE_MS = 250;
 
@@ -27,6 +29,8 @@ export function followMoves(current: CurrentWindow, ports: WindowMovesPorts): vo
   const scaleNow = () => displays.matching(window.bounds()).scaleFactor;
   let scaleFactor = scaleNow();
   let drag: { readonly from: Bounds; moves: number } | null = null;
+  /** Where the window stood when the person took hold of it; null once it has moved. */
+  let held: Bounds | null = null;
   /** What the program itself did to the window is still on its way through the window manager. */
   let isOwnChange = false;
 
@@ -37,7 +41,10 @@ export function followMoves(current: CurrentWindow, ports: WindowMovesPorts): vo
     const ended = drag;
     drag = null;
     page.dispatchToRenderer(MAIN_WINDOW_EVENTS.dragEnd);
-    if (ended !== null && wasMoved(ended)) fillDisplay();
+    if (ended === null || ended.moves === 0) return;
+    const isPersons = held !== null || ended.moves >= MIN_DRAG_MOVES_TO_MAXIMIZE;
+    held = null;
+    if (isPersons && isElsewhere(ended.from)) fillDisplay();
   });
   const placeIsKnown = settledStep(current, SIZE_AFTER_MOVE_MS, () => {
     tellPageItsSize(page);
@@ -51,12 +58,18 @@ export function followMoves(current: CurrentWindow, ports: WindowMovesPorts): vo
     ports.onScaleChange();
   });
 
-  /** By the person, and not resized: that moves a window too. */
-  function wasMoved({ from, moves }: NonNullable<typeof drag>) {
+  /** A resized window has moved too. */
+  function isElsewhere(from: Bounds) {
     const { width, height } = window.bounds();
-    const isResized = width !== from.width || height !== from.height;
     const fills = window.isMaximized() || isBorderlessFullscreen(window, platform);
-    return moves >= MIN_DRAG_MOVES_TO_MAXIMIZE && !isResized && !fills;
+    return width === from.width && height === from.height && !fills;
+  }
+
+  function beginDrag() {
+    if (drag !== null) return drag;
+    drag = { from: held ?? window.bounds(), moves: 0 };
+    page.dispatchToRenderer(MAIN_WINDOW_EVENTS.dragStart);
+    return drag;
   }
 
   function fillDisplay() {
@@ -67,17 +80,19 @@ export function followMoves(current: CurrentWindow, ports: WindowMovesPorts): vo
   }
 
   hear('resize', () => tellPageItsSize(page));
+  hear('will-move', () => {
+    held = window.bounds();
+    beginDrag();
+    dragIsOver.later(FIRST_MOVE_MS);
+  });
   hear('placed', () => {
+    held = null;
     isOwnChange = true;
     ownChangeIsOver.later();
   });
   hear('move', () => {
     if (isOwnChange) return;
-    if (drag === null) {
-      drag = { from: window.bounds(), moves: 0 };
-      page.dispatchToRenderer(MAIN_WINDOW_EVENTS.dragStart);
-    }
-    drag.moves += 1;
+    beginDrag().moves += 1;
     dragIsOver.later();
     placeIsKnown.later();
   });

@@ -109,6 +109,15 @@ describe('a window that is moved', () => {
     expect(window.isMaximized()).toBe(false);
   });
 
+  it('fills its display after the one move that some systems tell, when the person held it', async () => {
+    const { window, host, clock, changed } = await moved([]);
+    host.from(window.page).drag();
+    await clock.advance(3000);
+    changed(window, { bounds: { x: 300 } });
+    await clock.advance(200);
+    expect(window.isMaximized()).toBe(true);
+  });
+
   it('is not taken to be dragged while the program itself lays it', async () => {
     const { window, clock, changed, told } = await moved([]);
     window.setBounds({ x: 50 });
