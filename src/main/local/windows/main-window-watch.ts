@@ -6,6 +6,8 @@ import { watchMainPage } from './local-page-watch.ts';
 
 /** A card that says for longer that the workspace opens would not be believed. */
 const OPENING_CARD_MAX_MS = 120_000;
+/** A lost page is loaded anew at once, in its place; only when it stays away a card takes that. */
+const LOST_PAGE_COMES_BACK_MS = 2000;
 
 export interface MainWindowWatchPorts {
   readonly mainWindow: Pick<MainWindowPort, 'windowShown' | 'onMade' | 'onShown'>;
@@ -46,17 +48,24 @@ export function watchMainWindow(ports: MainWindowWatchPorts) {
     const unlessReplaced = (run: () => void) => () => {
       if (unlockedEpoch() === madeIn) run();
     };
+    let stopHoping = () => {};
+    const fail = unlessReplaced(() => {
+      failedIn = madeIn;
+      onChange();
+    });
     window.on('close', event => {
       if (event.defaultPrevented || !safely(ports.closeIsThePersons, false)) return;
       event.preventDefault();
       ports.onClosedByPerson();
     });
     watchMainPage(window, {
-      onFailed: unlessReplaced(() => {
-        failedIn = madeIn;
-        onChange();
-      }),
+      onFailed(kind) {
+        stopHoping();
+        if (kind === 'renderer-gone') stopHoping = clock.after(LOST_PAGE_COMES_BACK_MS, fail);
+        else fail();
+      },
       onLoaded: unlessReplaced(() => {
+        stopHoping();
         failedIn = null;
         onChange();
       }),

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { LocalAccessState } from '../../../../src/main/local/access/access-states.ts';
 import type { ApplicationState } from '../../../../src/main/local/application/application-state.ts';
+import { LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
 import { WINDOW_KEY_SHOWN_CHANNEL } from '../../../../src/shared/contracts/local-window-contract.ts';
 import {
   accessSnapshot,
@@ -192,7 +193,8 @@ describe("the workspace's window", () => {
     await rig.openWorkspace();
     rig.mainWindow.port.native()?.setBounds(PLACE.bounds);
     const page = rig.mainWindow.port.native()?.page.id ?? 0;
-    const fail = () => rig.host.fire('page.gone', { page, reason: 'crashed', code: 1 });
+    const url = `${LOCAL_ORIGIN}/desktop`;
+    const fail = () => rig.host.fire('page.failed', { page, code: -102, url });
     fail();
     await settled();
     expect(rig.shown()).toEqual(['page-unavailable', 'shell']);
@@ -211,6 +213,21 @@ describe("the workspace's window", () => {
     fail();
     await settled();
     expect(rig.shown()).toEqual([null, 'main']);
+  });
+
+  it('keeps its place while a lost page comes back, but not for long', async () => {
+    const rig = await cardRig(LOCKED);
+    await rig.openWorkspace();
+    const page = rig.mainWindow.port.native()?.page;
+    const lose = () =>
+      rig.host.fire('page.gone', { page: page?.id ?? 0, reason: 'crashed', code: 1 });
+    lose();
+    await page?.load(`${LOCAL_ORIGIN}/desktop`);
+    await rig.clock.advance(5000);
+    expect(rig.shown()).toEqual([null, 'main']);
+    lose();
+    await rig.clock.advance(2000);
+    expect(rig.shown()).toEqual(['page-unavailable', 'shell']);
   });
 
   it('stays hidden once the person closed it, until they want it back', async () => {
