@@ -8,14 +8,13 @@ import { LoadError, pageLoads } from './page-loads.ts';
 import type { HostEvents, Operations, PaperSize, Questions } from './protocol.ts';
 import type { Session, SessionKeeper } from './sessions.ts';
 
+/** Nobody sees an alert, a confirm or a prompt of a page: they answer at once, as if cancelled. */
 export interface PageOptions {
   readonly session?: Session;
   /** Path of the bundled script that runs before the page's own in every frame. */
   readonly bridgeScript?: string;
   /** `#RRGGBB` or `#AARRGGBB`, seen until the page paints. */
   readonly background?: string;
-  /** False: the page's alert, confirm and prompt are answered as cancelled. True when absent. */
-  readonly dialogs?: boolean;
   /** True: nothing plays before the person has done something in the document. */
   readonly mediaNeedsGesture?: boolean;
   /** Makes it the window that this page wanted, which knows it as its own. Of the same session. */
@@ -197,13 +196,7 @@ const BLOCKED = -20;
 /** One page, and what the host tells of it. */
 export function openPage(
   id: number,
-  {
-    session,
-    bridgeScript = '',
-    background = '#FFFFFF',
-    dialogs = true,
-    mediaNeedsGesture = false,
-  }: PageOptions,
+  { session, bridgeScript = '', background = '#FFFFFF', mediaNeedsGesture = false }: PageOptions,
   { host, sessions, openOutside }: PagePorts,
 ) {
   const owner = session ?? sessions.sessions.default;
@@ -231,7 +224,6 @@ export function openPage(
     scripts: token === null ? [] : bridgeScripts(bridgeScript, token),
     token,
     background,
-    dialogs,
     mediaNeedsGesture,
   });
 

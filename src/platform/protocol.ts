@@ -137,8 +137,6 @@ export interface PageMaking {
   /** `window.prompt` called with this text is the question `page.read`; null without scripts. */
   readonly token: string | null;
   readonly background: string;
-  /** False: alert, confirm and prompt of the page answer at once as if cancelled. */
-  readonly dialogs: boolean;
   /** Nothing plays before the person has done something in the document. */
   readonly mediaNeedsGesture: boolean;
 }

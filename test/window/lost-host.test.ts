@@ -44,7 +44,7 @@ const LINES = [
     op: 'page.create',
     args: {
       ...{ page: 1, session: 1, scripts: [], token: null, background: '#FFFFFF' },
-      ...{ dialogs: false, mediaNeedsGesture: false },
+      ...{ mediaNeedsGesture: false },
     },
   },
   {

@@ -71,7 +71,7 @@ test('a bridge asks, is told and reads before the first script, and values keep 
 
 test('a page that hears how its frames join the bridge still cannot speak for another', async () => {
   desktop.channels.answerRead('secret', () => 'told');
-  const { page } = await shown(`${site}/curious`, { bridgeScript, dialogs: false });
+  const { page } = await shown(`${site}/curious`, { bridgeScript });
   await page.run(`
     document.open(); // Takes every listener away, the bridge's too.
     document.write('<body>');

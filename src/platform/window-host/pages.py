@@ -60,11 +60,10 @@ pages = Numbered()
 
 
 class Page(WebPage):
-    def __init__(self, number, session, dialogs, token):
+    def __init__(self, number, session, token):
         super().__init__(session.profile, QtCore.QCoreApplication.instance())
         self.number = number
         self.session = session
-        self.dialogs = dialogs
         self.token = token
         self.view = View(self)
         self.zoom = 1.0
@@ -227,8 +226,7 @@ class Page(WebPage):
         self._tell("page.console", text=message, source=source, line=line)
 
     def javaScriptAlert(self, origin, message):
-        if self.dialogs:
-            super().javaScriptAlert(origin, message)
+        """Nothing, and no to the next two: every page would stand still while one of them asks."""
 
     def javaScriptConfirm(self, origin, message):
         if message == STAY_QUESTION:
@@ -236,7 +234,7 @@ class Page(WebPage):
             if not leaves:
                 self.end_leaving(False)
             return leaves
-        return self.dialogs and super().javaScriptConfirm(origin, message)
+        return False
 
     def javaScriptPrompt(self, origin, message, default):
         if self.token is not None and message == self.token:
@@ -244,7 +242,7 @@ class Page(WebPage):
                 "page.read", page=self.number, origin=origin_of(origin), text=default
             )
             return text is not None, text or ""
-        return super().javaScriptPrompt(origin, message, default) if self.dialogs else (False, "")
+        return False, ""
 
 
 class View(QtWebEngineWidgets.QWebEngineView):
@@ -278,6 +276,11 @@ class View(QtWebEngineWidgets.QWebEngineView):
         self.page().setVisible(self.is_wanted or not self.throttled)
 
     def hideEvent(self, event):
+        if not event.spontaneous():  # As when its window is minimized.
+            # The files that the page has asked for: nobody would know any more who wants them, and
+            # a page that goes while it waits for them would take the whole program along.
+            for dialog in self.findChildren(QtWidgets.QDialog):
+                dialog.reject()
         if self.throttled:
             super().hideEvent(event)
         else:  # Qt would hide the page for a moment, and it would stop what it plays.
@@ -342,8 +345,8 @@ def destroy_page(page):
 
 
 @operation("page.create")
-def create(page, session, scripts, token, background, dialogs, mediaNeedsGesture):
-    made = pages[page] = Page(page, sessions[session], dialogs, token)
+def create(page, session, scripts, token, background, mediaNeedsGesture):
+    made = pages[page] = Page(page, sessions[session], token)
     made.settings().setAttribute(Setting.PlaybackRequiresUserGesture, mediaNeedsGesture)
     made.setBackgroundColor(QtGui.QColor(background))
     if scripts:

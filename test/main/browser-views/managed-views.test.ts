@@ -68,9 +68,12 @@ test.each([
   ['findInPage', ['a', ''], 'Invalid search text'],
   ['stopFindInPage', ['a', { action: 'clear' }], 'Invalid find action'],
   ['clearSiteData', ['a'], 'No clearable site origin'],
+  ['findInPage', ['chats', 'text'], 'Invalid view'],
+  ['stopFindInPage', ['chats'], 'Invalid view'],
 ] as const)('%s with %j is refused', async (name, values, error) => {
   const { main } = await managedViews();
   await main.ask('create', { id: 'a' });
+  await main.ask('create', { id: 'chats', partition: ' persist:whatsapp-web ' });
   expect(await main.ask(name, ...values)).toEqual(refused(error));
 });
 
@@ -133,7 +136,10 @@ test('views lie above each other as the page says, and go on while they are cove
   expect(main.window.views().map(({ page }) => page.id)).toEqual([b, c, a]);
 
   const shown = () => host.asked('view.show').map(({ page, visible }) => [page, visible]);
-  const slowed = () => host.asked('page.set').map(({ page, throttled }) => [page, throttled]);
+  const slowed = () =>
+    host
+      .asked('page.set')
+      .flatMap(({ page, throttled }) => (throttled === undefined ? [] : [[page, throttled]]));
   await main.ask('setVisible', 'a', false);
   views.hideViews?.(true);
   expect(shown()).toEqual([

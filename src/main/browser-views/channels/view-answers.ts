@@ -7,6 +7,8 @@ import type { ViewRegistry } from '../view-registry.ts';
 export type ViewRequest = Exclude<keyof typeof MANAGED_BROWSER_CHANNELS, 'event'>;
 /** Asked with the window whose own page speaks. */
 export type Answer = (host: Window, ...values: readonly unknown[]) => unknown;
+/** The same for one of its views. */
+export type RecordAnswer = (record: ViewRecord, ...values: readonly unknown[]) => unknown;
 export type Answers<Request extends ViewRequest> = { readonly [Name in Request]: Answer };
 
 export const SUCCESS = Object.freeze({ success: true });
@@ -22,8 +24,6 @@ export const EDITOR_FIRST = refuse('editor-close-required');
 
 /** Finds the view of a request among those of the window that asks. */
 export function ownViews(registry: Pick<ViewRegistry, 'find'>) {
-  type RecordAnswer = (record: ViewRecord, ...values: readonly unknown[]) => unknown;
-
   function ownRecord(host: Window, id: unknown): ViewRecord | null {
     const record = isSafeId(id) ? registry.find(id) : null;
     return record?.host === host ? record : null;

@@ -1,4 +1,5 @@
 import { type Fields, isRecord, text } from '../../../shared/strict-read.ts';
+import { WHATSAPP_PARTITION } from '../../web-safety/browser-partitions.ts';
 import { downloadableUrl, loadableUrl } from '../addresses.ts';
 import type { FindInPage } from '../contents/find-in-page.ts';
 import { sanitizePdfOptions, sanitizePrintOptions } from '../contents/print-options.ts';
@@ -6,7 +7,14 @@ import { clearSiteData } from '../contents/site-data.ts';
 import type { ViewLoads } from '../contents/view-loads.ts';
 import { isWordEditor } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
-import { type Answers, EDITOR_FIRST, ownViews, refuse, SUCCESS } from './view-answers.ts';
+import {
+  type Answers,
+  EDITOR_FIRST,
+  ownViews,
+  type RecordAnswer,
+  refuse,
+  SUCCESS,
+} from './view-answers.ts';
 
 export interface ViewPagePorts {
   readonly registry: ViewRegistry;
@@ -28,6 +36,11 @@ const FIND_ENDS: ReadonlyMap<unknown, Parameters<FindInPage['stop']>[1]> = new M
 /** What a browser's buttons and menus do with the page that they stand around. */
 export function viewPages({ registry, loads, find }: ViewPagePorts): Answers<PageRequest> {
   const { own, ownUnlessEditor } = ownViews(registry);
+  /** The messaging site has a search of its own. */
+  const searched = (answer: RecordAnswer) =>
+    own((record, ...values) =>
+      record.partition === WHATSAPP_PARTITION ? refuse('Invalid view') : answer(record, ...values),
+    );
 
   return {
     navigate: own(async (record, asked) => {
@@ -77,12 +90,12 @@ export function viewPages({ registry, loads, find }: ViewPagePorts): Answers<Pag
         return { success: true, data };
       }),
     ),
-    findInPage: own((record, text, options) =>
+    findInPage: searched((record, text, options) =>
       isSearchText(text)
         ? { success: true, requestId: find.find(record, text, fields(options)) }
         : refuse('Invalid search text'),
     ),
-    stopFindInPage: own((record, options) => {
+    stopFindInPage: searched((record, options) => {
       const then = FIND_ENDS.get(fields(options).action ?? 'clearSelection');
       if (then === undefined) return refuse('Invalid find action');
       find.stop(record, then);

@@ -29,7 +29,7 @@ const WHATSAPP_WEB_LAYOUT_CSS = [
  */
 export function syncWhatsAppWebLayout(page: Page): void {
   if (!isWhatsAppWebUrl(page.url())) return;
-  const script = `if (location.host === ${JSON.stringify(WHATSAPP_WEB_HOST)}) {
+  const script = `if (location.hostname === ${JSON.stringify(WHATSAPP_WEB_HOST)}) {
     const sheet = new CSSStyleSheet();
     sheet.replaceSync(${JSON.stringify(WHATSAPP_WEB_LAYOUT_CSS)});
     document.adoptedStyleSheets = [...document.adoptedStyleSheets, sheet];

@@ -8,7 +8,6 @@ import {
   type SaveRoadPorts,
   saveRoadRules,
 } from './channel-rules/save-roads.ts';
-import { viewPartitionRules } from './channel-rules/view-partitions.ts';
 import { zoomRules } from './channel-rules/zoom.ts';
 
 export interface PageChannelPorts extends OpenExternalPorts, DragOutPorts, SaveRoadPorts {
@@ -27,7 +26,6 @@ export function createPageChannels(ports: PageChannelPorts): Channels {
   const { channels, gate, log } = ports;
   const rules = [
     openExternalRules(ports),
-    viewPartitionRules(),
     dragOutRules(ports),
     saveRoadRules(ports),
     zoomRules(gate.recordAppliedZoom),

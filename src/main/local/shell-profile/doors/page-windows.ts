@@ -58,7 +58,7 @@ export function createPageWindows(ports: PageWindowPorts): Windows {
     const { session = pageSession } = options.page ?? {};
     if (session !== pageSession) refuse('LOCAL_PAGE_WINDOW_OTHER_SESSION');
     const hiddenForHold = options.show !== false && gate.secretEntryHeld();
-    const page = { ...options.page, session, bridgeScript: ports.pageBridgeScript, dialogs: false };
+    const page = { ...options.page, session, bridgeScript: ports.pageBridgeScript };
     const window = make({ ...options, page }, hiddenForHold || hiddenForCover);
     window.page.on('unload-refused', event => {
       if (gate.lockInProgress()) event.preventDefault();

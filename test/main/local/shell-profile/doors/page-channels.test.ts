@@ -134,30 +134,6 @@ it('outlives a listener that fails once the person has agreed', async () => {
   expect(log).toEqual(['local-shell window:open-external failed: TypeError']);
 });
 
-it('keeps the search out of the page that has its own, as long as its view stands', async () => {
-  const { bridge, answer } = await rig();
-  answer('managed-browser:create', { success: true });
-  answer('managed-browser:destroy', { success: true });
-  answer('managed-browser:find-in-page', 'found');
-  const find = (id: string) => bridge.request('managed-browser:find-in-page', id);
-  const create = (id: string, partition?: string) =>
-    bridge.request('managed-browser:create', { id, partition });
-  await create('chat', ' persist:whatsapp-web ');
-  await create('plain');
-  expect([await find('chat'), await find('plain')]).toEqual([
-    { success: false, error: 'Invalid view' },
-    'found',
-  ]);
-  await bridge.request('managed-browser:destroy', 'chat');
-  expect(await find('chat')).toBe('found');
-
-  await create('chat', 'persist:whatsapp-web');
-  for (let at = 0; at < 2047; at += 1) await create(`view ${at}`);
-  expect(await find('chat')).toMatchObject({ success: false });
-  await create('one more');
-  expect(await find('chat')).toBe('found');
-});
-
 it.each([
   ['inside', true, 'staged', true, []],
   ['inside', false, null, false, ['LOCAL_DRAG_STAGE_MARK_NOT_WRITTEN']],

@@ -46,10 +46,9 @@ async function rig(ports: Partial<PageWindowPorts> = {}) {
 const refused = (code: string) => expect.objectContaining({ code });
 
 it('gives a window with the page bridge the session of the workspace, and no other', async () => {
-  const { windows, pageSession, bridge, desktop, made, host } = await rig();
+  const { windows, pageSession, bridge, desktop, made } = await rig();
   const window = windows.create({ ...SIZE, page: bridge });
   expect([window.page.session, window.isVisible()]).toEqual([pageSession, true]);
-  expect(host.asked('page.create').at(-1)?.dialogs).toBe(false);
   expect(windows.ofPage(window.page)).toBe(window);
   expect(made).toEqual([['page', window.id, { hiddenForHold: false, hiddenForCover: false }]]);
 

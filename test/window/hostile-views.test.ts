@@ -1,0 +1,98 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { beforeEach, expect, test } from 'vitest';
+import type { Page } from '../../src/platform/pages.ts';
+import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { realViews } from './real-views.ts';
+
+const { site, open, ask, main, workspaceKnocks, desktop } = await realViews();
+let hostile: Page;
+beforeEach(async () => {
+  hostile = await open('hostile', site.url('/hostile'), { partition: 'persist:one' });
+});
+
+/** What the script got hold of in the page; one that fails or waits in vain got nothing. */
+async function loot(page: Page, script: string): Promise<string> {
+  await page.run(`document.title = 'trying'; (async () => {
+    const late = new Promise(done => setTimeout(done, 1500));
+    const got = await Promise.race([late, (async () => { ${script} })()]).catch(() => {});
+    document.title = 'got ' + (got || 'nothing');
+  })(); 0`);
+  await expect.poll(() => page.title(), { timeout: 5000 }).not.toBe('trying');
+  return page.title();
+}
+
+/** Ways to ask for an address. */
+const WAYS: Readonly<Record<string, (url: string) => string>> = {
+  fetch: url => `await fetch('${url}', { mode: 'no-cors' })`,
+  frame: url => element('iframe', { src: url }),
+  script: url => element('script', { src: url }),
+  style: url => element('link', { rel: 'stylesheet', href: url }),
+  prefetch: url => element('link', { rel: 'prefetch', href: url }),
+  object: url => element('object', { data: url }),
+  beacon: url => `navigator.sendBeacon('${url}')`,
+  events: url => `new EventSource('${url}')`,
+  worker: url =>
+    `new Worker(URL.createObjectURL(new Blob(["fetch('${url}', { mode: 'no-cors' })"])))`,
+  form: url => `${element('form', { action: url, method: 'post' })}; made.submit()`,
+  link: url => `${element('a', { href: url, ping: url })}; made.click()`,
+  refresh: url => element('meta', { httpEquiv: 'refresh', content: `0;url=${url}` }),
+};
+function element(name: string, members: object): string {
+  const made = `Object.assign(document.createElement('${name}'), ${JSON.stringify(members)})`;
+  return `const made = ${made}; document.body.append(made)`;
+}
+
+test.each(Object.entries(WAYS))('no %s brings a page to the workspace', async (name, way) => {
+  const [path, before] = [`/asked-by-${name}`, workspaceKnocks()];
+  await hostile.run(`{ ${way(`${LOCAL_ORIGIN}${path}`)} } 0`.replace('await ', ''));
+  // The same way leads to any other site, and takes no longer there.
+  await hostile.run(`{ ${way(site.url(path))} } 0`.replace('await ', ''));
+  await expect.poll(() => site.visits.some(visit => visit.endsWith(path))).toBe(true);
+  expect(workspaceKnocks()).toBe(before);
+});
+
+test('no page and no frame in it finds a bridge', async () => {
+  const names = `['door', 'kelvora', 'tovrel', 'kelvoraLocal', 'qt', 'QWebChannel']`;
+  const find = (where: string) => `${names}.filter(name => name in ${where}).join()`;
+  expect(await main().page.run(find('window'))).toBe('door');
+  const frame = `const frame = document.createElement('iframe'); frame.srcdoc = 'inside';
+    document.body.append(frame); await new Promise(done => { frame.onload = done; });`;
+  expect(await loot(hostile, `return ${find('window')}`)).toBe('got nothing');
+  expect(await loot(hostile, `${frame} return ${find('frame.contentWindow')}`)).toBe('got nothing');
+});
+
+test('no partition finds what another has stored', async () => {
+  const store = `document.cookie = 'secret=1; max-age=1000'; localStorage.secret = 2;
+    await (await caches.open('secret')).put('/secret', new Response('3'));
+    window.channel = new BroadcastChannel('secret'); channel.onmessage = () => channel.postMessage(4);`;
+  const find = `const channel = new BroadcastChannel('secret'); channel.postMessage('?');
+    const said = await new Promise(done => { channel.onmessage = done; setTimeout(done, 500); });
+    return [document.cookie, localStorage.secret, await caches.has('secret') && 3, said?.data]
+      .filter(Boolean).join()`;
+  const url = site.url('/hostile');
+  await loot(await open('owner', url, { partition: 'persist:two' }), store);
+  const neighbour = await open('neighbour', url, { partition: 'persist:two' });
+  expect(await loot(neighbour, find)).toBe('got secret=1,2,3,4');
+  expect(await loot(hostile, find)).toBe('got nothing');
+});
+
+test('no page reads a file of this computer', async () => {
+  const file = join(desktop.application.folder('userData'), 'secret.txt');
+  writeFileSync(file, 'secret');
+  const url = pathToFileURL(file).href;
+  for (const script of [
+    `return (await fetch('${url}')).text()`,
+    `const asked = new XMLHttpRequest(); asked.open('GET', '${url}', false); asked.send(); return asked.responseText`,
+    `const frame = document.createElement('iframe'); frame.src = '${url}'; document.body.append(frame);
+      await new Promise(done => { frame.onload = done; }); return frame.contentDocument?.body?.innerText`,
+    `location.href = '${url}'`,
+    `location.href = 'view-source:${url}'`,
+    `return open('${url}')?.document?.body?.innerText`,
+  ]) {
+    expect(await loot(hostile, script)).toBe('got nothing');
+  }
+  expect(hostile.url()).toBe(site.url('/hostile'));
+  expect(await ask('navigate', 'hostile', url)).toMatchObject({ error: 'Invalid navigation' });
+});

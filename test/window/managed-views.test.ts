@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import type { Page } from '../../src/platform/pages.ts';
+import { realViews } from './real-views.ts';
+
+const { site, open, ask, main, views, xdotool } = await realViews();
+
+/** Clicks into the window at a place of its page; answers who noticed. */
+async function touched(x: number, y: number, ...pages: readonly Page[]) {
+  const listen = `document.documentElement.style.height = '100%'; window.touched = false;
+    onclick = () => { window.touched = true; }; 0`;
+  for (const page of pages) await page.run(listen);
+  const window = main().bounds();
+  xdotool('mousemove', window.x + x, window.y + y, 'click', 1);
+  const touches = () => Promise.all(pages.map(page => page.run('window.touched')));
+  await expect.poll(touches).toContain(true);
+  return (await touches()).indexOf(true);
+}
+
+test('a view stands where its box is, and goes on unseen while something covers it', async () => {
+  const view = await open('a', site.url('/titles'));
+  const pages = [main().page, view];
+  expect(await touched(150, 150, ...pages)).toBe(1);
+  await ask('setBounds', 'a', { x: 300, y: 250, width: 300, height: 200 });
+  expect(await touched(150, 150, ...pages)).toBe(0);
+  expect(await touched(550, 400, ...pages)).toBe(1);
+  await main().page.setZoom(0.5);
+  views().reapplyManagedBrowserBounds();
+  expect(await touched(550, 400, ...pages)).toBe(0);
+  expect(await touched(200, 200, ...pages)).toBe(1);
+
+  await view.run(`window.changes = []; document.addEventListener('visibilitychange',
+    () => changes.push(document.visibilityState)); 0`);
+  await ask('setModalOcclusion', true);
+  expect(await touched(200, 200, ...pages)).toBe(0);
+  await ask('setModalOcclusion', false);
+  expect(await touched(200, 200, ...pages)).toBe(1);
+  expect(await view.run('changes')).toEqual([]);
+  await ask('setVisible', 'a', false);
+  await expect.poll(() => view.run('changes')).toEqual(['hidden']);
+  main().page.setZoom(1);
+});
+
+test('a page that asks the person for something holds up nobody, and can go meanwhile', async () => {
+  const view = await open('a', site.url('/titles'));
+  await view.run(`document.body.innerHTML = '<input type="file" style="position: fixed; inset: 0">';
+    setTimeout(() => { document.title = [alert('stop'), confirm('stop'), prompt('stop')]; }); 0`);
+  await expect.poll(() => view.title()).toBe(',false,');
+  expect(await touched(150, 120, main().page, view)).toBe(1);
+  await expect.poll(() => xdotool('search', '--onlyvisible', '--name', '^Open')).not.toBe('');
+  expect(await ask('destroy', 'a')).toEqual({ success: true });
+  expect(await main().page.run('1 + 1')).toBe(2);
+});
+
+test('the messaging site fills its view, whatever it says of its looks', async () => {
+  site.serve(
+    '/chats',
+    `<style>#app, .app-wrapper-web { width: 50px !important; margin: 9px !important; }</style>
+    <meta http-equiv="Content-Security-Policy" content="style-src 'none'">
+    <div id="app"><div class="app-wrapper-web"><div class="two">chats</div></div></div>`,
+  );
+  const size = `JSON.stringify(document.querySelector('.two').getBoundingClientRect())`;
+  const partition = 'persist:whatsapp-web';
+  const view = await open('a', site.url('/chats', 'web.whatsapp.com'), { partition });
+  expect(JSON.parse(String(await view.run(size)))).toMatchObject({
+    x: 0,
+    y: 0,
+    width: 300,
+    height: 200,
+  });
+  const other = await open('b', site.url('/chats'), { partition });
+  expect(JSON.parse(String(await other.run(size)))).toMatchObject({ width: 50 });
+});

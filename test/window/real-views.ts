@@ -1,0 +1,137 @@
+import { once } from 'node:events';
+import { createServer } from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, vi } from 'vitest';
+import { createManagedSessionSecurity } from '../../src/main/browser-views/managed-session-security.ts';
+import { createManagedViews } from '../../src/main/browser-views/managed-views.ts';
+import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
+import { createPageDesktop } from '../../src/main/local/shell-profile/doors/page-desktop.ts';
+import { createSettingsStores } from '../../src/main/local/shell-profile/settings-stores.ts';
+import type { Page } from '../../src/platform/pages.ts';
+import type { Window } from '../../src/platform/windows.ts';
+import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { MANAGED_BROWSER_CHANNELS } from '../../src/shared/contracts/workspace-page-channels.ts';
+import { systemClock } from '../../src/shared/timers.ts';
+import { fenceOn } from '../support/fence.ts';
+import { openOutsideSite } from '../support/outside-site.ts';
+import { openGate } from '../support/page-desktop.ts';
+import { certificateOf } from './private-site.ts';
+import { realDesktop } from './real-desktop.ts';
+
+/** True views over a page of the workspace's own host, whose bridge is the whole `door`. */
+export async function realViews() {
+  const site = await openOutsideSite();
+  const workspace = createServer(certificateOf(), (_, response) => {
+    response.writeHead(200, { 'content-type': 'text/html' }).end('<title>workspace</title>');
+  });
+  let knocks = 0;
+  workspace.on('connection', () => {
+    knocks += 1;
+  });
+  const real = realDesktop(
+    async around => {
+      site.trustIn(around);
+      workspace.listen(0, '127.0.0.1');
+      await once(workspace, 'listening');
+      const { port } = workspace.address() as AddressInfo;
+      installLocalHostResolverRule(around.application.switches, port, around.application.isReady);
+    },
+    undefined,
+    site.resolve,
+  );
+  const { desktop, bridgeScript } = real;
+  afterAll(() => {
+    site.close();
+    workspace.close();
+    workspace.closeAllConnections();
+  });
+
+  const shown: { main?: Window; views?: ReturnType<typeof createManagedViews> } = {};
+  const main = () => shown.main ?? missing('The main window');
+
+  beforeAll(async () => {
+    const { gate } = openGate();
+    const pageSession = desktop.sessions.fromPartition('workspace');
+    pageSession.setCertificateJudge(() => 0);
+    const folder = desktop.application.folder('userData');
+    const pageDesktop = createPageDesktop({
+      desktop,
+      gate,
+      pageSession,
+      pageBridgeScript: bridgeScript,
+      stores: createSettingsStores({ folder, packaged: true, log: () => {} }),
+      askToOpenExternalAddress: async () => 'refuse',
+      log: () => {},
+    });
+    const { fence, siteFilter } = fenceOn(desktop, site.admitsPeer);
+    const page = { session: pageSession, bridgeScript };
+    shown.main = pageDesktop.windows.create({ width: 800, height: 600, page });
+    await main().page.load(`${LOCAL_ORIGIN}/`);
+    shown.views = createManagedViews(
+      {
+        ...{ desktop: pageDesktop, gate, pageSession, siteFilter, clock: systemClock },
+        log: () => {},
+        workspacePage: {
+          getMainWindow: main,
+          isMainWindowReady: () => true,
+          dispatchToRenderer: () => true,
+          deliver: () => true,
+          toggleFullscreen: () => {},
+          setCallAttention: () => {},
+          onBeforeMainWindowRebuild: () => () => {},
+        },
+        isTrustedShellSender: ({ sender, senderFrame }) =>
+          sender === main().page && senderFrame.top && senderFrame.origin === LOCAL_ORIGIN,
+      },
+      {
+        fence,
+        sessionSecurity: createManagedSessionSecurity(desktop),
+        downloadRouting: { ensureDownloadRoutingForPartition: () => {} },
+        officeLauncher: {
+          launchOfficeUri: () => ({ accepted: false, reason: '' }),
+          launchOfficeUriFireAndForget: () => false,
+        },
+        editorProtection: { registerManagedEditorHostProtection: () => {} },
+      },
+    );
+  });
+
+  /** Asks as the workspace's page does. */
+  async function ask(
+    name: Exclude<keyof typeof MANAGED_BROWSER_CHANNELS, 'event'>,
+    ...values: readonly unknown[]
+  ): Promise<unknown> {
+    const asked = [MANAGED_BROWSER_CHANNELS[name], ...values].map(value => JSON.stringify(value));
+    await main().page.run(`window.answer = null; door.request(${asked.join(', ')})
+      .then(answer => { window.answer = answer; }); 0`);
+    return vi.waitFor(
+      async () => (await main().page.run('window.answer')) ?? missing('The answer'),
+      10_000,
+    );
+  }
+
+  return {
+    ...real,
+    site,
+    /** How often somebody has begun to speak with the workspace's own host. */
+    workspaceKnocks: () => knocks,
+    main,
+    views: () => shown.views ?? missing('The views'),
+    ask,
+    /** Shows an address in a view; answers its page once it has loaded. */
+    async open(id: string, url: string, options = {}): Promise<Page> {
+      const bounds = { x: 100, y: 100, width: 300, height: 200 };
+      const answer = await ask('create', { id, url, bounds, visible: true, ...options });
+      const page = desktop.pages.all().at(-1) ?? missing('The page of the view');
+      await vi.waitFor(
+        () => (page.url() === url && !page.isLoading()) || missing(JSON.stringify(answer)),
+        10_000,
+      );
+      return page;
+    },
+  };
+}
+
+function missing(what: string): never {
+  throw new Error(`${what} is not there.`);
+}
