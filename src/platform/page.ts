@@ -109,8 +109,11 @@ export interface Page extends Heard<PageEvents> {
   /** Runs a script among the page's own; its value comes back as JSON carries it. */
   run(script: string): Promise<unknown>;
 
-  /** False: the page or a listener of `unload-refused` wants it to stay. It stays either way. */
-  askToClose(): Promise<boolean>;
+  /**
+   * False: the page or a listener of `unload-refused` wants it to stay. It stays either way. One that
+   * says nothing for long lets go, or, if it must answer, is waited for without an end.
+   */
+  askToClose(options?: { readonly mustAnswer?: boolean }): Promise<boolean>;
 
   /**
    * Whether the page may have a key, asked before it hears it; never for plain writing. Null: it
@@ -286,9 +289,9 @@ export function openPage(
     },
     setBackgroundThrottling: (throttled: boolean) => order('page.set', { throttled }),
     run: async (script: string) => ask('page.run', { script }),
-    async askToClose() {
+    async askToClose({ mustAnswer = false }: { readonly mustAnswer?: boolean } = {}) {
       // A page that has nothing to say any more cannot hold its window.
-      return state.crashed || ask('page.ask-to-close', {}).catch(() => true);
+      return state.crashed || ask('page.ask-to-close', { mustAnswer }).catch(() => true);
     },
     setKeyRule(rule: ((press: KeyPress) => boolean) | null) {
       order('page.set', { asksKeys: rule !== null });

@@ -362,9 +362,10 @@ export interface Operations {
   'page.picture'(args: { page: number }): string;
   /**
    * Runs the page's before-unload: true when the page lets go. It stays either way.
-   * A page that asks to stay is the question `page.leave` first.
+   * A page that asks to stay is the question `page.leave` first. One that says nothing for long lets
+   * go too, unless it must answer.
    */
-  'page.ask-to-close'(args: { page: number }): boolean;
+  'page.ask-to-close'(args: { page: number; mustAnswer: boolean }): boolean;
   /** Asks nobody. */
   'page.destroy'(args: { page: number }): Done;
 

@@ -1,6 +1,7 @@
 import { createManagedSessionSecurity } from '../../src/main/browser-views/managed-session-security.ts';
 import { createManagedViews } from '../../src/main/browser-views/managed-views.ts';
 import { createPartitionFence } from '../../src/main/web-safety/partition-fence.ts';
+import { createEditorProtection } from '../../src/main/work-guard/editor-protection.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
@@ -23,6 +24,7 @@ export async function managedViews() {
   const around = await pageGround({ clock });
   const { ground, desktop, host } = around;
   const launched: string[] = [];
+  const editorProtection = createEditorProtection(ground.desktop);
   const views = createManagedViews(ground, {
     fence: createPartitionFence({
       sessions: desktop.sessions,
@@ -37,7 +39,7 @@ export async function managedViews() {
       launchOfficeUri: () => ({ accepted: false, reason: '' }),
       launchOfficeUriFireAndForget: url => launched.push(url) > 0 && !url.includes('refused'),
     },
-    editorProtection: { registerManagedEditorHostProtection: () => {} },
+    editorProtection,
   });
 
   const speaker = (window: Window) => ({
@@ -64,6 +66,7 @@ export async function managedViews() {
     clock,
     views,
     launched,
+    editorProtection,
     main: speaker(around.main),
     other: speaker(other),
     /** The newest page that a view got. */

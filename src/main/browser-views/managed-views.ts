@@ -33,7 +33,10 @@ export interface ManagedViews {
 
 export interface ManagedViewPorts extends PartitionRules {
   readonly officeLauncher: OfficeLauncher;
-  readonly editorProtection: Pick<EditorProtection, 'registerManagedEditorHostProtection'>;
+  readonly editorProtection: Pick<
+    EditorProtection,
+    'registerManagedEditorHostProtection' | 'endsUnasked'
+  >;
 }
 
 export function createManagedViews(

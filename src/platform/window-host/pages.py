@@ -420,11 +420,12 @@ def permit(page, request, granted):
 
 
 @operation("page.ask-to-close")
-def ask_to_close(page):
+def ask_to_close(page, mustAnswer):
     entry = pages[page]
     entry.end_leaving(False)
     entry.leaving = later = Later()
-    QtCore.QTimer.singleShot(LEAVING_SECONDS * 1000, lambda: later.answer(True))
+    if not mustAnswer:
+        QtCore.QTimer.singleShot(LEAVING_SECONDS * 1000, lambda: later.answer(True))
     entry.triggerAction(Action.RequestClose)
     return later
 

@@ -1,35 +1,36 @@
-import type { WantedWindow } from '../../../platform/pages.ts';
 import type { Window } from '../../../platform/windows.ts';
-import type { EditorCloseAnswer } from '../../../shared/contracts/managed-browser.ts';
 import type {
   PageModule,
   PageModuleGround,
 } from '../../local/shell-profile/desktop-shell/page-modules.ts';
+import { MICROSOFT_PARTITION } from '../../web-safety/browser-partitions.ts';
 import type { EditorProtection } from '../../work-guard/editor-protection.ts';
 import type { ClosedEditors } from '../closed-editors.ts';
 import type { ViewPlacement } from '../view-placement.ts';
-import type { ViewRecord } from '../view-record.ts';
-import type { ViewRegistry } from '../view-registry.ts';
+import { isWordEditor, type ViewRecord } from '../view-record.ts';
+import { marksOf, tellHost, type ViewRegistry } from '../view-registry.ts';
+import { type EditorClosing, editorClosing } from './close-editor.ts';
+import { wordEditorSharePointOrigin } from './managed-word-editor-policy.ts';
+import { recoveryWindows } from './recovery-windows.ts';
+import { type EditorSignIns, editorSignIns } from './sign-in-dialogs.ts';
 
 /** What a view needs to know of the document that is open in it. */
 export interface WordEditor {
   readonly initialUrl: string;
+  readonly sharepointOrigin: string;
 }
 
 /** Documents that are open in views. Its hooks are called with those of the views, after them. */
-export interface WordEditors extends Omit<PageModule, 'name'> {
+export interface WordEditors
+  extends Omit<PageModule, 'name'>,
+    EditorSignIns,
+    Pick<EditorClosing, 'requestWordEditorClose'> {
   /** Null: documents are not opened from there. */
   editorFor(partition: unknown, url: unknown): WordEditor | null;
   /** The page asks anew for the document that it has, and nobody is closing it. */
   isSameEditor(record: ViewRecord, partition: unknown, url: unknown): boolean;
-  /** True: the wanted window is the sign-in of a document, and was opened or refused. */
-  wordEditorDialogHandler(record: ViewRecord, wanted: WantedWindow): boolean;
-  closeEditorAuthDialog(record: ViewRecord): void;
-  requestWordEditorClose(record: ViewRecord): Promise<EditorCloseAnswer>;
   /** Before the window's page goes; false: they stay where they were. */
   rescueWordEditors(host: Window): boolean;
-  /** Told right after the record has left the registry, while its host is still known. */
-  released(record: ViewRecord): void;
 }
 
 export interface WordEditorPorts {
@@ -37,18 +38,76 @@ export interface WordEditorPorts {
   readonly registry: ViewRegistry;
   readonly placement: ViewPlacement;
   readonly closedEditors: ClosedEditors;
-  readonly editorProtection: Pick<EditorProtection, 'registerManagedEditorHostProtection'>;
+  readonly editorProtection: Pick<
+    EditorProtection,
+    'registerManagedEditorHostProtection' | 'endsUnasked'
+  >;
 }
 
-/** Opens no document yet. */
-export function createWordEditors(_ports: WordEditorPorts): WordEditors {
+/** No document is thrown away by force: what only Word knows to be saved would go with it. */
+export function createWordEditors(ports: WordEditorPorts): WordEditors {
+  const { ground, registry, closedEditors, editorProtection } = ports;
+  const { desktop, clock } = ground;
+  const closing = editorClosing({
+    desktop,
+    registry,
+    rescue: record => moveToRecoveryWindow(record),
+    clock,
+  });
+  const signIns = editorSignIns({ desktop, registry, isClosing: closing.isClosing, clock });
+  const moveToRecoveryWindow = recoveryWindows({
+    ...ports,
+    closeEditorAuthDialog: signIns.closeEditorAuthDialog,
+    onCloseWanted: record => void closing.requestWordEditorClose(record),
+  });
+
+  const editorsOf = (host?: Window) =>
+    registry
+      .records()
+      .filter(record => isWordEditor(record) && (host === undefined || record.host === host));
+
+  const rescueWordEditors = (host: Window) => editorsOf(host).every(moveToRecoveryWindow);
+
+  editorProtection.registerManagedEditorHostProtection({
+    hasEditors: host => editorsOf(host).length > 0,
+    recoverEditors: rescueWordEditors,
+    async closeEditors(host) {
+      for (const record of editorsOf(host)) {
+        const { closed } = await closing.requestWordEditorClose(record);
+        if (!closed) return false;
+      }
+      return editorsOf(host).length === 0;
+    },
+    hasAnyEditors: () => editorsOf().length > 0,
+  });
+
+  // Of every window, whoever closes it: the documents outlive it.
+  desktop.made.onPageWindow(window =>
+    window.on('closed', () => {
+      if (!editorProtection.endsUnasked()) rescueWordEditors(window);
+    }),
+  );
+  registry.onReleased(record => {
+    const { id, host, view } = record;
+    if (!isWordEditor(record) || !view.page.isDestroyed() || host?.isDestroyed() !== false) return;
+    closedEditors.remember(id, host.page);
+    tellHost(host, { type: 'editor-closed', ...marksOf(record, clock) });
+  });
+
   return Object.freeze<WordEditors>({
-    editorFor: () => null,
-    isSameEditor: () => false,
-    wordEditorDialogHandler: () => false,
-    closeEditorAuthDialog: () => {},
-    requestWordEditorClose: async () => ({ success: true, closed: true }),
-    rescueWordEditors: () => true,
-    released: () => {},
+    ...signIns,
+    requestWordEditorClose: closing.requestWordEditorClose,
+    editorFor(partition, url) {
+      if (partition !== MICROSOFT_PARTITION || typeof url !== 'string') return null;
+      const sharepointOrigin = wordEditorSharePointOrigin(url);
+      return sharepointOrigin === null
+        ? null
+        : Object.freeze({ initialUrl: url, sharepointOrigin });
+    },
+    isSameEditor: (record, partition, url) =>
+      record.partition === partition &&
+      record.editor?.initialUrl === url &&
+      !closing.isClosing(record),
+    rescueWordEditors,
   });
 }

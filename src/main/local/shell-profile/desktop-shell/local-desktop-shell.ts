@@ -119,7 +119,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     createNotification: notifications.create,
     remember: shownNotifications.rememberShownNotification,
     pageWindows: registry.pageWindows,
-    childWindows: registry.childWindows,
+    otherWindows: registry.otherWindows,
     mainWindow: mainWindow.getMainWindow,
     allPages: desktop.pages.all,
     inCall: media.inCall,

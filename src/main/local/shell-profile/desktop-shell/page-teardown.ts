@@ -100,7 +100,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
   }
 
   /** With what stands above the pages, which would stand above the lock screen. */
-  const hideEverything = () => hideAll([...registry.pageWindows(), ...registry.childWindows()]);
+  const hideEverything = () => hideAll([...registry.pageWindows(), ...registry.otherWindows()]);
 
   /** Every page keeps its work, without asking the person. */
   async function keepWork(deadlineAtMs: number): Promise<void> {

@@ -35,12 +35,7 @@ export function pageWindowRegistry(ports: PageWindowRegistryPorts) {
   const stays = (window: Window) => !window.isDestroyed() && !closing.has(window);
 
   /** The PIN's own card stands above the workspace's window, which therefore stays. */
-  function isBesideEntry(window: Window): boolean {
-    const parent = window.parent();
-    return pages.has(window)
-      ? window !== mainWindow.native()
-      : parent !== null && pages.has(parent);
-  }
+  const isBesideEntry = (window: Window) => window !== mainWindow.native();
 
   function hideForEntry(window: Window) {
     hiddenForEntry.add(window);
@@ -104,12 +99,8 @@ export function pageWindowRegistry(ports: PageWindowRegistryPorts) {
       const rest = [...pages].filter(window => window !== first && stays(window));
       return first === null ? rest : [first, ...rest];
     },
-    /** Those that stand above one of the page windows. */
-    childWindows: (): readonly Window[] =>
-      [...others].filter(window => {
-        const parent = window.parent();
-        return !window.isDestroyed() && parent !== null && pages.has(parent);
-      }),
+    /** What pages have on the screen besides: above their windows, or left by one that went. */
+    otherWindows: (): readonly Window[] => [...others].filter(stays),
     /** Answers those that close from now on. */
     beginClosing(): readonly Window[] {
       const going = [...pages].filter(stays);

@@ -128,7 +128,7 @@ export function createCover({
       step('show the card', () => card.show(placement, cardState(false)));
       const windows = step('the page windows', host.pageWindows) ?? [];
       for (const window of windows) hide(window);
-      for (const window of step('the child windows', host.childWindows) ?? []) hide(window);
+      for (const window of step('the other windows', host.otherWindows) ?? []) hide(window);
       step('occlude the views', () => {
         releaseViews = host.gate.acquireBrowserViewHold();
       });

@@ -110,8 +110,8 @@ export interface IdleLockHost {
 
   /** The live page windows, the main one first, without those that close. */
   readonly pageWindows: () => readonly Window[];
-  /** Live windows above one of the page windows. */
-  readonly childWindows: () => readonly Window[];
+  /** All other live windows that face a page. */
+  readonly otherWindows: () => readonly Window[];
   readonly mainWindow: () => Window | null;
   /** Every page of the program, embedded ones too. */
   readonly allPages?: (() => readonly Page[]) | undefined;

@@ -104,8 +104,10 @@ it('gives the pages their time before a lock, out of sight only when the person 
   });
 
   const { bounds } = { bounds: workspace.bounds() };
+  // Such as that of a document, which outlives the lock.
+  const beside = rig.pageDesktop.windows.create({ width: 300, height: 200 });
   void shell.beforeLock('request', clock.now() + 3000);
-  expect([workspace.isVisible(), placements.length]).toEqual([false, 1]);
+  expect([workspace.isVisible(), beside.isVisible(), placements.length]).toEqual([false, false, 1]);
   rig.lock();
   expect(placements[1]).toEqual({ bounds, fullScreen: false, zoomFactor: null });
 });

@@ -45,7 +45,7 @@ export async function holdRig(ports: Partial<IdleLockHost> = {}) {
     remember: () => {},
     noticeWords: time => ({ title: 'Covered', body: `until ${time}` }),
     pageWindows: () => [main, second].filter(window => !window.isDestroyed()),
-    childWindows: () => [],
+    otherWindows: () => [],
     mainWindow: () => main,
     allPages: desktop.pages.all,
     placement: () => ({ bounds: main.bounds(), fullScreen: false, zoomFactor: 1 }),

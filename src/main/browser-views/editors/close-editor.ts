@@ -1,0 +1,76 @@
+import type { EditorCloseAnswer } from '../../../shared/contracts/managed-browser.ts';
+import { type Clock, within } from '../../../shared/timers.ts';
+import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
+import type { ViewRecord } from '../view-record.ts';
+import type { ViewRegistry } from '../view-registry.ts';
+import { CLOSE_DOCUMENT, wordEditorCloseCopy } from './close-question.ts';
+
+export interface EditorClosing {
+  /** Asks the person, then the page; whoever asks meanwhile gets the same answer. */
+  requestWordEditorClose(record: ViewRecord): Promise<EditorCloseAnswer>;
+  isClosing(record: ViewRecord): boolean;
+}
+
+export interface EditorClosingPorts {
+  readonly desktop: Pick<PageDesktop, 'application' | 'dialogs'>;
+  readonly registry: Pick<ViewRegistry, 'isRegistered'>;
+  /** Gives the document a window of its own; false: there is none for it. */
+  readonly rescue: (record: ViewRecord) => boolean;
+  readonly clock: Clock;
+}
+
+const WORD_EDITOR_CLOSE_TIMEOUT_MS = 15_000;
+const CLOSED = Object.freeze({ success: true, closed: true });
+
+export function editorClosing({
+  desktop: { application, dialogs },
+  registry,
+  rescue,
+  clock,
+}: EditorClosingPorts): EditorClosing {
+  const closing = new Map<ViewRecord, Promise<EditorCloseAnswer>>();
+
+  async function close(record: ViewRecord): Promise<EditorCloseAnswer> {
+    const { view } = record;
+    const { page } = view;
+    if (page.isDestroyed()) return CLOSED;
+    // Its window may have gone without it, and the person is to see what they are asked about.
+    if (record.host?.isDestroyed() !== false && !rescue(record)) {
+      return stays('host_unavailable');
+    }
+    const { host } = record;
+    const question = wordEditorCloseCopy(application.languages()[0] ?? 'en');
+    const { response } = await dialogs.showMessageBox(
+      question,
+      host?.isVisible() ? host : undefined,
+    );
+    if (page.isDestroyed()) return CLOSED;
+    if (response !== CLOSE_DOCUMENT) return stays('cancelled', true);
+    if (!registry.isRegistered(record) || record.host !== host) return stays('host_changed');
+
+    const asked = page.askToClose({ mustAnswer: true });
+    const answer = await within(asked, WORD_EDITOR_CLOSE_TIMEOUT_MS, { clock });
+    if (answer.end !== 'done') return stays('close_unconfirmed');
+    if (!answer.value) return stays('document_prevented_close', true);
+    view.destroy();
+    return CLOSED;
+  }
+
+  return Object.freeze<EditorClosing>({
+    requestWordEditorClose(record) {
+      const underWay = closing.get(record);
+      if (underWay !== undefined) return underWay;
+      const answer = close(record)
+        .catch(() => stays('close_failed'))
+        .finally(() => closing.delete(record));
+      closing.set(record, answer);
+      return answer;
+    },
+    isClosing: record => closing.has(record),
+  });
+}
+
+/** Success means that the request did its work, whatever the person and the page said. */
+function stays(reason: string, success = false): EditorCloseAnswer {
+  return Object.freeze({ success, closed: false, reason });
+}

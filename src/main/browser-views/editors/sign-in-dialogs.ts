@@ -1,0 +1,98 @@
+import type { NavigationEvent, WantedWindow } from '../../../platform/pages.ts';
+import type { Window } from '../../../platform/windows.ts';
+import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
+import type { Clock } from '../../../shared/timers.ts';
+import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
+import type { ViewRecord } from '../view-record.ts';
+import type { ViewRegistry } from '../view-registry.ts';
+import {
+  canOpenWordAuthDialog,
+  isWordAuthNavigation,
+  isWordAuthTarget,
+} from './managed-word-editor-policy.ts';
+
+/** Windows in which a document asks the person to sign in once more; one for each document. */
+export interface EditorSignIns {
+  /** True: the wanted window is such a sign-in, and was opened or refused. */
+  wordEditorDialogHandler(record: ViewRecord, wanted: WantedWindow): boolean;
+  closeEditorAuthDialog(record: ViewRecord): void;
+}
+
+export interface EditorSignInPorts {
+  readonly desktop: Pick<PageDesktop, 'windows'>;
+  readonly registry: ViewRegistry;
+  readonly isClosing: (record: ViewRecord) => boolean;
+  readonly clock: Clock;
+}
+
+const WORD_AUTH_DIALOG_LIFETIME_MS = 30 * 60_000;
+
+export function editorSignIns({
+  desktop,
+  registry,
+  isClosing,
+  clock,
+}: EditorSignInPorts): EditorSignIns {
+  const dialogs = new Map<ViewRecord, Window>();
+
+  function open(record: ViewRecord, host: Window, wanted: WantedWindow) {
+    const { generation } = record;
+    const { page } = record.view;
+    const dialog = desktop.windows.create({
+      width: 540,
+      height: 720,
+      minWidth: 360,
+      minHeight: 400,
+      maxWidth: 1200,
+      maxHeight: 1000,
+      fullscreenable: false,
+      title: 'Vimra — Secure sign-in',
+      parent: host,
+      page: { session: page.session, wantedBy: wanted },
+    });
+    dialogs.set(record, dialog);
+
+    const isCurrent = () =>
+      registry.isRegistered(record) && record.generation === generation && record.visible;
+    const judge = (event: NavigationEvent) => {
+      const isAllowed = isWordAuthNavigation(event.url, LOCAL_ORIGIN) || event.url === EMPTY_PAGE;
+      if (!isCurrent() || !isAllowed) event.preventDefault();
+    };
+    dialog.page.on('will-navigate', judge);
+    dialog.page.on('will-redirect', judge);
+
+    const ends = [
+      host.on('hide', dialog.destroy),
+      host.on('minimize', dialog.destroy),
+      clock.after(WORD_AUTH_DIALOG_LIFETIME_MS, dialog.destroy),
+    ];
+    dialog.on('closed', () => {
+      for (const end of ends) end();
+      if (dialogs.get(record) === dialog) dialogs.delete(record);
+    });
+  }
+
+  const closeEditorAuthDialog = (record: ViewRecord) => dialogs.get(record)?.destroy();
+  registry.onReleased(closeEditorAuthDialog);
+
+  return Object.freeze<EditorSignIns>({
+    wordEditorDialogHandler(record, wanted) {
+      const { editor, host, visible, view } = record;
+      if (editor === null || !isWordAuthTarget(wanted.url, LOCAL_ORIGIN)) return false;
+      const isFree = visible && !isClosing(record) && !dialogs.has(record);
+      const mayOpen = canOpenWordAuthDialog({
+        targetUrl: wanted.url,
+        // The engine does not say which frame asked.
+        referrerUrl: view.page.url(),
+        editorUrl: view.page.url(),
+        appUrl: LOCAL_ORIGIN,
+        sharepointOrigin: editor.sharepointOrigin,
+      });
+      if (host?.isDestroyed() === false && isFree && mayOpen) open(record, host, wanted);
+      return true;
+    },
+    closeEditorAuthDialog,
+  });
+}
+
+const EMPTY_PAGE = 'about:blank';

@@ -1,0 +1,159 @@
+import { expect, test } from 'vitest';
+import { managedViews } from '../../support/managed-views.ts';
+import { settled } from '../../support/manual-clock.ts';
+
+const DOCUMENT = 'https://contoso.sharepoint.com/sites/a/Notes.docx';
+const PLACE = { x: 10, y: 20, width: 300, height: 200 };
+const WISHES = {
+  ...{ id: 'doc', editorKind: 'word', partition: 'persist:m365' },
+  ...{ url: DOCUMENT, bounds: PLACE, visible: true },
+};
+const CLOSED = { success: true, closed: true };
+const [KEEP, CLOSE] = [0, 1];
+
+/** A document that is open in the workspace, whose person answers every question about it alike. */
+async function openDocument(answer = KEEP) {
+  const views = await managedViews();
+  const { main, host, newest, desktop } = views;
+  expect(await main.ask('create', WISHES)).toEqual({ success: true });
+  const page = newest();
+  await expect.poll(page.url).toBe(DOCUMENT);
+  host.reply('dialog.message', () => ({ button: answer, checked: false }));
+  return {
+    ...views,
+    page,
+    questions: () => host.asked('dialog.message').length,
+    /** The window in which it stands now. */
+    window: () => desktop.windows.ofPage(page),
+    isSeen: () => desktop.windows.ofPage(page)?.isVisible() === true,
+  };
+}
+
+test.each([
+  { partition: 'persist:browser' },
+  { url: 'http://contoso.sharepoint.com/Notes.docx' },
+  { url: 'https://contoso.sharepoint.com:8443/Notes.docx' },
+])('a document is not opened with %j, and its page may forget it', async change => {
+  const { main } = await managedViews();
+  expect(await main.ask('create', { ...WISHES, ...change })).toEqual({
+    success: false,
+    error: 'Invalid Word editor origin or partition',
+  });
+  expect(await main.ask('requestClose', 'doc')).toEqual(CLOSED);
+});
+
+test('a document is neither led away nor replaced, and found again by its own page', async () => {
+  const { main, other, page } = await openDocument();
+  const refused = { success: false, error: 'editor-close-required' };
+  expect([
+    await main.ask('destroy', 'doc'),
+    await main.ask('park', ['doc']),
+    await main.ask('navigate', 'doc', 'https://a.example/'),
+    await main.ask('reload', 'doc'),
+  ]).toEqual([refused, refused, refused, refused]);
+  await other.ask('create', { id: 'b', partition: 'persist:m365', url: DOCUMENT });
+  expect(await other.ask('clearSiteData', 'b', { scope: 'partition' })).toEqual(refused);
+
+  expect(await main.ask('create', WISHES)).toEqual({ success: true, adopted: true });
+  const replaced = await main.ask('create', { ...WISHES, url: `${DOCUMENT}?2` });
+  expect(replaced).toMatchObject({ success: false });
+  expect([page.isDestroyed(), page.url()]).toEqual([false, DOCUMENT]);
+});
+
+test('a document closes once the person and Word let it, after one question', async () => {
+  const { main, page, questions } = await openDocument(CLOSE);
+  const answers = [main.ask('requestClose', 'doc'), main.ask('requestClose', 'doc')];
+  expect([await Promise.all(answers), questions()]).toEqual([[CLOSED, CLOSED], 1]);
+  expect(page.isDestroyed()).toBe(true);
+  expect(main.events('doc').at(-1)).toMatchObject({ type: 'editor-closed', generation: 1 });
+  expect(await main.ask('requestClose', 'doc')).toEqual(CLOSED);
+});
+
+test.each([
+  ['the person goes on', KEEP, () => true, { success: true, reason: 'cancelled' }],
+  ['Word keeps it', CLOSE, () => false, { success: true, reason: 'document_prevented_close' }],
+  [
+    'Word says nothing for 15 s',
+    CLOSE,
+    () => new Promise<boolean>(() => {}),
+    { success: false, reason: 'close_unconfirmed' },
+  ],
+])('a document stays when %s', async (_, answer, leaves, expected) => {
+  const { main, host, page, clock } = await openDocument(answer);
+  host.reply('page.ask-to-close', leaves);
+  const asked = main.ask('requestClose', 'doc');
+  for (let step = 0; step < 5; step += 1) await settled();
+  await clock.advance(15_000);
+  expect(await asked).toEqual({ closed: false, ...expected });
+  expect(page.isDestroyed()).toBe(false);
+});
+
+test('a document outlives the page around it, in a window that asks before it closes', async () => {
+  const { main, page, window, isSeen, questions, editorProtection } = await openDocument(CLOSE);
+  expect(editorProtection.preserveManagedEditorsBeforeRecovery(main.window)).toBe(true);
+  const recovered = window();
+  expect([recovered === main.window, isSeen(), page.isDestroyed()]).toEqual([false, true, false]);
+  expect(editorProtection.blockManagedEditorHostReload(main.window)).toBe(false);
+
+  recovered?.close();
+  await expect.poll(page.isDestroyed).toBe(true);
+  expect([questions(), recovered?.isDestroyed()]).toEqual([1, true]);
+});
+
+test('a document whose window goes at a lock comes back with the workspace, as it stands', async () => {
+  const { other, newest, setEpoch, ground, desktop } = await managedViews();
+  await other.ask('create', WISHES);
+  const page = newest();
+  const isSeen = () => desktop.windows.ofPage(page)?.isVisible() === true;
+  setEpoch(null);
+  other.window.destroy();
+  expect([page.isDestroyed(), isSeen()]).toEqual([false, false]);
+
+  for (const epoch of [2, 3]) {
+    setEpoch(epoch);
+    const workspace = ground.desktop.windows.create({
+      ...{ width: 800, height: 600, show: false },
+      page: { session: ground.pageSession },
+    });
+    await settled();
+    expect(isSeen()).toBe(false);
+    workspace.show();
+    await expect.poll(isSeen).toBe(true);
+    // The next lock takes everything off the screen.
+    desktop.windows.ofPage(page)?.hide();
+  }
+});
+
+test('a quit asks about each document, one after the other, until one stays', async () => {
+  const { main, host, editorProtection } = await openDocument();
+  await main.ask('create', { ...WISHES, id: 'second' });
+  const answers = [CLOSE, KEEP, CLOSE];
+  host.reply('dialog.message', () => ({ button: answers.shift() ?? KEEP, checked: false }));
+  expect([
+    await editorProtection.closeManagedEditors(),
+    editorProtection.hasOpenManagedEditors(),
+    await editorProtection.closeManagedEditors(),
+    editorProtection.hasOpenManagedEditors(),
+  ]).toEqual([false, true, true, false]);
+});
+
+test('a document may ask for a sign-in, which leads nowhere else and goes with it', async () => {
+  const { main, host, page, desktop, ground } = await openDocument();
+  const wants = (url: string) => host.question('page.window', { page: page.id, url });
+  await main.ask('setVisible', 'doc', false);
+  expect(wants('about:blank')).toBeNull();
+  await main.ask('setVisible', 'doc', true);
+  expect(wants('https://example.com/')).toBeNull();
+
+  const dialog = wants('https://login.microsoftonline.com/common') ?? 0;
+  const window = desktop.windows.all().find(made => made.page.id === dialog);
+  expect([window?.parent(), window?.page.session]).toEqual([main.window, page.session]);
+  expect(wants('about:blank')).toBeNull();
+  const mayGo = (url: string) =>
+    host.question('page.navigate', { page: dialog, url, mainFrame: true, redirectedFrom: null });
+  expect([mayGo('https://login.live.com/'), mayGo('https://example.com/')]).toEqual([true, false]);
+
+  main.window.minimize();
+  await expect.poll(() => window?.isDestroyed()).toBe(true);
+  expect(ground.desktop.windows.ofPage(page)).toBe(main.window);
+});
