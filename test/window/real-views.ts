@@ -7,6 +7,7 @@ import { createManagedViews } from '../../src/main/browser-views/managed-views.t
 import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
 import { createPageDesktop } from '../../src/main/local/shell-profile/doors/page-desktop.ts';
 import { createSettingsStores } from '../../src/main/local/shell-profile/settings-stores.ts';
+import { createEditorProtection } from '../../src/main/work-guard/editor-protection.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
@@ -91,7 +92,7 @@ export async function realViews() {
           launchOfficeUri: () => ({ accepted: false, reason: '' }),
           launchOfficeUriFireAndForget: () => false,
         },
-        editorProtection: { registerManagedEditorHostProtection: () => {} },
+        editorProtection: createEditorProtection(pageDesktop),
       },
     );
   });
