@@ -7,7 +7,11 @@ import { spkiPinOf } from '../../src/main/local/vault/certificate/installation-c
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { LOCAL_SHELL_PROTOCOL } from '../../src/shared/contracts/local-shell-contract.ts';
-import { APP_IDENTITY_CHANNELS } from '../../src/shared/contracts/shell-service-channels.ts';
+import { WINDOW_CHANNELS } from '../../src/shared/contracts/page-window-channels.ts';
+import {
+  APP_IDENTITY_CHANNELS,
+  NAVIGATE_CHANNEL,
+} from '../../src/shared/contracts/shell-service-channels.ts';
 import { SHIPPED } from '../support/shipped.ts';
 import { foreignSite, privateSite } from './private-site.ts';
 import { realDesktop } from './real-desktop.ts';
@@ -51,4 +55,22 @@ test("the workspace's page finds its bridge, frozen, under its names", async () 
 test('a page of another origin gets nothing of what is for the workspace alone', async () => {
   await page.load(foreign.url);
   expect(await page.run("typeof kelvora + ' ' + typeof kelvoraLocal")).toBe('object undefined');
+});
+
+test('a page that spies on all that the bridge uses never learns the name of its way out', async () => {
+  desktop.channels.handle(WINDOW_CHANNELS.isMaximized, () => false);
+  await page.load(`${LOCAL_ORIGIN}/desk`);
+  await page.run(`
+    const seen = window.seen = new Set();
+    const look = () => { seen.add(window.event ? window.event.type : 'no event'); };
+    for (const [owner, name] of [[String.prototype, 'indexOf'], [Map.prototype, 'get'], [window, 'String']]) {
+      const own = owner[name];
+      owner[name] = function (...values) { look(); return own.apply(this, values); };
+    }
+    Object.defineProperty(Object.prototype, 'then', { get: look });
+    kelvora.onNavigate(function heard() { look(); seen.add('heard by ' + heard.caller); });
+    kelvora.isMaximized().then(answer => seen.add('answered ' + answer)); 0`);
+  page.send(NAVIGATE_CHANNEL, '/mail');
+  const seen = () => page.run('[...seen].sort().join()');
+  await expect.poll(seen).toBe('answered false,heard by null,no event');
 });

@@ -23,6 +23,7 @@ export const door: Door = openDoor();
 function openDoor(): Door {
   // The page may replace its window's members later, so all that is needed is taken now.
   const dispatch = window.dispatchEvent.bind(window);
+  const afterThis = window.queueMicrotask.bind(window);
   const { CustomEvent } = window;
   const { parse, stringify } = JSON;
   const { apply } = Reflect;
@@ -42,12 +43,14 @@ function openDoor(): Door {
     );
 
   window.addEventListener(`${DESKTOP_DOOR}<`, event => {
-    // Read so, no getter of the page's own learns the event's name.
-    const text = String(readDetail && apply(readDetail, event, []));
-    if (isReading) {
-      read = text;
-      return;
-    }
+    // Nothing of the page's may run here, be it a getter: `window.event` would tell it the name.
+    const text: unknown = readDetail && apply(readDetail, event, []);
+    if (typeof text !== 'string') return;
+    if (isReading) read = text;
+    else afterThis(() => take(text));
+  });
+
+  function take(text: string) {
     const end = text.indexOf('\n');
     const head: Head = parse(text.slice(0, end));
     const values = text.slice(end + 1);
@@ -56,9 +59,9 @@ function openDoor(): Door {
       waiting.delete(head.re);
     } else {
       for (const hear of [...(hearing.get(head.channel ?? '') ?? [])])
-        hear(...codec.decode(values));
+        afterThis(() => hear(...codec.decode(values)));
     }
-  });
+  }
 
   return Object.freeze({
     platform: DESKTOP_PLATFORM,

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { systemClock } from '../../../shared/timers.ts';
+import { registerAppIdentityIpc } from '../../ipc/app-identity.ts';
 import { createMainWindowMaker } from '../../main-window/main-window.ts';
 import { offlinePageFile } from '../../main-window/page-recovery.ts';
 import { registerWindowControlsIpc } from '../../page-windows/window-controls.ts';
@@ -120,6 +121,7 @@ function pageModules(loginItem: LoginItemOwner): readonly PageModuleMaker[] {
   return [
     ground => registerLocalAutoStartIpc(ground, loginItem),
     registerWindowControlsIpc,
+    registerAppIdentityIpc,
     registerLocalRefusals,
     setupAutoUpdater,
   ];

@@ -1,15 +1,10 @@
 import type { ChannelEvent } from '../../../../platform/channels.ts';
+import type { AutoStartState } from '../../../../shared/contracts/page-bridge/service-families.ts';
 import { AUTO_START_CHANNELS } from '../../../../shared/contracts/shell-service-channels.ts';
 import { safely } from '../../../../shared/guarded.ts';
 import { isBoolean } from '../../../../shared/strict-read.ts';
 import type { PageModule, PageModuleGround } from '../desktop-shell/page-modules.ts';
 import type { LoginItemOwner } from './login-item-owner.ts';
-
-/** What a page gets to know. */
-export interface AutoStartState {
-  readonly openAtLogin: boolean;
-  readonly status: 'enabled' | 'not-registered' | 'requires-approval' | 'unknown';
-}
 
 const UNKNOWN: AutoStartState = Object.freeze({ openAtLogin: false, status: 'unknown' });
 

@@ -1,3 +1,5 @@
+import { SILENT_CHANNELS } from '../../../../shared/contracts/refused-channels.ts';
+import { APP_IDENTITY_CHANNELS } from '../../../../shared/contracts/shell-service-channels.ts';
 import { deepFreeze } from '../../../../shared/deep-freeze.ts';
 
 /**
@@ -6,7 +8,7 @@ import { deepFreeze } from '../../../../shared/deep-freeze.ts';
  */
 export const ANSWERED_BY_SHARED_HANDLERS = deepFreeze([
   {
-    channel: 'app:get-deep-link-scheme-sync',
+    channel: APP_IDENTITY_CHANNELS.deepLinkScheme,
     members: ['deepLinkScheme'],
     hostedRegistration: 'ipc/registerAppIdentityIpc',
     answer: 'Null, since this edition registers no link scheme (X-10).',
@@ -32,23 +34,23 @@ export const NEVER_SENT_ON_LOCAL = deepFreeze([
     'nativeWordCompanion.onState',
     `${LEFT_OUT} (X-08).`,
   ),
-  ...(['lock', 'unlock', 'suspend', 'resume'] as const).map(what =>
+  ...(['systemLock', 'systemUnlock', 'systemSuspend', 'systemResume'] as const).map(what =>
     silent(
       'power',
-      `system:${what}`,
-      `onSystem${what.charAt(0).toUpperCase()}${what.slice(1)}`,
+      SILENT_CHANNELS[what],
+      what.replace('system', 'onSystem'),
       `${LEFT_OUT}: the shell's own lock answers the computer (X-03).`,
     ),
   ),
   silent(
     'deeplinks',
-    'deeplink:open-file',
+    SILENT_CHANNELS.deepLinkOpenFile,
     'onDeepLinkOpenFile',
     'This edition routes no link (X-10).',
   ),
   silent(
     'shell',
-    'os:admin-exit-prompt',
+    SILENT_CHANNELS.adminExitPrompt,
     'onAdminExitPrompt',
     'No shortcut of this edition leads to an administrator (X-04, X-15).',
   ),

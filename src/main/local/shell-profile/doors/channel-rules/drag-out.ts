@@ -1,4 +1,5 @@
 import { rm } from 'node:fs/promises';
+import { FILE_CHANNELS } from '../../../../../shared/contracts/page-file-channels.ts';
 import type { Log } from '../../../../../shared/guarded.ts';
 import { isRecord } from '../../../../../shared/strict-read.ts';
 import { pathRules } from '../../../../utils/path-rules.ts';
@@ -29,7 +30,7 @@ export function dragOutRules(ports: DragOutPorts): ChannelRules {
 
   return {
     requests: {
-      async 'file:stage-for-drag'(call, run) {
+      async [FILE_CHANNELS.stageForDrag](call, run) {
         const staged = await run();
         if (typeof staged !== 'string') {
           log('local-files drag-out ended: not staged');
@@ -47,7 +48,7 @@ export function dragOutRules(ports: DragOutPorts): ChannelRules {
       },
     },
     messages: {
-      'file:start-drag'({ values: [drag] }, run) {
+      [FILE_CHANNELS.startDrag]({ values: [drag] }, run) {
         if (isRecord(drag) && insideDragStage(drag.filePath) && insideDragStage(drag.iconPath)) {
           log('local-files drag-out ended: started');
           return run();

@@ -1,9 +1,10 @@
 import type { ChannelEvent } from '../../../../../platform/channels.ts';
+import { WINDOW_CHANNELS } from '../../../../../shared/contracts/page-window-channels.ts';
 import { guardedAsync, type Log } from '../../../../../shared/guarded.ts';
 import { localOpenExternalDecision } from '../../open-external-decision.ts';
 import type { ChannelRules, PageCall } from './channel-rule.ts';
 
-const CHANNEL = 'window:open-external';
+const CHANNEL = WINDOW_CHANNELS.openExternal;
 
 export interface OpenExternalPorts {
   /** `not-asked`: it is not for this question to decide, and the handler refuses by itself. */

@@ -1,5 +1,8 @@
 import type { Page } from '../../../../../platform/pages.ts';
 import { errorName } from '../../../../../shared/coded-error.ts';
+import { LOCAL_FILES_CHANNELS } from '../../../../../shared/contracts/local-shell-contract.ts';
+import { FILE_CHANNELS } from '../../../../../shared/contracts/page-file-channels.ts';
+import { SAVE_TO_COMPUTER_FAILURE_CODES } from '../../../../../shared/contracts/save-to-computer.ts';
 import type { Log } from '../../../../../shared/guarded.ts';
 import { type Fields, isRecord, oneOf } from '../../../../../shared/strict-read.ts';
 import { pathKey, pathRules } from '../../../../utils/path-rules.ts';
@@ -9,28 +12,16 @@ import { keepNewest } from './newest.ts';
 
 /** The roads on which files leave a page, and how the log calls them. */
 export const SAVE_ROAD_CHANNELS: Readonly<Record<string, string>> = Object.freeze({
-  'file:save-to-computer': 'save-to-computer',
-  'file:open-saved-to-computer': 'open-saved-to-computer',
-  'file:save': 'save-into-kelvora',
-  'file:stage-for-drag': 'stage-for-drag',
-  'file:start-drag': 'drag-out',
-  'local-shell:files-copy-to-this-computer': 'copy-to-this-computer',
+  [FILE_CHANNELS.saveToComputer]: 'save-to-computer',
+  [FILE_CHANNELS.openSavedToComputer]: 'open-saved-to-computer',
+  [FILE_CHANNELS.save]: 'save-into-kelvora',
+  [FILE_CHANNELS.stageForDrag]: 'stage-for-drag',
+  [FILE_CHANNELS.startDrag]: 'drag-out',
+  [LOCAL_FILES_CHANNELS.copyToThisComputer]: 'copy-to-this-computer',
 });
 
 /** The codes that the log repeats; any other may hold something from outside. */
-const isLineWord = oneOf([
-  'saved',
-  'stopped',
-  'cancelled',
-  'write_failed',
-  'too_large',
-  'invalid_name',
-  'busy',
-  'in_use',
-  'location_refused',
-  'disk_full',
-  'invalid_chosen_name',
-]);
+const isLineWord = oneOf(['saved', 'stopped', ...SAVE_TO_COMPUTER_FAILURE_CODES]);
 const isUnfinishedStep = oneOf(['begin', 'chunk', 'commit']);
 const PLACED_KEPT_PER_WINDOW = 32;
 
@@ -66,7 +57,7 @@ export function saveRoadRules(ports: SaveRoadPorts): ChannelRules {
 
   return {
     requests: {
-      async 'file:save-to-computer'({ event, values: [request] }, run) {
+      async [FILE_CHANNELS.saveToComputer]({ event, values: [request] }, run) {
         const step = isRecord(request) ? request.op : null;
         const answer = await run().catch(error => {
           ended('save-to-computer', `write_failed (${errorName(error)})`);
@@ -79,7 +70,7 @@ export function saveRoadRules(ports: SaveRoadPorts): ChannelRules {
         }
         return answer;
       },
-      async 'file:open-saved-to-computer'({ event, values: [path] }, run) {
+      async [FILE_CHANNELS.openSavedToComputer]({ event, values: [path] }, run) {
         const isOwn =
           typeof path === 'string' &&
           placedBy.get(event.sender)?.has(pathKey(path, platform)) === true;
@@ -90,7 +81,7 @@ export function saveRoadRules(ports: SaveRoadPorts): ChannelRules {
         ended('open-saved-to-computer', isDone(answer, 'ok') ? 'opened' : refusal);
         return answer;
       },
-      async 'file:save'(_call, run) {
+      async [FILE_CHANNELS.save](_call, run) {
         const answer = await run();
         ended('save-into-kelvora', isDone(answer, 'saved') ? 'handed to the page' : 'refused');
         return answer;

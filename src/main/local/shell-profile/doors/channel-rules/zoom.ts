@@ -1,3 +1,4 @@
+import { DISPLAY_CHANNELS } from '../../../../../shared/contracts/page-window-channels.ts';
 import { shownZoom } from '../../../preferences/zoom-range.ts';
 import type { ChannelRules } from './channel-rule.ts';
 
@@ -5,7 +6,7 @@ import type { ChannelRules } from './channel-rule.ts';
 export function zoomRules(recordAppliedZoom: (factor: number) => void): ChannelRules {
   return {
     requests: {
-      async 'display:set-zoom-factor'({ event }, run) {
+      async [DISPLAY_CHANNELS.setZoomFactor]({ event }, run) {
         const answer = await run();
         const zoom = shownZoom(event.sender.zoom());
         if (answer === true && zoom !== null) recordAppliedZoom(zoom);

@@ -1,0 +1,28 @@
+import { readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { APP_IDENTITY_CHANNELS } from '../../shared/contracts/shell-service-channels.ts';
+import { localBuildTimeValue } from '../local/shell-profile/build-names.ts';
+import type {
+  PageModule,
+  PageModuleGround,
+} from '../local/shell-profile/desktop-shell/page-modules.ts';
+import { resolveInstalledAppName } from '../utils/installed-app-name.ts';
+
+/** Answers what a page's bridge reads before the page begins; null for any page but the workspace's. */
+export function registerAppIdentityIpc({
+  desktop: { channels, application },
+  isTrustedShellSender,
+}: PageModuleGround): PageModule {
+  const { platform, command } = application;
+  const installedName = resolveInstalledAppName({
+    platform,
+    bakedName: localBuildTimeValue('DESKTOP_APP_NAME'),
+    readPropertyList: () => readFileSync(join(dirname(command[0]), '..', 'Info.plist'), 'utf8'),
+  });
+  channels.answerRead(APP_IDENTITY_CHANNELS.installedName, event =>
+    isTrustedShellSender(event) ? installedName : null,
+  );
+  // This edition opens no links of a scheme of its own.
+  channels.answerRead(APP_IDENTITY_CHANNELS.deepLinkScheme, () => null);
+  return Object.freeze({ name: 'app identity' });
+}

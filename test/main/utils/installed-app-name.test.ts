@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest';
+import { resolveInstalledAppName } from '../../../src/main/utils/installed-app-name.ts';
+
+const list = (...named: [key: string, value: string][]) =>
+  `<dict>${named.map(([key, value]) => `<key> ${key} </key>\n<string>${value}</string>`).join('')}`;
+
+it.each([
+  [list(['CFBundleName', 'Short'], ['CFBundleDisplayName', 'A &amp;\t B&copy;']), 'A & B&copy;'],
+  [list(['CFBundleDisplayName', '\u200e\u0007'], ['CFBundleName', 'Short']), 'Short'],
+  [list(['CFBundleDisplayName', 'x'.repeat(81)]), 'Kelvora'],
+  [`bplist00${list(['CFBundleName', 'Short'])}`, 'Kelvora'],
+])('reads the name that the person sees out of %j', (text, name) => {
+  const named = { bakedName: 'Kelvora', readPropertyList: () => text };
+  expect(resolveInstalledAppName({ platform: 'darwin', ...named })).toBe(name);
+  expect(resolveInstalledAppName({ platform: 'win32', ...named })).toBe('Kelvora');
+});
+
+it('has no name where nobody gave one', () => {
+  const readPropertyList = () => {
+    throw new Error('no file');
+  };
+  expect(
+    resolveInstalledAppName({ platform: 'darwin', bakedName: null, readPropertyList }),
+  ).toBeNull();
+});
