@@ -1,27 +1,20 @@
 import { expect, it } from 'vitest';
 import { joinedDownloads } from '../../src/page-bridges/families/joined-downloads.ts';
-import { mainSide } from '../../src/page-bridges/main-side.ts';
 import { MAIN_WINDOW_EVENTS } from '../../src/shared/contracts/workspace-page-channels.ts';
-import { listenerList } from '../../src/shared/listeners.ts';
+import { playedDoor } from './played-door.ts';
 
 /** The page's side of the channels; answers what it was told to keep. */
 function joining() {
-  const heard = listenerList<[channel: string, value: unknown]>();
-  const main = mainSide({
-    request: async () => null,
-    send: () => {},
-    read: () => null,
-    on: (channel, hear) => heard.add((name, value) => name === channel && hear(value)),
-  });
+  const { main, tell } = playedDoor();
   const kept: unknown[] = [];
   joinedDownloads(main)(({ id, data }) => kept.push([id, [...data]]));
   const { downloadSlice, downloadForInternalSave, downloadComplete } = MAIN_WINDOW_EVENTS;
   return {
     kept,
     slice: (offset: number, ...bytes: number[]) =>
-      heard.tell(downloadSlice, { id: 'a', fileSize: 3, offset, data: Uint8Array.from(bytes) }),
-    keep: (file: object) => heard.tell(downloadForInternalSave, { filename: 'a', ...file }),
-    end: () => heard.tell(downloadComplete, { id: 'a' }),
+      tell(downloadSlice, { id: 'a', fileSize: 3, offset, data: Uint8Array.from(bytes) }),
+    keep: (file: object) => tell(downloadForInternalSave, { filename: 'a', ...file }),
+    end: () => tell(downloadComplete, { id: 'a' }),
   };
 }
 

@@ -52,6 +52,12 @@ test("the workspace's page finds its bridge, frozen, under its names", async () 
   });
 });
 
+test('a page knows its own zoom', async () => {
+  page.setZoom(1.5);
+  await expect.poll(() => page.run('kelvora.display.getZoomFactor()')).toBe(1.5);
+  page.setZoom(1);
+});
+
 test('a page of another origin gets nothing of what is for the workspace alone', async () => {
   await page.load(foreign.url);
   expect(await page.run("typeof kelvora + ' ' + typeof kelvoraLocal")).toBe('object undefined');

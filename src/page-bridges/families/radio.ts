@@ -16,12 +16,13 @@ export function createRadioBridge({ request, event }: MainSide): RadioBridge {
   return {
     radio: {
       isAvailable: () => request(RADIO_CHANNELS.isAvailable),
-      searchStations: async ({ name, country, tag, limit } = {}) =>
-        toRadioSearchResult(
-          await request(RADIO_CHANNELS.searchStations, { name, country, tag, limit }).catch(
-            () => null,
-          ),
-        ),
+      async searchStations(query) {
+        const { name, country, tag, limit } = query ?? {};
+        const asked = { name, country, tag, limit };
+        return toRadioSearchResult(
+          await request(RADIO_CHANNELS.searchStations, asked).catch(() => null),
+        );
+      },
       tune: stationId => request(RADIO_CHANNELS.tune, stationId),
       stop: token => request(RADIO_CHANNELS.stop, token),
       onNowPlaying: readEvent(event(RADIO_CHANNELS.nowPlaying), readNowPlaying),

@@ -17,6 +17,7 @@ import {
   WINDOW_CHANNELS,
 } from '../../shared/contracts/page-window-channels.ts';
 import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+import { safely } from '../../shared/guarded.ts';
 import { eitherOf, type MainSide, readEvent } from '../main-side.ts';
 
 export function createWindowControlsBridge({
@@ -121,7 +122,11 @@ export function createDisplayMediaPickerBridge({
   };
 }
 
+/** The width is told in whole pixels, which leaves hundredths to rely on. */
 function pageZoom(): number {
-  const zoom = window.outerWidth / window.innerWidth;
+  const zoom = safely(() => {
+    const { outerWidth, innerWidth } = window.top ?? window;
+    return Math.round((100 * outerWidth) / innerWidth) / 100;
+  }, 1);
   return Number.isFinite(zoom) && zoom > 0 ? zoom : 1;
 }
