@@ -7,7 +7,10 @@ import { createManagedViews } from '../../src/main/browser-views/managed-views.t
 import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
 import { createPageDesktop } from '../../src/main/local/shell-profile/doors/page-desktop.ts';
 import { createSettingsStores } from '../../src/main/local/shell-profile/settings-stores.ts';
-import { createEditorProtection } from '../../src/main/work-guard/editor-protection.ts';
+import {
+  createEditorProtection,
+  type EditorProtection,
+} from '../../src/main/work-guard/editor-protection.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
@@ -47,7 +50,11 @@ export async function realViews() {
     workspace.closeAllConnections();
   });
 
-  const shown: { main?: Window; views?: ReturnType<typeof createManagedViews> } = {};
+  const shown: {
+    main?: Window;
+    views?: ReturnType<typeof createManagedViews>;
+    editorProtection?: EditorProtection;
+  } = {};
   const main = () => shown.main ?? missing('The main window');
 
   beforeAll(async () => {
@@ -68,6 +75,8 @@ export async function realViews() {
     const page = { session: pageSession, bridgeScript };
     shown.main = pageDesktop.windows.create({ width: 800, height: 600, page });
     await main().page.load(`${LOCAL_ORIGIN}/`);
+    const editorProtection = createEditorProtection(pageDesktop);
+    shown.editorProtection = editorProtection;
     shown.views = createManagedViews(
       {
         ...{ desktop: pageDesktop, gate, pageSession, siteFilter, clock: systemClock },
@@ -92,7 +101,9 @@ export async function realViews() {
           launchOfficeUri: () => ({ accepted: false, reason: '' }),
           launchOfficeUriFireAndForget: () => false,
         },
-        editorProtection: createEditorProtection(pageDesktop),
+        editorProtection,
+        // No document's own site can be reached.
+        documentOrigin: url => new URL(url).origin,
       },
     );
   });
@@ -118,6 +129,7 @@ export async function realViews() {
     workspaceKnocks: () => knocks,
     main,
     views: () => shown.views ?? missing('The views'),
+    editorProtection: () => shown.editorProtection ?? missing('What keeps documents'),
     ask,
     /** Shows an address in a view; answers its page once it has loaded. */
     async open(id: string, url: string, options = {}): Promise<Page> {

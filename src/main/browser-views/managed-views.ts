@@ -4,7 +4,6 @@ import type {
   PageModuleGround,
 } from '../local/shell-profile/desktop-shell/page-modules.ts';
 import type { OfficeLauncher } from '../local/shell-profile/doors/program-launches.ts';
-import type { EditorProtection } from '../work-guard/editor-protection.ts';
 import { answerViewRequests } from './channels/answer-views.ts';
 import { type PartitionRules, viewMaking } from './channels/create-view.ts';
 import { closedEditors as rememberClosedEditors } from './closed-editors.ts';
@@ -13,7 +12,7 @@ import { findInPage } from './contents/find-in-page.ts';
 import { safetyDecisions } from './contents/safety-decisions.ts';
 import { viewContents } from './contents/view-contents.ts';
 import { viewLoads } from './contents/view-loads.ts';
-import { createWordEditors } from './editors/word-editors.ts';
+import { createWordEditors, type WordEditorPorts } from './editors/word-editors.ts';
 import { viewParking } from './parking.ts';
 import { viewHosts } from './view-hosts.ts';
 import { createViewPlacement } from './view-placement.ts';
@@ -31,12 +30,10 @@ export interface ManagedViews {
   reapplyManagedBrowserBounds(): void;
 }
 
-export interface ManagedViewPorts extends PartitionRules {
+export interface ManagedViewPorts
+  extends PartitionRules,
+    Pick<WordEditorPorts, 'editorProtection' | 'documentOrigin'> {
   readonly officeLauncher: OfficeLauncher;
-  readonly editorProtection: Pick<
-    EditorProtection,
-    'registerManagedEditorHostProtection' | 'endsUnasked'
-  >;
 }
 
 export function createManagedViews(

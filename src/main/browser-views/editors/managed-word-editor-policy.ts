@@ -27,12 +27,10 @@ export function wordEditorSharePointOrigin(text: string): string | null {
 /** A page that shows the document, or takes part in showing it. */
 export function isWordServiceUrl(text: string, sharepointOrigin: string): boolean {
   const address = plainAddress(text);
-  if (address === null || !isSecurePage(address)) return false;
-  return (
-    address.origin === sharepointOrigin ||
-    isBelow(address, OFFICE_WEB_APPS_DOMAIN) ||
-    address.hostname === WORD_CLOUD_HOST
-  );
+  if (address === null) return false;
+  if (address.origin === sharepointOrigin) return true;
+  const isWord = isBelow(address, OFFICE_WEB_APPS_DOMAIN) || address.hostname === WORD_CLOUD_HOST;
+  return isWord && isSecurePage(address);
 }
 
 /** Where the sign-in of a document may lead, once it has begun. */

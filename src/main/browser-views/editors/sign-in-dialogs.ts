@@ -55,7 +55,7 @@ export function editorSignIns({
     const isCurrent = () =>
       registry.isRegistered(record) && record.generation === generation && record.visible;
     const judge = (event: NavigationEvent) => {
-      const isAllowed = isWordAuthNavigation(event.url, LOCAL_ORIGIN) || event.url === EMPTY_PAGE;
+      const isAllowed = isWordAuthNavigation(event.url, LOCAL_ORIGIN);
       if (!isCurrent() || !isAllowed) event.preventDefault();
     };
     dialog.page.on('will-navigate', judge);
@@ -94,5 +94,3 @@ export function editorSignIns({
     closeEditorAuthDialog,
   });
 }
-
-const EMPTY_PAGE = 'about:blank';
