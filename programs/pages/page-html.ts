@@ -43,5 +43,5 @@ ${page === 'desktop' ? '' : signedOut(texts)}</body>
 
 /** The application watches for this page and locks the workspace. */
 function signedOut({ sessionEnded, locking }: (typeof PAGE_TEXTS)['en']): string {
-  return `<main class="notice"><h1>${sessionEnded}</h1><p>${locking}</p></main>\n`;
+  return `<main class="signed-out"><h1>${sessionEnded}</h1><p>${locking}</p></main>\n`;
 }

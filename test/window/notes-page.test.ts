@@ -62,11 +62,12 @@ const focused = () => page.run('document.activeElement.value');
 test('a note can be written on wherever the page was scrolled', async () => {
   const first = "document.querySelector('textarea')";
   await expect.poll(() => page.run(`${first}?.focus(); ${first}?.value`)).toBe('Note 0. ');
-  const isFar = () => page.run('scrollTo(0, 1e6); scrollY > 9000');
+  const room = "document.querySelector('.notes-room')";
+  const isFar = () => page.run(`${room}.scrollTo(0, 1e6); ${room}.scrollTop > 9000`);
   await expect.poll(isFar).toBe(true);
   xdotool('key', 'ctrl+End', 'a');
   await expect.poll(() => held.get(idOf(0))).toBe('Note 0. a');
-  expect(await page.run('scrollY < 700')).toBe(true);
+  expect(await page.run(`${room}.scrollTop < 700`)).toBe(true);
 });
 
 test('a page that is loaded anew has kept all that was typed, and the focus', async () => {

@@ -16,6 +16,15 @@ export interface Workspace {
   readNotes(after: NotePlace | null): Promise<NotesPage>;
   /** Hears every change from the connection on, which it tells too, as it tells each loss. */
   followNotes(hear: NotesListener): void;
+  readonly files: WorkspaceFiles;
+}
+
+/** Each file under an id of the page's choosing; the workspace keeps nothing else of it. */
+export interface WorkspaceFiles {
+  write(id: string, content: Blob): Promise<void>;
+  /** Null when there is none. */
+  read(id: string): Promise<Blob | null>;
+  remove(id: string): Promise<void>;
 }
 
 export interface NotesListener {
@@ -29,11 +38,14 @@ const RECONNECT_MS = 1_000;
 const MOST_KEPT_ALIVE = 20_000;
 
 export function workspace(clock: Clock, signedOut: () => void): Workspace {
+  const send = async (method: string, path: string, options: RequestInit = {}) => {
+    const response = await fetch(`/ws/${path}`, { method, ...options });
+    if (response.status === 401) signedOut();
+    return response;
+  };
   const ask = async (method: string, path: string, body: string | null = null) => {
     const keepalive = (body?.length ?? 0) < MOST_KEPT_ALIVE;
-    const response = await fetch(`/ws/${path}`, { method, body, keepalive });
-    if (response.status === 401) signedOut();
-    if (!response.ok) throw new Error(`The workspace refused: ${response.status}`);
+    const response = done(await send(method, path, { body, keepalive }));
     return parseJson(await response.text());
   };
   const session = async () => readRecord(await ask('GET', 'session'), SESSION);
@@ -70,7 +82,24 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
       };
       connect();
     },
+    files: Object.freeze({
+      async write(id: string, body: Blob) {
+        done(await send('PUT', `files/${id}`, { body }));
+      },
+      async read(id: string) {
+        const response = await send('GET', `files/${id}`);
+        return response.status === 404 ? null : done(response).blob();
+      },
+      async remove(id: string) {
+        done(await send('DELETE', `files/${id}`));
+      },
+    }),
   });
+}
+
+function done(response: Response): Response {
+  if (!response.ok) throw new Error(`The workspace refused: ${response.status}`);
+  return response;
 }
 
 const SESSION = { createdAt: isInstant };

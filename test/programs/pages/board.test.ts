@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { drawnPlaces, visibleCards, wayDown } from '../../../programs/pages/app/board.ts';
+import { drawnPlaces, visibleCards, wayDown } from '../../../programs/pages/app/notes/board.ts';
 
 const WIDE = { height: 50, width: 72 };
 const NARROW = { height: 28, width: 16 };

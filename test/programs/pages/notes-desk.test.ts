@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { notesDesk } from '../../../programs/pages/app/notes-desk.ts';
+import { notesDesk } from '../../../programs/pages/app/notes/notes-desk.ts';
 import type { NotePlace, NotesPage } from '../../../programs/shared/notes.ts';
 import { type ManualClock, manualClock } from '../../support/manual-clock.ts';
 

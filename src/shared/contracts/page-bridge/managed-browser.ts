@@ -1,3 +1,4 @@
+import type { ManagedBrowserEvent } from '../managed-browser.ts';
 import type { PageEvent } from './page-event.ts';
 import type { Bounds } from './window-families.ts';
 
@@ -74,14 +75,4 @@ export interface ManagedBrowserOptions {
 export interface ManagedBrowserBounds extends Bounds {
   readonly zIndex?: number;
   readonly visible?: boolean;
-}
-
-/** One record for whatever happens to a view; which further members it has follows from its type. */
-export interface ManagedBrowserEvent {
-  readonly id: string;
-  readonly type: string;
-  /** Grows whenever the view begins anew under its id. */
-  readonly generation: number;
-  readonly timestamp: number;
-  readonly [member: string]: unknown;
 }

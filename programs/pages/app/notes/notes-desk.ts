@@ -1,7 +1,7 @@
-import { listenerList } from '../../../src/shared/listeners.ts';
-import { singleFlight } from '../../../src/shared/queues.ts';
-import { type Clock, wait, within } from '../../../src/shared/timers.ts';
-import type { Note, NoteChange, NotePlace, NotesPage } from '../../shared/notes.ts';
+import { listenerList } from '../../../../src/shared/listeners.ts';
+import { singleFlight } from '../../../../src/shared/queues.ts';
+import { type Clock, wait, within } from '../../../../src/shared/timers.ts';
+import type { Note, NoteChange, NotePlace, NotesPage } from '../../../shared/notes.ts';
 
 export interface DeskView {
   /** As far as they were read. */
@@ -27,6 +27,8 @@ export interface NotesDesk {
   restore(): void;
   /** Keeps at once what still waits for the person to pause; ends when that is done, or takes long. */
   flush(): Promise<void>;
+  /** The workspace has all that was typed here. */
+  isKept(): boolean;
   /** The end of what was read is near: reads on, if there is more. */
   readOn(): void;
   /** From now on every change is told. */
@@ -180,6 +182,7 @@ export function notesDesk({ keep, read, clock }: DeskPorts): NotesDesk {
       keepNow();
       await within(keepAll(), FLUSH_MS, { clock });
     },
+    isKept: () => waiting.size === 0,
     readOn() {
       if (end) void readNotes();
     },

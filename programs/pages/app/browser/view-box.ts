@@ -1,0 +1,67 @@
+import type { RefObject } from 'preact';
+import { useLayoutEffect } from 'preact/hooks';
+import type { Bounds } from '../../../../src/shared/contracts/page-bridge/window-families.ts';
+import type { Desk } from '../desk/desk.ts';
+import type { OutsideView } from './outside-view.ts';
+
+/**
+ * Keeps the view over its box while that moves, scrolls and grows. The view lies above all that the
+ * page draws, so it goes out of sight while another window of the desk reaches over the box.
+ */
+export function useViewBox(
+  box: RefObject<HTMLElement | null>,
+  view: OutsideView,
+  desk: Desk,
+  isWanted: boolean,
+): void {
+  useLayoutEffect(() => {
+    const element = box.current;
+    if (!element) return;
+    let frame = 0;
+    const lay = () => {
+      frame = 0;
+      view.lay(isWanted && !isCovered(element) ? seenPart(element) : null);
+    };
+    // Once for all that changes before the next picture, and after the page has drawn it.
+    const laySoon = () => {
+      frame ||= requestAnimationFrame(lay);
+    };
+    const resized = new ResizeObserver(laySoon);
+    resized.observe(element);
+    const stopHearing = desk.onChange(laySoon);
+    addEventListener('scroll', laySoon, { capture: true, passive: true });
+    addEventListener('resize', laySoon);
+    laySoon();
+    return () => {
+      cancelAnimationFrame(frame);
+      resized.disconnect();
+      stopHearing();
+      removeEventListener('scroll', laySoon, { capture: true });
+      removeEventListener('resize', laySoon);
+    };
+  }, [view, isWanted]);
+}
+
+/** Null when the box was scrolled, or moved, out of sight. */
+function seenPart(box: HTMLElement): Bounds | null {
+  const rooms = [box, box.closest('.content'), box.closest('.desk')].filter(room => room !== null);
+  const all = rooms.map(room => room.getBoundingClientRect());
+  const x = Math.max(...all.map(({ left }) => left));
+  const y = Math.max(...all.map(({ top }) => top));
+  const width = Math.min(...all.map(({ right }) => right)) - x;
+  const height = Math.min(...all.map(({ bottom }) => bottom)) - y;
+  return width >= 1 && height >= 1 ? { x, y, width, height } : null;
+}
+
+function isCovered(box: HTMLElement): boolean {
+  const own = box.closest('.desk-window');
+  const level = (window: Element) => Number(getComputedStyle(window).zIndex);
+  return [...document.querySelectorAll('.desk-window')].some(
+    other => own !== null && level(other) > level(own) && overlap(other, box),
+  );
+}
+
+function overlap(one: Element, other: Element): boolean {
+  const [a, b] = [one.getBoundingClientRect(), other.getBoundingClientRect()];
+  return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+}

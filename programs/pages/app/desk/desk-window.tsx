@@ -1,0 +1,109 @@
+import type { ComponentChildren, TargetedPointerEvent } from 'preact';
+import { texts } from '../words.ts';
+import type { Desk, DeskWindow, Frame } from './desk.ts';
+
+interface DeskWindowProps {
+  readonly desk: Desk;
+  readonly window: DeskWindow;
+  readonly title: string;
+  readonly children: ComponentChildren;
+}
+
+/** The frame of a window that the page draws inside itself: the person moves it by its bar. */
+export function DeskWindowFrame({ desk, window, title, children }: DeskWindowProps) {
+  const { id, room, frame, fill, level } = window;
+  const isWhole = fill === 'whole';
+  const isFront = desk.front()?.id === id;
+  const toggle = () => desk.fill(id, isWhole ? null : 'whole');
+  const bringToFront = () => desk.bringToFront(id);
+  return (
+    <section
+      class={`desk-window ${room} ${fill ?? 'free'} ${isFront ? 'front' : ''}`}
+      aria-label={title}
+      style={{
+        '--left': `${frame.left}px`,
+        '--top': `${frame.top}px`,
+        '--width': `${frame.width}px`,
+        '--height': `${frame.height}px`,
+        zIndex: level,
+      }}
+      onPointerDownCapture={bringToFront}
+      onFocusIn={bringToFront}
+    >
+      <div
+        class="bar"
+        role="toolbar"
+        aria-label={title}
+        onPointerDown={dragged(frame, moved, next => desk.move(id, next))}
+        onDblClick={toggle}
+      >
+        <h2>{title}</h2>
+        <button
+          type="button"
+          aria-label={isWhole ? texts.smaller : texts.fillDesk}
+          title={isWhole ? texts.smaller : texts.fillDesk}
+          onClick={toggle}
+        >
+          <svg viewBox="0 0 12 12" aria-hidden="true">
+            <path d={isWhole ? 'M1.5 4.5h6v6h-6zM4.5 4.5v-3h6v6h-3' : 'M2 2h8v8h-8z'} />
+          </svg>
+        </button>
+        <button
+          type="button"
+          aria-label={texts.close}
+          title={texts.close}
+          onClick={() => desk.close(id)}
+        >
+          <svg viewBox="0 0 12 12" aria-hidden="true">
+            <path d="M2.5 2.5l7 7m0-7l-7 7" />
+          </svg>
+        </button>
+      </div>
+      <div class="content">{children}</div>
+      {fill === null && (
+        <div class="corner" onPointerDown={dragged(frame, resized, next => desk.move(id, next))} />
+      )}
+    </section>
+  );
+}
+
+/** A hand that only presses moves the pointer as far as this. */
+const STILL = 4;
+const LEAST = { width: 280, height: 200 };
+
+function moved({ left, top, ...size }: Frame, x: number, y: number): Frame {
+  return { left: left + x, top: Math.max(0, top + y), ...size };
+}
+
+function resized({ width, height, ...place }: Frame, x: number, y: number): Frame {
+  return {
+    ...place,
+    width: Math.max(LEAST.width, width + x),
+    height: Math.max(LEAST.height, height + y),
+  };
+}
+
+/** Follows the pointer from a press on the element until it is let go. */
+function dragged(
+  from: Frame,
+  changed: (from: Frame, x: number, y: number) => Frame,
+  place: (frame: Frame) => void,
+) {
+  return (press: TargetedPointerEvent<HTMLElement>) => {
+    const { currentTarget: handle, target, pointerId, clientX, clientY } = press;
+    if (press.button !== 0 || (target instanceof Element && target.closest('button'))) return;
+    handle.setPointerCapture(pointerId);
+    let isDragging = false;
+    const follow = (event: PointerEvent) => {
+      const [x, y] = [event.clientX - clientX, event.clientY - clientY];
+      isDragging ||= Math.hypot(x, y) > STILL;
+      if (isDragging) place(changed(from, x, y));
+    };
+    handle.addEventListener('pointermove', follow);
+    handle.addEventListener(
+      'lostpointercapture',
+      () => handle.removeEventListener('pointermove', follow),
+      { once: true },
+    );
+  };
+}

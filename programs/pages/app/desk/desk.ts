@@ -1,0 +1,128 @@
+import { listenerList } from '../../../../src/shared/listeners.ts';
+import {
+  type Guarded,
+  isFiniteNumber,
+  listOf,
+  nullable,
+  oneOf,
+  parseJson,
+  record,
+  text,
+} from '../../../../src/shared/strict-read.ts';
+
+/** What a window of the page can hold. */
+export const ROOMS = Object.freeze(['notes', 'draft', 'browser', 'files', 'recording'] as const);
+export type Room = (typeof ROOMS)[number];
+
+const PLACE = {
+  left: isFiniteNumber,
+  top: isFiniteNumber,
+  width: isFiniteNumber,
+  height: isFiniteNumber,
+};
+const isFrame = record(PLACE);
+/** In CSS pixels from the desk's corner. */
+export type Frame = Guarded<typeof isFrame>;
+
+/** What of the desk a window fills; without one it stands in its frame. */
+const FILLS = ['whole', 'left', 'right'] as const;
+export type Fill = (typeof FILLS)[number];
+
+const isDeskWindow = record({
+  id: text(40),
+  room: oneOf(ROOMS),
+  frame: isFrame,
+  fill: nullable(oneOf(FILLS)),
+  /** Those of a higher level lie above. */
+  level: isFiniteNumber,
+  /** These two say which page from outside it shows, and with whose cookies; else both are empty. */
+  address: text(32_768, { least: 0 }),
+  partition: text(120, { least: 0 }),
+});
+export type DeskWindow = Guarded<typeof isDeskWindow>;
+const areDeskWindows = listOf(isDeskWindow);
+
+export interface DeskPorts {
+  readonly storage: Pick<Storage, 'getItem' | 'setItem'>;
+  readonly size: () => { readonly width: number; readonly height: number };
+}
+
+export type Desk = ReturnType<typeof openDesk>;
+
+const STORED = 'desk';
+const STEP = 28;
+
+/** The windows that the page draws inside itself, as they were before it was loaded anew. */
+export function openDesk({ storage, size }: DeskPorts) {
+  const changed = listenerList();
+  const stored = parseJson(storage.getItem(STORED) ?? '');
+  let windows: readonly DeskWindow[] = areDeskWindows(stored) ? stored : [];
+  if (windows.length === 0) open('notes', { fill: 'whole' });
+
+  function become(next: readonly DeskWindow[]) {
+    windows = next;
+    storage.setItem(STORED, JSON.stringify(windows));
+    changed.tell();
+  }
+  function change(id: string, change: Partial<DeskWindow>) {
+    become(windows.map(window => (window.id === id ? { ...window, ...change } : window)));
+  }
+  function front(): DeskWindow | null {
+    return windows.reduce<DeskWindow | null>(
+      (top, window) => (top && top.level > window.level ? top : window),
+      null,
+    );
+  }
+  function above(): number {
+    return (front()?.level ?? 0) + 1;
+  }
+
+  function bringToFront(id: string) {
+    if (front()?.id !== id) change(id, { level: above() });
+  }
+
+  /** Of each room but the browser there is one window at most. */
+  function open(
+    room: Room,
+    { fill = null, address = '', partition = '' }: Partial<DeskWindow> = {},
+  ) {
+    const standing = windows.find(window => window.room === room);
+    if (standing && room !== 'browser') bringToFront(standing.id);
+    else {
+      const frame = nextFrame(size(), windows.length);
+      const id = crypto.randomUUID();
+      become([...windows, { id, room, frame, fill, level: above(), address, partition }]);
+    }
+  }
+
+  return Object.freeze({
+    windows: () => windows,
+    front,
+    onChange: changed.add,
+    open,
+    bringToFront,
+    close: (id: string) => become(windows.filter(window => window.id !== id)),
+    move: (id: string, frame: Frame) => change(id, { frame, fill: null }),
+    fill: (id: string, fill: Fill | null) => change(id, { fill }),
+    goTo: (id: string, address: string) => change(id, { address }),
+    /** The lowest comes up; backwards, the uppermost goes below all others. */
+    cycle(isBackwards: boolean) {
+      const levels = windows.map(({ level }) => level);
+      const last = windows.find(({ level }) => level === Math.min(...levels));
+      const top = front();
+      if (isBackwards && top) change(top.id, { level: Math.min(...levels) - 1 });
+      else if (last) bringToFront(last.id);
+    },
+  });
+}
+
+/** Each a little below the one before, so that all their bars can be seen. */
+function nextFrame({ width, height }: ReturnType<DeskPorts['size']>, standing: number): Frame {
+  const step = (standing % 6) * STEP;
+  return {
+    left: Math.round(width * 0.1) + step,
+    top: STEP + step,
+    width: Math.round(width * 0.7),
+    height: Math.round(height * 0.75),
+  };
+}

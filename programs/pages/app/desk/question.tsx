@@ -1,0 +1,84 @@
+import { useLayoutEffect, useRef } from 'preact/hooks';
+import { listenerList } from '../../../../src/shared/listeners.ts';
+import { serialQueue } from '../../../../src/shared/queues.ts';
+import { useChanges } from '../use-changes.ts';
+import { useCover } from './covers.ts';
+
+export interface Question<Answer extends string> {
+  readonly message: string;
+  /** In the order of their buttons. */
+  readonly answers: Readonly<Record<Answer, string>>;
+  /** What Escape says, and also the program when it no longer wants to know. */
+  readonly escape: NoInfer<Answer>;
+}
+
+interface Asked {
+  readonly question: Question<string>;
+  readonly answer: (answer: string) => void;
+}
+
+const changed = listenerList();
+const questions = serialQueue();
+let asked: Asked | null = null;
+
+/** Asks the person, after all that was asked before. */
+export function ask<Answer extends string>(question: Question<Answer>): Promise<Answer> {
+  return questions.run(
+    () =>
+      new Promise<Answer>(resolve => {
+        become({
+          question,
+          answer(answer) {
+            become(null);
+            resolve(answer as Answer);
+          },
+        });
+      }),
+  );
+}
+
+export function withdrawQuestion(): void {
+  asked?.answer(asked.question.escape);
+}
+
+function become(next: Asked | null) {
+  asked = next;
+  changed.tell();
+}
+
+/** Where questions are seen; once on the page. */
+export function Questions() {
+  useChanges(changed.add);
+  return asked && <Dialog key={asked.question.message} asked={asked} />;
+}
+
+function Dialog({ asked: { question, answer } }: { readonly asked: Asked }) {
+  const dialog = useRef<HTMLDialogElement>(null);
+  useCover();
+  useLayoutEffect(() => dialog.current?.showModal(), []);
+  const { message, answers } = question;
+  return (
+    <dialog
+      ref={dialog}
+      aria-labelledby="question"
+      onCancel={event => {
+        event.preventDefault();
+        answer(question.escape);
+      }}
+    >
+      <h2 id="question">{message}</h2>
+      <div class="buttons">
+        {Object.entries(answers).map(([name, words], place) => (
+          <button
+            key={name}
+            type="button"
+            class={place === 0 ? 'primary' : 'plain'}
+            onClick={() => answer(name)}
+          >
+            {words}
+          </button>
+        ))}
+      </div>
+    </dialog>
+  );
+}

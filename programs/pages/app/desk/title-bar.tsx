@@ -1,0 +1,101 @@
+import { useEffect, useState } from 'preact/hooks';
+import { FrameButtons, FrameEdges } from '../../../../src/shared/window-frame.tsx';
+import { kelvora } from '../program.ts';
+import { texts } from '../words.ts';
+import { type Desk, ROOMS, type Room } from './desk.ts';
+import { Menu, type MenuEntry } from './menu.tsx';
+import { Notice } from './notices.tsx';
+import { WorkspaceMenu } from './workspace-menu.tsx';
+
+const DRAWN: Readonly<Record<Room, string>> = {
+  notes: 'M3 2.5h10v7l-4 4H3zM9 13.5v-4h4',
+  draft: 'M3 13l.7-3L10.5 3.2l2.3 2.3L6 12.3zM9 4.7L11.3 7',
+  browser: 'M8 2a6 6 0 1 1 0 12a6 6 0 1 1 0-12M2 8h12M8 2c-4 4-4 8 0 12M8 2c4 4 4 8 0 12',
+  files: 'M2 4h4.5l1.5 1.5h6V13H2z',
+  recording: 'M8 2a2 2 0 0 1 2 2v4a2 2 0 0 1-4 0V4a2 2 0 0 1 2-2M4 7.5a4 4 0 0 0 8 0M8 11.5V14',
+};
+
+/** The window's own frame, with what can be opened on the desk. */
+export function TitleBar({ desk }: { readonly desk: Desk }) {
+  const front = desk.front()?.room;
+  return (
+    <header class="title-bar">
+      <WorkspaceMenu />
+      <nav aria-label={texts.rooms}>
+        {ROOMS.map(room => (
+          <button
+            key={room}
+            type="button"
+            title={texts[room]}
+            aria-current={room === front}
+            onClick={() => desk.open(room)}
+          >
+            <svg viewBox="0 0 16 16" aria-hidden="true">
+              <path d={DRAWN[room]} />
+            </svg>
+            <span>{texts[room]}</span>
+          </button>
+        ))}
+      </nav>
+      <Notice />
+      {kelvora && <WindowFrame program={kelvora} />}
+    </header>
+  );
+}
+
+function WindowFrame({ program }: { readonly program: NonNullable<typeof kelvora> }) {
+  const [fillsScreen, setFillsScreen] = useState(false);
+  useEffect(() => {
+    program.isFullScreen().then(setFillsScreen, () => {});
+    return program.onFullScreenChange(setFillsScreen);
+  }, []);
+  // A Mac's windows keep the system's own frame.
+  if (program.platform === 'darwin') return null;
+  const press = {
+    minimize: program.minimize,
+    zoom: program.maximize,
+    close: program.close,
+  };
+  const names = {
+    minimize: texts.minimize,
+    zoom: fillsScreen ? texts.leaveFullScreen : texts.fullScreen,
+    close: texts.closeWorkspace,
+  };
+  return (
+    <>
+      <ArrangeMenu program={program} />
+      <FrameButtons names={names} press={button => press[button]()} />
+      {!fillsScreen && <FrameEdges />}
+    </>
+  );
+}
+
+/** Where the window stands on its display, or across several. */
+function ArrangeMenu({ program }: { readonly program: NonNullable<typeof kelvora> }) {
+  const [displays, setDisplays] = useState(1);
+  const look = () =>
+    program.getWindowSnapMetrics().then(
+      ({ displayCount, spanSupport }) => setDisplays(spanSupport ? 1 : displayCount),
+      () => {},
+    );
+  const snap = (x: number, width: number) => () =>
+    program.snapWindow({ x, y: 0, width, height: 100 });
+  const entries = (): readonly (readonly MenuEntry[])[] => [
+    [
+      { name: texts.leftHalf, act: snap(0, 50) },
+      { name: texts.rightHalf, act: snap(50, 50) },
+      { name: texts.fillDisplay, act: program.fullscreenThisDisplay },
+    ],
+    displays > 1 ? [{ name: texts.allDisplays, act: program.spanAllDisplays }] : [],
+  ];
+  return (
+    // Known before the menu is opened: the displays may have changed since.
+    <div onPointerEnter={look} onFocusIn={look}>
+      <Menu name={texts.arrange} class="arrange" entries={entries}>
+        <svg viewBox="0 0 12 12" aria-hidden="true">
+          <path d="M1.5 2.5h9v7h-9zM6 2.5v7" />
+        </svg>
+      </Menu>
+    </div>
+  );
+}

@@ -1,0 +1,77 @@
+import type { ShellAnswer } from '../../../../src/shared/contracts/local-shell-contract.ts';
+import { kelvoraLocal } from '../program.ts';
+import { duration, texts } from '../words.ts';
+import { Menu, type MenuEntry } from './menu.tsx';
+import { tell } from './notices.tsx';
+import { ask } from './question.tsx';
+
+type Local = NonNullable<typeof kelvoraLocal>;
+
+/** What the person does with the workspace as a whole. */
+export function WorkspaceMenu() {
+  return (
+    <Menu class="workspace" entries={() => (kelvoraLocal ? entries(kelvoraLocal) : [])}>
+      Kelvora
+    </Menu>
+  );
+}
+
+function entries(local: Local): readonly (readonly MenuEntry[])[] {
+  const { backup, browser } = local;
+  return [
+    [
+      { name: texts.lock, act: () => run(local.lock) },
+      { name: texts.lockWhenIdle, act: () => void chooseLockTime(local) },
+      { name: texts.account, act: () => run(local.openAccount) },
+    ],
+    [
+      { name: texts.backUp, act: () => run(backup.start) },
+      { name: texts.checkBackup, act: () => void checkBackup(local) },
+      { name: texts.restore, act: () => run(backup.restore) },
+      {
+        name: texts.forgetSites,
+        act: () => run(browser.clearBrowsingData, texts.sitesForgotten),
+      },
+    ],
+    [
+      { name: texts.signOut, act: () => run(local.signOut) },
+      { name: texts.quit, act: () => run(local.quit) },
+    ],
+  ];
+}
+
+/** Most calls take the page away, so only what did not happen needs words. */
+async function run(call: () => Promise<ShellAnswer | undefined>, done = ''): Promise<void> {
+  const answer = await call().catch(() => undefined);
+  if (answer?.ok) tell(done);
+  else tellRefusal(answer?.code);
+}
+
+function tellRefusal(code: string | undefined) {
+  if (code === 'LOCAL_SHELL_BUSY') tell(texts.busy);
+  // Without a code a lock keeps the call back, and the person sees it.
+  else if (code !== undefined && code !== 'LOCAL_SHELL_CANCELLED') tell(texts.notDone);
+}
+
+async function checkBackup({ backup }: Local): Promise<void> {
+  const answer = await backup.inspect().catch(() => undefined);
+  if (answer?.ok) tell(answer.restorable ? texts.backupIsGood : texts.backupIsNot);
+  else tellRefusal(answer?.code);
+}
+
+async function chooseLockTime({ lockWhenIdle }: Local): Promise<void> {
+  const offered = await lockWhenIdle.read();
+  if (!offered.ok) return tellRefusal(offered.code);
+  const choices = new Map([...offered.choices, null].map(time => [`after ${time}`, time]));
+  const wordsOf = (time: number | null) => {
+    const words = time === null ? texts.never : duration(time);
+    return time === offered.minutes ? `${words} ✓` : words;
+  };
+  const chosen = await ask({
+    message: texts.lockWhenIdleQuestion,
+    answers: Object.fromEntries([...choices].map(([name, time]) => [name, wordsOf(time)])),
+    escape: `after ${offered.minutes}`,
+  });
+  const time = choices.get(chosen) ?? null;
+  if (time !== offered.minutes) await lockWhenIdle.choose(time);
+}

@@ -1,0 +1,35 @@
+import { MAX_NOTE_LENGTH } from '../../../shared/notes.ts';
+import { useChanges } from '../use-changes.ts';
+import { texts } from '../words.ts';
+import type { Draft } from './draft.ts';
+
+interface DraftWindowProps {
+  readonly draft: Draft;
+  readonly keep: () => void;
+}
+
+export function DraftWindow({ draft, keep }: DraftWindowProps) {
+  useChanges(draft.onChange);
+  const text = draft.text();
+  return (
+    <div class="draft-room">
+      <textarea
+        class="typed"
+        dir={text === '' ? undefined : 'auto'}
+        aria-label={texts.draft}
+        placeholder={texts.draftIsNotKept}
+        maxLength={MAX_NOTE_LENGTH}
+        value={text}
+        onInput={({ currentTarget }) => draft.write(currentTarget.value)}
+      />
+      <div class="buttons">
+        <button type="button" class="primary" disabled={draft.isEmpty()} onClick={keep}>
+          {texts.keepAsNote}
+        </button>
+        <button type="button" class="plain" disabled={text === ''} onClick={draft.discard}>
+          {texts.discard}
+        </button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,112 @@
+import { useEffect } from 'preact/hooks';
+import { tell } from '../desk/notices.tsx';
+import { ask } from '../desk/question.tsx';
+import { useChanges } from '../use-changes.ts';
+import { filled, moment, size, texts } from '../words.ts';
+import type { Download, Downloads } from './downloads.ts';
+import type { KeptFile, KeptFiles } from './kept-files.ts';
+
+interface FilesWindowProps {
+  readonly files: KeptFiles;
+  /** Absent where the program brings none. */
+  readonly downloads: Downloads | undefined;
+}
+
+export function FilesWindow({ files, downloads }: FilesWindowProps) {
+  useChanges(files.onChange);
+  useEffect(() => {
+    files.read().catch(() => tell(texts.notDone));
+  }, []);
+  const kept = files.all();
+  return (
+    <div class="files-room">
+      {downloads && <Running downloads={downloads} />}
+      {files.isKeeping() && <p role="status">{texts.keeping}</p>}
+      {kept?.length === 0 && <p class="nothing">{texts.noFiles}</p>}
+      <ul class="rows">
+        {kept?.map(file => (
+          <Kept key={file.id} file={file} files={files} />
+        ))}
+      </ul>
+    </div>
+  );
+}
+
+function Running({ downloads }: { readonly downloads: Downloads }) {
+  useChanges(downloads.onChange);
+  return (
+    <ul class="rows">
+      {downloads.all().map(download => (
+        <li key={download.id}>
+          <div>
+            <bdi>{download.name}</bdi>
+            <Progress download={download} />
+          </div>
+          {download.failure && (
+            <button type="button" class="plain" onClick={() => downloads.dismiss(download.id)}>
+              {texts.dismiss}
+            </button>
+          )}
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+function Progress({
+  download: { name, received, total, failure },
+}: {
+  readonly download: Download;
+}) {
+  if (failure) {
+    const words = failure === 'blocked-too-large' ? texts.tooLarge : texts[failure];
+    return <small class="problem">{words}</small>;
+  }
+  const done = size(received);
+  return (
+    <>
+      <progress aria-label={name} max={1} value={total > 0 ? received / total : undefined} />
+      <small>{total > 0 ? filled(texts.receivedOf, { done, total: size(total) }) : done}</small>
+    </>
+  );
+}
+
+function Kept({ file, files }: { readonly file: KeptFile; readonly files: KeptFiles }) {
+  const { id, name, keptAt } = file;
+  const save = async () => {
+    const content = await files.open(id).catch(() => null);
+    if (content) saveOutside(name, content);
+    else tell(texts.notDone);
+  };
+  const remove = async () => {
+    const message = filled(texts.deleteFileQuestion, { name });
+    const answers = { keep: texts.keepFile, delete: texts.deleteFile };
+    if ((await ask({ message, answers, escape: 'keep' })) === 'keep') return;
+    await files.remove(id).catch(() => tell(texts.notDone));
+  };
+  return (
+    <li>
+      <div>
+        <bdi>{name}</bdi>
+        <small>
+          {size(file.size)} · {moment(keptAt)}
+        </small>
+      </div>
+      <button type="button" class="plain" onClick={save}>
+        {texts.saveOutside}
+      </button>
+      <button type="button" class="plain" onClick={remove}>
+        {texts.deleteFile}
+      </button>
+    </li>
+  );
+}
+
+/** The program asks the person where. */
+function saveOutside(name: string, content: Blob) {
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(content);
+  link.download = name;
+  link.click();
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+}

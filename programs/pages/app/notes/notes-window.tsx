@@ -1,0 +1,87 @@
+import { useEffect, useState } from 'preact/hooks';
+import { numberLocale } from '../../../../src/shared/interface-language.ts';
+import { useChanges } from '../use-changes.ts';
+import { language, texts } from '../words.ts';
+import type { Workspace } from '../workspace.ts';
+import { NotesBoard } from './notes-board.tsx';
+import type { NotesDesk } from './notes-desk.ts';
+
+const IN_HAND = 'note-in-hand';
+
+interface NotesWindowProps {
+  readonly notes: NotesDesk;
+  readonly session: Workspace['session'];
+}
+
+export function NotesWindow({ notes: desk, session }: NotesWindowProps) {
+  const [inHand, setInHand] = useState(sessionStorage.getItem(IN_HAND) ?? '');
+  useChanges(desk.onChange);
+  const { notes, state, deleted } = desk.view();
+  const undo = () => {
+    if (!deleted) return;
+    desk.restore();
+    setInHand(deleted.id);
+  };
+  // The page is loaded anew when a part of the workspace had to start again.
+  useEffect(() => sessionStorage.setItem(IN_HAND, inHand), [inHand]);
+  useEffect(() => {
+    if (!deleted) return;
+    const listen = (event: KeyboardEvent) => {
+      // In a field the same keys take back what was typed there.
+      const { target } = event;
+      const isTyping = target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement;
+      if (isUndo(event) && !isTyping) undo();
+    };
+    addEventListener('keydown', listen);
+    return () => removeEventListener('keydown', listen);
+  }, [deleted]);
+  return (
+    <>
+      <NotesBoard desk={desk} inHand={inHand} onInHand={setInHand}>
+        <header>
+          <Since session={session} connected={state !== 'connecting'} />
+          {/* Read out only where it matters: it changes at every pause in the writing. */}
+          <output class={`state ${state}`} aria-live={state === 'notKept' ? 'polite' : 'off'}>
+            {texts[state]}
+          </output>
+          <button type="button" class="primary" onClick={() => setInHand(desk.add())}>
+            {texts.newNote}
+          </button>
+        </header>
+        {notes.length === 0 && state !== 'connecting' && <p class="nothing">{texts.nothing}</p>}
+      </NotesBoard>
+      {deleted && (
+        <div class="undo" role="status">
+          {texts.deleted}
+          <button type="button" onClick={undo}>
+            {texts.undo}
+          </button>
+        </div>
+      )}
+    </>
+  );
+}
+
+/** The key's place too, for keyboards that write no Latin letters. */
+function isUndo({ key, code, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
+  return (ctrlKey || metaKey) && !shiftKey && (key === 'z' || code === 'KeyZ');
+}
+
+/** Since when the workspace stands on this computer, as its session says. */
+function Since({
+  session,
+  connected,
+}: Pick<NotesWindowProps, 'session'> & { readonly connected: boolean }) {
+  const [createdAt, setCreatedAt] = useState<string | null>(null);
+  useEffect(() => {
+    if (!connected || createdAt) return;
+    session().then(
+      open => setCreatedAt(open?.createdAt ?? null),
+      () => {},
+    );
+  }, [connected, createdAt]);
+  const date =
+    createdAt &&
+    new Date(createdAt).toLocaleDateString(numberLocale(language), { dateStyle: 'long' });
+  return <p class="since">{date && texts.since.replace('{date}', date)}</p>;
+}

@@ -1,0 +1,81 @@
+import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
+import { listenerList } from '../../../../src/shared/listeners.ts';
+import { singleFlight } from '../../../../src/shared/queues.ts';
+import { type Clock, every } from '../../../../src/shared/timers.ts';
+
+export type RecorderState =
+  | { readonly is: 'idle' | 'starting' | 'saving' | 'no-microphone' }
+  | { readonly is: 'recording'; readonly since: number };
+
+export interface RecorderPorts {
+  readonly microphone: () => Promise<MediaStream>;
+  readonly keep: (content: Blob) => Promise<void>;
+  /** Hears what is recorded, and then does not lock the workspace under it. */
+  readonly idleLock: Pick<LocalShellBridge['idleLock'], 'report'> | undefined;
+  readonly clock: Clock;
+}
+
+export type Recorder = ReturnType<typeof voiceRecorder>;
+
+/** A report lapses after a minute. */
+const REPORT_MS = 20_000;
+
+export function voiceRecorder({ microphone, keep, idleLock, clock }: RecorderPorts) {
+  const changed = listenerList();
+  let state: RecorderState = { is: 'idle' };
+  let end: (() => Promise<void>) | null = null;
+
+  function become(next: RecorderState) {
+    state = next;
+    changed.tell();
+  }
+
+  /** Answers what ends it and keeps what was said. */
+  function record(stream: MediaStream) {
+    const recorder = new MediaRecorder(stream);
+    const pieces: Blob[] = [];
+    recorder.ondataavailable = ({ data }) => pieces.push(data);
+    const stopped = new Promise(resolve => {
+      recorder.onstop = resolve;
+    });
+    const report = () => idleLock?.report({ kinds: ['voice-memo'] });
+    report();
+    const stopReports = every(clock, REPORT_MS, report);
+    recorder.start();
+    // The microphone was pulled out, or its use forbidden.
+    for (const track of stream.getTracks()) track.onended = () => void stop();
+    return async () => {
+      if (recorder.state !== 'inactive') recorder.stop();
+      await stopped;
+      for (const track of stream.getTracks()) track.stop();
+      await keep(new Blob(pieces, { type: recorder.mimeType }));
+      stopReports();
+      idleLock?.report({ kinds: [] });
+    };
+  }
+
+  const stop = singleFlight(async () => {
+    if (end === null) return;
+    become({ is: 'saving' });
+    await end();
+    end = null;
+    become({ is: 'idle' });
+  });
+
+  return Object.freeze({
+    state: () => state,
+    onChange: changed.add,
+    async start() {
+      if (state.is !== 'idle' && state.is !== 'no-microphone') return;
+      become({ is: 'starting' });
+      try {
+        end = record(await microphone());
+        become({ is: 'recording', since: clock.elapsed() });
+      } catch {
+        become({ is: 'no-microphone' });
+      }
+    },
+    /** Resolves once the recording is kept. */
+    stop,
+  });
+}

@@ -1,0 +1,41 @@
+import { useEffect, useReducer } from 'preact/hooks';
+import { every, systemClock } from '../../../../src/shared/timers.ts';
+import { useChanges } from '../use-changes.ts';
+import { texts } from '../words.ts';
+import type { Recorder } from './recorder.ts';
+
+export function RecordingWindow({ recorder }: { readonly recorder: Recorder }) {
+  useChanges(recorder.onChange);
+  const state = recorder.state();
+  const isRecording = state.is === 'recording';
+  return (
+    <div class={`recording-room ${state.is}`}>
+      <p>{texts.recordingIsKept}</p>
+      {isRecording && <Elapsed since={state.since} />}
+      <button
+        type="button"
+        class={isRecording ? 'danger' : 'primary'}
+        disabled={state.is === 'starting' || state.is === 'saving'}
+        onClick={isRecording ? recorder.stop : recorder.start}
+      >
+        {isRecording ? texts.stopRecording : texts.record}
+      </button>
+      <p role="status">
+        {state.is === 'saving' && texts.keeping}
+        {state.is === 'no-microphone' && texts.noMicrophone}
+      </p>
+    </div>
+  );
+}
+
+function Elapsed({ since }: { readonly since: number }) {
+  const [, redraw] = useReducer<number, void>(count => count + 1, 0);
+  useEffect(() => every(systemClock, 1_000, redraw), []);
+  const seconds = Math.floor((systemClock.elapsed() - since) / 1_000);
+  const digits = (value: number) => String(value).padStart(2, '0');
+  return (
+    <output class="elapsed" dir="ltr" aria-live="off">
+      {digits(Math.floor(seconds / 60))}:{digits(seconds % 60)}
+    </output>
+  );
+}

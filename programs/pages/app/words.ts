@@ -1,0 +1,42 @@
+import { isInterfaceLanguage, numberLocale } from '../../../src/shared/interface-language.ts';
+import { PAGE_TEXTS } from './page-texts.ts';
+
+const { lang } = document.documentElement;
+export const language = isInterfaceLanguage(lang) ? lang : 'en';
+export const texts = PAGE_TEXTS[language];
+
+/** A name or a number keeps its own direction and leaves that of the sentence alone. */
+export function filled(text: string, values: Readonly<Record<string, string>>): string {
+  return text.replace(/\{(\w+)\}/g, (whole, name) =>
+    name in values ? `\u2068${values[name]}\u2069` : whole,
+  );
+}
+
+const UNITS = ['byte', 'kilobyte', 'megabyte', 'gigabyte'] as const;
+
+export function size(bytes: number): string {
+  const power = Math.min(UNITS.length - 1, Math.floor(Math.log10(Math.max(bytes, 1)) / 3));
+  const format = new Intl.NumberFormat(numberLocale(language), {
+    style: 'unit',
+    unit: UNITS[power] ?? 'byte',
+    maximumFractionDigits: power > 1 ? 1 : 0,
+  });
+  return format.format(bytes / 1000 ** power);
+}
+
+export function moment(instant: string): string {
+  const format = { dateStyle: 'medium', timeStyle: 'short' } as const;
+  return new Date(instant).toLocaleString(numberLocale(language), format);
+}
+
+/** The same in every language, and fit for the name of a file. */
+export function momentInName(time: number): string {
+  return new Date(time).toLocaleString('sv').slice(0, -3).replace(':', '.');
+}
+
+/** Up to a day. */
+export function duration(minutes: number): string {
+  const [unit, count] = minutes % 60 === 0 ? ['hour', minutes / 60] : ['minute', minutes];
+  const format = { style: 'unit', unit, unitDisplay: 'long' } as const;
+  return new Intl.NumberFormat(numberLocale(language), format).format(count);
+}
