@@ -179,6 +179,8 @@ export function createMainWindowMaker({
       const window = desktop.windows.create({
         ...look.mainWindowLookOptions(),
         show: false,
+        // Its page draws one, but for a Mac's, whose buttons stay where everybody looks for them.
+        frame: platform === 'darwin',
         backgroundColor: PRE_PAINT_COLOUR,
         page: { session: pageSession, background: PRE_PAINT_COLOUR },
       });

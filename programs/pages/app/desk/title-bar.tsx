@@ -86,7 +86,7 @@ function ArrangeMenu({ program }: { readonly program: NonNullable<typeof kelvora
       { name: texts.rightHalf, act: snap(50, 50) },
       { name: texts.fillDisplay, act: program.fullscreenThisDisplay },
     ],
-    displays > 1 ? [{ name: texts.allDisplays, act: program.spanAllDisplays }] : [],
+    ...(displays > 1 ? [[{ name: texts.allDisplays, act: program.spanAllDisplays }]] : []),
   ];
   return (
     // Known before the menu is opened: the displays may have changed since.

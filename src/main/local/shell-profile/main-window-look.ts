@@ -28,7 +28,7 @@ export function createMainWindowLook(ports: WindowPlacesPorts) {
   }
 
   return Object.freeze({
-    /** For a window that is still to be shown, framed by the system: no page draws its own buttons. */
+    /** For a window that is still to be shown. */
     mainWindowLookOptions: () => ({
       minWidth: MAIN_WINDOW_MIN_WIDTH,
       minHeight: MAIN_WINDOW_MIN_HEIGHT,
