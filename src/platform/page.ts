@@ -196,6 +196,11 @@ const UNKNOWN_SCHEME = -302;
 /** As for every request that its session's rules cancel. */
 const BLOCKED = -20;
 
+/** The host tells a bar as %7C, which no other program would know for one. */
+export function writtenUrl(told: string): string {
+  return SHOWN.test(told) ? told : told.replaceAll('%7C', '|');
+}
+
 /** One page, and what the host tells of it. */
 export function openPage(
   id: number,
@@ -355,7 +360,8 @@ export function openPage(
       events.tell('audible-changed', audible);
     },
     mayHaveKey: (press: KeyPress) => safely(() => keyRule?.(press) ?? true, true),
-    mayGo({ url, mainFrame, redirectedFrom }: Parameters<Questions['page.navigate']>[0]): boolean {
+    mayGo({ url: told, mainFrame, redirectedFrom }: Parameters<Questions['page.navigate']>[0]) {
+      const url = writtenUrl(told);
       const isShown = SHOWN.test(url);
       const event = cancellable({ url, isMainFrame: mainFrame });
       if (redirectedFrom !== null) {

@@ -5,6 +5,7 @@ import {
   type PageOptions,
   type PagePorts,
   type WantedWindow,
+  writtenUrl,
 } from './page.ts';
 import { LoadError } from './page-loads.ts';
 import type { HostEvents } from './protocol.ts';
@@ -100,7 +101,7 @@ export function createPages(ports: PagePorts): PageKeeper {
   host.answer('page.navigate', args => controls.get(args.page)?.mayGo(args) ?? false);
   host.answer('page.key', ({ page, ...press }) => controls.get(page)?.mayHaveKey(press) ?? true);
   host.answer('page.window', ({ page, url }) => {
-    const wanted: WantedWindow = Object.freeze({ url });
+    const wanted: WantedWindow = Object.freeze({ url: writtenUrl(url) });
     controls.get(page)?.events.tell('wanted-window', wanted);
     return became.get(wanted) ?? null;
   });

@@ -40,6 +40,18 @@ test('a view stands where its box is, and goes on unseen while something covers 
   main().page.setZoom(1);
 });
 
+test('an address for another program is told as it was written', async () => {
+  const view = await open('a', site.url('/links'));
+  await main().page.run(`window.heard = [];
+    door.on('managed-browser:event', ({ type, url }) => heard.push(type + ' ' + url)); 0`);
+  await view.run(`document.body.replaceChildren(word);
+    word.style = 'position: fixed; inset: 0'; 0`);
+  await touched(150, 150, view);
+  await expect
+    .poll(() => main().page.run('heard'))
+    .toContain('external-protocol-blocked ms-word:ofe|u|https://files.example.com/notes.docx');
+});
+
 test('a page that asks the person for something holds up nobody, and can go meanwhile', async () => {
   const view = await open('a', site.url('/titles'));
   await view.run(`document.body.innerHTML = '<input type="file" style="position: fixed; inset: 0">';
