@@ -1,3 +1,4 @@
+import { pageBase64 } from './page-base64.ts';
 import { valueCodec } from './values.ts';
 
 /** Filled in for each page; the page itself cannot know it. */
@@ -28,7 +29,7 @@ function openDoor(): Door {
   const { parse, stringify } = JSON;
   const { apply } = Reflect;
   const readDetail = Object.getOwnPropertyDescriptor(CustomEvent.prototype, 'detail')?.get;
-  const codec = valueCodec({ encode: bytesToBase64, decode: base64ToBytes });
+  const codec = valueCodec(pageBase64);
   const waiting = new Map<number, (head: Head, values: string) => void>();
   const hearing = new Map<string, Set<(...values: unknown[]) => void>>();
   let lastRequest = 0;
@@ -106,20 +107,4 @@ interface Head {
   readonly re?: number;
   readonly error?: string;
   readonly channel?: string;
-}
-
-/** In pieces: a call takes only so many arguments. */
-function bytesToBase64(bytes: Uint8Array): string {
-  let text = '';
-  for (let at = 0; at < bytes.length; at += 0x8000) {
-    text += String.fromCharCode(...bytes.subarray(at, at + 0x8000));
-  }
-  return btoa(text);
-}
-
-function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
-  const raw = atob(text);
-  const bytes = new Uint8Array(raw.length);
-  for (let at = 0; at < raw.length; at += 1) bytes[at] = raw.charCodeAt(at);
-  return bytes;
 }
