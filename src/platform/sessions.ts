@@ -278,8 +278,9 @@ function openSession(
       host.tell('session.user-agent', { session: number, text });
     },
     async clearData() {
-      await cookies.cookies.clear();
+      // First what may be refused: a page that lives on is still signed in.
       await host.call('session.clear', { session: number });
+      await cookies.cookies.clear();
     },
     async clearStored(kinds: readonly StorageKind[], origin?: string) {
       await host.call('session.clear-stored', { session: number, origin: origin ?? null, kinds });

@@ -112,6 +112,7 @@ test('a session forgets all that its pages have stored, and goes on as it was', 
     indexedDB.open('kept').onsuccess = () => { document.title = 'stored'; }; 0`);
   await expect.poll(() => first.page.title()).toBe('stored');
   await expect(session.clearData()).rejects.toThrow();
+  expect(await first.page.run('document.cookie')).toBe('kept=1');
   first.destroy();
   await session.clearData();
 

@@ -69,7 +69,9 @@ export function createWordEditors(ports: WordEditorPorts): WordEditors {
       .records()
       .filter(record => isWordEditor(record) && (host === undefined || record.host === host));
 
-  const rescueWordEditors = (host: Window) => editorsOf(host).every(moveToRecoveryWindow);
+  // A window that opened now would hold up the end.
+  const rescueWordEditors = (host: Window) =>
+    editorProtection.endsUnasked() || editorsOf(host).every(moveToRecoveryWindow);
 
   editorProtection.registerManagedEditorHostProtection({
     hasEditors: host => editorsOf(host).length > 0,
@@ -84,12 +86,8 @@ export function createWordEditors(ports: WordEditorPorts): WordEditors {
     hasAnyEditors: () => editorsOf().length > 0,
   });
 
-  // Of every window, whoever closes it: the documents outlive it.
-  desktop.made.onPageWindow(window =>
-    window.on('closed', () => {
-      if (!editorProtection.endsUnasked()) rescueWordEditors(window);
-    }),
-  );
+  // Whoever closes it, and without a word before.
+  desktop.made.onPageWindow(window => window.on('closed', () => rescueWordEditors(window)));
   registry.onReleased(record => {
     const { id, host, view } = record;
     if (!isWordEditor(record) || !view.page.isDestroyed() || host?.isDestroyed() !== false) return;

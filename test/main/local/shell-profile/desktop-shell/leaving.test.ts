@@ -2,7 +2,10 @@ import { expect, it } from 'vitest';
 import type { WorkGuard } from '../../../../../src/main/work-guard/work-guard.ts';
 import { desktopShellRig } from './rig.ts';
 
-async function recording(answer: (signal: AbortSignal) => Promise<boolean>) {
+async function recording(
+  answer: (signal: AbortSignal) => Promise<boolean>,
+  { hasOpenEditors = false } = {},
+) {
   const asked: string[] = [];
   const workGuard: WorkGuard = {
     keepWork: async () => {},
@@ -15,7 +18,7 @@ async function recording(answer: (signal: AbortSignal) => Promise<boolean>) {
       return true;
     },
     bringQuestionForward: () => false,
-    hasOpenEditors: () => false,
+    hasOpenEditors: () => hasOpenEditors,
     approveQuit: () => void asked.push('approved'),
     withdrawApproval() {},
   };
@@ -106,4 +109,15 @@ it('covers a recording, and brings the card forward in place of the workspace', 
   const quitting = port.confirmCloseOrQuit('quit');
   await clock.advance(60_000);
   expect([await quitting, asked]).toEqual([true, ['quit', 'approved']]);
+});
+
+it('locks before a quit where nobody could be asked about a document behind the cover', async () => {
+  const { shell, port, report, told, clock } = await recording(async () => true, {
+    hasOpenEditors: true,
+  });
+  report(['dictation']);
+  shell.idleLock.lockCovers('request', 0, 900);
+  void port.confirmCloseOrQuit('quit').then(() => told.push('quit'));
+  await clock.advance(60_000);
+  expect(told.filter(word => ['lock', 'quit'].includes(word))).toEqual(['lock', 'quit']);
 });
