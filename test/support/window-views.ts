@@ -164,6 +164,7 @@ export function exampleViews(
     }),
     'pin-unreadable': show({ ...access({ state: 'pin-unreadable' }), folderRoad: true }),
     'recover-key': show({ phase: 'recover-key', folderRoad: true }),
+    'recover-key-of-backup': show({ ...firstRun, firstRestore: true }),
     unavailable: show({
       phase: 'unavailable',
       unavailable: { code: 'crashed-repeatedly', part: 'engine', retryable: true },

@@ -54,6 +54,9 @@ function OneWay({ notices }: NoticesProps) {
         </Ask>
         <Ask action="cancelSignIn">{t('cancel')}</Ask>
       </div>
+      <div class="links">
+        <FromBackup />
+      </div>
       <Notices codes={notices} />
     </Card>
   );
@@ -96,9 +99,20 @@ function ChooseWay({ signIn, notices }: { readonly signIn: SignInView } & Notice
         <Turn onTurn={() => setCode(code === null ? '' : null)}>
           {t(code === null ? 'inviteCodeLink' : 'back')}
         </Turn>
+        {code === null && <FromBackup />}
       </div>
       <Notices codes={notices} />
     </Card>
+  );
+}
+
+/** For a person whose workspace was on another computer. */
+function FromBackup() {
+  const { t } = useCard();
+  return (
+    <Ask action="restore" look="link">
+      {t('menuRestore')}
+    </Ask>
   );
 }
 

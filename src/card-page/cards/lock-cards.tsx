@@ -1,7 +1,7 @@
 import { useState } from 'preact/hooks';
 import type { UiKey } from '../../main/local/texts/window-texts.ts';
 import type { CodedProblem, WindowAction } from '../../shared/contracts/local-window-contract.ts';
-import { useCard } from '../card-context.ts';
+import { type CardProps, useCard } from '../card-context.ts';
 import { Ask, Turn } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';
 import { AccessNotices } from '../parts/notices.tsx';
@@ -50,12 +50,12 @@ export const PinUnreadableCard = () => (
   />
 );
 
-export const RecoverKeyCard = () => (
+export const RecoverKeyCard = ({ view }: CardProps<'recover-key'>) => (
   <RecoveryKeyEntry
     title="recoverKeyTitle"
-    body="recoverKeyBody"
+    body={view.ofBackup ? 'backupKeyBody' : 'recoverKeyBody'}
     action="recoverInstallation"
-    button="recoverKeyButton"
+    button={view.ofBackup ? 'restoreButton' : 'recoverKeyButton'}
   />
 );
 
@@ -87,6 +87,9 @@ export function RecoveryKeyEntry(props: RecoveryKeyEntryProps) {
       />
       <div class="links">
         {onBack && <Turn onTurn={onBack}>{t('back')}</Turn>}
+        <Ask action="closeOver" look="link">
+          {t('back')}
+        </Ask>
         {offers('showProfileFolder') && (
           <Turn onTurn={() => setHasNoKey(true)}>{t('noRecoveryKeyLink')}</Turn>
         )}

@@ -124,7 +124,8 @@ export interface ScreenFacts {
     readonly unavailablePart: string | null;
     readonly unavailableSpace?: SpaceShortage | null;
   };
-  'recover-key': Nothing;
+  /** The recovery key is a backup's, to be restored on this computer. */
+  'recover-key': { readonly ofBackup?: true };
   'removal-unfinished': Nothing;
   updating: StepFacts;
   'remove-workspace': { readonly removal: RemovalView };

@@ -45,6 +45,8 @@ export interface ApplicationOptions {
   readonly hooks?: ApplicationHooks | undefined;
   /** The person's quit, with its questions. */
   readonly quit: () => void;
+  /** Ends the program without a question, and opens it again. */
+  readonly restart: () => void;
   readonly log: Log;
   /** Gets each line of a local program, free of secrets. */
   readonly processOutput: (child: string, line: string) => void;

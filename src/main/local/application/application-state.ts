@@ -41,6 +41,8 @@ export interface ApplicationState {
   readonly lastError: CodedProblem | null;
   readonly operation: Operation | null;
   readonly result: OperationResult | null;
+  /** A backup of another computer was chosen at the first run, and waits for its recovery key. */
+  readonly firstRestore?: boolean;
   readonly freshNotices: readonly string[];
   readonly firstRunNotices: readonly string[];
   readonly pinChosenBefore?: boolean;

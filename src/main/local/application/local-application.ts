@@ -4,6 +4,7 @@ import type { LocalAccessState } from '../access/access-states.ts';
 import { applicationCore, closePageWindows, codeOf, workspaceOpen } from './application-core.ts';
 import type { ApplicationOptions } from './application-options.ts';
 import { createDocumentsFlow } from './documents-flow.ts';
+import { createFirstRestoreFlow } from './first-restore-flow.ts';
 import { accessCalls } from './operations/access-calls.ts';
 import { accountOperations } from './operations/account-operations.ts';
 import { backupOperations } from './operations/backup-operations.ts';
@@ -41,6 +42,7 @@ export function createLocalApplication(options: ApplicationOptions) {
   const parts = runningParts(core);
   const notices = noticeFlow(core);
   const recoveryKey = createRecoveryKeyFlow(core, start);
+  const firstRestore = createFirstRestoreFlow(core);
   const documents = createDocumentsFlow({
     store,
     documents: factories.documentsStore,
@@ -143,7 +145,8 @@ export function createLocalApplication(options: ApplicationOptions) {
     ...accountOperations(core, calls, signIn.signInWays),
     ...notices.operations,
     ...languageChoice(core, documents),
-    ...backupOperations(core, calls.lockNow),
+    ...backupOperations(core, calls.lockNow, firstRestore),
+    ...firstRestore.operations,
     ...removal.operations,
     ...parts.operations,
   });

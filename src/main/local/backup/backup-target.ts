@@ -11,18 +11,19 @@ export async function targetRefusal(
 ): Promise<WorkspaceOperationCode | null> {
   // A link that leads nowhere takes the name too.
   if (await unlessMissing(lstat(archivePath), null)) return 'LOCAL_BACKUP_TARGET_EXISTS';
-  const folder = await realFolder(dirname(archivePath));
+  const folder = dirname(archivePath);
   for (const workspace of [root, fileStoreRoot]) {
-    if (holds(await realFolder(workspace), folder)) return 'LOCAL_BACKUP_TARGET_INSIDE_WORKSPACE';
+    if (await liesIn(workspace, folder)) return 'LOCAL_BACKUP_TARGET_INSIDE_WORKSPACE';
   }
   return null;
 }
 
-function realFolder(folder: string): Promise<string> {
-  return realpath(folder).catch(() => folder);
+/** Also for the folder itself, and wherever links lead. */
+export async function liesIn(folder: string, path: string): Promise<boolean> {
+  const way = relative(await realPlace(folder), await realPlace(path));
+  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }
 
-function holds(outer: string, inner: string): boolean {
-  const way = relative(outer, inner);
-  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+function realPlace(path: string): Promise<string> {
+  return realpath(path).catch(() => path);
 }

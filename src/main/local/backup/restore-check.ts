@@ -1,9 +1,15 @@
-import type { ArchiveHead } from '../../../shared/contracts/engine-module.ts';
 import { wipe } from '../../../shared/secret-bytes.ts';
+import type { EngineFacade } from '../engine/engine-facade.ts';
 import { deriveLocalKey, installationKeyId, sameKeyId } from '../vault/purpose-keys.ts';
-import { decodeRecoveryRecord } from '../vault/recovery/recovery-record.ts';
+import { decodeRecoveryRecord, type RecoveryRecord } from '../vault/recovery/recovery-record.ts';
 import { rootsOf, type WorkspaceBackupOptions } from './backup-options.ts';
-import { type Cause, causeOf, engineCodeOf, RESTORE_CODES } from './workspace-backup-errors.ts';
+import {
+  type Cause,
+  causeOf,
+  engineCodeOf,
+  RESTORE_CODES,
+  WorkspaceOperationError,
+} from './workspace-backup-errors.ts';
 
 /** The format of a backup that holds the files as well as the database. */
 const WHOLE_WORKSPACE = 3;
@@ -17,23 +23,12 @@ export async function restoreRefusal(
 ): Promise<Cause | null> {
   const migrations = chain?.();
   if (!migrations) return { code: 'LOCAL_RESTORE_FAILED', engineCode: null };
-  let head: ArchiveHead;
-  try {
-    head = await engine.inspectWorkspaceArchive(archivePath);
-  } catch (error) {
-    const engineCode = engineCodeOf(error);
-    const newer = engineCode === 'LOCAL_ENGINE_MADE_BY_NEWER_VERSION';
-    const code = newer ? 'LOCAL_RESTORE_ARCHIVE_NEWER' : 'LOCAL_RESTORE_ARCHIVE_DAMAGED';
-    return { code, engineCode };
-  }
-  if (head.format !== WHOLE_WORKSPACE) {
-    return { code: 'LOCAL_RESTORE_ARCHIVE_DATABASE_ONLY', engineCode: null };
-  }
-  const foreign = head.recoveryRecord && ownerRefusal(head.recoveryRecord, installationKey());
-  if (foreign) return foreign;
-
   const backupKey = deriveLocalKey(installationKey(), 'backup');
   try {
+    const record = await recordInBackup(engine, archivePath);
+    if (record && !opensWith(record, installationKey())) {
+      return { code: 'LOCAL_RESTORE_ARCHIVE_FOREIGN', engineCode: null };
+    }
     const { schema, expected } = await engine.readWorkspaceArchiveSummary(archivePath, backupKey);
     if (schema && schema.migrationCount > migrations.summary.migrationCount) {
       return { code: 'LOCAL_RESTORE_ARCHIVE_NEWER', engineCode: 'LOCAL_ENGINE_SCHEMA_NEWER' };
@@ -49,13 +44,30 @@ export async function restoreRefusal(
   }
 }
 
-/** The recovery record names the installation key that can open the backup. */
-function ownerRefusal(recoveryRecord: Uint8Array, installationKey: Uint8Array): Cause | null {
-  try {
-    const { keyCheck } = decodeRecoveryRecord(recoveryRecord);
-    if (sameKeyId(keyCheck.toString('base64url'), installationKeyId(installationKey))) return null;
-    return { code: 'LOCAL_RESTORE_ARCHIVE_FOREIGN', engineCode: null };
-  } catch {
-    return { code: 'LOCAL_RESTORE_ARCHIVE_DAMAGED', engineCode: null };
+/** All that a backup tells without a key; null when it has no recovery record. */
+export async function recordInBackup(
+  engine: Pick<EngineFacade, 'inspectWorkspaceArchive'>,
+  archivePath: string,
+): Promise<RecoveryRecord | null> {
+  const { format, recoveryRecord } = await engine
+    .inspectWorkspaceArchive(archivePath)
+    .catch(error => {
+      const engineCode = engineCodeOf(error);
+      const newer = engineCode === 'LOCAL_ENGINE_MADE_BY_NEWER_VERSION';
+      const code = newer ? 'LOCAL_RESTORE_ARCHIVE_NEWER' : 'LOCAL_RESTORE_ARCHIVE_DAMAGED';
+      throw new WorkspaceOperationError(code, engineCode);
+    });
+  if (format !== WHOLE_WORKSPACE) {
+    throw new WorkspaceOperationError('LOCAL_RESTORE_ARCHIVE_DATABASE_ONLY');
   }
+  try {
+    return recoveryRecord ? decodeRecoveryRecord(recoveryRecord) : null;
+  } catch {
+    throw new WorkspaceOperationError('LOCAL_RESTORE_ARCHIVE_DAMAGED');
+  }
+}
+
+/** The recovery record names the installation key that can open the backup. */
+function opensWith({ keyCheck }: RecoveryRecord, installationKey: Uint8Array): boolean {
+  return sameKeyId(keyCheck.toString('base64url'), installationKeyId(installationKey));
 }

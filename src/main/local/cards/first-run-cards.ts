@@ -86,7 +86,7 @@ function signInActions(flow: SignInFlow, view: SignInView): readonly WindowActio
         ? ['takeWayBack', 'pickWayBackComputer', 'dropSignIn']
         : ['pickWayBackComputer', 'dropSignIn'];
     default:
-      return ['signIn'];
+      return ['signIn', 'restore'];
   }
 }
 

@@ -30,6 +30,12 @@ export function showsStartingCard(state: ApplicationState): boolean {
   return viewFor(state)?.screen === 'starting';
 }
 
+/** Nobody has begun to use this computer's workspace, nor is about to: a backup may take its place. */
+export function offersFirstRestore(state: ApplicationState): boolean {
+  const view = viewFor(state);
+  return view?.screen === 'first-run' && view.actions.includes('restore');
+}
+
 export function mainWindowShouldShow(state: ApplicationState): boolean {
   const programs = state.supervisor?.phase;
   return (
@@ -192,10 +198,15 @@ function accessCard(state: ApplicationState): LocalWindowView | null {
 
 function firstRunCard(state: ApplicationState): LocalWindowView {
   if (state.documents) return documentsCard(state, state.documents);
+  if (state.firstRestore) {
+    return card(state, 'recover-key', ['recoverInstallation', 'closeOver'], { ofBackup: true });
+  }
   if (state.signInFlow && state.signInFlow.ways.length > 1) {
     return signInCard(state, state.signInFlow);
   }
-  const actions = [state.signingIn ? 'cancelSignIn' : 'signIn'] as const;
+  const actions: readonly WindowAction[] = state.signingIn
+    ? ['cancelSignIn']
+    : ['signIn', 'restore'];
   return card(state, 'first-run', actions, firstRunNotices(state));
 }
 

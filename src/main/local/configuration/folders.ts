@@ -42,7 +42,16 @@ export type LocalDataFolders = ReturnType<typeof localDataFolders>;
 
 export function localDataFolders(userData: string, platform: NodeJS.Platform) {
   const { join } = pathRules(platform);
-  const local = join(userData, 'local');
+  return Object.freeze({
+    ...workspaceFolders(join(userData, 'local'), platform),
+    shellPreferences: join(userData, 'local-shell.json'),
+  });
+}
+
+export type WorkspaceFolders = ReturnType<typeof workspaceFolders>;
+
+export function workspaceFolders(local: string, platform: NodeJS.Platform) {
+  const { join } = pathRules(platform);
   return Object.freeze({
     /** Holds all of the workspace; the preferences alone lie beside it. */
     local,
@@ -56,6 +65,5 @@ export function localDataFolders(userData: string, platform: NodeJS.Platform) {
     parts: join(local, 'parts'),
     /** Short, since Office programs refuse long paths. */
     workingCopyRoot: join(local, 'wc'),
-    shellPreferences: join(userData, 'local-shell.json'),
   });
 }

@@ -9,7 +9,13 @@ const BACKUP_EXTENSION = 'kelvora-backup';
 export interface BackupFlowPorts {
   readonly application: Pick<
     LocalApplication,
-    'current' | 'workspaceOpen' | 'backUp' | 'inspectBackup' | 'restore' | 'showResult'
+    | 'current'
+    | 'workspaceOpen'
+    | 'firstRestoreOffered'
+    | 'backUp'
+    | 'inspectBackup'
+    | 'restore'
+    | 'showResult'
   >;
   readonly desktop: Pick<Desktop, 'application' | 'dialogs'>;
   /** Aborts at a lock: no question about the workspace stays beside its lock screen. */
@@ -78,7 +84,8 @@ export function backupFlows(ports: BackupFlowPorts): BackupFlows {
   async function chooseConfirmedBackupToRestore(): Promise<BackupRestoreChoice> {
     // One language for all its boxes, whatever is chosen meanwhile.
     const language = spoken();
-    const path = (await isOpen(language)) ? await chooseBackup(language) : null;
+    const isFirst = application.firstRestoreOffered();
+    const path = isFirst || (await isOpen(language)) ? await chooseBackup(language) : null;
     if (path === null) return CANCELLED;
     const { restorable, code } = await application.inspectBackup(path);
     if (!restorable) {
@@ -89,7 +96,7 @@ export function backupFlows(ports: BackupFlowPorts): BackupFlows {
       type: 'warning',
       title: UI.restoreConfirmTitle[language],
       message: UI.restoreConfirmTitle[language],
-      detail: UI.restoreConfirmBody[language],
+      detail: UI[isFirst ? 'firstRestoreConfirmBody' : 'restoreConfirmBody'][language],
       buttons: [UI.restoreButton[language], UI.cancel[language]],
       defaultId: 1,
       cancelId: 1,

@@ -30,6 +30,8 @@ import { createQuitTail } from './local-quit-tail.ts';
 export interface QuitRoad {
   /** Quits in order; a page with unsaved work may still refuse. */
   quit(): void;
+  /** The same, and the program opens again. */
+  restart(): void;
   /** A quit is under way, and not called off. */
   quitting(): boolean;
   /** What comes forward from now on when the person starts the program once more. */
@@ -93,9 +95,10 @@ export function createQuitRoad(
     showItemInFolder: outside.showInFolder,
     log,
   });
+  const reopenAfterEnd = () => app.relaunch({ args: reopenArguments(['', ...app.args]) });
   const secondStarts = createSecondStartAnswer({
     bringToFront: () => bringToFront(),
-    reopenAfterEnd: () => app.relaunch({ args: reopenArguments(['', ...app.args]) }),
+    reopenAfterEnd,
     log,
   });
   const latch = createQuitLatch({
@@ -184,6 +187,10 @@ export function createQuitRoad(
 
   return Object.freeze<QuitRoad>({
     quit,
+    restart() {
+      reopenAfterEnd();
+      quit();
+    },
     quitting: latch.quitting,
     bringForwardBy(next) {
       bringToFront = next;

@@ -62,6 +62,7 @@ export function composeApplication(ground: ShellGround, later: Later): LocalAppl
     partFactories: PARTS,
     hooks: hooksFor(ground, later),
     quit: later.quit,
+    restart: ground.quitRoad.restart,
     log: ground.quitRoad.log,
     processOutput: processOutput(ground),
     factories: {

@@ -81,7 +81,11 @@ function actionTable(ports: WindowActionPorts): Readonly<Record<WindowAction, As
     setPin: one(isTyped, application.setPin),
     unlock: one(isTyped, application.unlock),
     unlockWithRecoveryKey: one(isTyped, application.unlockWithRecoveryKey),
-    recoverInstallation: one(isTyped, application.recoverInstallation),
+    recoverInstallation: press =>
+      one(
+        isTyped,
+        isOfBackup(press.view) ? application.restoreWithKey : application.recoverInstallation,
+      )(press),
     acknowledgeRecoveryKey: bare(
       () => ports.isKeyOnScreen() && application.acknowledgeRecoveryKey(),
     ),
@@ -142,6 +146,7 @@ function actionTable(ports: WindowActionPorts): Readonly<Record<WindowAction, As
 
     closeOver(press) {
       const { screen, holdRefused } = press.view;
+      if (isOfBackup(press.view)) return bare(application.leaveFirstRestore)(press);
       if (!holdRefused && screen !== 'account') return false;
       return bare(() => {
         if (screen === 'remove-workspace') application.cancelRemoval();
@@ -172,6 +177,11 @@ function actionTable(ports: WindowActionPorts): Readonly<Record<WindowAction, As
       accountScreens?.confirmRecoveryKeyProof,
     ),
   };
+}
+
+/** The card asks for the recovery key of a backup, and leads back to the first run. */
+function isOfBackup(view: LocalWindowView): boolean {
+  return view.screen === 'recover-key' && view.ofBackup === true;
 }
 
 /** Where the card shows several ways: by one of them, and with a code where it takes one. */

@@ -51,6 +51,7 @@ export function applicationOptions(changes: Partial<ApplicationOptions> = {}): A
     channels: { handle: () => () => {}, removeHandler: () => {} },
     partFactories: [],
     quit: () => {},
+    restart: () => {},
     log: () => {},
     processOutput: () => {},
     factories: { createAccountClient: () => account },

@@ -5,6 +5,7 @@ import {
   type Workspace,
 } from '../../../../src/main/local/application/application-core.ts';
 import type { ApplicationOptions } from '../../../../src/main/local/application/application-options.ts';
+import { createFirstRestoreFlow } from '../../../../src/main/local/application/first-restore-flow.ts';
 import { backupOperations } from '../../../../src/main/local/application/operations/backup-operations.ts';
 import { languageChoice } from '../../../../src/main/local/application/operations/language-choice.ts';
 import { stopInOrder } from '../../../../src/main/local/application/run/ordered-stop.ts';
@@ -82,6 +83,7 @@ describe('a restore', () => {
     const operations = backupOperations(
       core,
       async () => void seen.push(`locked, ${store.current().operation?.kind}`),
+      createFirstRestoreFlow(core),
     );
     return { store, seen, log, operations };
   }

@@ -18,6 +18,8 @@ import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 import { applicationOptions } from './application-options.ts';
 
+export const PIN = '481516';
+
 /** A process trusts one page session in its whole life. */
 const { session, jar } = memorySession();
 
@@ -29,6 +31,19 @@ export async function upToSignIn({ application, shows, state }: Run): Promise<st
   await shows('documents');
   await application.acceptDocuments({ adult: true, accepted: true });
   await shows('first-run');
+  return recoveryKey;
+}
+
+/** From the first card to the open workspace; answers the recovery key that was shown. */
+export async function firstRun(run: Run): Promise<string> {
+  const { application, shows } = run;
+  const recoveryKey = await upToSignIn(run);
+  await application.signIn('google');
+  await shows('confirm-account');
+  await application.confirmAccount();
+  await shows('pin-setup');
+  await application.setPin(PIN);
+  await shows(null);
   return recoveryKey;
 }
 
@@ -67,6 +82,7 @@ export async function installation() {
       parentEnvironment: process.env,
       hooks: { removal },
       quit: () => void events.push('person quits'),
+      restart: () => void events.push('restart'),
       log: line => log.push(line),
       factories: {
         createAccountClient: options => accountClientAt(rig, sitting, options),

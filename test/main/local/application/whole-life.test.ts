@@ -3,22 +3,7 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { applicationOptions } from './application-options.ts';
-import { installation, type Run, upToSignIn } from './running-application.ts';
-
-const PIN = '481516';
-
-/** From the first card to the open workspace; answers the recovery key that was shown. */
-async function firstRun(run: Run): Promise<string> {
-  const { application, shows } = run;
-  const recoveryKey = await upToSignIn(run);
-  await application.signIn('google');
-  await shows('confirm-account');
-  await application.confirmAccount();
-  await shows('pin-setup');
-  await application.setPin(PIN);
-  await shows(null);
-  return recoveryKey;
-}
+import { firstRun, installation, PIN } from './running-application.ts';
 
 test('a person lives with the program from the first start to the removal', async () => {
   const computer = await installation();

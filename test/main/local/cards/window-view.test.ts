@@ -155,7 +155,13 @@ describe('the card of a state', () => {
       { unavailableCode: 'LOCAL_ACCESS_FAILED' },
       ['retry', 'quit'],
     ],
-    ['a first run', access({ state: 'first-run' }), { screen: 'first-run' }, ['signIn']],
+    ['a first run', access({ state: 'first-run' }), { screen: 'first-run' }, ['signIn', 'restore']],
+    [
+      'a backup that waits for its key',
+      { ...access({ state: 'first-run' }), firstRestore: true },
+      { screen: 'recover-key', ofBackup: true },
+      ['recoverInstallation', 'closeOver'],
+    ],
     [
       'a first run signing in',
       { ...access({ state: 'first-run' }), signingIn: true, firstRunNotices: ['x'] },
@@ -232,7 +238,7 @@ describe('signing in on the first run', () => {
     );
 
   it.each<[string, Partial<SignInFlow>, object, string[]]>([
-    ['the ways', {}, { ways: ['google', 'email'], lastWay: null }, ['signIn']],
+    ['the ways', {}, { ways: ['google', 'email'], lastWay: null }, ['signIn', 'restore']],
     ['a wait', { step: 'waiting', waitSeconds: 9 }, { waitSeconds: 9 }, ['cancelSignIn']],
     [
       'a held code',

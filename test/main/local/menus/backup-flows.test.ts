@@ -6,13 +6,21 @@ import { testDesktop } from '../../../support/desktop.ts';
 const FILE = '/chosen/backup.kelvora-backup';
 
 interface Choices {
+  /** Nobody has signed in on this computer yet. */
+  readonly first?: boolean;
   readonly open?: boolean;
   readonly restorable?: boolean;
   readonly button?: number;
   readonly path?: string | null;
 }
 
-async function rig({ open = true, restorable = true, button = 0, path = FILE }: Choices) {
+async function rig({
+  first = false,
+  open = true,
+  restorable = true,
+  button = 0,
+  path = FILE,
+}: Choices) {
   const { desktop, host } = await testDesktop();
   const done: unknown[][] = [];
   const lock = new AbortController();
@@ -27,6 +35,7 @@ async function rig({ open = true, restorable = true, button = 0, path = FILE }: 
     application: {
       current: () => applicationState({ language: 'en' }),
       workspaceOpen: () => open,
+      firstRestoreOffered: () => first,
       backUp: note('backUp'),
       restore: note('restore'),
       inspectBackup: async () => ({ restorable, code: restorable ? null : 'LOCAL_X' }),
@@ -59,6 +68,7 @@ it.each<[string, Choices, unknown[][]]>([
     [['showResult', 'restore', 'LOCAL_X']],
   ],
   ['nothing while the workspace is locked', { open: false }, []],
+  ['the first workspace of a computer', { first: true, open: false }, [['restore', FILE]]],
 ])('restores %s', async (_, options, expected) => {
   const { flows, done } = await rig(options);
   await flows.restore();

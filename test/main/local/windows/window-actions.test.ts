@@ -22,6 +22,7 @@ import { cardRig, LOCKED, OPEN } from './card-rig.ts';
 
 const COMPUTER = '0b0ff6a1-2c1e-4d7f-9d0a-6f4f4a1d2b3c';
 const FIRST_RUN = applicationState({ access: accessSnapshot({ state: 'first-run' }) });
+const BACKUP_CHOSEN = applicationState({ ...FIRST_RUN, firstRestore: true });
 
 const flow = (step: SignInFlow['step']) =>
   applicationState({
@@ -87,6 +88,10 @@ it.each<Case>([
   ['pickWayBackComputer', flow('choose'), [COMPUTER], false],
   ['pickWayBackComputer', flow('way-back-confirm'), [], true],
   ['takeWayBack', flow('way-back-confirm'), [], true],
+  ['restore', FIRST_RUN, [], true],
+  ['restore', flow('browser'), [], false],
+  ['recoverInstallation', BACKUP_CHOSEN, ['KEY'], true, 'restoreWithKey'],
+  ['closeOver', BACKUP_CHOSEN, [], true, 'leaveFirstRestore'],
   ['acceptDocuments', documents(null), [{ adult: true, accepted: true }], true],
   ['acceptDocuments', documents(null), [{ adult: true, accepted: false }], false],
   ['acceptDocuments', documents(null), [{ adult: true, accepted: true, more: 1 }], false],

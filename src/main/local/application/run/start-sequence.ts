@@ -1,5 +1,6 @@
 import { singleFlight } from '../../../../shared/queues.ts';
 import { resolveAccountSettings } from '../../account/account-settings.ts';
+import { finishFirstRestore } from '../../backup/first-restore-swap.ts';
 import { LAYOUT_PARTS } from '../../configuration/configuration.ts';
 import { engineWorkerEntry } from '../../engine/worker-launch.ts';
 import { buildChildEnvironment } from '../../programs/child-environment.ts';
@@ -49,6 +50,8 @@ export function createStart(core: ApplicationCore, ports: StartPorts): Applicati
       store.set({ phase: 'removal-unfinished', busy: false, lastError: null });
       return;
     }
+    if (!made.installation) await takeRestoredWorkspace(core);
+    goOn();
     const proxy = await factories.proxyDecision(options.localSession);
     goOn();
     if (!proxy.direct) throw new StartStopped('LOCAL_PROXY_INTERCEPTS_ADDRESS');
@@ -145,6 +148,16 @@ export function createStart(core: ApplicationCore, ports: StartPorts): Applicati
     },
     ended: () => latest,
   });
+}
+
+/** A backup that was restored in place of this workspace comes before anything that opens it. */
+async function takeRestoredWorkspace({ folders, log }: ApplicationCore): Promise<void> {
+  try {
+    if (await finishFirstRestore(folders.local)) log('a restored workspace has taken its place');
+  } catch (error) {
+    log(`a restored workspace could not take its place yet: ${codeOf(error)}`);
+    throw new StartStopped('LOCAL_RESTORE_UNFINISHED', true);
+  }
 }
 
 /** Tells once in a run that its start has reached the workspace. */

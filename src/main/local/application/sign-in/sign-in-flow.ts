@@ -137,7 +137,7 @@ export function createSignInFlow(ports: SignInFlowPorts) {
 
   async function signIn(way?: SignInWay, invitationCode?: string): Promise<void> {
     const opened = access();
-    if (!opened || state().documents) return;
+    if (!opened || state().documents || state().operation) return;
     if (state().signInFlow) return signInThrough(opened, way, invitationCode);
     if (way !== undefined || invitationCode !== undefined || state().signingIn) return;
     await attempt({}, async () => afterAccess(await opened.firstRun()));

@@ -31,13 +31,13 @@ In short:
 
 2.2. The workspace is stored on your computer and encrypted with a key that your computer's own key store protects. There is no copy of it with us.
 
-2.3. You are responsible for your backups. The application makes a backup into one encrypted file whenever you ask; keep it on another disk than the workspace.
+2.3. You are responsible for your backups. The application makes a backup into one encrypted file whenever you ask; keep it on another disk than the workspace. With the recovery key it can be restored on this computer or on a new one.
 
 ## 3. PIN and recovery key
 
 3.1. The PIN opens the workspace on this computer. After wrong attempts the application makes you wait.
 
-3.2. The recovery key opens the workspace when the PIN is forgotten, when this computer's key store was reset, or when the workspace's folder was copied to another computer. It is shown to you once and must be written down. We do not know it and cannot make it again.
+3.2. The recovery key opens the workspace when the PIN is forgotten, when this computer's key store was reset, when the workspace's folder was copied to another computer, or when a backup is restored on a new one. It is shown to you once and must be written down. We do not know it and cannot make it again.
 
 ## 4. The account
 

@@ -83,9 +83,9 @@ export const BACKUP_SENTENCES = {
     'سجل الاسترداد في هذه النسخة الاحتياطية تابع لنسخة أخرى. لم يتغير شيء. جرّب نسخة أخرى.',
   ),
   restoreTargetNotEmpty: p(
-    'נשארו קבצים משחזור קודם במקום שהשחזור צריך. שום דבר לא שונה. אפשר להפעיל שוב את Kelvora ולנסות שוב.',
-    'Files of an earlier restore are in the way. Nothing was changed. Start Kelvora again, then try again.',
-    'ما زالت هناك ملفات من استعادة سابقة تعيق هذه الاستعادة. لم يتغير شيء. شغّل Kelvora من جديد ثم حاول مرة أخرى.',
+    'במחשב הזה כבר הוגדרה סביבת עבודה. קודם יש להתחבר, ואחר כך אפשר לשחזר גיבוי שלה מהתפריט. שום דבר לא שונה.',
+    'A workspace was already set up on this computer. Sign in first, then restore a backup of it from the menu. Nothing was changed.',
+    'سبق إعداد مساحة عمل على هذا الحاسوب. سجّل الدخول أولًا، ثم استعد نسخة احتياطية منها من القائمة. لم يتغير شيء.',
   ),
   restoreNoSpace: p(
     'אין מספיק מקום פנוי לשחזור הגיבוי. שום דבר לא שונה. יש לפנות מקום ולנסות שוב.',

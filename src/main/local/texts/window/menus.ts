@@ -81,6 +81,11 @@ export const MENU_TEXTS = {
     'Everything in your workspace now will be replaced by what the backup holds.',
     'سيحل ما في النسخة الاحتياطية محل كل ما في مساحة عملك الآن.',
   ),
+  firstRestoreConfirmBody: p(
+    'סביבת העבודה תגיע למחשב הזה כפי שהייתה בגיבוי, עם מפתח השחזור שלה. מפתח השחזור שנרשם במחשב הזה כבר לא יהיה בתוקף.',
+    'Your workspace comes to this computer as it was in the backup, with its own recovery key. The recovery key that you wrote down on this computer is then no longer valid.',
+    'ستأتي مساحة عملك إلى هذا الحاسوب كما كانت في النسخة الاحتياطية، ومعها مفتاح الاسترداد الخاص بها. أما مفتاح الاسترداد الذي كتبته على هذا الحاسوب فلن يعود صالحًا.',
+  ),
   restoreButton: p('שחזור', 'Restore', 'استعادة'),
   unlockFirst: p(
     'קודם צריך לפתוח את סביבת העבודה עם קוד ה-PIN.',

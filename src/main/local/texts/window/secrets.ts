@@ -31,6 +31,11 @@ export const SECRET_TEXTS = {
     'This computer can no longer open the key of your workspace. The recovery key that you wrote down opens it. Nothing is lost.',
     'لم يعد هذا الحاسوب قادرًا على فتح مفتاح مساحة عملك. مفتاح الاسترداد الذي كتبته يفتحها. لم يُفقد شيء.',
   ),
+  backupKeyBody: p(
+    'יש להקליד את מפתח השחזור שנרשם עבור סביבת העבודה שבגיבוי. אחר כך Kelvora תיפתח שוב איתה.',
+    'Type the recovery key that you wrote down for the workspace in this backup. Kelvora then opens again with it.',
+    'أدخل مفتاح الاسترداد الذي كتبته لمساحة العمل الموجودة في هذه النسخة الاحتياطية. بعد ذلك يُفتح Kelvora بها من جديد.',
+  ),
   recoverKeyButton: p('פתיחה עם המפתח', 'Open with the key', 'الفتح بالمفتاح'),
 
   pinSetupTitle: p('בחירת קוד PIN', 'Choose a PIN', 'اختر رمز PIN'),

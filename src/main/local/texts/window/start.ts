@@ -90,9 +90,9 @@ export const START_TEXTS = {
   ),
   backupDoneTitle: p('הגיבוי נשמר', 'The backup was saved', 'حُفظت النسخة الاحتياطية'),
   backupDoneBody: p(
-    'רק מפתח השחזור שלך פותח אותו. כדאי לשמור את הגיבוי בכונן אחר.',
-    'Only your recovery key opens it. Best keep the backup on another drive.',
-    'لا يفتحها إلا مفتاح الاسترداد الخاص بك. يُفضّل حفظ النسخة على قرص آخر.',
+    'במחשב חדש רק מפתח השחזור שלך פותח אותו. כדאי לשמור את הגיבוי בכונן אחר.',
+    'On a new computer only your recovery key opens it. Best keep the backup on another drive.',
+    'على حاسوب جديد لا يفتحها إلا مفتاح الاسترداد الخاص بك. يُفضّل حفظ النسخة على قرص آخر.',
   ),
   backupFailedTitle: p('הגיבוי לא נשמר', 'The backup was not saved', 'لم تُحفظ النسخة الاحتياطية'),
   restoreDoneTitle: p('הגיבוי שוחזר', 'The backup was restored', 'استُعيدت النسخة الاحتياطية'),

@@ -1,5 +1,9 @@
 import { join } from 'node:path';
-import { AtomicTargetExistsError, keepCopyNoReplace } from '../../../../shared/atomic-file.ts';
+import {
+  AtomicTargetExistsError,
+  keepCopyNoReplace,
+  makeFolderDurably,
+} from '../../../../shared/atomic-file.ts';
 import { SECRET_BYTES } from '../../../../shared/contracts/local-constants.ts';
 import { wipe } from '../../../../shared/secret-bytes.ts';
 import { type KeyStore, requireProtectedKeyStore } from '../key-store.ts';
@@ -10,6 +14,7 @@ import {
   readAcknowledgedRecordId,
   readRecoveryRecordFile,
   recordBelongsTo,
+  recoveryRecordToJson,
   recoveryStatusOf,
   usableRecord,
 } from '../recovery/recovery-files.ts';
@@ -51,6 +56,17 @@ export async function inspectInstallationVault({
     keyFile: keyBytes === null ? 'absent' : 'present',
     ...recoveryStatusOf(reading, acknowledgedId, owner),
   });
+}
+
+/** Begins the vault of an installation that another computer made, as far as its backup tells. */
+export async function beginRecoveredVault(
+  directory: string,
+  record: RecoveryRecord,
+  platform?: NodeJS.Platform,
+): Promise<void> {
+  await makeFolderDurably(directory);
+  const text = jsonFile(recoveryRecordToJson(record));
+  await vaultFolder(directory, platform).write('recoveryRecord', text, { noReplace: true });
 }
 
 export interface RecoveredInstallation {

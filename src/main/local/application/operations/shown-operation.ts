@@ -1,0 +1,49 @@
+import type { OperationResult } from '../../../../shared/contracts/local-window-contract.ts';
+import { pauseText } from '../../engine/window-pauses.ts';
+import type { ApplicationCore } from '../application-core.ts';
+import type { Operation } from '../application-state.ts';
+
+type Outcome = { readonly ok: true } | { readonly ok: false; readonly code: string };
+
+export const OPERATION_FAILED = {
+  backup: 'LOCAL_BACKUP_FAILED',
+  restore: 'LOCAL_RESTORE_FAILED',
+} as const;
+
+const SAID = {
+  backup: { done: 'a backup was saved', refused: 'a backup was refused' },
+  restore: { done: 'a backup was restored', refused: 'a restore was refused' },
+} as const;
+
+/**
+ * Runs a backup or a restore under its card, which stays for the caller to take away. Answers why it
+ * was refused, or null.
+ */
+export async function showOperation(
+  { store, factories, log }: ApplicationCore,
+  kind: Operation['kind'],
+  operate: (onEvent: (event: Omit<Operation, 'kind'>) => void) => Promise<Outcome>,
+): Promise<string | null> {
+  store.set({ operation: Object.freeze({ kind, step: 'checking' }), result: null });
+  const pauses = factories.watchPauses();
+  const onEvent = ({ step, done, total }: Omit<Operation, 'kind'>) =>
+    store.set({
+      operation: Object.freeze({
+        kind,
+        step,
+        ...(done !== undefined && { done }),
+        ...(total !== undefined && { total }),
+      }),
+    });
+  const code = await operate(onEvent).then(
+    outcome => (outcome.ok ? null : outcome.code),
+    () => OPERATION_FAILED[kind],
+  );
+  const said = code === null ? SAID[kind].done : `${SAID[kind].refused}: ${code}`;
+  void pauses.stop().then(longest => log(`${said} (${pauseText(longest)})`));
+  return code;
+}
+
+export function resultOf(kind: Operation['kind'], code: string | null): OperationResult {
+  return Object.freeze({ kind, ok: code === null, code });
+}

@@ -1,0 +1,72 @@
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import {
+  applicationCore,
+  type WorkerEngine,
+} from '../../../../src/main/local/application/application-core.ts';
+import { createFirstRestoreFlow } from '../../../../src/main/local/application/first-restore-flow.ts';
+import type { InstallationVault } from '../../../../src/main/local/vault/installation/installation-vault.ts';
+import { applicationOptions } from './application-options.ts';
+import { firstRun, installation, upToSignIn } from './running-application.ts';
+
+test('a backup opens on a new computer, with nothing but its recovery key', async () => {
+  const old = await installation();
+  const before = await old.start();
+  const recoveryKey = await firstRun(before);
+  const archive = join(old.home, 'mine.kelvora-backup');
+  await before.application.backUp(archive);
+  await before.application.shutdown();
+
+  const computer = await installation();
+  const first = await computer.start();
+  const unusedKey = await upToSignIn(first);
+  await first.application.signIn('google');
+  await first.shows('confirm-account');
+  await first.application.shutdown();
+
+  // The sign-in that nobody confirmed is still there.
+  const second = await computer.start();
+  const { application, shows, state } = second;
+  await shows('first-run');
+  expect(application.accountClient()?.current()).not.toBeNull();
+  expect(await application.inspectBackup(archive)).toEqual({ restorable: true, code: null });
+  await application.restore(archive);
+  await shows('recover-key');
+  application.leaveFirstRestore();
+  await shows('first-run');
+
+  await application.restore(archive);
+  await application.restoreWithKey(unusedKey);
+  expect([second.screen(), state().lastError?.code]).toEqual([
+    'recover-key',
+    'LOCAL_RECOVERY_KEY_WRONG',
+  ]);
+  await application.restoreWithKey(recoveryKey);
+  expect([second.screen(), second.events]).toEqual(['restoring', ['restart']]);
+  expect(application.accountClient()?.current()).toBeNull();
+  await application.signIn('google');
+  expect(second.screen()).toBe('restoring');
+  await application.shutdown();
+
+  const third = await computer.start();
+  await third.shows('pin-setup');
+  await third.application.unlockWithRecoveryKey(unusedKey);
+  expect(third.state().lastError?.code).toBe('LOCAL_RECOVERY_KEY_WRONG');
+  await third.application.unlockWithRecoveryKey(recoveryKey);
+  await third.application.setPin('271828');
+  await third.shows(null);
+  expect(third.application.signInAgainWanted()).toBe(true);
+});
+
+test("none takes the place of a workspace that was somebody's before", async () => {
+  const core = applicationCore(applicationOptions(), () => false);
+  Object.assign(core.made, {
+    engine: {} as WorkerEngine,
+    installation: { neverBound: () => false } as InstallationVault,
+  });
+  const { inspect, choose } = createFirstRestoreFlow(core);
+  const code = 'LOCAL_RESTORE_TARGET_NOT_EMPTY';
+  expect(await inspect('/archive')).toEqual({ restorable: false, code });
+  await choose('/archive');
+  expect(core.store.current()).toMatchObject({ result: { kind: 'restore', ok: false, code } });
+});

@@ -1,0 +1,57 @@
+import { promises } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
+import {
+  readForeignBackup,
+  restoreForeignBackup,
+} from '../../../../src/main/local/backup/first-restore.ts';
+import { finishFirstRestore } from '../../../../src/main/local/backup/first-restore-swap.ts';
+import { workerEngine } from '../../../../src/main/local/engine/engine-facade.ts';
+import { engineWorkerEntry } from '../../../../src/main/local/engine/worker-launch.ts';
+import { childProcessLauncher } from '../../../../src/main/local/programs/child-process-launcher.ts';
+import { developmentKeyStore } from '../../../../src/platform/key-store.ts';
+
+/**
+ * A process of its own, so that it can be killed: restores a backup on a computer without a
+ * workspace, and starts again. Dies by itself before its change of the disk with the given number.
+ */
+export interface RestoringComputer {
+  readonly engineModule: string;
+  readonly migrationsRoot: string;
+  readonly keyFile: string;
+  readonly local: string;
+  readonly archivePath: string;
+  readonly recoveryKey: string;
+  readonly diesBefore: number;
+}
+
+const { diesBefore, ...given }: RestoringComputer = JSON.parse(process.argv[2] ?? '');
+const CHANGES = ['open', 'mkdir', 'link', 'rename', 'rm', 'unlink', 'rmdir', 'copyFile'] as const;
+
+let changes = 0;
+for (const name of CHANGES) {
+  const change = promises[name] as (...values: unknown[]) => unknown;
+  Object.assign(promises, {
+    [name](...values: unknown[]) {
+      changes += 1;
+      if (changes === diesBefore) process.kill(process.pid, 'SIGKILL');
+      return change(...values);
+    },
+  });
+}
+syncBuiltinESMExports();
+
+const { local, engineModule } = given;
+const { engine, stop } = workerEngine(await import(engineModule), {
+  launcher: childProcessLauncher(),
+  entry: engineWorkerEntry(engineModule, process.platform),
+  environment: {},
+});
+const chain = await engine.loadRepositoryMigrationChain(given.migrationsRoot);
+const keyStore = developmentKeyStore(given.keyFile);
+const options = { engine, chain, keyStore, local, platform: process.platform };
+const backup = await readForeignBackup(options, given.archivePath);
+const refusal = await restoreForeignBackup(options, backup, given.recoveryKey);
+stop();
+await finishFirstRestore(local);
+console.log(JSON.stringify({ refusal, changes }));
+process.exit();
