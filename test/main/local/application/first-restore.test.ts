@@ -17,7 +17,7 @@ test('a backup opens on a new computer, with nothing but its recovery key', asyn
   await before.application.backUp(archive);
   await before.application.shutdown();
 
-  const computer = await installation();
+  const computer = await installation(old.rig);
   const first = await computer.start();
   const unusedKey = await upToSignIn(first);
   await first.application.signIn('google');
@@ -56,6 +56,8 @@ test('a backup opens on a new computer, with nothing but its recovery key', asyn
   await third.application.setPin('271828');
   await third.shows(null);
   expect(third.application.signInAgainWanted()).toBe(true);
+  expect(await third.application.signInAgain('271828', 'google')).toMatchObject({ ok: true });
+  expect(third.application.signInAgainWanted()).toBe(false);
 });
 
 test("none takes the place of a workspace that was somebody's before", async () => {

@@ -50,11 +50,11 @@ export async function firstRun(run: Run): Promise<string> {
 export type Run = Awaited<ReturnType<Awaited<ReturnType<typeof installation>>['start']>>;
 
 /** One computer on which the application runs again and again with its true local programs. */
-export async function installation() {
+export async function installation(service?: Awaited<ReturnType<typeof accountServiceForTest>>) {
   const home = await temporaryFolder();
   const userData = join(home, 'Kelvora', 'vimra-local');
   const keyStore = memoryKeyStore();
-  const rig = await accountServiceForTest();
+  const rig = service ?? (await accountServiceForTest());
   const { origin: serviceOrigin } = rig.service;
   const sitting: Sitting = { person: GRACE };
 
