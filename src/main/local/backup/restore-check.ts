@@ -2,6 +2,7 @@ import { wipe } from '../../../shared/secret-bytes.ts';
 import type { EngineFacade } from '../engine/engine-facade.ts';
 import { deriveLocalKey, installationKeyId, sameKeyId } from '../vault/purpose-keys.ts';
 import { decodeRecoveryRecord, type RecoveryRecord } from '../vault/recovery/recovery-record.ts';
+import { isLocalShellError } from '../vault/shell-error.ts';
 import { rootsOf, type WorkspaceBackupOptions } from './backup-options.ts';
 import {
   type Cause,
@@ -62,8 +63,12 @@ export async function recordInBackup(
   }
   try {
     return recoveryRecord ? decodeRecoveryRecord(recoveryRecord) : null;
-  } catch {
-    throw new WorkspaceOperationError('LOCAL_RESTORE_ARCHIVE_DAMAGED');
+  } catch (error) {
+    // Called damaged, it might be thrown away.
+    const newer = isLocalShellError(error, 'LOCAL_RECOVERY_RECORD_UNSUPPORTED');
+    throw new WorkspaceOperationError(
+      newer ? 'LOCAL_RESTORE_ARCHIVE_NEWER' : 'LOCAL_RESTORE_ARCHIVE_DAMAGED',
+    );
   }
 }
 

@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto';
+import { createHash, randomBytes } from 'node:crypto';
 import { mkdir, symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it, vi } from 'vitest';
@@ -27,6 +27,11 @@ const recordOf = (installationKey: Uint8Array) =>
     }),
   );
 const RECORD = recordOf(KEY);
+const later = Buffer.from(RECORD.subarray(0, -8)).fill(2, 4, 5);
+const LATER_RECORD = Buffer.concat([
+  later,
+  createHash('sha256').update(later).digest().subarray(0, 8),
+]);
 
 const EXPECTED = {
   directories: 0,
@@ -233,6 +238,11 @@ describe('a restore', () => {
       'a damaged record',
       'LOCAL_RESTORE_ARCHIVE_DAMAGED',
       { inspectWorkspaceArchive: async () => ({ ...head, recoveryRecord: RECORD.subarray(1) }) },
+    ],
+    [
+      'a record of a later version',
+      'LOCAL_RESTORE_ARCHIVE_NEWER',
+      { inspectWorkspaceArchive: async () => ({ ...head, recoveryRecord: LATER_RECORD }) },
     ],
     [
       'a later format',
