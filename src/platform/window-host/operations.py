@@ -3,6 +3,7 @@
 import sys
 
 import dialogs
+import finding
 import language
 import login_items
 import mac

@@ -81,6 +81,8 @@ class Page(WebPage):
         # The address that the main frame is loading.
         self.loading = None
         self.committed = False
+        # The number of the last one in the page, and whether it goes by the letters' case.
+        self.search = None
         session.pages.add(self)
         for setting in (Setting.ErrorPageEnabled, Setting.AutoLoadIconsForPage):
             self.settings().setAttribute(setting, False)
@@ -192,7 +194,12 @@ class Page(WebPage):
             host=error.url().host(),
             certificate=certificate,
         )
-        (error.acceptCertificate if trusted else error.rejectCertificate)()
+        if trusted:
+            error.acceptCertificate()
+            return
+        error.rejectCertificate()
+        url = error.url().toString()
+        self._tell("page.certificate-refused", url=url, text=error.description())
 
     def _wants_permission(self, origin, feature):
         def decide(granted):

@@ -1,0 +1,52 @@
+import { afterAll, expect, test, vi } from 'vitest';
+import { openOutsideSite } from '../support/outside-site.ts';
+import { realDesktop } from './real-desktop.ts';
+
+const site = await openOutsideSite();
+const { desktop } = realDesktop(site.trustIn, undefined, site.resolve);
+afterAll(site.close);
+
+async function shown(path: string) {
+  const { page } = desktop.windows.create({ width: 500, height: 400 });
+  await page.load(site.url(path));
+  return page;
+}
+
+test('a text is found place by place, and the last one can be used', async () => {
+  site.serve('/text', `<a href="#used">Apple</a>, an apple and the <b>apple</b>s. תפוח`);
+  const page = await shown('/text');
+  const found = vi.fn();
+  page.on('found', found);
+  const find = async (...search: Parameters<typeof page.find>) => {
+    const number = page.find(...search);
+    await expect.poll(() => found.mock.lastCall?.[0]).toMatchObject({ search: number });
+    const { active, matches } = found.mock.lastCall?.[0] ?? {};
+    return [active, matches];
+  };
+  expect(await find('Apple')).toEqual([1, 3]);
+  page.endFind('activate');
+  await expect.poll(() => page.url()).toBe(site.url('/text#used'));
+
+  await page.load(site.url('/text'));
+  expect(await find('apple')).toEqual([1, 3]);
+  expect(await find('apple')).toEqual([2, 3]);
+  expect(await find('apple', { forward: false })).toEqual([1, 3]);
+  expect(await find('apple', { matchCase: true })).toEqual([1, 2]);
+  expect(await find('pear')).toEqual([0, 0]);
+  expect(await find('תפוח')).toEqual([1, 1]);
+
+  const selected = () => page.run('String(getSelection())');
+  page.endFind('keep');
+  await expect.poll(selected).toBe('תפוח');
+  page.endFind('clear');
+  await expect.poll(selected).toBe('');
+});
+
+test('a certificate that nobody vouches for is told, wherever the page met it', async () => {
+  const page = await shown('/links');
+  const refused = vi.fn();
+  page.on('certificate-refused', refused);
+  const url = site.untrustedUrl('/picture.png');
+  await page.run(`new Image().src = '${url}'; 0`);
+  await expect.poll(() => refused.mock.calls).toEqual([[url, expect.stringMatching(/\w/)]]);
+});
