@@ -1,5 +1,8 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { openOutsideSite } from '../support/outside-site.ts';
+import { temporaryFolder } from '../support/temporary-folder.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const site = await openOutsideSite();
@@ -40,6 +43,28 @@ test('a text is found place by place, and the last one can be used', async () =>
   await expect.poll(selected).toBe('תפוח');
   page.endFind('clear');
   await expect.poll(selected).toBe('');
+});
+
+test('an address is downloaded for the page, whether or not its length is known', async () => {
+  const page = await shown('/links');
+  const folder = await temporaryFolder();
+  const ended: unknown[] = [];
+  page.session.on('download', (_, item, by) => {
+    const path = join(folder, item.suggestedName);
+    item.setSavePath(path);
+    item.on('done', how => ended.push([by === page, how, readFileSync(path).length]));
+  });
+  for (const path of ['/file?length=300000', '/file?length=5&name=קובץ.txt&unsaid']) {
+    page.download(site.url(path));
+  }
+  await expect.poll(() => ended).toHaveLength(2);
+  expect(ended).toEqual(
+    expect.arrayContaining([
+      [true, 'completed', 300_000],
+      [true, 'completed', 5],
+    ]),
+  );
+  expect(readdirSync(folder).sort()).toEqual(['file.bin', 'קובץ.txt']);
 });
 
 test('a certificate that nobody vouches for is told, wherever the page met it', async () => {

@@ -275,6 +275,19 @@ test('a page that asks to stay holds its window until it is overruled', async ()
   await expect.poll(closed).toBe(true);
 });
 
+test('a page that hangs is told until it answers', async () => {
+  const { page } = await shown(`${site}/hanging`);
+  const told: string[] = [];
+  page.on('unresponsive', () => told.push('hangs'));
+  page.on('responsive', () => told.push('answers'));
+  const asked = files.length;
+  const ask = `const asked = new XMLHttpRequest(); asked.open('GET', '/file?late', false);`;
+  page.run(`${ask} asked.send(); 0`).catch(() => {});
+  await expect.poll(() => told).toEqual(['hangs']);
+  files[asked]?.();
+  await expect.poll(() => told).toEqual(['hangs', 'answers']);
+});
+
 test('a page prints, shows itself and survives its own crash', async () => {
   const window = await shown(`${site}/paper`);
   const text = (bytes: Uint8Array, end: number) => Buffer.from(bytes.subarray(0, end)).toString();

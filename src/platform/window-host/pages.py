@@ -4,6 +4,7 @@ import itertools
 
 from keys import KeyFilter
 from page_clipboard import PageClipboard
+from pulse import Pulse
 from qt import (
     QtCore,
     QtGui,
@@ -70,6 +71,7 @@ class Page(WebPage):
         self.permissions = Numbered()
         self.permission_numbers = itertools.count(1)
         self.clipboard = PageClipboard(self)
+        self.pulse = Pulse(self, lambda on: self._tell("page.responsive", responsive=on))
         self.leaving = None
         # The number of a `page.load` that has not begun, and the address it has led to since.
         self.asked_load = None
@@ -166,6 +168,7 @@ class Page(WebPage):
         )
         if not in_place:
             self.clipboard.ask()
+            self.pulse.begin()
 
     def _wants_window(self, request):
         """The engine gives it to a page only within this step."""
@@ -222,6 +225,7 @@ class Page(WebPage):
 
     def _gone(self, status, code):
         self.end_leaving(True)
+        self.pulse.end()
         self._tell("page.gone", reason=REASONS.get(status, "crashed"), code=code)
 
     def end_leaving(self, leaves):
@@ -388,6 +392,11 @@ def go(page, to):
     else:
         entry.own_move = entry.url()
         entry.triggerAction(Action.Reload if to == "reload" else Action.ReloadAndBypassCache)
+
+
+@operation("page.download")
+def download(page, url):
+    pages[page].download(QtCore.QUrl(url))
 
 
 @operation("page.say")
