@@ -1,5 +1,6 @@
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { Window } from '../../../platform/windows.ts';
+import { once } from '../../../shared/queues.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import type { MainWindowLook } from '../shell-profile/main-window-look.ts';
 import {
@@ -24,17 +25,18 @@ export function openCardWindows({
   desktop,
   config,
   look,
+  startedHidden,
 }: {
   readonly desktop: Desktop;
   readonly config: LocalConfiguration;
   readonly look: MainWindowLook;
+  readonly startedHidden: boolean;
 }): CardWindows {
   const { menus, application: app } = desktop;
   const borderless = borderlessMode(app.platform);
   const fullScreen = createShellWindowFullScreen({
     mode: borderless,
-    // The workspace's page has no buttons for its window yet: full screen would have no way out.
-    launchesFullscreen: () => false,
+    launchesFullscreen: look.launchesFullscreen,
   });
   const giveMenu = (window: Window) =>
     void installShellContextMenu(window, app.platform, () => {
@@ -47,7 +49,10 @@ export function openCardWindows({
     config,
     look,
     onShellWindow(window) {
-      fullScreen.launch(window);
+      const launch = once(() => fullScreen.launch(window));
+      // A Mac would bring it up.
+      if (startedHidden) window.on('show', launch);
+      else launch();
       giveMenu(window);
     },
   });

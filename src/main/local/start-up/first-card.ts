@@ -1,9 +1,7 @@
 import { buildLine } from '../build/this-build.ts';
 import { startMenuTemplate } from '../menus/application-menu.ts';
-import { startedWithTheComputer } from '../shell-profile/login-item/login-item.ts';
 import { shellLanguageFrom } from '../texts/shell-language.ts';
 import { createLocalStartWindow, type LocalStartWindow } from '../windows/local-start-window.ts';
-import { loginPlace } from './compose-login-item.ts';
 import type { ShellGround } from './shell-ground.ts';
 
 export interface FirstCard extends LocalStartWindow {
@@ -16,14 +14,10 @@ export interface FirstCard extends LocalStartWindow {
 /** Shows the person that the program starts, long before it has been put together. */
 export function openFirstCard(ground: ShellGround): FirstCard {
   const { desktop, config, cards, preferences, build, firstStart, quitRoad, log } = ground;
+  const { startedHidden: hidden } = ground;
   const { application: app, channels, menus } = desktop;
   const system = shellLanguageFrom(app.languages());
   const language = () => config.language ?? preferences.shellLanguage() ?? system;
-  const hidden = startedWithTheComputer({
-    chosen: preferences.openAtLogin(),
-    place: loginPlace(app),
-    argv: app.args,
-  });
   let isClosed = false;
   function closeByPerson() {
     isClosed = true;

@@ -14,11 +14,13 @@ import {
 import type { UpdateAtQuit } from '../quit/local-lifecycle.ts';
 import type { QuitRoad } from '../quit/quit-road.ts';
 import { getLocalUnsafeUrlCategory } from '../shell-profile/local-filter-lists.ts';
+import { startedWithTheComputer } from '../shell-profile/login-item/login-item.ts';
 import { createMainWindowLook, type MainWindowLook } from '../shell-profile/main-window-look.ts';
 import { createPageGate, type PageGate } from '../shell-profile/page-gate.ts';
 import { createSettingsStores, type SettingsStores } from '../shell-profile/settings-stores.ts';
 import { shellLanguageFrom } from '../texts/shell-language.ts';
 import { type CardWindows, openCardWindows } from './card-windows.ts';
+import { loginPlace } from './compose-login-item.ts';
 import { openSessions } from './open-sessions.ts';
 import type { RunSettings } from './run-settings.ts';
 
@@ -45,6 +47,8 @@ export interface ShellGround extends ShellPorts {
   readonly build: ThisBuild;
   /** This build has never started here before. */
   readonly firstStart: boolean;
+  /** Started with the computer: nothing comes up before the person asks for it. */
+  readonly startedHidden: boolean;
   /** Whoever answers a page asks here first. */
   readonly gate: PageGate;
   /** The small settings of whatever faces a page. */
@@ -71,16 +75,22 @@ export async function openGround(ports: ShellPorts): Promise<ShellGround> {
   });
   const look = createMainWindowLook({ displays, stores });
   const build = thisBuild(ports.programFile);
+  const startedHidden = startedWithTheComputer({
+    chosen: preferences.openAtLogin(),
+    place: loginPlace(app),
+    argv: app.args,
+  });
   return Object.freeze({
     ...ports,
     pageSession,
     preferences,
     build,
     firstStart: preferences.startedBuild() !== build.name,
+    startedHidden,
     gate: createPageGate(),
     stores,
     look,
-    cards: openCardWindows({ desktop, config, look }),
+    cards: openCardWindows({ desktop, config, look, startedHidden }),
     siteFilter: openSiteFilter(stores),
     userPartitions: createUserPartitions({ stores, sessionData: app.folder('sessionData') }),
   });

@@ -84,12 +84,13 @@ export function takePlace(
   mode: BorderlessMode,
   { bounds, fullScreen, maximized }: Place,
 ): void {
+  // A lock of what was never open has no place to give.
+  if (bounds === null) return;
   if (maximized && !fullScreen) {
     window.maximize();
     return;
   }
-  // A lock of what was never open has no place to give.
-  if (bounds && window.isMaximized()) window.restore();
+  if (window.isMaximized()) window.restore();
   mode.place(window, fullScreen, bounds);
 }
 
@@ -120,7 +121,8 @@ export function createShellWindowFullScreen({
 
   function fill(filled: Window) {
     safely(() => {
-      if (launchesFullscreen() && !mode.isOn(filled)) mode.enter(filled);
+      // Also one that is still said to be there, while it leaves.
+      if (launchesFullscreen()) mode.enter(filled);
     }, undefined);
   }
 

@@ -1,10 +1,13 @@
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
+import { localDataFolders } from '../../../../src/main/local/configuration/folders.ts';
+import { openLocalShellSettings } from '../../../../src/main/local/preferences/local-shell-settings.ts';
 import { endingPorts } from '../../../../src/main/local/quit/local-ending-mark.ts';
 import { createQuitRoad } from '../../../../src/main/local/quit/quit-road.ts';
 import { openFirstCard } from '../../../../src/main/local/start-up/first-card.ts';
 import { openGround } from '../../../../src/main/local/start-up/shell-ground.ts';
 import { testDesktop } from '../../../support/desktop.ts';
+import { settled } from '../../../support/manual-clock.ts';
 import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
 
 it.each([
@@ -20,6 +23,12 @@ it.each([
   } as const;
   const log: string[] = [];
   const profile = { userData: folder, logs: join(folder, 'logs') };
+  const preferences = await openLocalShellSettings({
+    file: localDataFolders(folder, installedOnMac.platform).shellPreferences,
+    fallbackLanguage: 'en',
+    log: line => log.push(line),
+  });
+  await preferences.recordOpenAtLogin(wanted);
   const ground = await openGround({
     desktop: { ...desktop, application: installedOnMac },
     config: {
@@ -43,13 +52,16 @@ it.each([
     }),
     log: line => log.push(line),
   });
-  await ground.preferences.recordOpenAtLogin(wanted);
   const card = openFirstCard(ground);
   const seen = () => desktop.windows.all().filter(window => window.isVisible()).length;
+  // A Mac would bring up what is to fill the screen.
+  const filling = () => desktop.windows.all().filter(window => window.isSimpleFullScreen()).length;
+  expect(filling()).toBe(1 - hidden);
   expect([seen(), log.filter(line => line.includes('not shown')).length]).toEqual([
     1 - hidden,
     hidden,
   ]);
   card.forward();
-  expect(seen()).toBe(1);
+  await settled();
+  expect([seen(), filling()]).toEqual([1, 1]);
 });
