@@ -151,3 +151,13 @@ test('a window that nobody can move still fills the screen, and comes back to it
   await expect.poll(window.bounds).toEqual(bounds);
   window.destroy();
 });
+
+test('a window may open above one whose page has not begun', async () => {
+  const parent = desktop.windows.create({ width: 900, height: 700 });
+  const { page } = desktop.windows.create({ width: 500, height: 400, parent });
+  await page.load(TOUCHED);
+  // What the engine lost with the window beneath, it missed at the next frame.
+  await new Promise(resolve => setTimeout(resolve, 500));
+  expect(await page.run('1 + 1')).toBe(2);
+  parent.destroy();
+});

@@ -300,6 +300,9 @@ def stand_above(window, parent):
         # Window managers keep only dialogs and tools above another window.
         kind = Hint.Window if parent is None else Hint.Dialog
         flags = flags & ~Hint.WindowType_Mask | kind
+    if parent is not None:
+        # Its first page gives a window a new handle, with which the windows above it would be lost.
+        windows[parent].page.runJavaScript("")
     window.setParent(None if parent is None else windows[parent], flags)
     window.setGeometry(bounds)
     window.winId()
