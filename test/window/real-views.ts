@@ -1,7 +1,9 @@
 import { once } from 'node:events';
+import type { RequestListener } from 'node:http';
 import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, vi } from 'vitest';
+import { WebSocketServer } from 'ws';
 import { createManagedSessionSecurity } from '../../src/main/browser-views/managed-session-security.ts';
 import { createManagedViews } from '../../src/main/browser-views/managed-views.ts';
 import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
@@ -22,12 +24,21 @@ import { openGate } from '../support/page-desktop.ts';
 import { certificateOf } from './private-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
-/** True views over a page of the workspace's own host, whose bridge is the whole `door`. */
-export async function realViews() {
+const EMPTY_PAGE: RequestListener = (_, response) => {
+  response.writeHead(200, { 'content-type': 'text/html' }).end('<title>workspace</title>');
+};
+
+/** True views over a page of the workspace's own host, whose bridge is the whole `door` when absent. */
+export async function realViews({
+  answer = EMPTY_PAGE,
+  bridge,
+}: {
+  readonly answer?: RequestListener;
+  readonly bridge?: string;
+} = {}) {
   const site = await openOutsideSite();
-  const workspace = createServer(certificateOf(), (_, response) => {
-    response.writeHead(200, { 'content-type': 'text/html' }).end('<title>workspace</title>');
-  });
+  const workspace = createServer(certificateOf(), answer);
+  new WebSocketServer({ server: workspace }).on('connection', socket => socket.send('[]'));
   let knocks = 0;
   workspace.on('connection', () => {
     knocks += 1;
@@ -43,7 +54,8 @@ export async function realViews() {
     undefined,
     site.resolve,
   );
-  const { desktop, bridgeScript } = real;
+  const { desktop } = real;
+  const bridgeScript = bridge ?? real.bridgeScript;
   afterAll(() => {
     site.close();
     workspace.close();

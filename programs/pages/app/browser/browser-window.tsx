@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import type { Desk, DeskWindow } from '../desk/desk.ts';
 import { DeskWindowFrame } from '../desk/desk-window.tsx';
@@ -159,10 +159,10 @@ function Address({ view }: Pick<BrowserRoomProps, 'view'>) {
   const [typed, setTyped] = useState(address);
   const field = useRef<HTMLInputElement>(null);
   // The page goes on by itself, but never takes away what the person is typing.
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (document.activeElement !== field.current) setTyped(address);
   }, [address]);
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (address === '') field.current?.focus();
   }, []);
   return (
@@ -194,7 +194,7 @@ function FindBar({ view, close }: { readonly view: OutsideView; readonly close: 
   const [text, setText] = useState('');
   const field = useRef<HTMLInputElement>(null);
   const { found } = view.page();
-  useEffect(() => field.current?.focus(), []);
+  useLayoutEffect(() => field.current?.focus(), []);
   const count =
     found &&
     (found.matches === 0

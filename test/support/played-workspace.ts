@@ -1,0 +1,52 @@
+import type { IncomingMessage, RequestListener } from 'node:http';
+import { buffer } from 'node:stream/consumers';
+import { readPageFiles } from '../../programs/pages/page-files.ts';
+import { pageHtml } from '../../programs/pages/page-html.ts';
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';
+import { SHIPPED_LAYOUT } from './shipped.ts';
+
+const PAGE = 60;
+const changedAt = new Date(0).toISOString();
+
+export const idOf = (place: number) => `00000000-0000-4000-8000-${String(place).padStart(12, '0')}`;
+
+/** The workspace's page at `/desktop`, and a backend in memory that it keeps its things in. */
+export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en') {
+  /** By the notes' ids. */
+  const held = new Map(
+    Array.from({ length: notes }, (_, place) => [idOf(place), `Note ${place}. `]),
+  );
+  const files = new Map<string, Uint8Array>();
+  const state = { isAway: false };
+
+  async function answer(request: IncomingMessage): Promise<[number, string | Uint8Array]> {
+    const { method, url = '' } = request;
+    const { pathname, searchParams } = new URL(url, 'http://workspace');
+    const file = (await readPageFiles(SHIPPED_LAYOUT.pagesAppDirectory)).get(pathname);
+    if (file) return [200, file.body];
+    if (pathname === '/desktop') return [200, pageHtml('desktop', language)];
+    if (state.isAway) return [503, ''];
+    if (pathname === '/ws/session') return [200, JSON.stringify({ createdAt: changedAt })];
+    const id = /[^/]*$/.exec(pathname)?.[0] ?? '';
+    const given = await buffer(request);
+    if (pathname.startsWith('/ws/files/')) {
+      if (method === 'PUT') files.set(id, given);
+      if (method === 'DELETE') files.delete(id);
+      return method === 'GET' ? [files.has(id) ? 200 : 404, files.get(id) ?? ''] : [200, '{}'];
+    }
+    if (method === 'PUT') held.set(id, JSON.parse(String(given)).text);
+    if (method === 'DELETE') held.delete(id);
+    if (method !== 'GET') return [200, '{"revision":1}'];
+    const after = searchParams.get('id');
+    const ids = [...held.keys()];
+    const from = after ? ids.indexOf(after) + 1 : 0;
+    const page = ids.slice(from, from + PAGE).map(id => ({ id, text: held.get(id), changedAt }));
+    return [200, JSON.stringify({ notes: page, more: from + PAGE < ids.length })];
+  }
+
+  const listener: RequestListener = async (request, response) => {
+    const [status, body] = await answer(request);
+    response.writeHead(status).end(body);
+  };
+  return { listener, held, files, state };
+}

@@ -1,0 +1,108 @@
+import { join } from 'node:path';
+import { beforeAll, expect, test } from 'vitest';
+import type { Page } from '../../src/platform/pages.ts';
+import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { idOf, playedWorkspace } from '../support/played-workspace.ts';
+import { SHIPPED } from '../support/shipped.ts';
+import { realViews } from './real-views.ts';
+
+const workspace = playedWorkspace(3);
+const { site, main, desktop, xdotool } = await realViews({
+  answer: workspace.listener,
+  bridge: join(SHIPPED, 'page-bridge.js'),
+});
+
+const run = (script: string) => main().page.run(script);
+const press = (selector: string) =>
+  run(`document.querySelector(${JSON.stringify(selector)}).click()`);
+
+beforeAll(async () => {
+  site.serve('/clicks', '<title>0</title><body onclick="document.title++" style="height: 3000px">');
+  await main().page.load(`${LOCAL_ORIGIN}/desktop`);
+});
+
+/** Of an element, in the middle, on the screen. */
+async function pointOf(selector: string): Promise<[x: number, y: number]> {
+  const { x, y } = main().bounds();
+  const at = await run(`(() => {
+    const { left, top, width, height } = document.querySelector('${selector}').getBoundingClientRect();
+    return [left + width / 2, top + height / 2].map(Math.round);
+  })()`);
+  const [left, top] = at as [number, number];
+  return [x + left, y + top];
+}
+
+test('a page from outside follows its box, and goes out of sight below what covers it', async () => {
+  await press('nav button:nth-child(3)');
+  await run(`(() => {
+    const field = document.querySelector('.tools input');
+    field.value = ${JSON.stringify(site.url('/clicks'))};
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+    setTimeout(() => field.form.requestSubmit());
+  })()`);
+  const outside = await expect
+    .poll(() => desktop.pages.all().find(page => page.title() === '0'))
+    .toBeTruthy()
+    .then(() => desktop.pages.all().find(page => page.title() === '0') as Page);
+
+  const sizes = async () => [
+    await outside.run('[innerWidth, innerHeight].join()'),
+    await run(`(() => {
+      const { width, height } = document.querySelector('.view-box').getBoundingClientRect();
+      return [width, height].map(Math.round).join();
+    })()`),
+  ];
+  await expect.poll(async () => new Set(await sizes()).size).toBe(1);
+
+  const clicked = async () => {
+    xdotool('mousemove', ...(await pointOf('.view-box')), 'click', 1);
+    return outside.title();
+  };
+  await expect.poll(clicked).not.toBe('0');
+
+  // Moved by its bar, it takes the page along.
+  const [x, y] = await pointOf('.browser .bar h2');
+  xdotool('mousemove', x, y, 'mousedown', 1, 'mousemove', x + 30, y + 20);
+  xdotool('mousemove', x + 60, y + 90, 'mouseup', 1);
+  await expect.poll(async () => (await pointOf('.browser .bar h2'))[1]).toBe(y + 90);
+  const before = outside.title();
+  await expect.poll(clicked).not.toBe(before);
+
+  // The pointer reaches the box itself only where nothing lies over it.
+  const isBare = async () => {
+    const [x, y] = await pointOf('.view-box');
+    xdotool('mousemove', x + 5, y, 'mousemove', x, y);
+    return run('document.querySelector(".view-box").matches(":hover")');
+  };
+  expect(await isBare()).toBe(false);
+  xdotool('mousemove', ...(await pointOf('.workspace button')), 'click', 1);
+  await expect.poll(isBare).toBe(true);
+  xdotool('key', 'Escape');
+  await expect.poll(isBare).toBe(false);
+  await press('nav button:nth-child(4)');
+  await expect.poll(isBare).toBe(false);
+});
+
+test('before the page goes it asks about a draft, and keeps it when nobody is there', async () => {
+  const write = (text: string) =>
+    run(`(() => {
+      const field = document.querySelector('.draft-room textarea');
+      field.value = '${text}';
+      field.dispatchEvent(new Event('input', { bubbles: true }));
+    })()`);
+  const answers: unknown[] = [];
+  desktop.channels.on('work-guard:result', (_, ...answer) => answers.push(answer));
+  await press('nav button:nth-child(2)');
+
+  await write('Not yet');
+  main().page.send('work-guard:check', 'first', 'interactive');
+  const question = 'document.querySelector("dialog h2")?.textContent';
+  await expect.poll(() => run(question)).toBe('Your draft is not kept yet.');
+  xdotool('key', 'Escape');
+  await expect.poll(() => answers).toEqual([['first', false]]);
+
+  main().page.send('work-guard:check', 'second', 'unattended');
+  await expect.poll(() => answers.at(-1)).toEqual(['second', true]);
+  expect([...workspace.held.values()]).toContain('Not yet');
+  expect(workspace.held.get(idOf(0))).toBe('Note 0. ');
+});
