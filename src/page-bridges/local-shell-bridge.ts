@@ -27,17 +27,12 @@ import {
 } from './local-shell-answers.ts';
 import { type MainSide, readEvent } from './main-side.ts';
 
-export interface PagePlace {
-  isTopFrame(): boolean;
-  origin(): string | null;
-}
-
-/** Null for every page but the workspace's own, and for frames inside it. */
+/** Null for every page but those of the workspace's own origin. */
 export function createLocalShellBridge(
-  page: PagePlace,
+  origin: string,
   { request, send, event }: MainSide,
 ): LocalShellBridge | null {
-  if (!page.isTopFrame() || page.origin() !== LOCAL_SHELL_PAGE_ORIGIN) return null;
+  if (origin !== LOCAL_SHELL_PAGE_ORIGIN) return null;
   const ask = <Answer>(read: (answer: unknown) => Answer, channel: string, ...values: unknown[]) =>
     request(channel, ...values)
       .catch(() => refused('LOCAL_SHELL_FAILED'))

@@ -1,19 +1,15 @@
 import { door } from '../platform/bridge/door.ts';
 import { deepFreeze } from '../shared/deep-freeze.ts';
-import { safely } from '../shared/guarded.ts';
 import { createPageBridge } from './create-page-bridge.ts';
 import { createLocalShellBridge } from './local-shell-bridge.ts';
 import { mainSide } from './main-side.ts';
 
-const main = mainSide(door);
-
-const bridge = deepFreeze(createPageBridge(main, door.platform));
-door.expose('kelvora', bridge);
-door.expose('tovrel', bridge);
-
-const page = {
-  isTopFrame: () => safely(() => window.top === window, false),
-  origin: () => safely(() => window.origin, null),
-};
-const local = createLocalShellBridge(page, main);
-if (local) door.expose('kelvoraLocal', deepFreeze(local));
+// A frame may show anybody's page, which must not speak in the name of the one around it.
+if (window.top === window) {
+  const main = mainSide(door);
+  const bridge = deepFreeze(createPageBridge(main, door.platform));
+  door.expose('kelvora', bridge);
+  door.expose('tovrel', bridge);
+  const local = createLocalShellBridge(window.origin, main);
+  if (local) door.expose('kelvoraLocal', deepFreeze(local));
+}

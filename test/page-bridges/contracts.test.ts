@@ -5,22 +5,19 @@ import { createLocalShellBridge } from '../../src/page-bridges/local-shell-bridg
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { playedDoor } from './played-door.ts';
 
-const LOCAL = { isTopFrame: () => true, origin: () => LOCAL_ORIGIN };
-
 function localBridge(answer: unknown = null) {
   const door = playedDoor(() => answer);
-  const bridge = createLocalShellBridge(LOCAL, door.main);
+  const bridge = createLocalShellBridge(LOCAL_ORIGIN, door.main);
   if (bridge === null) throw new Error('The page has no bridge of its own.');
   return { bridge, ...door };
 }
 
-it.each([
-  ['a frame', { ...LOCAL, isTopFrame: () => false }],
-  ['another origin', { ...LOCAL, origin: () => `${LOCAL_ORIGIN}:444` }],
-  ['no origin', { ...LOCAL, origin: () => null }],
-])('gives %s nothing that is for the workspace alone', (_, place) => {
-  expect(createLocalShellBridge(place, playedDoor().main)).toBeNull();
-});
+it.each([`${LOCAL_ORIGIN}:444`, LOCAL_ORIGIN.replace('https', 'http'), 'null'])(
+  'gives a page of %s nothing that is for the workspace alone',
+  origin => {
+    expect(createLocalShellBridge(origin, playedDoor().main)).toBeNull();
+  },
+);
 
 const SOURCE = { id: 'screen:1', name: '', thumbnailDataUrl: '' };
 const REQUEST = {

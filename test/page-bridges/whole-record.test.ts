@@ -17,8 +17,10 @@ function wholeRecord(answer: () => unknown) {
   const door = playedDoor(answer);
   const { version, ...kelvora } = createPageBridge(door.main, 'linux');
   expect(version).toBe(BUILD_VALUES.version);
-  const place = { isTopFrame: () => true, origin: () => LOCAL_ORIGIN };
-  return { door, record: { kelvora, kelvoraLocal: createLocalShellBridge(place, door.main) } };
+  return {
+    door,
+    record: { kelvora, kelvoraLocal: createLocalShellBridge(LOCAL_ORIGIN, door.main) },
+  };
 }
 
 it('gives the page each member with its channel, its values and its answer', async () => {

@@ -1,9 +1,6 @@
-import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
-import { applyLocalSessionPolicy } from '../../src/main/local/session/session-policy.ts';
-import { spkiPinOf } from '../../src/main/local/vault/certificate/installation-certificate.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { LOCAL_SHELL_PROTOCOL } from '../../src/shared/contracts/local-shell-contract.ts';
@@ -13,29 +10,23 @@ import {
   NAVIGATE_CHANNEL,
 } from '../../src/shared/contracts/shell-service-channels.ts';
 import { SHIPPED } from '../support/shipped.ts';
-import { foreignSite, privateSite } from './private-site.ts';
+import { privateSite } from './private-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
-let foreign: Awaited<ReturnType<typeof foreignSite>>;
 let site: Awaited<ReturnType<typeof privateSite>>;
 const { desktop } = realDesktop(async ({ application }) => {
-  foreign = await foreignSite();
-  site = await privateSite(foreign.url);
+  site = await privateSite('');
   installLocalHostResolverRule(application.switches, site.port, application.isReady);
 });
 let page: Page;
 
 beforeAll(() => {
   const session = desktop.sessions.fromPartition('private');
-  const policy = { pin: spkiPinOf(site.publicKey), requestSecret: randomBytes(32) };
-  applyLocalSessionPolicy(session, policy, { defaultSession: desktop.sessions.default });
+  session.setCertificateJudge(() => 0);
   const bridgeScript = join(SHIPPED, 'page-bridge.js');
   page = desktop.windows.create({ width: 500, height: 400, page: { session, bridgeScript } }).page;
 });
-afterAll(() => {
-  site.close();
-  foreign.close();
-});
+afterAll(() => site.close());
 
 test("the workspace's page finds its bridge, frozen, under its names", async () => {
   desktop.channels.answerRead(APP_IDENTITY_CHANNELS.installedName, () => 'Kelvora');
@@ -58,9 +49,15 @@ test('a page knows its own zoom', async () => {
   page.setZoom(1);
 });
 
-test('a page of another origin gets nothing of what is for the workspace alone', async () => {
-  await page.load(foreign.url);
+test('what is for the workspace alone is neither for other pages nor for frames in its own', async () => {
+  await page.load('data:text/html,elsewhere');
   expect(await page.run("typeof kelvora + ' ' + typeof kelvoraLocal")).toBe('object undefined');
+  await page.load(`${LOCAL_ORIGIN}/desk`);
+  await page.run(`const frame = document.createElement('iframe');
+    frame.src = '/frame';
+    frame.onload = () => { document.title = 'frame: ' + typeof frame.contentWindow.kelvora; };
+    document.body.append(frame); 0`);
+  await expect.poll(() => page.title()).toBe('frame: undefined');
 });
 
 test('a page that spies on all that the bridge uses never learns the name of its way out', async () => {
