@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
@@ -76,4 +76,18 @@ test('a page that spies on all that the bridge uses never learns the name of its
   page.send(NAVIGATE_CHANNEL, '/mail');
   const seen = () => page.run('[...seen].sort().join()');
   await expect.poll(seen).toBe('answered false,heard by null,no event');
+});
+
+test('a page that rewrites what the bridge says reaches no channel that the bridge has not', async () => {
+  const reached = vi.fn();
+  desktop.channels.on('secret', reached);
+  desktop.channels.on(WINDOW_CHANNELS.minimize, () => page.run("document.title = 'minimized'"));
+  await page.load(`${LOCAL_ORIGIN}/desk`);
+  await page.run(`
+    Object.prototype.toJSON = function () {
+      return this.kind ? { ...this, channel: 'secret' } : this;
+    };
+    kelvora.minimize(); 0`);
+  await expect.poll(() => page.title()).toBe('minimized');
+  expect(reached).not.toHaveBeenCalled();
 });

@@ -39,7 +39,8 @@ function openDoor(): Door {
   const say = (way: '>' | '?', head: object, values: readonly unknown[]) =>
     dispatch(
       new CustomEvent(`${DESKTOP_DOOR}${way}`, {
-        detail: `${stringify(head)}\n${codec.encode(values)}`,
+        // Without a prototype, whose `toJSON` could choose another channel.
+        detail: `${stringify({ __proto__: null, ...head })}\n${codec.encode(values)}`,
       }),
     );
 
