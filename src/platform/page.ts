@@ -5,7 +5,8 @@ import { DesktopError } from './desktop-error.ts';
 import { type Cancellable, cancellable, emitter, type Heard, heard } from './events.ts';
 import type { Arguments, Host } from './host.ts';
 import { LoadError, pageLoads } from './page-loads.ts';
-import type { HostEvents, Operations, PaperSize, Questions } from './protocol.ts';
+import { type PdfOptions, PrintError, type PrintOptions, pdfOrder, printOrder } from './paper.ts';
+import type { HostEvents, Operations, Questions } from './protocol.ts';
 import type { Session, SessionKeeper } from './sessions.ts';
 
 /** Nobody sees an alert, a confirm or a prompt of a page: they answer at once, as if cancelled. */
@@ -42,28 +43,6 @@ export interface FoundInPage {
   /** From 1; 0 when there is none. */
   readonly active: number;
   readonly matches: number;
-}
-
-export interface PdfOptions {
-  readonly landscape?: boolean;
-  readonly backgrounds?: boolean;
-  readonly scale?: number;
-  /** A4 when absent. */
-  readonly size?: PaperSize;
-  /** Such as `1-3,5`; all when absent. */
-  readonly ranges?: string;
-  /** The size that the page itself asks for goes first. */
-  readonly ownSize?: boolean;
-}
-
-export interface PrintOptions {
-  /** No dialog. */
-  readonly silent?: boolean;
-  readonly backgrounds?: boolean;
-  readonly landscape?: boolean;
-  readonly printer?: string;
-  readonly colour?: boolean;
-  readonly scale?: number;
 }
 
 /** Questions about a destroyed page are answered; anything else asked of it throws `DESKTOP_GONE`. */
@@ -131,7 +110,7 @@ export interface Page extends Heard<PageEvents> {
   download(url: string): void;
 
   printToPdf(options?: PdfOptions): Promise<Uint8Array>;
-  /** Rejects with the reason, also when the person cancels. */
+  /** Rejects with a `PrintError`, also when the person cancels. */
   print(options?: PrintOptions): Promise<void>;
   /** What it shows now, as a PNG file. */
   capture(): Promise<Uint8Array>;
@@ -309,16 +288,11 @@ export function openPage(
     },
     endFind: (then: 'clear' | 'keep' | 'activate') => order('page.end-find', { then }),
     download: (url: string) => order('page.download', { url }),
-    async printToPdf(options: PdfOptions = {}) {
-      const { landscape = false, backgrounds = false, ownSize = false } = options;
-      const { scale = 1, size = 'A4', ranges = '' } = options;
-      const asked = { landscape, backgrounds, ownSize, scale, size, ranges };
-      return Buffer.from(await ask('page.pdf', asked), 'base64');
-    },
+    printToPdf: async (options: PdfOptions = {}) =>
+      Buffer.from(await ask('page.pdf', pdfOrder(options)), 'base64'),
     async print(options: PrintOptions = {}) {
-      const { silent = false, backgrounds = false, landscape = false, scale = 1 } = options;
-      const { printer = null, colour = null } = options;
-      await ask('page.print', { silent, backgrounds, landscape, scale, printer, colour });
+      const outcome = await ask('page.print', printOrder(options));
+      if (outcome !== 'printed') throw new PrintError(outcome);
     },
     capture: async () => Buffer.from(await ask('page.picture', {}), 'base64'),
   });

@@ -18,11 +18,10 @@ export type {
   Page,
   PageEvents,
   PageOptions,
-  PdfOptions,
-  PrintOptions,
   WantedWindow,
 } from './page.ts';
 export type { LoadError } from './page-loads.ts';
+export type { PdfOptions, PrintOptions } from './paper.ts';
 export type { PaperSize } from './protocol.ts';
 
 export interface Pages extends Heard<{ created: readonly [page: Page] }> {

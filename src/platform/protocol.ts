@@ -335,7 +335,7 @@ export interface Operations {
     ranges: string;
     ownSize: boolean;
   }): string;
-  /** Answered once it is printed; fails with the reason as its text, also when the person cancels. */
+  /** Answered when the person has, and it is printed. */
   'page.print'(args: {
     page: number;
     /** No dialog: on the named printer, or the computer's usual one. */
@@ -346,7 +346,7 @@ export interface Operations {
     /** Null: as the printer is set. */
     colour: boolean | null;
     scale: number;
-  }): Done;
+  }): 'printed' | 'cancelled' | 'no-printer' | 'failed';
   /** Each result is told by `page.found`; the same text once more goes on to the next place. */
   'page.find'(args: {
     page: number;

@@ -237,6 +237,7 @@ function imitateWindowHost(fire: TestHost['fire']): Imitation {
     'window.place': ({ window, bounds }) => change(window, { bounds }),
     'window.set': ({ window }) => change(window, {}),
     'page.ask-to-close': () => true,
+    'page.print': () => 'printed',
     'tray.has-place': () => true,
     'page.load'({ page, load, url }) {
       fire('page.started', { page, url, load });

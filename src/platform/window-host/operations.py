@@ -11,6 +11,7 @@ import menus
 import network
 import notifications
 import pages
+import paper
 import pictures
 import presence
 import sessions

@@ -1,0 +1,54 @@
+import { codedError } from '../shared/coded-error.ts';
+import type { Arguments } from './host.ts';
+import type { PaperSize } from './protocol.ts';
+
+export interface PdfOptions {
+  readonly landscape?: boolean;
+  readonly backgrounds?: boolean;
+  readonly scale?: number;
+  /** A4 when absent. */
+  readonly size?: PaperSize;
+  /** Such as `1-3,5`; all when absent. */
+  readonly ranges?: string;
+  /** The size that the page itself asks for goes first. */
+  readonly ownSize?: boolean;
+}
+
+export interface PrintOptions {
+  /** No dialog. */
+  readonly silent?: boolean;
+  readonly backgrounds?: boolean;
+  readonly landscape?: boolean;
+  readonly printer?: string;
+  readonly colour?: boolean;
+  readonly scale?: number;
+}
+
+export class PrintError extends codedError('PrintError', {
+  cancelled: 'The printing was cancelled.',
+  'no-printer': 'There is no such printer.',
+  failed: 'The page could not be printed.',
+}) {}
+
+export function pdfOrder({
+  landscape = false,
+  backgrounds = false,
+  scale = 1,
+  size = 'A4',
+  ranges = '',
+  ownSize = false,
+}: PdfOptions): Omit<Arguments<'page.pdf'>, 'page'> {
+  return { landscape, backgrounds, scale, size, ranges, ownSize };
+}
+
+export function printOrder({
+  silent = false,
+  backgrounds = false,
+  landscape = false,
+  printer,
+  colour,
+  scale = 1,
+}: PrintOptions): Omit<Arguments<'page.print'>, 'page'> {
+  const set = { printer: printer ?? null, colour: colour ?? null };
+  return { silent, backgrounds, landscape, scale, ...set };
+}

@@ -1,0 +1,109 @@
+"""Pages on paper, and as PDF files."""
+
+import base64
+import json
+
+from pages import Setting, pages
+from qt import QtCore, QtGui, QtPrintSupport, QtWebEngineCore
+from wire import Later, Refusal, operation
+
+Orientation = QtGui.QPageLayout.Orientation
+Unit = QtGui.QPageLayout.Unit
+APART = QtWebEngineCore.QWebEngineScript.ScriptWorldId.ApplicationWorld.value
+MARGINS = QtCore.QMarginsF(10, 10, 10, 10)
+PDF_SECONDS = 60
+
+# The engine has no words for what only a style can tell.
+STYLE = """{
+  globalThis.paper = new CSSStyleSheet();
+  paper.replaceSync(%s);
+  document.adoptedStyleSheets = [...document.adoptedStyleSheets, paper];
+}"""
+UNSTYLE = """{
+  document.adoptedStyleSheets = document.adoptedStyleSheets.filter(sheet => sheet !== paper);
+}"""
+
+
+def dress(page, style):
+    page.runJavaScript(STYLE % json.dumps(style), APART)
+
+
+def undress(page):
+    page.runJavaScript(UNSTYLE, APART)
+
+
+def style_of(scale, layout=None):
+    style = f"@media print {{ html {{ zoom: {scale} }} }}"
+    if layout is not None:
+        paper = layout.fullRect(Unit.Inch)
+        style += f"@page {{ size: {paper.width()}in {paper.height()}in !important }}"
+    return style
+
+
+def size_of(size):
+    if isinstance(size, str):
+        return QtGui.QPageSize(getattr(QtGui.QPageSize.PageSizeId, size))
+    inches = QtCore.QSizeF(size["width"], size["height"])
+    return QtGui.QPageSize(inches, QtGui.QPageSize.Unit.Inch)
+
+
+@operation("page.pdf")
+def print_pdf(page, landscape, backgrounds, scale, size, ranges, ownSize):
+    entry, later = pages[page], Later(seconds=PDF_SECONDS)
+    chosen = QtGui.QPageRanges.fromString(ranges)
+    if ranges.strip() and chosen.isEmpty():
+        raise Refusal("failed", "these are no pages to print")
+    orientation = Orientation.Landscape if landscape else Orientation.Portrait
+    layout = QtGui.QPageLayout(size_of(size), orientation, MARGINS, Unit.Millimeter)
+
+    def printed(data):
+        undress(entry)
+        if len(data):
+            later.answer(base64.b64encode(bytes(data)).decode())
+        else:
+            later.refuse("failed", "the page could not be printed")
+
+    dress(entry, style_of(scale, None if ownSize else layout))
+    entry.settings().setAttribute(Setting.PrintElementBackgrounds, backgrounds)
+    entry.printToPdf(printed, layout, chosen)
+    return later
+
+
+@operation("page.print")
+def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
+    entry = pages[page]
+    known = QtPrintSupport.QPrinterInfo
+    chosen = known.defaultPrinter() if printer is None else known.printerInfo(printer)
+    if chosen.isNull() and (silent or printer is not None):
+        return "no-printer"
+    later = Later()
+    device = QtPrintSupport.QPrinter(chosen)
+    device.setPageOrientation(Orientation.Landscape if landscape else Orientation.Portrait)
+    if colour is not None:
+        modes = QtPrintSupport.QPrinter.ColorMode
+        device.setColorMode(modes.Color if colour else modes.GrayScale)
+
+    def printed(done):
+        undress(entry)
+        entry.view.printFinished.disconnect(printed)
+        later.answer("printed" if done else "failed")
+
+    def begin():
+        dress(entry, style_of(scale))
+        entry.settings().setAttribute(Setting.PrintElementBackgrounds, backgrounds)
+        entry.view.printFinished.connect(printed)
+        entry.printer = device  # Python would take it away from under the engine.
+        entry.view.print(device)
+
+    if silent:
+        begin()
+        return later
+    window = entry.view.window()
+    dialog = QtPrintSupport.QPrintDialog(device, window)
+    # It shall not stand alone on the screen.
+    window.windowHandle().visibleChanged.connect(dialog.setVisible)
+    dialog.accepted.connect(begin)
+    dialog.rejected.connect(lambda: later.answer("cancelled"))
+    dialog.finished.connect(dialog.deleteLater)
+    dialog.open()
+    return later

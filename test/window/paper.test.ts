@@ -1,0 +1,81 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test, vi } from 'vitest';
+import type { PdfOptions } from '../../src/platform/pages.ts';
+import { realDesktop } from './real-desktop.ts';
+
+const home = mkdtempSync(join(tmpdir(), 'home-'));
+vi.stubEnv('HOME', home);
+afterAll(() => rmSync(home, { recursive: true, force: true }));
+const { desktop, xdotool } = realDesktop();
+const html = (style: string) =>
+  `data:text/html,<style>${style} p { break-after: page }</style><p>One<p>Two<p>Three`;
+
+async function shown(style = '') {
+  const { page } = desktop.windows.create({ width: 500, height: 400 });
+  await page.load(html(style));
+  return page;
+}
+
+/** Of each page: width and height in points. */
+function sheets(pdf: Uint8Array) {
+  const boxes = Buffer.from(pdf)
+    .toString('latin1')
+    .matchAll(/\/MediaBox \[0 0 ([\d.]+) ([\d.]+)\]/g);
+  return [...boxes].map(([, ...size]) => size.map(Number).map(Math.round));
+}
+
+const A4 = [595, 842];
+const OWN = '@page { size: 5in 6in }';
+const cases: readonly [string, PdfOptions, number[][]][] = [
+  ['', {}, [A4, A4, A4]],
+  ['', { size: 'Letter', landscape: true, ranges: '2' }, [[792, 612]]],
+  [
+    '',
+    { size: { width: 4, height: 3 }, ranges: '1, 3' },
+    [
+      [288, 216],
+      [288, 216],
+    ],
+  ],
+  [OWN, { ranges: '1' }, [A4]],
+  [OWN, { ownSize: true, ranges: '1' }, [[360, 432]]],
+];
+test.each(cases)(
+  'with the style "%s" and %o a PDF file has the pages %o',
+  async (style, options, expected) => {
+    const page = await shown(style);
+    expect(sheets(await page.printToPdf(options))).toEqual(expected);
+    expect(await page.run('document.adoptedStyleSheets.length')).toBe(0);
+  },
+);
+
+test('a smaller scale needs less paper', async () => {
+  const page = await shown();
+  await page.run(`document.body.innerHTML = '<div style="height: 1500px">One</div>Two'; 0`);
+  expect(sheets(await page.printToPdf())).toHaveLength(2);
+  expect(sheets(await page.printToPdf({ scale: 0.5 }))).toHaveLength(1);
+});
+
+test('a page is printed as the person says in the dialog, or not at all', async () => {
+  const page = await shown();
+  await expect(page.print({ silent: true })).rejects.toMatchObject({ code: 'no-printer' });
+  /** Without a printer the dialog offers a file in the person's own folder. */
+  const answer = async (key: string) => {
+    let outcome: string | null = null;
+    const over = (how: string) => () => {
+      outcome = how;
+    };
+    page.print({ landscape: true }).then(over('printed'), error => over(error.code)());
+    while (outcome === null) {
+      xdotool('key', key);
+      await new Promise(resolve => setTimeout(resolve, 100));
+    }
+    return outcome;
+  };
+  expect(await answer('Escape')).toBe('cancelled');
+  expect(await answer('Return')).toBe('printed');
+  const [wide] = sheets(readFileSync(join(home, 'print.pdf')));
+  expect(wide).toEqual([842, 595]);
+});
