@@ -12,15 +12,20 @@ const FILL_OF: Readonly<Record<string, Fill | null>> = {
 export function hearProgram(program: PageBridge, desk: Desk): void {
   const browse = (address: string, partition = '') => desk.open('browser', { address, partition });
 
-  program.onOpenContent(({ url, partition }) => browse(url, partition));
+  function showRoom(path: string) {
+    const room = ROOMS.find(name => path === `/${name}`);
+    if (room) desk.open(room);
+  }
+
+  program.onOpenContent(({ url, container, partition }) => {
+    if (container === 'panel') showRoom(new URL(url).pathname);
+    else browse(url, partition);
+  });
   program.onBrowserOpenTab(browse);
   program.managedBrowser.onEvent(event => {
     if (event.type === 'new-window') browse(event.url, event.partition);
   });
-  program.onNavigate(path => {
-    const room = ROOMS.find(name => path === `/${name}`);
-    if (room) desk.open(room);
-  });
+  program.onNavigate(showRoom);
   program.onOverlayWindowAction(action => {
     const front = desk.front();
     if (action.type === 'cycle') desk.cycle(action.reverse);
