@@ -40,6 +40,7 @@ export function DeskWindowFrame({ desk, window, title, children }: DeskWindowPro
         <h2>{title}</h2>
         <button
           type="button"
+          class="whole-toggle"
           aria-label={isWhole ? texts.smaller : texts.fillDesk}
           title={isWhole ? texts.smaller : texts.fillDesk}
           onClick={toggle}

@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { MAX_NOTE_LENGTH } from '../../../shared/notes.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
@@ -9,11 +10,14 @@ interface DraftWindowProps {
 }
 
 export function DraftWindow({ draft, keep }: DraftWindowProps) {
+  const field = useRef<HTMLTextAreaElement>(null);
   useChanges(draft.onChange);
+  useLayoutEffect(() => field.current?.focus(), []);
   const text = draft.text();
   return (
     <div class="draft-room">
       <textarea
+        ref={field}
         class="typed"
         dir={text === '' ? undefined : 'auto'}
         aria-label={texts.draft}

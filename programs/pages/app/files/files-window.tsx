@@ -75,7 +75,7 @@ function Kept({ file, files }: { readonly file: KeptFile; readonly files: KeptFi
   const { id, name, keptAt } = file;
   const save = async () => {
     const content = await files.open(id).catch(() => null);
-    if (content) saveOutside(name, content);
+    if (content) saveCopy(name, content);
     else tell(texts.notDone);
   };
   const remove = async () => {
@@ -89,21 +89,23 @@ function Kept({ file, files }: { readonly file: KeptFile; readonly files: KeptFi
       <div>
         <bdi>{name}</bdi>
         <small>
-          {size(file.size)} · {moment(keptAt)}
+          <bdi>{size(file.size)}</bdi> · <bdi>{moment(keptAt)}</bdi>
         </small>
       </div>
-      <button type="button" class="plain" onClick={save}>
-        {texts.saveOutside}
-      </button>
-      <button type="button" class="plain" onClick={remove}>
-        {texts.deleteFile}
-      </button>
+      <div class="buttons">
+        <button type="button" class="plain" onClick={save}>
+          {texts.saveCopy}
+        </button>
+        <button type="button" class="plain" onClick={remove}>
+          {texts.deleteFile}
+        </button>
+      </div>
     </li>
   );
 }
 
 /** The program asks the person where. */
-function saveOutside(name: string, content: Blob) {
+function saveCopy(name: string, content: Blob) {
   const link = document.createElement('a');
   link.href = URL.createObjectURL(content);
   link.download = name;

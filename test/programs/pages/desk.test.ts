@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest';
+import { openDesk } from '../../../programs/pages/app/desk/desk.ts';
+
+function storage(text: string | null = null) {
+  const held = { text };
+  return {
+    getItem: () => held.text,
+    setItem: (_: string, text: string) => {
+      held.text = text;
+    },
+  };
+}
+const size = () => ({ width: 1000, height: 700 });
+const fromTop = ({ windows }: ReturnType<typeof openDesk>) =>
+  windows()
+    .toSorted((a, b) => b.level - a.level)
+    .map(({ room, address }) => address || room);
+
+it('a room opens once, a browser as often as it is wanted, and all stand there after a reload', () => {
+  const kept = storage();
+  const desk = openDesk({ storage: kept, size });
+  desk.open('files');
+  desk.open('browser', { address: 'https://a/' });
+  desk.open('browser', { address: 'https://b/' });
+  desk.open('files');
+  const order = ['files', 'https://b/', 'https://a/', 'notes'];
+  expect(fromTop(desk)).toEqual(order);
+  expect(fromTop(openDesk({ storage: kept, size }))).toEqual(order);
+  expect(fromTop(openDesk({ storage: storage('[{"room":"files"}]'), size }))).toEqual(['notes']);
+});
+
+it('the keys that go through the windows come to each of them, and back', () => {
+  const desk = openDesk({ storage: storage(), size });
+  desk.open('files');
+  desk.open('draft');
+  const seen = (isBackwards: boolean) =>
+    [1, 2, 3].map(() => {
+      desk.cycle(isBackwards);
+      return fromTop(desk)[0];
+    });
+  expect(seen(false)).toEqual(['notes', 'files', 'draft']);
+  expect(seen(true)).toEqual(['files', 'notes', 'draft']);
+});
