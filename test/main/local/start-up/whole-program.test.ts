@@ -20,6 +20,7 @@ import {
   WINDOW_VIEW_CHANNEL,
   type WindowAction,
 } from '../../../../src/shared/contracts/local-window-contract.ts';
+import { WORK_GUARD_CHANNELS } from '../../../../src/shared/contracts/workspace-page-channels.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { accountClientAt } from '../../../support/account-client.ts';
 import { ADA, accountServiceForTest } from '../../../support/account-service.ts';
@@ -80,6 +81,16 @@ async function program(options?: Parameters<typeof begin>[0]) {
   if (application === null) throw new Error('Nobody closed the program.');
   onTestFinished(application.shutdown);
   void application.start();
+
+  // The workspace's page has nothing that could be lost.
+  host.reply('page.say', ({ page: id }) => {
+    const page = desktop.pages.all().find(made => made.id === id);
+    const said = page && host.sentTo(page).at(-1);
+    if (page && said?.channel === WORK_GUARD_CHANNELS.check) {
+      host.from(page).send(WORK_GUARD_CHANNELS.result, said.values[0], true);
+    }
+    return null;
+  });
 
   const windows = () => desktop.windows.all().filter(window => window.isVisible());
   const cardWindow = () => windows().find(({ page }) => page.url().endsWith('local-window.html'));
