@@ -1,0 +1,197 @@
+import { deepFreeze } from '../../../shared/deep-freeze.ts';
+import { recordOf } from '../../../shared/record-of.ts';
+import {
+  type Guard,
+  isInstant,
+  isUuid,
+  listOf,
+  nullable,
+  oneOf,
+  readRecord,
+  text,
+} from '../../../shared/strict-read.ts';
+
+export const MAIL_PROVIDER_IDS = Object.freeze(['microsoft', 'google'] as const);
+export type MailProvider = (typeof MAIL_PROVIDER_IDS)[number];
+
+export const MAIL_PURPOSES = Object.freeze(['mail', 'calendar', 'contacts', 'colleagues'] as const);
+export type MailPurpose = (typeof MAIL_PURPOSES)[number];
+
+export const LOCAL_MAIL_ACCOUNT_STATES = Object.freeze(['connected', 'needs-reconnect'] as const);
+export type MailAccountState = (typeof LOCAL_MAIL_ACCOUNT_STATES)[number];
+
+/** Microsoft's one directory of all personal accounts: none of them is a work account. */
+export const MICROSOFT_PERSONAL_DIRECTORY_ID = '9188040d-6c67-4c5b-b112-36a304b66dad';
+
+export const LOCAL_MAIL_REFUSAL_CODES = Object.freeze([
+  'LOCAL_MAIL_REQUEST_INVALID',
+  'LOCAL_MAIL_NOT_READY',
+  'LOCAL_MAIL_NOT_CONNECTED',
+  'LOCAL_MAIL_ACCOUNT_EXISTS',
+  'LOCAL_MAIL_OTHER_ACCOUNT',
+  'LOCAL_MAIL_SCOPES_MISSING',
+  'LOCAL_MAIL_ADMIN_APPROVAL_REQUIRED',
+  'LOCAL_MAIL_CONNECT_CANCELLED',
+  'LOCAL_MAIL_CONNECT_TIMEOUT',
+  'LOCAL_MAIL_CONNECT_REFUSED',
+  'LOCAL_MAIL_RECONNECT_REQUIRED',
+  'LOCAL_MAIL_PROVIDER_UNAVAILABLE',
+  'LOCAL_MAIL_FAILED',
+] as const);
+export type MailRefusalCode = (typeof LOCAL_MAIL_REFUSAL_CODES)[number];
+
+export const LOCAL_MAIL_LIMITS = Object.freeze({
+  accessTokenMaxChars: 16_384,
+  accessTokenMinChars: 16,
+  addressMaxChars: 320,
+  displayNameMaxChars: 256,
+  grantedScopesMaxEntries: 32,
+  scopeMaxChars: 256,
+  accountIdMaxChars: 255,
+  asksInFlightMax: 8,
+  minValidityMinMs: 60_000,
+  minValidityMaxMs: 1_800_000,
+  accessTokenLifetimeMaxMs: 86_400_000,
+  retryAfterMaxSeconds: 3_600,
+  activityMinIntervalMs: 1_000,
+});
+
+type ScopeList = 'requested' | 'contactsOptional' | MailPurpose;
+
+const googleScope = (name: string) => `https://www.googleapis.com/auth/${name}`;
+
+/** What a connect asks of each provider, in this order, and what each purpose needs of it. */
+export const LOCAL_MAIL_SCOPES: Readonly<
+  Record<MailProvider, Readonly<Record<ScopeList, readonly string[]>>>
+> = deepFreeze({
+  microsoft: {
+    requested: [
+      'openid',
+      'profile',
+      'email',
+      'offline_access',
+      'User.Read',
+      'Mail.ReadWrite',
+      'Mail.Send',
+      'Calendars.ReadWrite',
+      'Contacts.ReadWrite',
+      'User.ReadBasic.All',
+    ],
+    mail: ['Mail.ReadWrite', 'Mail.Send'],
+    calendar: ['Calendars.ReadWrite'],
+    contacts: ['Contacts.ReadWrite'],
+    contactsOptional: [],
+    colleagues: ['User.ReadBasic.All'],
+  },
+  google: {
+    requested: [
+      'openid',
+      ...[
+        'userinfo.email',
+        'gmail.modify',
+        'calendar.events',
+        'contacts',
+        'contacts.other.readonly',
+        'directory.readonly',
+      ].map(googleScope),
+    ],
+    mail: [googleScope('gmail.modify')],
+    calendar: [googleScope('calendar.events')],
+    contacts: [googleScope('contacts')],
+    contactsOptional: [googleScope('contacts.other.readonly')],
+    colleagues: [googleScope('directory.readonly')],
+  },
+});
+
+/** What the backend program is told of a connected mailbox. */
+export interface MailAccountFacts {
+  readonly provider: MailProvider;
+  readonly accountId: string;
+  /** The directory of a Microsoft account. */
+  readonly directoryId: string | null;
+  readonly address: string;
+  readonly displayName: string | null;
+  readonly grantedScopes: readonly string[];
+  readonly connectedAt: string;
+  readonly state: MailAccountState;
+}
+
+export function readAccountFacts(value: unknown): MailAccountFacts | null {
+  const facts = readRecord(value, ACCOUNT_FACTS);
+  if (facts === null) return null;
+  const { provider, accountId, directoryId } = facts;
+  const grantedScopes = readGrantedScopes(provider, facts.grantedScopes);
+  if (grantedScopes === null || !grantedPurposes(provider, grantedScopes).mail) return null;
+  if (!isAccountId(provider, accountId)) return null;
+  if ((directoryId === null) !== (provider === 'google')) return null;
+  const hasColleagues = LOCAL_MAIL_SCOPES[provider].colleagues.some(scope =>
+    grantedScopes.includes(scope),
+  );
+  if (directoryId === MICROSOFT_PERSONAL_DIRECTORY_ID && hasColleagues) return null;
+  return Object.freeze({ ...facts, grantedScopes });
+}
+
+/** Only scopes that a connect asks for, each once and in its own spelling. */
+export function readGrantedScopes(
+  provider: MailProvider,
+  value: unknown,
+): readonly string[] | null {
+  const isGranted = listOf(
+    oneOf(LOCAL_MAIL_SCOPES[provider].requested),
+    LOCAL_MAIL_LIMITS.grantedScopesMaxEntries,
+  );
+  return isGranted(value) && new Set(value).size === value.length
+    ? Object.freeze([...value])
+    : null;
+}
+
+/** Which purposes the granted scopes cover. */
+export function grantedPurposes(
+  provider: MailProvider,
+  grantedScopes: readonly string[],
+): Readonly<Record<MailPurpose, boolean>> {
+  const scopes = LOCAL_MAIL_SCOPES[provider];
+  return Object.freeze(
+    recordOf(MAIL_PURPOSES, purpose =>
+      scopes[purpose].every(scope => grantedScopes.includes(scope)),
+    ),
+  );
+}
+
+export function isAccountId(provider: MailProvider, value: unknown): value is string {
+  return provider === 'microsoft' ? isUuid(value) : isGoogleSubject(value);
+}
+
+/** Characters that could forge a line or turn the reading direction where a text is shown. */
+export function hasUnsafeCharacter(value: string): boolean {
+  return /[\p{Cc}\u2028-\u202e\u2066-\u2069]/u.test(value);
+}
+
+const isAddressShaped = text(LOCAL_MAIL_LIMITS.addressMaxChars, {
+  least: 3,
+  pattern: /^[^\s@<>()[\]\\,;:"]+@[^\s@<>()[\]\\,;:"]+$/,
+});
+export const isMailAddress: Guard<string> = (value): value is string =>
+  isAddressShaped(value) && !hasUnsafeCharacter(value);
+
+const isVisible = text(LOCAL_MAIL_LIMITS.displayNameMaxChars, { pattern: /\S/ });
+const isDisplayName: Guard<string> = (value): value is string =>
+  isVisible(value) && !hasUnsafeCharacter(value);
+
+export const isMailAccessToken = text(LOCAL_MAIL_LIMITS.accessTokenMaxChars, {
+  least: LOCAL_MAIL_LIMITS.accessTokenMinChars,
+  pattern: /^[A-Za-z0-9._~+/-]+=*$/,
+});
+
+const isGoogleSubject = text(LOCAL_MAIL_LIMITS.accountIdMaxChars, { pattern: /^[A-Za-z0-9._-]+$/ });
+
+const ACCOUNT_FACTS = {
+  provider: oneOf(MAIL_PROVIDER_IDS),
+  accountId: text(LOCAL_MAIL_LIMITS.accountIdMaxChars),
+  directoryId: nullable(isUuid),
+  address: isMailAddress,
+  displayName: nullable(isDisplayName),
+  grantedScopes: listOf(text(LOCAL_MAIL_LIMITS.scopeMaxChars)),
+  connectedAt: isInstant,
+  state: oneOf(LOCAL_MAIL_ACCOUNT_STATES),
+};
