@@ -40,6 +40,17 @@ test('a view stands where its box is, and goes on unseen while something covers 
   main().page.setZoom(1);
 });
 
+test('what is typed goes on where the page was, once the view with the focus is covered', async () => {
+  const view = await open('a', site.url('/titles'));
+  await main().page.run(`document.body.innerHTML = '<input id="first"><input id="second">';
+    second.focus(); 0`);
+  await touched(150, 150, view);
+  await ask('setModalOcclusion', true);
+  xdotool('type', 'words');
+  await expect.poll(() => main().page.run('second.value')).toBe('words');
+  await ask('setModalOcclusion', false);
+});
+
 test('an address for another program is told as it was written', async () => {
   const view = await open('a', site.url('/links'));
   await main().page.run(`window.heard = [];

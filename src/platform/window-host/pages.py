@@ -286,6 +286,13 @@ class View(QtWebEngineWidgets.QWebEngineView):
         self.setVisible(self.is_wanted)
         self.page().setVisible(self.is_wanted or not self.throttled)
 
+    def setVisible(self, visible):
+        """Whoever worked in a view goes on where the window's page was: Qt would begin it anew."""
+        window = self.window()
+        if not visible and window is not self and self.isAncestorOf(window.focusWidget()):
+            window.page.view.setFocus()
+        super().setVisible(visible)
+
     def hideEvent(self, event):
         if not event.spontaneous():  # As when its window is minimized.
             # The files that the page has asked for: nobody would know any more who wants them, and
