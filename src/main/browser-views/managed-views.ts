@@ -58,31 +58,21 @@ export function createManagedViews(
   answerViewRequests({ ...shared, channels: desktop.channels, hosts, create, find });
 
   const destroyAll = () => registry.destroyRecordsWhere(() => true);
-  /** Its open documents go to windows of their own; all else goes with it. */
-  function endViewsOf(isGoing: (host: Window) => boolean) {
-    const hosts = registry.records().flatMap(({ host }) => (host === null ? [] : [host]));
-    for (const host of new Set(hosts)) if (isGoing(host)) editors.rescueWordEditors(host);
-    registry.destroyRecordsWhere(({ host }) => host !== null && isGoing(host));
-  }
   workspacePage.onBeforeMainWindowRebuild(() => {
     const main = workspacePage.getMainWindow();
-    endViewsOf(host => host === main || host.isDestroyed());
-    registry.destroyRecordsWhere(({ host }) => host === null);
+    if (main !== null) editors.rescueWordEditors(main);
+    registry.destroyRecordsWhere(
+      ({ host }) => host === null || host === main || host.isDestroyed(),
+    );
   });
 
   return Object.freeze<PageModule & ManagedViews>({
-    ...editors,
     name: 'views',
-    hideViews(hidden) {
-      placement.setManagedBrowserViewsOccluded(hidden);
-      editors.hideViews?.(hidden);
-    },
-    closeViews() {
-      destroyAll();
-      editors.closeViews?.();
-    },
+    hideViews: placement.setManagedBrowserViewsOccluded,
+    closeViews: destroyAll,
     registerManagedBrowserHostWindow: hosts.register,
-    destroyManagedBrowserViewsForWindow: id => endViewsOf(host => host.id === id),
+    destroyManagedBrowserViewsForWindow: id =>
+      registry.destroyRecordsWhere(({ host }) => host?.id === id),
     destroyAllManagedBrowserViews: destroyAll,
     setManagedBrowserViewsOccluded: placement.setManagedBrowserViewsOccluded,
     reapplyManagedBrowserBounds: placement.reapplyManagedBrowserBounds,

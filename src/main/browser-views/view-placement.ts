@@ -41,6 +41,8 @@ export function createViewPlacement({
   let isMainCovered = false;
   /** The windows whose page covers its views, each with the end of the watch over that page. */
   const modals = new Map<Window, () => void>();
+  /** The others would stand anywhere. */
+  const placed = new WeakSet<ViewRecord>();
   /** A view is seen until it is told otherwise. */
   const sights = new WeakMap<ViewRecord, Sight>();
 
@@ -57,7 +59,9 @@ export function createViewPlacement({
     const isInOrder = hosted.every(({ view }, at) => shown[at] === view);
     if (!isInOrder) for (const { view } of hosted) host.addView(view);
     const wanted = isOccluded(host) ? 'covered' : 'seen';
-    for (const record of hosted) bring(record, record.visible ? wanted : 'hidden');
+    for (const record of hosted) {
+      bring(record, record.visible && placed.has(record) ? wanted : 'hidden');
+    }
   }
 
   function bring(record: ViewRecord, to: Sight) {
@@ -72,11 +76,14 @@ export function createViewPlacement({
   }
 
   /** False when nothing of the view would be seen where the record says. */
-  function place({ host, lastCssBounds, view }: ViewRecord): boolean {
+  function place(record: ViewRecord): boolean {
+    const { host, lastCssBounds } = record;
     if (host === null || lastCssBounds === null) return false;
     const bounds = safeBounds(lastCssBounds, clampZoom(host.page.zoom()), host.bounds());
-    if (bounds !== null) view.setBounds(bounds);
-    return bounds !== null;
+    if (bounds === null) return false;
+    record.view.setBounds(bounds);
+    placed.add(record);
+    return true;
   }
 
   function take(record: ViewRecord, bounds: Fields): boolean {

@@ -1,8 +1,5 @@
 import type { Window } from '../../../platform/windows.ts';
-import type {
-  PageModule,
-  PageModuleGround,
-} from '../../local/shell-profile/desktop-shell/page-modules.ts';
+import type { PageModuleGround } from '../../local/shell-profile/desktop-shell/page-modules.ts';
 import { MICROSOFT_PARTITION } from '../../web-safety/browser-partitions.ts';
 import type { EditorProtection } from '../../work-guard/editor-protection.ts';
 import type { ClosedEditors } from '../closed-editors.ts';
@@ -20,11 +17,8 @@ export interface WordEditor {
   readonly sharepointOrigin: string;
 }
 
-/** Documents that are open in views. Its hooks are called with those of the views, after them. */
-export interface WordEditors
-  extends Omit<PageModule, 'name'>,
-    EditorSignIns,
-    Pick<EditorClosing, 'requestWordEditorClose'> {
+/** Documents that are open in views. */
+export interface WordEditors extends EditorSignIns, Pick<EditorClosing, 'requestWordEditorClose'> {
   /** Null: documents are not opened from there. */
   editorFor(partition: unknown, url: unknown): WordEditor | null;
   /** The page asks anew for the document that it has, and nobody is closing it. */
