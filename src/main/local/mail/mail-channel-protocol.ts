@@ -11,14 +11,45 @@ import {
   text,
 } from '../../../shared/strict-read.ts';
 
+/** What the backend program and the shell say to each other about mailboxes, on its port. */
+export const LOCAL_MAIL_MESSAGE = Object.freeze({
+  ask: 'kelvora-local/mail-ask',
+  answer: 'kelvora-local/mail-answer',
+  activity: 'kelvora-local/mail-activity',
+  changed: 'kelvora-local/mail-changed',
+});
+
 export const MAIL_PROVIDER_IDS = Object.freeze(['microsoft', 'google'] as const);
 export type MailProvider = (typeof MAIL_PROVIDER_IDS)[number];
 
 export const MAIL_PURPOSES = Object.freeze(['mail', 'calendar', 'contacts', 'colleagues'] as const);
 export type MailPurpose = (typeof MAIL_PURPOSES)[number];
 
+export const LOCAL_MAIL_OPS = Object.freeze([
+  'list',
+  'connect',
+  'cancel-connect',
+  'access-token',
+  'disconnect',
+] as const);
+export type MailOp = (typeof LOCAL_MAIL_OPS)[number];
+
 export const LOCAL_MAIL_ACCOUNT_STATES = Object.freeze(['connected', 'needs-reconnect'] as const);
 export type MailAccountState = (typeof LOCAL_MAIL_ACCOUNT_STATES)[number];
+
+/** What the person and the computer do, by which the backend program paces its work. */
+export const LOCAL_MAIL_ACTIVITY_STATES = Object.freeze([
+  'active',
+  'idle',
+  'locked',
+  'asleep',
+  'offline',
+  'online',
+] as const);
+export type MailActivityState = (typeof LOCAL_MAIL_ACTIVITY_STATES)[number];
+
+export const LOCAL_MAIL_CHANGED_STATES = Object.freeze(['needs-reconnect', 'removed'] as const);
+export type MailChangedState = (typeof LOCAL_MAIL_CHANGED_STATES)[number];
 
 /** Microsoft's one directory of all personal accounts: none of them is a work account. */
 export const MICROSOFT_PERSONAL_DIRECTORY_ID = '9188040d-6c67-4c5b-b112-36a304b66dad';
@@ -39,6 +70,33 @@ export const LOCAL_MAIL_REFUSAL_CODES = Object.freeze([
   'LOCAL_MAIL_FAILED',
 ] as const);
 export type MailRefusalCode = (typeof LOCAL_MAIL_REFUSAL_CODES)[number];
+
+/** The failures that only the asking side meets; no answer carries them. */
+export const LOCAL_MAIL_CHANNEL_CODES = Object.freeze([
+  'LOCAL_MAIL_UNREACHABLE',
+  'LOCAL_MAIL_TIMEOUT',
+  'LOCAL_MAIL_ANSWER_INVALID',
+  'LOCAL_MAIL_BUSY',
+] as const);
+export type MailChannelCode = (typeof LOCAL_MAIL_CHANNEL_CODES)[number];
+
+/** How long the backend program waits for an answer. */
+export const LOCAL_MAIL_ASK_TIMEOUT_MS: Readonly<Record<MailOp, number>> = Object.freeze({
+  list: 10_000,
+  connect: 600_000,
+  'cancel-connect': 10_000,
+  'access-token': 30_000,
+  disconnect: 10_000,
+});
+
+/** When the shell answers by itself: always before the backend program gives up. */
+export const LOCAL_MAIL_SHELL_LIMIT_MS: Readonly<Record<MailOp, number>> = Object.freeze({
+  list: 5_000,
+  connect: 540_000,
+  'cancel-connect': 5_000,
+  'access-token': 20_000,
+  disconnect: 8_000,
+});
 
 export const LOCAL_MAIL_LIMITS = Object.freeze({
   accessTokenMaxChars: 16_384,
@@ -155,6 +213,19 @@ export function grantedPurposes(
     recordOf(MAIL_PURPOSES, purpose =>
       scopes[purpose].every(scope => grantedScopes.includes(scope)),
     ),
+  );
+}
+
+/** What a connect for these purposes asks of the provider. */
+export function scopesFor(
+  provider: MailProvider,
+  purposes: readonly MailPurpose[],
+): readonly string[] {
+  const { requested, contactsOptional, ...scopes } = LOCAL_MAIL_SCOPES[provider];
+  const all = { ...scopes, contacts: [...scopes.contacts, ...contactsOptional] };
+  const unasked = MAIL_PURPOSES.filter(purpose => !purposes.includes(purpose));
+  return Object.freeze(
+    requested.filter(scope => !unasked.some(purpose => all[purpose].includes(scope))),
   );
 }
 

@@ -1,0 +1,40 @@
+import { safely } from '../../../shared/guarded.ts';
+import { isRecord, oneOf, whole } from '../../../shared/strict-read.ts';
+import type { LoggedEvent } from './event-line.ts';
+
+/** What a step tells of itself; a code may be a provider's own word, which is then not kept. */
+export interface ToldEvent<Event extends string> {
+  readonly event: Event;
+  readonly provider?: 'microsoft' | 'google' | undefined;
+  readonly code?: string | undefined;
+  readonly count?: number | undefined;
+  readonly ms?: number | undefined;
+}
+
+const isProvider = oneOf(['microsoft', 'google']);
+export const wholeNumber = whole(0, 1e12);
+
+/**
+ * Lets only known words and whole numbers through to a log, so that no address, token or message
+ * of a provider can reach it, whatever a step hands over.
+ */
+export function eventVocabulary<const Event extends string>(
+  events: readonly Event[],
+  codes: readonly string[],
+) {
+  const isEvent = oneOf(events);
+  const isCode = oneOf(codes);
+  return (sink?: (event: LoggedEvent) => void) =>
+    (told: ToldEvent<Event>): void => {
+      if (!isRecord(told) || !isEvent(told.event)) return;
+      const { event, provider, code, count, ms } = told;
+      const kept = Object.freeze({
+        event,
+        ...(isProvider(provider) && { provider }),
+        ...(code !== undefined && { code: isCode(code) ? code : 'other' }),
+        ...(wholeNumber(count) && { count }),
+        ...(wholeNumber(ms) && { ms }),
+      });
+      safely(() => sink?.(kept), undefined);
+    };
+}
