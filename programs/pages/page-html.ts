@@ -4,7 +4,11 @@ import { PAGE_TEXTS } from './app/page-texts.ts';
 
 export type PageName = 'desktop' | 'sign-in';
 
-/** Pages load only what this server sends and speak only with the workspace's own programs. */
+/**
+ * Pages load only what this server sends and speak only with the workspace's own programs. No other
+ * site shares their session, so they need no group of windows of their own, which would cost each
+ * of them a second process at its first load.
+ */
 export const PAGE_PROTECTION = Object.freeze({
   'content-security-policy': [
     "default-src 'none'",
@@ -16,7 +20,6 @@ export const PAGE_PROTECTION = Object.freeze({
     "form-action 'none'",
     "frame-ancestors 'none'",
   ].join('; '),
-  'cross-origin-opener-policy': 'same-origin',
   'cross-origin-resource-policy': 'same-origin',
   'referrer-policy': 'no-referrer',
   'x-content-type-options': 'nosniff',

@@ -29,6 +29,7 @@ export function testMainWindow(
   const hold = (take: () => () => void) => (isRefused ? null : take());
 
   const port: MainWindowPort = {
+    getReady: () => () => {},
     show() {
       asked.push('show');
       if (!window || window.isDestroyed()) {

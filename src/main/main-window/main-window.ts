@@ -9,6 +9,7 @@ import { type Clock, systemClock } from '../../shared/timers.ts';
 import { onSimpleFullscreenChange } from '../fullscreen-mode.ts';
 import { LOCAL_APPLICATION_IDENTITY } from '../local/configuration/identity.ts';
 import type { PageDesktop } from '../local/shell-profile/doors/page-desktop.ts';
+import type { ReadyWindow } from '../local/shell-profile/doors/page-windows.ts';
 import type { MainWindowLook } from '../local/shell-profile/main-window-look.ts';
 import { isLocalPageUrl } from '../local/windows/local-page-watch.ts';
 import { createEditorProtection, type EditorProtection } from '../work-guard/editor-protection.ts';
@@ -30,6 +31,8 @@ const PRE_PAINT_COLOUR = '#F5F2EC';
 
 /** The one window of the open workspace; whoever has it made decides when it is seen. */
 export interface MainWindowMaker extends WorkspacePage {
+  /** Makes what shows nothing yet of a workspace that may open soon; the answer throws it away. */
+  getReady(): () => void;
   /** Hidden, while its page begins to load, in place of any before. Throws when none may be made. */
   create(): Window;
   /** Loads the workspace's page anew, unless a document would go with it. */
@@ -71,6 +74,7 @@ export function createMainWindowMaker({
   let mainWindowReady = false;
   let mainWindowGeneration = 0;
   let isLetGo = false;
+  let ready: ReadyWindow | null = null;
 
   const native = () => (mainWindow?.isDestroyed() === false ? mainWindow : null);
   const getMainWindow = () => (isLetGo ? null : native());
@@ -165,8 +169,32 @@ export function createMainWindowMaker({
     window.on('close', () => places.saveBounds(window));
   }
 
+  const windowOptions = () => ({
+    ...look.mainWindowLookOptions(),
+    show: false,
+    // Its page draws one, but for a Mac's, whose buttons stay where everybody looks for them.
+    frame: platform === 'darwin',
+    backgroundColor: PRE_PAINT_COLOUR,
+    page: { session: pageSession, background: PRE_PAINT_COLOUR },
+  });
+
+  function dropReady() {
+    ready?.drop();
+    ready = null;
+  }
+
+  function make(): Window {
+    const made = ready;
+    ready = null;
+    return made?.take() ?? desktop.windows.create(windowOptions());
+  }
+
   return Object.freeze<MainWindowMaker>({
     ...workspacePage,
+    getReady() {
+      if (getMainWindow() === null) ready ??= desktop.windows.makeReady(windowOptions());
+      return dropReady;
+    },
     create() {
       const before = getMainWindow();
       mainWindow = null;
@@ -176,14 +204,7 @@ export function createMainWindowMaker({
       }
       deliveries.dropOf(null);
       mainWindowGeneration += 1;
-      const window = desktop.windows.create({
-        ...look.mainWindowLookOptions(),
-        show: false,
-        // Its page draws one, but for a Mac's, whose buttons stay where everybody looks for them.
-        frame: platform === 'darwin',
-        backgroundColor: PRE_PAINT_COLOUR,
-        page: { session: pageSession, background: PRE_PAINT_COLOUR },
-      });
+      const window = make();
       mainWindow = window;
       isLetGo = false;
       const current = currentWindow(window, () => window === getMainWindow(), clock);
@@ -207,6 +228,7 @@ export function createMainWindowMaker({
     },
     native,
     letGo() {
+      dropReady();
       isLetGo = true;
       mainWindowReady = false;
     },

@@ -14,6 +14,11 @@ export interface WindowPlacement {
 
 /** How the cards' side asks for the window of the open workspace. */
 export interface MainWindowPort {
+  /**
+   * The workspace is about to open: whatever shows nothing of it yet gets ready. The answer throws
+   * that away, unless the workspace has taken it.
+   */
+  getReady(): () => void;
   /** Makes the window, or brings it forward. */
   show(): void;
   hide(): void;

@@ -37,10 +37,16 @@ export function composeWindows(
     else if (await mainWindow.confirmCloseOrQuit('close')) await application.lockNow();
   }
 
+  async function unlock(pin: string) {
+    const throwAway = mainWindow.getReady();
+    await application.unlock(pin);
+    if (!application.workspaceOpen()) throwAway();
+  }
+
   // The controller answers on the same channels.
   firstCard.releaseChannels();
   const controller = createWindowsController({
-    application,
+    application: { ...application, unlock },
     mainWindow,
     maker,
     borderless,

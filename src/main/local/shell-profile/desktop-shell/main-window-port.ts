@@ -37,6 +37,7 @@ export function mainWindowPort({
   }
 
   return Object.freeze<MainWindowPort>({
+    getReady: mainWindow.getReady,
     show: showing.show,
     hide: showing.hide,
     reload: options => void showing.reload(options),

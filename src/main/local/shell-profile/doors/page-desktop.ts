@@ -15,6 +15,7 @@ import {
   type OtherWindowMade,
   type PageWindowMade,
   type PageWindowPorts,
+  type PageWindows,
 } from './page-windows.ts';
 import { createPageOutside } from './program-launches.ts';
 
@@ -37,6 +38,7 @@ type DoorName = 'windows' | 'channels' | 'dialogs' | 'clipboard' | 'outside';
 export type PageDesktop = Omit<Desktop, DoorName> & {
   readonly [Name in DoorName]: Gated<Desktop[Name]>;
 } & {
+  readonly windows: Pick<PageWindows, 'makeReady'>;
   /** The small settings of whatever faces a page. */
   readonly stores: SettingsStores;
   /** Makes the computer treat a file that left the workspace as any download. */

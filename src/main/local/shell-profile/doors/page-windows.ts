@@ -13,6 +13,18 @@ export interface PageWindowMade extends OtherWindowMade {
   readonly hiddenForHold: boolean;
 }
 
+/** A window of the workspace's own that was made, unseen and empty, before there was anything to show. */
+export interface ReadyWindow {
+  /** Null when it has gone; throws, as making one does, when the workspace is not open. */
+  take(): Window | null;
+  /** Nobody needs it after all. */
+  drop(): void;
+}
+
+export interface PageWindows extends Windows {
+  makeReady(options: WindowOptions): ReadyWindow;
+}
+
 export interface PageWindowPorts {
   readonly windows: Windows;
   readonly gate: Pick<
@@ -31,7 +43,7 @@ export interface PageWindowPorts {
 }
 
 /** The windows as everything that faces a page makes them: no lock and no cover can be forgotten. */
-export function createPageWindows(ports: PageWindowPorts): Windows {
+export function createPageWindows(ports: PageWindowPorts): PageWindows {
   const { windows, gate, pageSession, platform, log } = ports;
   const bridge = pathKey(ports.pageBridgeScript, platform);
 
@@ -54,21 +66,44 @@ export function createPageWindows(ports: PageWindowPorts): Windows {
   }
 
   function makePageWindow(options: WindowOptions, hiddenForCover: boolean) {
-    if (!gate.pageWindowMayBeMade()) refuse('LOCAL_PAGE_WINDOW_WHILE_LOCKED');
-    const { session = pageSession } = options.page ?? {};
-    if (session !== pageSession) refuse('LOCAL_PAGE_WINDOW_OTHER_SESSION');
+    requireOpenWorkspace();
     const hiddenForHold = options.show !== false && gate.secretEntryHeld();
-    const page = { ...options.page, session, bridgeScript: ports.pageBridgeScript };
-    const window = make({ ...options, page }, hiddenForHold || hiddenForCover);
-    window.page.on('unload-refused', event => {
-      if (gate.lockInProgress()) event.preventDefault();
-    });
+    const window = makeForPages(options, hiddenForHold || hiddenForCover);
     ports.onPageWindow?.(window, { hiddenForHold, hiddenForCover });
     return window;
   }
 
-  return Object.freeze({
+  function requireOpenWorkspace() {
+    if (!gate.pageWindowMayBeMade()) refuse('LOCAL_PAGE_WINDOW_WHILE_LOCKED');
+  }
+
+  function makeForPages(options: WindowOptions, isHidden: boolean) {
+    const { session = pageSession } = options.page ?? {};
+    if (session !== pageSession) refuse('LOCAL_PAGE_WINDOW_OTHER_SESSION');
+    const page = { ...options.page, session, bridgeScript: ports.pageBridgeScript };
+    const window = make({ ...options, page }, isHidden);
+    window.page.on('unload-refused', event => {
+      if (gate.lockInProgress()) event.preventDefault();
+    });
+    return window;
+  }
+
+  return Object.freeze<PageWindows>({
     ...windows,
+    makeReady(options: WindowOptions) {
+      const window = makeForPages(options, true);
+      window.page.load('about:blank').catch(() => {});
+      return Object.freeze<ReadyWindow>({
+        take() {
+          if (window.isDestroyed()) return null;
+          if (!gate.pageWindowMayBeMade()) window.destroy();
+          requireOpenWorkspace();
+          ports.onPageWindow?.(window, { hiddenForHold: false, hiddenForCover: false });
+          return window;
+        },
+        drop: window.destroy,
+      });
+    },
     create(options: WindowOptions) {
       const hiddenForCover = options.show !== false && gate.coverModeActive();
       if (isPageWindow(options)) return makePageWindow(options, hiddenForCover);

@@ -35,6 +35,27 @@ it('opens one window, in the page language, where the card stands', async () => 
   expect([port.windowShown(), host.asked('page.load').length]).toEqual([true, 3]);
 });
 
+it('takes the window that was made ready, unless it was thrown away or a lock came', async () => {
+  const rig = await desktopShellRig();
+  const { port, card, desktop, setEpoch, lock, showWorkspace, settle } = rig;
+  const windows = () => desktop.windows.all();
+  setEpoch(null);
+  port.getReady()();
+  expect(windows()).toEqual([card]);
+  port.getReady();
+  port.getReady();
+  setEpoch(2);
+  const window = await showWorkspace();
+  expect(windows()).toEqual([card, window]);
+  expect(window.page.url()).toBe(`${LOCAL_ORIGIN}/desktop`);
+
+  lock();
+  port.getReady();
+  lock();
+  await settle();
+  expect(windows()).toEqual([card]);
+});
+
 it('shows no workspace that was sent away while its page loaded, until it is wanted again', async () => {
   const { port, host, settle } = await desktopShellRig();
   let load = () => {};

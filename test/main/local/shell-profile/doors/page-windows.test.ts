@@ -7,6 +7,7 @@ import {
 } from '../../../../../src/main/local/shell-profile/doors/page-windows.ts';
 import type { WindowOptions } from '../../../../../src/platform/windows.ts';
 import { testDesktop } from '../../../../support/desktop.ts';
+import { settled } from '../../../../support/manual-clock.ts';
 import { openGate } from '../../../../support/page-desktop.ts';
 
 const SIZE = { width: 800, height: 600 };
@@ -39,6 +40,7 @@ async function rig(ports: Partial<PageWindowPorts> = {}) {
     made,
     windows,
     lock: () => setEpoch(null),
+    unlock: () => setEpoch(2),
     bridge: { bridgeScript: pageBridgeScript },
   };
 }
@@ -121,4 +123,24 @@ it('lets a page refuse to be left, but not during a lock', async () => {
   expect(host.question('page.leave', { page: page.id })).toBe(false);
   lock();
   expect(host.question('page.leave', { page: page.id })).toBe(true);
+});
+
+it('gets a window ready while the workspace is locked, and gives it only once that is open', async () => {
+  const { windows, host, made, pageSession, lock, unlock, bridge } = await rig();
+  lock();
+  const asked = { ...SIZE, page: bridge };
+  const [early, other] = [windows.makeReady(asked), windows.makeReady(asked)];
+  await settled();
+  const urls = () => host.asked('page.load').map(({ url }) => url);
+  expect([urls(), made]).toEqual([['about:blank', 'about:blank'], []]);
+  expect(windows.all().map(window => [window.isVisible(), window.page.session])).toEqual([
+    [false, pageSession],
+    [false, pageSession],
+  ]);
+  expect(() => early.take()).toThrow(refused('LOCAL_PAGE_WINDOW_WHILE_LOCKED'));
+  unlock();
+  expect(early.take()).toBeNull();
+  const window = other.take();
+  expect(windows.all()).toEqual([window]);
+  expect(made).toEqual([['page', window?.id, { hiddenForHold: false, hiddenForCover: false }]]);
 });
