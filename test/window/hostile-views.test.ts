@@ -15,11 +15,11 @@ beforeEach(async () => {
 /** What the script got hold of in the page; one that fails or waits in vain got nothing. */
 async function loot(page: Page, script: string): Promise<string> {
   await page.run(`document.title = 'trying'; (async () => {
-    const late = new Promise(done => setTimeout(done, 1500));
+    const late = new Promise(done => setTimeout(done, 4000));
     const got = await Promise.race([late, (async () => { ${script} })()]).catch(() => {});
     document.title = 'got ' + (got || 'nothing');
   })(); 0`);
-  await expect.poll(() => page.title(), { timeout: 5000 }).not.toBe('trying');
+  await expect.poll(() => page.title()).not.toBe('trying');
   return page.title();
 }
 
@@ -68,7 +68,7 @@ test('no partition finds what another has stored', async () => {
     await (await caches.open('secret')).put('/secret', new Response('3'));
     window.channel = new BroadcastChannel('secret'); channel.onmessage = () => channel.postMessage(4);`;
   const find = `const channel = new BroadcastChannel('secret'); channel.postMessage('?');
-    const said = await new Promise(done => { channel.onmessage = done; setTimeout(done, 500); });
+    const said = await new Promise(done => { channel.onmessage = done; setTimeout(done, 2000); });
     return [document.cookie, localStorage.secret, await caches.has('secret') && 3, said?.data]
       .filter(Boolean).join()`;
   const url = site.url('/hostile');

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import type { RequestListener } from 'node:http';
 import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, vi } from 'vitest';
+import { afterAll, beforeAll, expect } from 'vitest';
 import { WebSocketServer } from 'ws';
 import { createManagedSessionSecurity } from '../../src/main/browser-views/managed-session-security.ts';
 import { createManagedViews } from '../../src/main/browser-views/managed-views.ts';
@@ -128,10 +128,9 @@ export async function realViews({
     const asked = [MANAGED_BROWSER_CHANNELS[name], ...values].map(value => JSON.stringify(value));
     await main().page.run(`window.answer = null; door.request(${asked.join(', ')})
       .then(answer => { window.answer = answer; }); 0`);
-    return vi.waitFor(
-      async () => (await main().page.run('window.answer')) ?? missing('The answer'),
-      10_000,
-    );
+    const answer = () => main().page.run('window.answer');
+    await expect.poll(answer).not.toBeNull();
+    return answer();
   }
 
   return {
@@ -146,12 +145,9 @@ export async function realViews({
     /** Shows an address in a view; answers its page once it has loaded. */
     async open(id: string, url: string, options = {}): Promise<Page> {
       const bounds = { x: 100, y: 100, width: 300, height: 200 };
-      const answer = await ask('create', { id, url, bounds, visible: true, ...options });
+      await ask('create', { id, url, bounds, visible: true, ...options });
       const page = desktop.pages.all().at(-1) ?? missing('The page of the view');
-      await vi.waitFor(
-        () => (page.url() === url && !page.isLoading()) || missing(JSON.stringify(answer)),
-        10_000,
-      );
+      await expect.poll(() => [page.url(), page.isLoading()]).toEqual([url, false]);
       return page;
     },
   };

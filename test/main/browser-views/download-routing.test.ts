@@ -9,7 +9,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { createDownloadRouting } from '../../../src/main/browser-views/download-routing.ts';
 import type { PageDelivery } from '../../../src/main/main-window/workspace-page.ts';
 import { testDesktop } from '../../support/desktop.ts';
@@ -103,7 +103,7 @@ it('hands a file over in slices, with its end last, and removes it', async () =>
   progress(2.5 * MIB, 2.5 * MIB);
   writeFileSync(path, 'x'.repeat(2.5 * MIB));
   end('completed');
-  await vi.waitFor(() => expect(existsSync(path)).toBe(false));
+  await expect.poll(() => existsSync(path)).toBe(false);
 
   expect(heard()).toEqual([
     ['progress', 1],
@@ -129,7 +129,7 @@ it('stops what is larger than the page can take, however late that is known', as
   writeFileSync(silent.path, '');
   truncateSync(silent.path, 150 * MIB + 1);
   silent.end('completed');
-  await vi.waitFor(() => expect(heard()).toHaveLength(3));
+  await expect.poll(() => heard()).toHaveLength(3);
   expect(heard()).toEqual([
     ['progress', 1],
     ['complete', 'blocked-too-large'],
@@ -148,7 +148,7 @@ it('keeps a file on the disk until there is a page for it, or never will be', as
   writeFileSync(kept.path, 'text');
   kept.end('completed');
   open();
-  await vi.waitFor(() => expect(heard().at(-1)).toEqual(['complete', 'completed']));
+  await expect.poll(() => heard().at(-1)).toEqual(['complete', 'completed']);
 
   close();
   const dropped = begin('dropped.txt');
@@ -169,7 +169,7 @@ it('begins anew with the page that comes while the bytes cross', async () => {
     return null;
   });
   end('completed');
-  await vi.waitFor(() => expect(existsSync(path)).toBe(false));
+  await expect.poll(() => existsSync(path)).toBe(false);
   expect(heard().map(([channel, , offset]) => [channel, offset])).toEqual([
     ['slice', 0],
     ['slice', 0],
@@ -182,7 +182,7 @@ it('begins anew with the page that comes while the bytes cross', async () => {
 it('calls a download interrupted when its file is gone', async () => {
   const { begin, heard, log } = await routing();
   begin('a.txt').end('completed');
-  await vi.waitFor(() => expect(heard()).toEqual([['complete', 'interrupted']]));
+  await expect.poll(() => heard()).toEqual([['complete', 'interrupted']]);
   expect(log).toEqual(['[Download] Failed to read temp file: ENOENT']);
 });
 

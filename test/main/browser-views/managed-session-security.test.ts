@@ -57,7 +57,7 @@ it('tells each listener once of every answer, whatever another one does', async 
     const media = ['audio'] as const;
     host.fire('page.permission', { page: page.id, request, origin: TEAMS, permission, media });
   }
-  await vi.waitFor(() => expect(host.asked('page.permit')).toHaveLength(2));
+  await expect.poll(() => host.asked('page.permit')).toHaveLength(2);
 
   expect(host.asked('page.permit').map(({ granted }) => granted)).toEqual([true, false]);
   expect(hear.mock.calls.map(([{ eventType, url }]) => [eventType, url])).toEqual([
