@@ -1,8 +1,28 @@
-import type { ConnectionFileFailure } from './connection-envelope.ts';
+import { rm } from 'node:fs/promises';
+import { isAbsolute, join } from 'node:path';
+import {
+  flushFolder,
+  makeFolderDurably,
+  readOptional,
+  removeStaleTemporaryFiles,
+  unlessMissing,
+  writeFileAtomic,
+} from '../../../shared/atomic-file.ts';
+import { isUsableSecret, SECRET_BYTES } from '../../../shared/contracts/local-constants.ts';
+import { wipe } from '../../../shared/secret-bytes.ts';
+import { bytesOf, WITHOUT_CONTROLS } from '../../../shared/strict-read.ts';
+import type { KeyStore } from '../vault/key-store.ts';
+import { deriveLocalKey, type KeyPurpose } from '../vault/purpose-keys.ts';
+import {
+  type ConnectionFileKind,
+  type OpenedConnection,
+  openConnectionEnvelope,
+  sealConnectionEnvelope,
+} from './connection-envelope.ts';
 
 /** What every stored connection has, of a mailbox or of a drive. */
-export interface ConnectionRecord<Provider extends string = string> {
-  readonly provider: Provider;
+export interface StoredConnection {
+  readonly provider: string;
   readonly refreshToken: string | null;
 }
 
@@ -11,20 +31,181 @@ export interface ConnectionRecord<Provider extends string = string> {
  * provider's file in that provider's queue. Reads and writes throw a `LocalShellError` while the
  * key store is away; nothing is changed then.
  */
-export interface ConnectionStore<Record extends ConnectionRecord> {
-  file(provider: Record['provider']): string;
+export interface ConnectionStore<Connection extends StoredConnection> {
+  file(provider: Connection['provider']): string;
   /** Makes the folder and sweeps what an interrupted write left there. */
   prepare(): Promise<void>;
-  read(provider: Record['provider']): Promise<StoredConnection<Record>>;
+  /** An unreadable file stays until a connection is written over it or it is removed. */
+  read(provider: Connection['provider']): Promise<OpenedConnection<Connection>>;
   /** Resolves once the disk holds exactly this record. */
-  write(record: Record): Promise<void>;
+  write(record: Connection): Promise<void>;
   /** Also when it is gone already. */
-  remove(provider: Record['provider']): Promise<void>;
+  remove(provider: Connection['provider']): Promise<void>;
   /** Wipes the key, for good. */
   close(): void;
 }
 
-export type StoredConnection<Record> =
-  | { readonly kind: 'absent' }
-  | { readonly kind: 'unreadable'; readonly failure: ConnectionFileFailure }
-  | { readonly kind: 'ok'; readonly record: Record };
+export interface ConnectionStoreOptions<Provider extends string> {
+  readonly directory: string;
+  readonly installationId: string;
+  readonly keyStore: KeyStore;
+  readonly now?: (() => number) | undefined;
+  readonly platform?: NodeJS.Platform | undefined;
+  /** Runs once a file is on the disk and before anybody can see it under its name. */
+  readonly beforePublish?: ((provider: Provider) => void | Promise<void>) | undefined;
+}
+
+/** What tells the mailboxes' store from the drives'. */
+export interface ConnectionStoreKind<Connection extends StoredConnection> {
+  readonly files: Readonly<Record<Connection['provider'], string>>;
+  readonly envelopes: Readonly<Record<Connection['provider'], ConnectionFileKind>>;
+  readonly keyPurpose: KeyPurpose;
+  /** The valid record, with its members in the order in which they are sealed; or null. */
+  readRecord(provider: Connection['provider'], value: unknown): Connection | null;
+  readonly StoreError: new (reason: StoreFailure) => Error;
+}
+
+/** Exactly one of the two: the key of these files, or the one from which it is derived. */
+export interface ConnectionKeys {
+  readonly own?: Uint8Array | undefined;
+  readonly installation?: Uint8Array | undefined;
+}
+
+export type StoreFailure =
+  | 'key'
+  /** A folder, a provider or a record out of form. */
+  | 'record'
+  | 'closed'
+  | 'write'
+  /** The disk did not give back what was written. */
+  | 'verify'
+  | 'remove';
+
+export function createConnectionStore<Connection extends StoredConnection>(
+  { files, envelopes, keyPurpose, readRecord, StoreError }: ConnectionStoreKind<Connection>,
+  keys: ConnectionKeys,
+  {
+    directory,
+    installationId,
+    keyStore,
+    now = Date.now,
+    platform,
+    beforePublish,
+  }: ConnectionStoreOptions<Connection['provider']>,
+): ConnectionStore<Connection> {
+  type Provider = Connection['provider'];
+  const refuse = (reason: StoreFailure): never => {
+    throw new StoreError(reason);
+  };
+  if (!isAbsolute(directory) || !WITHOUT_CONTROLS.test(directory)) refuse('record');
+  const key = keyOf(keys, keyPurpose) ?? refuse('key');
+  let open = true;
+
+  function requireOpen() {
+    if (!open) refuse('closed');
+  }
+
+  function file(provider: Provider): string {
+    return Object.hasOwn(files, provider) ? join(directory, files[provider]) : refuse('record');
+  }
+
+  async function read(provider: Provider) {
+    requireOpen();
+    const bytes = await readOptional(file(provider));
+    requireOpen();
+    const opened = openConnectionEnvelope(
+      envelopes[provider],
+      keyStore,
+      key,
+      installationId,
+      bytes,
+    );
+    if (opened.kind !== 'ok') return opened;
+    const record = readRecord(provider, opened.record);
+    return record === null ? DAMAGED : ({ kind: 'ok', record } as const);
+  }
+
+  return Object.freeze<ConnectionStore<Connection>>({
+    file,
+    read,
+
+    async prepare() {
+      await makeFolderDurably(directory);
+      await removeStaleTemporaryFiles(directory, Object.values(files));
+    },
+
+    async write(given) {
+      requireOpen();
+      const provider: Provider = given.provider;
+      const target = file(provider);
+      const record = readRecord(provider, given) ?? refuse('record');
+      const { refreshToken } = record;
+      const text = sealConnectionEnvelope(
+        envelopes[provider],
+        keyStore,
+        key,
+        installationId,
+        record,
+        refreshToken === null ? [] : [refreshToken],
+        now(),
+      );
+      try {
+        await makeFolderDurably(directory);
+        await writeFileAtomic(target, text, {
+          platform,
+          beforePublish: () => beforePublish?.(provider),
+        });
+      } catch {
+        refuse('write');
+      }
+      const kept = await read(provider);
+      if (kept.kind !== 'ok' || JSON.stringify(kept.record) !== JSON.stringify(record)) {
+        refuse('verify');
+      }
+    },
+
+    async remove(provider) {
+      requireOpen();
+      const target = file(provider);
+      try {
+        await rm(target, { force: true });
+        await unlessMissing(flushFolder(directory, platform), null);
+      } catch {
+        refuse('remove');
+      }
+    },
+
+    close() {
+      open = false;
+      wipe(key);
+    },
+  });
+}
+
+/** Makes a store's error class; which step failed is all that it tells. */
+export function connectionStoreError<const Code extends string>(
+  name: string,
+  code: Code,
+  what: string,
+) {
+  return class ConnectionStoreError extends Error {
+    readonly code = code;
+    readonly reason: StoreFailure;
+
+    constructor(reason: StoreFailure) {
+      super(`The ${what} connection file could not be kept (${reason}).`);
+      this.name = name;
+      this.reason = reason;
+    }
+  };
+}
+
+const DAMAGED = Object.freeze({ kind: 'unreadable', failure: 'damaged' } as const);
+const isKey = bytesOf(SECRET_BYTES);
+
+/** A copy of its own, since whoever gave it wipes theirs. */
+function keyOf({ own, installation }: ConnectionKeys, purpose: KeyPurpose): Buffer | null {
+  if ((own === undefined) === (installation === undefined)) return null;
+  if (installation !== undefined) return deriveLocalKey(installation, purpose);
+  return isKey(own) && isUsableSecret(own) ? Buffer.from(own) : null;
+}

@@ -1,7 +1,17 @@
-import { createHash } from 'node:crypto';
 import { sameSecret } from '../../../shared/secret-bytes.ts';
 import { oneOf, parseJson, readMembers, text } from '../../../shared/strict-read.ts';
-import { type KeyStore, requireProtectedKeyStore, sealVerified } from './key-store.ts';
+import type { KeyStore } from './key-store.ts';
+import {
+  digestOf,
+  isSomeText,
+  openSealedLine,
+  readSealedLine,
+  type SealedFailure,
+  type SealedLine,
+  type SealedRefusal,
+  sealedRefusal,
+  writeSealedLine,
+} from './sealed-line.ts';
 
 export interface SealedFormat<Purpose extends string> {
   readonly format: string;
@@ -15,30 +25,9 @@ export interface SealedFormat<Purpose extends string> {
   readonly keyId?: string | undefined;
 }
 
-/** The file's one line; its digest tells damage before the key store is asked for anything. */
-export interface SealedEnvelope<Purpose extends string> {
-  readonly format: string;
-  readonly version: 1;
-  readonly purpose: Purpose;
-  readonly installationId: string;
-  readonly sealedBy: string;
-  readonly createdAt: string;
-  readonly sealed: string;
-  readonly digest: string;
-}
-
-export type SealedFailure =
-  | 'absent'
-  | 'damaged'
-  /** A whole file of another purpose. */
-  | 'wrong-slot'
-  | 'wrong-installation'
-  /** The key store, though available, refused to open it. */
-  | 'unopenable';
-
 export type SealedReading<Purpose extends string> =
-  | { readonly ok: true; readonly value: Buffer; readonly envelope: SealedEnvelope<Purpose> }
-  | { readonly ok: false; readonly failure: SealedFailure };
+  | { readonly ok: true; readonly value: Buffer; readonly envelope: SealedLine<Purpose> }
+  | SealedRefusal<SealedFailure | 'absent'>;
 
 export interface SealedEnvelopes<Purpose extends string> {
   /** The whole file for a secret; `markers` are further texts that must not lie open in it. */
@@ -50,11 +39,8 @@ export interface SealedEnvelopes<Purpose extends string> {
     now: number,
     markers?: readonly (string | Uint8Array)[],
   ): string;
-  parseEnvelope(bytes: Uint8Array): SealedEnvelope<Purpose> | null;
-  /**
-   * Opens a file's content. The caller wipes the value. Throws only the key store's own refusal,
-   * so that an outage is never taken for a damaged file.
-   */
+  parseEnvelope(bytes: Uint8Array): SealedLine<Purpose> | null;
+  /** Opens a file's content, which the caller wipes. Throws only the key store's own refusal. */
   readSealed(
     keyStore: KeyStore,
     bytes: Uint8Array | null,
@@ -70,22 +56,8 @@ export function sealedEnvelopes<const Purpose extends string>({
   maxBytes = Number.POSITIVE_INFINITY,
   keyId,
 }: SealedFormat<Purpose>): SealedEnvelopes<Purpose> {
-  const members = {
-    format: oneOf([format]),
-    version: oneOf([1]),
-    purpose: oneOf(purposes),
-    installationId: someText,
-    sealedBy: someText,
-    createdAt: someText,
-    sealed: someText,
-    digest: someText,
-  };
-
-  function parseEnvelope(bytes: Uint8Array): SealedEnvelope<Purpose> | null {
-    if (bytes.length > maxBytes) return null;
-    const envelope = readMembers(parseJson(bytes), members);
-    return envelope && sameSecret(envelope.digest, envelopeDigest(envelope)) ? envelope : null;
-  }
+  const form = { format, version: 1, isPurpose: oneOf(purposes), maxBytes };
+  const parseEnvelope = (bytes: Uint8Array) => readSealedLine(bytes, form);
 
   return Object.freeze({
     parseEnvelope,
@@ -93,65 +65,46 @@ export function sealedEnvelopes<const Purpose extends string>({
     buildEnvelope(keyStore, purpose, installationId, value, now, markers = []) {
       const content = value.toString('base64');
       const check = digestOf(purpose, installationId, content);
-      const place = { v: 1, purpose, installationId };
-      const inner = JSON.stringify({ ...place, value: content, check, keyId });
-      const spellings = [value, value.toString('hex'), content, value.toString('base64url')];
-      const envelope = {
-        format,
-        version: 1,
+      const inner = JSON.stringify({
+        v: 1,
         purpose,
         installationId,
-        sealedBy: keyStore.kind,
-        createdAt: new Date(now).toISOString(),
-        sealed: sealVerified(keyStore, inner, [...spellings, ...markers]).toString('base64'),
-      };
-      return `${JSON.stringify({ ...envelope, digest: envelopeDigest(envelope) })}\n`;
+        value: content,
+        check,
+        keyId,
+      });
+      const spellings = [value, value.toString('hex'), content, value.toString('base64url')];
+      const place = { format, version: 1, purpose, installationId };
+      return writeSealedLine(keyStore, place, inner, [...spellings, ...markers], now);
     },
 
     readSealed(keyStore, bytes, purpose, installationId) {
-      if (bytes === null) return failed('absent');
+      if (bytes === null) return sealedRefusal('absent');
       const envelope = parseEnvelope(bytes);
-      if (envelope === null) return failed('damaged');
-      if (envelope.purpose !== purpose) return failed('wrong-slot');
-      if (installationId !== null && !sameSecret(envelope.installationId, installationId)) {
-        return failed('wrong-installation');
-      }
-      const opened = open(keyStore, envelope.sealed);
-      if (opened === null) return failed('unopenable');
-      const value = readInner(opened, envelope, keyId);
-      return value === null ? failed('damaged') : { ok: true, value, envelope };
+      if (envelope === null) return sealedRefusal('damaged');
+      const opened = openSealedLine(keyStore, envelope, purpose, installationId);
+      if (!opened.ok) return opened;
+      const value = readInner(opened.inner, envelope, keyId);
+      return value === null ? sealedRefusal('damaged') : { ok: true, value, envelope };
     },
   } satisfies SealedEnvelopes<Purpose>);
 }
 
-const someText = text(Number.POSITIVE_INFINITY);
-
 const INNER = {
   v: oneOf([1]),
-  purpose: someText,
-  installationId: someText,
+  purpose: isSomeText,
+  installationId: isSomeText,
   value: text(Number.POSITIVE_INFINITY, { least: 0 }),
-  check: someText,
+  check: isSomeText,
 };
-
-function open(keyStore: KeyStore, sealed: string): string | null {
-  requireProtectedKeyStore(keyStore);
-  try {
-    return keyStore.open(Buffer.from(sealed, 'base64'));
-  } catch {
-    // The store may have gone away just now, which says nothing about the file.
-    requireProtectedKeyStore(keyStore);
-    return null;
-  }
-}
 
 /** The sealed text repeats its place, so that no file can be passed off as another's. */
 function readInner(
   opened: string,
-  { purpose, installationId }: SealedEnvelope<string>,
+  { purpose, installationId }: SealedLine,
   keyId: string | undefined,
 ): Buffer | null {
-  const inner = readMembers(parseJson(opened), INNER, { keyId: someText });
+  const inner = readMembers(parseJson(opened), INNER, { keyId: isSomeText });
   const matches =
     inner !== null &&
     inner.purpose === purpose &&
@@ -159,17 +112,4 @@ function readInner(
     sameSecret(inner.installationId, installationId) &&
     sameSecret(inner.check, digestOf(inner.purpose, inner.installationId, inner.value));
   return matches ? Buffer.from(inner.value, 'base64') : null;
-}
-
-function envelopeDigest(envelope: Omit<SealedEnvelope<string>, 'version' | 'digest'>): string {
-  const { format, purpose, installationId, sealedBy, createdAt, sealed } = envelope;
-  return digestOf(format, '1', purpose, installationId, sealedBy, createdAt, sealed);
-}
-
-function digestOf(...texts: readonly string[]): string {
-  return createHash('sha256').update(texts.join('\0')).digest('base64');
-}
-
-function failed(failure: SealedFailure) {
-  return { ok: false, failure } as const;
 }

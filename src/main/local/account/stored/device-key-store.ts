@@ -2,7 +2,7 @@ import { AtomicTargetExistsError } from '../../../../shared/atomic-file.ts';
 import { serialQueue } from '../../../../shared/queues.ts';
 import { wipe } from '../../../../shared/secret-bytes.ts';
 import { type KeyStore, requireProtectedKeyStore } from '../../vault/key-store.ts';
-import type { SealedFailure } from '../../vault/sealed-envelope.ts';
+import type { SealedFailure } from '../../vault/sealed-line.ts';
 import type { AccountFiles } from './account-files.ts';
 import { type DeviceKey, keyFromDer, newDeviceKeyDer } from './device-key.ts';
 
@@ -13,7 +13,7 @@ export interface DeviceKeyStore {
   loadOrCreate(): Promise<LoadedDeviceKey>;
 }
 
-export type UnusableKeyReason = Exclude<SealedFailure, 'absent'> | 'wrong-key-type';
+export type UnusableKeyReason = SealedFailure | 'wrong-key-type';
 
 export type StoredDeviceKey =
   | { readonly state: 'ok'; readonly key: DeviceKey }

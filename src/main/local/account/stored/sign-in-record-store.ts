@@ -1,5 +1,5 @@
 import { wipe } from '../../../../shared/secret-bytes.ts';
-import type { SealedFailure } from '../../vault/sealed-envelope.ts';
+import type { SealedFailure } from '../../vault/sealed-line.ts';
 import type { AccountFiles } from './account-files.ts';
 import { type AccountRecord, decodeAccountRecord, encodeAccountRecord } from './sign-in-record.ts';
 
@@ -15,7 +15,7 @@ export type StoredAccountRecord =
   | { readonly state: 'absent' }
   | {
       readonly state: 'unusable';
-      readonly reason: Exclude<SealedFailure, 'absent'> | 'malformed';
+      readonly reason: SealedFailure | 'malformed';
     };
 
 export function sealedAccountRecordStore(files: AccountFiles): AccountRecordStore {

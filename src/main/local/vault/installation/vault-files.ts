@@ -8,7 +8,8 @@ import {
 } from '../../../../shared/atomic-file.ts';
 import { oneOf, parseJson, readMembers, text } from '../../../../shared/strict-read.ts';
 import type { VaultOwner } from '../recovery/recovery-files.ts';
-import { type SealedFailure, sealedEnvelopes } from '../sealed-envelope.ts';
+import { sealedEnvelopes } from '../sealed-envelope.ts';
+import type { SealedFailure } from '../sealed-line.ts';
 import { LocalShellError } from '../shell-error.ts';
 
 export const VAULT_FILES = Object.freeze({
@@ -70,7 +71,7 @@ export const { buildEnvelope, parseEnvelope, readSealed } = sealedEnvelopes({
 });
 
 /** Why the installation key's file cannot be used; such a file is never replaced. */
-export function keyErrorFor(failure: SealedFailure): LocalShellError {
+export function keyErrorFor(failure: SealedFailure | 'absent'): LocalShellError {
   if (failure === 'unopenable') return new LocalShellError('LOCAL_KEY_UNOPENABLE');
   const foreign = failure === 'wrong-slot' || failure === 'wrong-installation';
   return new LocalShellError(foreign ? 'LOCAL_KEY_MISMATCH' : 'LOCAL_KEY_DAMAGED');
