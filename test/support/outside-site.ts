@@ -106,6 +106,10 @@ const ANSWERS: Readonly<
   '/redirect': (response, asked) =>
     response.writeHead(302, { location: asked.get('to') ?? '/' }).end(),
   '/tone': response => response.writeHead(200, { 'content-type': 'audio/wav' }).end(tone()),
+  '/lasting': response =>
+    response.writeHead(200, { 'cache-control': 'max-age=999' }).end('lasting'),
+  '/worker.js': response =>
+    response.writeHead(200, { 'content-type': 'text/javascript' }).end('onfetch = () => {};'),
   /** `/file?length=300000&name=notes.txt`; with `unsaid` nobody learns the length before its end. */
   '/file'(response, asked) {
     const length = Number(asked.get('length') ?? 1000);

@@ -13,6 +13,8 @@ ROLES = {
     "front": b"arrangeInFront:",
 }
 
+bounces = []
+
 
 def watch_dock(application):
     """A click there makes the program active; with no window on the screen nobody would notice."""
@@ -40,6 +42,17 @@ def activate():
         tell_application(b"activateIgnoringOtherApps:", True)
 
 
+@operation("app.bounce")
+def bounce(on):
+    if sys.platform != "darwin":
+        return
+    if on:
+        until_the_person_comes = 0
+        bounces.append(tell_application(b"requestUserAttention:", until_the_person_comes))
+    elif bounces:
+        tell_application(b"cancelUserAttentionRequest:", bounces.pop())
+
+
 def hide_from_capture(view, hidden):
     """The window of a native view: nobody may read its picture, or every program."""
     nobody, everybody = 0, 1
@@ -48,7 +61,7 @@ def hide_from_capture(view, hidden):
 
 def tell_application(message, value=None):
     application = send(objc().objc_getClass(b"NSApplication"), b"sharedApplication")
-    send(application, message, value)
+    return send(application, message, value)
 
 
 def send(receiver, message, value=None, answer=ctypes.c_void_p):

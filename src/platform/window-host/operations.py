@@ -2,6 +2,7 @@
 
 import sys
 
+import clearing
 import dialogs
 import finding
 import language

@@ -54,6 +54,7 @@ class Session:
         self.user_agent = None
         self.languages = []
         self.pages = set()
+        self.clearings = set()
         self.open()
 
     def open(self):
@@ -78,6 +79,8 @@ class Session:
     def close(self):
         """The engine writes it to the disk when its last page and then it itself are gone."""
         self.end_greeting()
+        for clearing in list(self.clearings):
+            clearing.end()
         delete_now()
         self.profile.deleteLater()
         delete_now()

@@ -1,0 +1,73 @@
+import { afterAll, expect, test } from 'vitest';
+import type { Page } from '../../src/platform/pages.ts';
+import type { StorageKind } from '../../src/platform/sessions.ts';
+import { openOutsideSite } from '../support/outside-site.ts';
+import { realDesktop } from './real-desktop.ts';
+
+const site = await openOutsideSite();
+const { desktop } = realDesktop(site.trustIn, undefined, site.resolve);
+afterAll(site.close);
+
+const ALL: readonly StorageKind[] = ['cookies', 'local', 'databases', 'workers', 'caches'];
+const STORE = `(async () => {
+  document.cookie = 'kept=1; max-age=999';
+  document.cookie = 'shared=1; max-age=999; domain=example.com';
+  localStorage.kept = 1;
+  await new Promise(done => {
+    const asked = indexedDB.open('kept');
+    asked.onupgradeneeded = () => asked.result.createObjectStore('kept');
+    asked.onsuccess = () => done(open = asked.result);
+  });
+  await (await caches.open('kept')).put('/kept', new Response('kept'));
+  await navigator.serviceWorker.register('/worker.js');
+})().then(() => { document.title = 'stored'; }, error => { document.title = error; }); 0`;
+const LOOK = `Promise.all([indexedDB.databases(), caches.keys(),
+  navigator.serviceWorker.getRegistrations()]).then(found => {
+    const cookies = document.cookie.split('; ').map(cookie => cookie.split('=')[0]).sort().join(' ');
+    document.title = [cookies, localStorage.length, ...found.map(all => all.length)];
+  }); 0`;
+
+async function after(page: Page, script: string): Promise<string> {
+  await page.run(`document.title = 'waiting'`);
+  await page.run(script);
+  await expect.poll(() => page.title()).not.toBe('waiting');
+  return page.title();
+}
+
+test.each(['persist:kept', 'forgotten'])(
+  'what the pages of the session "%s" have stored goes while they live',
+  async partition => {
+    const session = desktop.sessions.fromPartition(partition);
+    const open = async (host: string) => {
+      const { page } = desktop.windows.create({ width: 300, height: 200, page: { session } });
+      await page.load(site.url('/page', host));
+      return page;
+    };
+    const [one, other] = [await open('one.example.com'), await open('other.example.com')];
+    const store = () => Promise.all([one, other].map(page => after(page, STORE)));
+    const found = async () => [await after(one, LOOK), await after(other, LOOK)];
+
+    expect(await store()).toEqual(['stored', 'stored']);
+    await session.clearStored(ALL, new URL(one.url()).origin);
+    // A cookie that a site shares with its neighbours is theirs too.
+    expect(await found()).toEqual(['shared,0,0,0,0', 'kept shared,1,1,1,1']);
+    await store();
+    await session.clearStored(['local', 'databases']);
+    expect(await found()).toEqual(['kept shared,0,0,1,1', 'kept shared,0,0,1,1']);
+    await session.clearStored(ALL);
+    expect(await found()).toEqual([',0,0,0,0', ',0,0,0,0']);
+  },
+);
+
+test('what was kept of the net is asked for anew', async () => {
+  const { page } = desktop.windows.create({ width: 300, height: 200 });
+  await page.load(site.url('/page'));
+  const ask = `fetch('/lasting').then(() => { document.title = 'there'; }); 0`;
+  const visits = () => site.visits.filter(visit => visit.endsWith('/lasting')).length;
+  await after(page, ask);
+  await after(page, ask);
+  expect(visits()).toBe(1);
+  await page.session.clearCache();
+  await after(page, ask);
+  expect(visits()).toBe(2);
+});
