@@ -47,5 +47,8 @@ export const SIGN_IN_REGISTRATIONS = Object.freeze({
   microsoftClientId: 'f6708b3d-c2e5-49a1-8d07-5a4c3e9b12f6',
 });
 
+/** The maker's own client at Google, which connects mailboxes there. */
+export const GOOGLE_MAIL_CLIENT_ID = '518204937716-mail.apps.googleusercontent.com';
+
 /** With what the account service begins the two kinds of secrets that it hands out. */
 export const ACCOUNT_TOKEN_PREFIXES = Object.freeze({ session: 'ses_', renewal: 'ren_' });

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { createDesktop, type Desktop } from '../../platform/desktop.ts';
 import { BUILD_VALUES } from '../../shared/build-values.ts';
+import { RESOURCES } from './build/resources.ts';
 import {
   isLocalApplicationError,
   type LocalApplicationCode,
@@ -22,7 +23,7 @@ import { createQuitRoad, type QuitRoad } from './quit/quit-road.ts';
 import { beginRemovalFinishingMode, readHandover } from './removal/finishing-mode.ts';
 import { REMOVAL_FINISH_SWITCH, REMOVAL_SCREEN_SWITCH } from './removal/removal-switches.ts';
 import { composeShell } from './start-up/compose-shell.ts';
-import { resources, windowHost } from './start-up/early-window-host.ts';
+import { windowHost } from './start-up/early-window-host.ts';
 import { endFailedStart } from './start-up/failed-start/end-failed-start.ts';
 import {
   type StartFailureChoice,
@@ -40,7 +41,7 @@ const desktop = createDesktop({
     name: LOCAL_APPLICATION_IDENTITY.internalName,
     version: BUILD_VALUES.version,
     packaged: BUILD_VALUES.packaged,
-    resources,
+    resources: RESOURCES,
     taskbarId: localAppUserModelId(BUILD_VALUES.packaged),
   },
 });

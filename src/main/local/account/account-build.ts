@@ -1,4 +1,5 @@
 import { SIGN_IN_REGISTRATIONS } from '../../../shared/build-values.ts';
+import type { Ranges } from '../configuration/checked-settings.ts';
 
 /** A way through the directory to somebody else's accounts. */
 export type DoorFWay = 'google' | 'apple';
@@ -70,17 +71,14 @@ export const DEFAULT_TIMING = Object.freeze({
 export type TimingName = keyof typeof DEFAULT_TIMING;
 export type AccountTiming = Readonly<Record<TimingName, number>>;
 
-/** The least and the most that each may be set to. */
-export const TIMING_RANGES: Readonly<Record<TimingName, readonly [number, number]>> = Object.freeze(
-  {
-    signInTimeoutMs: [5_000, 1_800_000],
-    requestTimeoutMs: [1_000, 120_000],
-    backoffBaseMs: [100, 600_000],
-    backoffCapMs: [100, 86_400_000],
-    resumeSpreadMs: [0, 3_600_000],
-    startSpreadMs: [0, 3_600_000],
-    offlineRecheckMs: [100, 3_600_000],
-    statementsPerMinute: [1, 600],
-    statementsInFlight: [1, 64],
-  },
-);
+export const TIMING_RANGES: Ranges<TimingName> = Object.freeze({
+  signInTimeoutMs: [5_000, 1_800_000],
+  requestTimeoutMs: [1_000, 120_000],
+  backoffBaseMs: [100, 600_000],
+  backoffCapMs: [100, 86_400_000],
+  resumeSpreadMs: [0, 3_600_000],
+  startSpreadMs: [0, 3_600_000],
+  offlineRecheckMs: [100, 3_600_000],
+  statementsPerMinute: [1, 600],
+  statementsInFlight: [1, 64],
+});

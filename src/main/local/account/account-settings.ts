@@ -3,13 +3,12 @@ import { isSafeTransport, isServiceOrigin } from '../../../shared/service-origin
 import {
   type Guard,
   hasExactly,
-  isFiniteNumber,
-  isRecord,
   isUuid,
   listOf,
   oneOf,
   text,
 } from '../../../shared/strict-read.ts';
+import { resolveTiming, settingsError } from '../configuration/checked-settings.ts';
 import type { AccountSection } from '../configuration/configuration.ts';
 import {
   type AccountTiming,
@@ -21,7 +20,6 @@ import {
   doorMDefaultClientId,
   MICROSOFT_SIGN_IN,
   TIMING_RANGES,
-  type TimingName,
   VIMRA_ACCOUNT_DIRECTORY,
 } from './account-build.ts';
 
@@ -75,17 +73,11 @@ export interface AccountSettingsInput extends AccountSection {
   readonly doorM?: Readonly<{ clientId?: string; loginOrigin?: string }> | undefined;
 }
 
-/** Names the refused setting, never its value. */
-export class AccountSettingsError extends Error {
-  readonly code = 'ACCOUNT_SETTING_INVALID';
-  readonly setting: string;
-
-  constructor(setting: string) {
-    super(`The Vimra account setting "${setting}" is missing or not in the expected form.`);
-    this.name = 'AccountSettingsError';
-    this.setting = setting;
-  }
-}
+export class AccountSettingsError extends settingsError(
+  'AccountSettingsError',
+  'ACCOUNT_SETTING_INVALID',
+  'Vimra account',
+) {}
 
 /** The first setting out of form is the one that the error names. */
 export function resolveAccountSettings(
@@ -118,7 +110,7 @@ export function resolveAccountSettings(
     oneOf(['select_account', 'login']),
     'prompt',
   );
-  const timing = resolveTiming(input.timing);
+  const timing = resolveTiming(input.timing, DEFAULT_TIMING, TIMING_RANGES, refuse);
   const doorF = resolveDoorF(input.doorF, clientId);
   const otherClients = [clientId, doorF.google?.clientId, doorF.apple?.clientId];
   const doorM = resolveDoorM(input.doorM, otherClients, allowLoopbackHttp);
@@ -218,20 +210,6 @@ function ownClient(
   return clientId;
 }
 
-function resolveTiming(input: unknown): AccountTiming {
-  const timing: Record<TimingName, number> = { ...DEFAULT_TIMING };
-  for (const [name, value] of Object.entries(read(input ?? {}, isRecord, 'timing'))) {
-    const setting = `timing.${name}`;
-    const known = read(name, isTimingName, setting);
-    const [least, most] = TIMING_RANGES[known];
-    const amount = read(value, isFiniteNumber, setting);
-    insist(amount >= least && amount <= most, setting);
-    timing[known] = amount;
-  }
-  insist(timing.backoffBaseMs <= timing.backoffCapMs, 'timing');
-  return timing;
-}
-
 function members<Name extends string>(
   value: unknown,
   names: readonly Name[],
@@ -248,14 +226,17 @@ function read<T>(value: unknown, guard: Guard<T>, setting: string): T {
 }
 
 function insist(holds: boolean, setting: string): asserts holds {
-  if (!holds) throw new AccountSettingsError(setting);
+  if (!holds) refuse(setting);
+}
+
+function refuse(setting: string): never {
+  throw new AccountSettingsError(setting);
 }
 
 const isAddressText = text(300);
 const isAddress: Guard<string> = (value): value is string =>
   isAddressText(value) && URL.canParse(value);
 const isHost = text(259, { pattern: /^[a-z0-9.-]{1,253}(?::\d{1,5})?$/ });
-const isTimingName = oneOf(Object.keys(DEFAULT_TIMING) as TimingName[]);
 const isScope = text(200, { pattern: /^[A-Za-z0-9:/._-]+$/ });
 const isScopeList = listOf(isScope, 10);
 

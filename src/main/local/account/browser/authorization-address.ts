@@ -4,8 +4,6 @@ import type { SignInPrompt } from '../account-settings.ts';
 /** Where one door's sign-in page lies, and as whom it is asked. */
 export interface SignInPage {
   readonly authorizeUrl: string;
-  readonly origin: string;
-  readonly host: string;
   readonly clientId: string;
   readonly scopes: readonly string[];
   readonly domainHint?: string | null | undefined;
@@ -41,13 +39,9 @@ export function authorizationUrl(page: SignInPage, values: AuthorizationValues):
 }
 
 /** Nothing but the pinned page is ever opened to take a person's credentials. */
-export function isPinnedAuthorizationAddress(page: SignInPage, address: string): boolean {
+export function isPinnedAuthorizationAddress(authorizeUrl: string, address: string): boolean {
   if (!URL.canParse(address)) return false;
-  const { origin, host, pathname, hash, username, password } = new URL(address);
-  return (
-    origin === page.origin &&
-    host === page.host &&
-    `${origin}${pathname}` === page.authorizeUrl &&
-    `${hash}${username}${password}` === ''
-  );
+  const page = new URL(address);
+  page.search = '';
+  return page.href === authorizeUrl;
 }

@@ -35,8 +35,6 @@ export async function runBrowserSignIn(
   if (cannotBeFresh || !isThumbprint(deviceThumbprint)) return refused('sign-in-failed');
   const page = {
     authorizeUrl: settings.authorizeUrl,
-    origin: settings.authorityOrigin,
-    host: settings.authorityHost,
     clientId,
     scopes: settings.scopes,
     domainHint: client?.domainHint,

@@ -1,7 +1,6 @@
 import { type Outcome, refused } from '../../../../shared/coded-error.ts';
 import type { Fields } from '../../../../shared/strict-read.ts';
-import { type AccountHttpTransport, singleHeader } from '../service/account-http.ts';
-import { parseJsonObject } from '../service/encoding.ts';
+import { type AccountHttpTransport, jsonObjectOf, singleHeader } from '../service/account-http.ts';
 
 export interface CodeExchange {
   readonly tokenUrl: string;
@@ -45,9 +44,7 @@ export async function exchangeCode(
   });
   if (answer.kind === 'failed')
     return refused(answer.reason === 'aborted' ? 'sign-in-cancelled' : 'sign-in-failed');
-  const [mediaType = ''] = singleHeader(answer, 'content-type')?.split(';') ?? [];
-  const isJson = mediaType.trim().toLowerCase() === 'application/json';
-  const tokens = answer.status === 200 && isJson ? parseJsonObject(answer.body) : null;
+  const tokens = answer.status === 200 ? jsonObjectOf(answer) : null;
   if (tokens === null) return refused('sign-in-failed');
   return { ok: true, tokens, date: singleHeader(answer, 'date') };
 }

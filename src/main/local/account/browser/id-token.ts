@@ -1,5 +1,6 @@
 import { type Outcome, refused } from '../../../../shared/coded-error.ts';
 import { type Fields, isFiniteNumber, text, whole } from '../../../../shared/strict-read.ts';
+import { httpDateMs } from '../service/account-http.ts';
 import { decodeCompactJws } from '../service/encoding.ts';
 
 /**
@@ -40,9 +41,9 @@ export function freshAuthentication(
   if (claims === null) return refused('sign-in-failed');
   const { auth_time: authTime } = claims;
   if (authTime === undefined) return { ok: true, authTime: null };
-  if (!isFiniteNumber(authTime) || answerDate === null || !HTTP_DATE.test(answerDate))
-    return refused('sign-in-failed');
-  const answeredAt = Date.parse(answerDate) / 1000;
+  const answeredMs = httpDateMs(answerDate ?? '');
+  if (!isFiniteNumber(authTime) || answeredMs === null) return refused('sign-in-failed');
+  const answeredAt = answeredMs / 1000;
   const openedAt = answeredAt - Math.max(0, elapsedSeconds);
   const fresh =
     authTime >= openedAt - FRESH_SLACK_SECONDS && authTime <= answeredAt + FRESH_SLACK_SECONDS;
@@ -50,5 +51,3 @@ export function freshAuthentication(
 }
 
 const FRESH_SLACK_SECONDS = 60;
-const HTTP_DATE =
-  /^(?:Mon|Tue|Wed|Thu|Fri|Sat|Sun), \d{2} (?:Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec) \d{4} \d{2}:\d{2}:\d{2} GMT$/;

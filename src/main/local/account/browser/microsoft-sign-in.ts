@@ -21,9 +21,9 @@ export async function runMicrosoftSignIn(
   const { nonce, now } = options;
   const { doorM } = options.settings;
   if (doorM === null || !SIGN_IN_NONCE_PATTERN.test(nonce)) return refused('sign-in-failed');
-  const { authorizeUrl, loginOrigin, authorityHost, clientId, scopes, tokenUrl } = doorM;
+  const { authorizeUrl, clientId, scopes, tokenUrl } = doorM;
   const door = doorM;
-  const page = { authorizeUrl, origin: loginOrigin, host: authorityHost, clientId, scopes };
+  const page = { authorizeUrl, clientId, scopes };
 
   function read({ id_token: idToken }: Fields) {
     const times = microsoftIdTokenFacts(idToken, door, nonce, Math.floor(now() / 1000));

@@ -98,7 +98,7 @@ async function signInRound<SignIn extends SignedIn>(
       prompt: again || fresh ? 'login' : (prompt ?? settings.prompt),
       language: currentShellLanguage(),
     });
-    if (!isPinnedAuthorizationAddress(page, address)) return refused('sign-in-failed');
+    if (!isPinnedAuthorizationAddress(page.authorizeUrl, address)) return refused('sign-in-failed');
     // Given up meanwhile: no page opens for which nobody waits.
     if (signal.aborted) return refused('sign-in-cancelled');
 

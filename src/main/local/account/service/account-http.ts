@@ -1,3 +1,6 @@
+import type { Fields } from '../../../../shared/strict-read.ts';
+import { parseJsonObject } from './encoding.ts';
+
 /** The only road to the account service and to the token endpoints of the directories. */
 export interface AccountHttpTransport {
   /** Every fault is an outcome: it never rejects. */
@@ -47,3 +50,19 @@ export function singleHeader({ headers }: TransportAnswer, name: string): string
   const values = headers[name] ?? [];
   return values.length === 1 ? (values[0] ?? null) : null;
 }
+
+/** The JSON object that the answer says it holds. */
+export function jsonObjectOf(answer: TransportAnswer): Fields | null {
+  const [mediaType = ''] = singleHeader(answer, 'content-type')?.split(';') ?? [];
+  const isJson = mediaType.trim().toLowerCase() === 'application/json';
+  return isJson ? parseJsonObject(answer.body) : null;
+}
+
+/** A time as HTTP headers write it, in milliseconds; null for any other text. */
+export function httpDateMs(value: string): number | null {
+  const time = HTTP_DATE.test(value) ? Date.parse(value) : Number.NaN;
+  return Number.isNaN(time) ? null : time;
+}
+
+const HTTP_DATE =
+  /^(?:Mon|Tue|Wed|Thu|Fri|Sat|Sun), \d{2} (?:Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec) \d{4} \d{2}:\d{2}:\d{2} GMT$/;

@@ -1,3 +1,4 @@
+import { backoffDelay } from '../../../../shared/backoff.ts';
 import type { AccountRefusal } from '../account-client.ts';
 import { failed } from '../account-failures.ts';
 import type { SessionKeeperPorts } from './session-keeper.ts';
@@ -22,7 +23,6 @@ export interface Pace {
 
 /** The longest wait that the service may ask for. */
 export const MAX_SERVICE_WAIT_SECONDS = 86_400;
-const MAX_DOUBLINGS = 20;
 
 export function pace({
   scheduler,
@@ -33,17 +33,15 @@ export function pace({
   let deferred: { readonly refusal: AccountRefusal; readonly span: Span } | null = null;
   let wakeSpread: Span = NO_SPAN;
 
-  function backoffDelay(waitSeconds = 0): number {
-    const doublings = Math.min(Math.max(failures - 1, 0), MAX_DOUBLINGS);
-    const ceiling = Math.min(timing.backoffCapMs, timing.backoffBaseMs * 2 ** doublings);
-    const delay = ceiling / 2 + (random() * ceiling) / 2;
+  function waitAfterFailure(waitSeconds = 0): number {
+    const delay = backoffDelay(failures, timing, random());
     return Math.max(delay, Math.min(waitSeconds, MAX_SERVICE_WAIT_SECONDS) * 1000);
   }
 
   return Object.freeze({
     defer(refusal: AccountRefusal) {
       failures += 1;
-      deferred = { refusal, span: spanFrom(now(), backoffDelay(refusal.retryAfterSeconds)) };
+      deferred = { refusal, span: spanFrom(now(), waitAfterFailure(refusal.retryAfterSeconds)) };
       return failures;
     },
     deferral() {
@@ -55,7 +53,7 @@ export function pace({
     countFailure() {
       failures += 1;
     },
-    backoffDelay,
+    backoffDelay: waitAfterFailure,
     spreadAfterWake() {
       const spread = random() * timing.resumeSpreadMs;
       wakeSpread = spanFrom(now(), spread);

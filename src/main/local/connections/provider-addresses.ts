@@ -1,0 +1,33 @@
+import { MICROSOFT_SIGN_IN } from '../account/account-build.ts';
+
+/** Where the providers of mailboxes and drives are reached. */
+export const MICROSOFT_LOGIN_ORIGIN = MICROSOFT_SIGN_IN.loginOrigin;
+export const MICROSOFT_GRAPH_ORIGIN = 'https://graph.microsoft.com';
+export const GOOGLE_ACCOUNTS_ORIGIN = 'https://accounts.google.com';
+export const GOOGLE_OAUTH_ORIGIN = 'https://oauth2.googleapis.com';
+
+/** At one directory, or at "common" for the accounts of all. */
+export function microsoftAddresses(
+  loginOrigin: string,
+  directory: string = MICROSOFT_SIGN_IN.authoritySegment,
+) {
+  const base = `${loginOrigin}/${directory}/oauth2/v2.0`;
+  return Object.freeze({ authorizeUrl: `${base}/authorize`, exchangeUrl: `${base}/token` });
+}
+
+/** Who signs the identity tokens of a directory's accounts. */
+export function microsoftIssuer(loginOrigin: string, directory: string): string {
+  return `${loginOrigin}/${directory}/v2.0`;
+}
+
+export function microsoftProfileUrl(graphOrigin: string): string {
+  return `${graphOrigin}/v1.0/me?$select=id,displayName,mail,userPrincipalName`;
+}
+
+export function googleAddresses(accountsOrigin: string, oauthOrigin: string) {
+  return Object.freeze({
+    authorizeUrl: `${accountsOrigin}/o/oauth2/v2/auth`,
+    tokenUrl: `${oauthOrigin}/token`,
+    revokeUrl: `${oauthOrigin}/revoke`,
+  });
+}
