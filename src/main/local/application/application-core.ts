@@ -8,6 +8,7 @@ import type { AccountSettings } from '../account/account-settings.ts';
 import type { LocalWorkspaceBackups } from '../backup/workspace-backup.ts';
 import { type LocalDataFolders, localDataFolders } from '../configuration/folders.ts';
 import type { MigrationChain, workerEngine } from '../engine/engine-facade.ts';
+import type { MailAfterSignIn } from '../mail/mail-after-sign-in.ts';
 import type { Part } from '../parts/part.ts';
 import type { LocalAccountChannel } from '../programs/account-channel.ts';
 import type { RestartableProcesses } from '../programs/supervisor/restartable-processes.ts';
@@ -20,7 +21,6 @@ import { LocalShellError } from '../vault/shell-error.ts';
 import type { LocalPinStore } from '../vault/unlock/pin-store.ts';
 import { type ApplicationFactories, DEFAULT_FACTORIES } from './application-factories.ts';
 import type { ApplicationOptions } from './application-options.ts';
-import type { MailAfterSignIn } from './mail-after-sign-in.ts';
 import { createStateStore, type StateStore } from './state-store.ts';
 
 /** A start that stopped with one of these may be tried again. */

@@ -14,6 +14,7 @@ import {
 import { documentsStore } from '../documents/documents-record.ts';
 import { workerEngine } from '../engine/engine-facade.ts';
 import { watchWindowPauses } from '../engine/window-pauses.ts';
+import { createMailAfterSignIn } from '../mail/mail-after-sign-in.ts';
 import { LocalAccountChannel } from '../programs/account-channel.ts';
 import {
   LocalSupervisor,
@@ -24,11 +25,6 @@ import { openInstallationVault } from '../vault/installation/open-vault.ts';
 import { inspectInstallationVault, recoverWithKey } from '../vault/installation/recover-vault.ts';
 import { localPinStore } from '../vault/unlock/pin-store.ts';
 import type { DocumentsStore } from './documents-flow.ts';
-import {
-  type MailAfterSignIn,
-  type MailAfterSignInOptions,
-  noMailAfterSignIn,
-} from './mail-after-sign-in.ts';
 import { REMOVAL_WORK, type RemovalWork } from './removal/removal-ports.ts';
 
 /** Everything the application builds; a test replaces what it wants to fake. */
@@ -48,7 +44,7 @@ export interface ApplicationFactories {
   readonly createBackups: typeof createLocalWorkspaceBackups;
   readonly randomSecret: () => Uint8Array;
   readonly makeFolder: (folder: string) => Promise<unknown>;
-  readonly createMailAfterSignIn: (options: MailAfterSignInOptions) => MailAfterSignIn;
+  readonly createMailAfterSignIn: typeof createMailAfterSignIn;
   readonly exists: (path: string) => boolean;
   readonly removal: RemovalWork;
   readonly workerEngine: typeof workerEngine;
@@ -70,7 +66,7 @@ export const DEFAULT_FACTORIES: Omit<ApplicationFactories, 'createAccountClient'
   createBackups: createLocalWorkspaceBackups,
   randomSecret: () => randomBytes(SECRET_BYTES),
   makeFolder: (folder: string) => mkdir(folder, { recursive: true, mode: 0o700 }),
-  createMailAfterSignIn: noMailAfterSignIn,
+  createMailAfterSignIn,
   exists: existsSync,
   removal: REMOVAL_WORK,
   workerEngine,

@@ -52,6 +52,6 @@ export interface LockWhenIdle {
 }
 
 export interface MailAfterSignInOffer {
-  offer(): { readonly provider: string; readonly shownAddress: string } | null;
+  offer(): { readonly provider: string; readonly shownAddress: string | null } | null;
   decline(): unknown;
 }

@@ -3,13 +3,13 @@ import type { LocalVimraAccountClient } from '../../account/account-client.ts';
 import type { AccountEvent } from '../../account/service/account-log.ts';
 import { logFrontCounters } from '../../front/local-front-counters.ts';
 import { eventLine } from '../../log/event-line.ts';
+import type { MailAfterSignIn } from '../../mail/mail-after-sign-in.ts';
 import { makeParts, partFolders, wrapLauncherWithParts } from '../../parts/make-parts.ts';
 import type { Part, PartSetup } from '../../parts/part.ts';
 import { partKeyHandout } from '../../parts/part-keys.ts';
 import { localProviderOffers } from '../../parts/provider-offers.ts';
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
 import { type ApplicationCore, type Workspace, workspaceOpen } from '../application-core.ts';
-import type { MailAfterSignIn } from '../mail-after-sign-in.ts';
 import { workspacePrograms } from './workspace-programs.ts';
 
 export interface WorkspaceMaking {
