@@ -164,6 +164,25 @@ test('views lie above each other as the page says, and go on while they are cove
   expect(shown().at(-1)).toEqual([d, true]);
 });
 
+test('views go with the page that has them, and all of them with the workspace', async () => {
+  const { main, other, views, newest } = await managedViews();
+  const open = async (window: typeof main, id: string) => {
+    await window.ask('create', { id });
+    return newest();
+  };
+  const [shown, parked, elsewhere] = [
+    await open(main, 'a'),
+    await open(other, 'b'),
+    await open(other, 'c'),
+  ];
+  await other.ask('park', ['b']);
+  const gone = () => [shown, parked, elsewhere].map(page => page.isDestroyed());
+  await main.window.page.load(main.window.page.url());
+  expect(gone()).toEqual([true, true, false]);
+  views.closeViews?.();
+  expect(gone()).toEqual([true, true, true]);
+});
+
 test('what the pages inside want outside is told, and nothing of it opens', async () => {
   const { main, newest, host, launched } = await managedViews();
   await main.ask('create', { id: 'a', url: URL_A });
