@@ -1,6 +1,6 @@
 import { oneOf } from '../../../shared/strict-read.ts';
 
-/** The errors of sign-ins and token endpoints that are told by name; any other is "other". */
+/** What a provider may name in the terms of its sign-in protocol; any other error is "other". */
 export const PROVIDER_ERROR_NAMES = Object.freeze([
   'invalid_request',
   'invalid_grant',
@@ -17,6 +17,7 @@ export const PROVIDER_ERROR_NAMES = Object.freeze([
   'login_required',
   'server_error',
   'temporarily_unavailable',
+  // Google's own, for programs installed on a computer.
   'admin_policy_enforced',
   'org_internal',
   'deleted_client',

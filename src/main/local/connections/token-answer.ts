@@ -7,6 +7,7 @@ import {
   type TransportAnswer,
   type TransportOutcome,
 } from '../account/service/account-http.ts';
+import { isAccessToken, isRefreshToken } from './grant-forms.ts';
 import { MICROSOFT_GRAPH_ORIGIN } from './provider-addresses.ts';
 import { type ProviderError, providerErrorOf } from './provider-errors.ts';
 import { retrySeconds } from './waits.ts';
@@ -81,10 +82,6 @@ function readTokens(body: Fields): Tokens | null {
     }
   );
 }
-
-export const isAccessToken = text(16_384, { least: 16, pattern: /^[\w.~+/-]+=*$/ });
-/** Printable ASCII without blank, double quote and backslash. */
-export const isRefreshToken = text(16_384, { least: 16, pattern: /^[!#-[\]-~]*$/ });
 
 const isSeconds = whole(1, MAX_LIFETIME_SECONDS);
 const isDigits = text(6, { pattern: /^\d+$/ });

@@ -17,10 +17,10 @@ import {
   LATEST_TIME_MS,
   refusalReader,
 } from '../connections/channel-reading.ts';
+import { isAccessToken } from '../connections/grant-forms.ts';
 import {
   grantedPurposes,
   isAccountId,
-  isMailAccessToken,
   LOCAL_MAIL_LIMITS,
   LOCAL_MAIL_MESSAGE,
   LOCAL_MAIL_REFUSAL_CODES,
@@ -156,7 +156,7 @@ const REPLIES: {
   'cancel-connect': own => readRecord(own, {}),
   'access-token'(own, { provider, purpose, minValidityMs }, nowMs) {
     const read = readRecord(own, {
-      accessToken: isMailAccessToken,
+      accessToken: isAccessToken,
       expiresAt: whole(0, LATEST_TIME_MS),
       grantedScopes: isAnything,
     });

@@ -249,11 +249,6 @@ const isVisible = text(LOCAL_MAIL_LIMITS.displayNameMaxChars, { pattern: /\S/ })
 const isDisplayName: Guard<string> = (value): value is string =>
   isVisible(value) && !hasUnsafeCharacter(value);
 
-export const isMailAccessToken = text(LOCAL_MAIL_LIMITS.accessTokenMaxChars, {
-  least: LOCAL_MAIL_LIMITS.accessTokenMinChars,
-  pattern: /^[A-Za-z0-9._~+/-]+=*$/,
-});
-
 const isGoogleSubject = text(LOCAL_MAIL_LIMITS.accountIdMaxChars, { pattern: /^[A-Za-z0-9._-]+$/ });
 
 const ACCOUNT_FACTS = {

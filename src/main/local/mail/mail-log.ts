@@ -1,3 +1,4 @@
+import { PROVIDER_ERROR_NAMES } from '../connections/provider-errors.ts';
 import { eventVocabulary } from '../log/event-vocabulary.ts';
 import { LOCAL_MAIL_ACTIVITY_STATES, LOCAL_MAIL_REFUSAL_CODES } from './mail-channel-protocol.ts';
 
@@ -73,32 +74,6 @@ export const MAIL_LOG_REASONS = Object.freeze([
   'revoke',
   'channel',
 ] as const);
-
-/** The errors that a provider may name in the terms of its sign-in protocol. */
-export const PROVIDER_ERROR_NAMES = Object.freeze([
-  'invalid_request',
-  'invalid_grant',
-  'invalid_client',
-  'invalid_scope',
-  'invalid_token',
-  'invalid_resource',
-  'unauthorized_client',
-  'unsupported_grant_type',
-  'unsupported_response_type',
-  'access_denied',
-  'consent_required',
-  'interaction_required',
-  'login_required',
-  'server_error',
-  'temporarily_unavailable',
-  // Google's own, for programs installed on a computer.
-  'admin_policy_enforced',
-  'org_internal',
-  'deleted_client',
-  'redirect_uri_mismatch',
-  'disallowed_useragent',
-] as const);
-export type ProviderErrorName = (typeof PROVIDER_ERROR_NAMES)[number];
 
 /** The one road of the mail connections to the log. */
 export const safeMailLog = eventVocabulary(MAIL_LOG_EVENTS, [

@@ -21,6 +21,10 @@ import {
   microsoftIssuer,
   microsoftProfileUrl,
 } from '../connections/provider-addresses.ts';
+import {
+  LOCAL_MAIL_SHELL_LIMIT_MS,
+  MICROSOFT_PERSONAL_DIRECTORY_ID,
+} from './mail-channel-protocol.ts';
 
 declareKelvoraGoogleClient(GOOGLE_MAIL_CLIENT_ID);
 export const GOOGLE_MAIL_OFFERED = true;
@@ -28,8 +32,6 @@ export const LOCAL_CONTACTS_OFFERED = false;
 /** The value comes with the packaged program, in a file of its own. */
 export const GOOGLE_DESKTOP_CLIENT_SECRET = '';
 export const GOOGLE_ISSUER = GOOGLE_ACCOUNTS_ORIGIN;
-/** Microsoft's one directory of all personal accounts. */
-const MICROSOFT_PERSONAL_DIRECTORY_ID = '9188040d-6c67-4c5b-b112-36a304b66dad';
 
 /** Where mailboxes are connected, and as which client; checked once and never changed. */
 export interface MailSettings {
@@ -79,8 +81,8 @@ export const DEFAULT_MAIL_TIMING = Object.freeze({
 export type MailTiming = Readonly<Record<keyof typeof DEFAULT_MAIL_TIMING, number>>;
 
 const TIMING_RANGES: Ranges<keyof MailTiming> = Object.freeze({
-  // No longer than the shell may take for an ask that waits for it.
-  requestTimeoutMs: [200, 20_000],
+  // A renewal ends while the shell may still answer the ask that waits for it.
+  requestTimeoutMs: [200, LOCAL_MAIL_SHELL_LIMIT_MS['access-token']],
   backoffBaseMs: [10, 3_600_000],
   backoffCapMs: [10, 3_600_000],
   resumeSpreadMs: [0, 60_000],
