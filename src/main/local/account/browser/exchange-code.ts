@@ -1,6 +1,11 @@
 import { type Outcome, refused } from '../../../../shared/coded-error.ts';
 import type { Fields } from '../../../../shared/strict-read.ts';
-import { type AccountHttpTransport, jsonObjectOf, singleHeader } from '../service/account-http.ts';
+import {
+  type AccountHttpTransport,
+  formRequest,
+  jsonObjectOf,
+  singleHeader,
+} from '../service/account-http.ts';
 
 export interface CodeExchange {
   readonly tokenUrl: string;
@@ -25,23 +30,16 @@ export async function exchangeCode(
   transport: AccountHttpTransport,
   { tokenUrl, clientId, code, redirectUri, verifier, scopes, timeoutMs, signal }: CodeExchange,
 ): Promise<Outcome<TokenAnswer, 'sign-in-cancelled' | 'sign-in-failed'>> {
-  const form = new URLSearchParams({
+  const form = {
     client_id: clientId,
     grant_type: 'authorization_code',
     code,
     redirect_uri: redirectUri,
     code_verifier: verifier,
     scope: scopes.join(' '),
-  });
-  const answer = await transport.send({
-    method: 'POST',
-    url: tokenUrl,
-    headers: { 'content-type': 'application/x-www-form-urlencoded', accept: 'application/json' },
-    body: Buffer.from(form.toString()),
-    maxAnswerBytes: MAX_TOKEN_ANSWER_BYTES,
-    timeoutMs,
-    signal,
-  });
+  };
+  const limits = { maxAnswerBytes: MAX_TOKEN_ANSWER_BYTES, timeoutMs, signal };
+  const answer = await transport.send(formRequest(tokenUrl, form, limits));
   if (answer.kind === 'failed')
     return refused(answer.reason === 'aborted' ? 'sign-in-cancelled' : 'sign-in-failed');
   const tokens = answer.status === 200 ? jsonObjectOf(answer) : null;

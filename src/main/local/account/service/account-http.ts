@@ -19,6 +19,21 @@ export interface TransportRequest {
   readonly signal?: AbortSignal | undefined;
 }
 
+/** A form sent to an endpoint that answers in JSON, as all those of sign-ins do. */
+export function formRequest(
+  url: string,
+  form: Readonly<Record<string, string>>,
+  limits: Pick<TransportRequest, 'maxAnswerBytes' | 'timeoutMs' | 'signal'>,
+): TransportRequest {
+  return {
+    method: 'POST',
+    url,
+    headers: { 'content-type': 'application/x-www-form-urlencoded', accept: 'application/json' },
+    body: Buffer.from(new URLSearchParams(form).toString()),
+    ...limits,
+  };
+}
+
 export type TransportOutcome = TransportAnswer | TransportFailure;
 
 export interface TransportAnswer {

@@ -1,4 +1,5 @@
 import { backoffDelay } from '../../../../shared/backoff.ts';
+import { leftOf, NO_SPAN, type Span, spanFrom } from '../../../../shared/spans.ts';
 import type { AccountRefusal } from '../account-client.ts';
 import { failed } from '../account-failures.ts';
 import type { SessionKeeperPorts } from './session-keeper.ts';
@@ -71,19 +72,4 @@ export function pace({
 /** The time, a quarter more or less. */
 export function jittered(ms: number, random: () => number): number {
   return ms * (0.75 + random() / 2);
-}
-
-interface Span {
-  readonly from: number;
-  readonly until: number;
-}
-const NO_SPAN: Span = { from: 0, until: 0 };
-
-function spanFrom(from: number, ms: number): Span {
-  return { from, until: from + ms };
-}
-
-/** Nothing once the clock was set back before the beginning: else the wait might last for days. */
-function leftOf({ from, until }: Span, now: number): number {
-  return now < from ? 0 : Math.max(0, until - now);
 }
