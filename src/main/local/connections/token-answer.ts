@@ -36,7 +36,7 @@ export type TokenFailure =
   | { readonly kind: 'failed'; readonly error: ProviderError };
 
 export const MAX_TOKEN_ANSWER_BYTES = 131_072;
-const MAX_ID_TOKEN_CHARS = 16_384;
+export const MAX_ID_TOKEN_CHARS = 16_384;
 const MAX_SCOPE_CHARS = 4096;
 const MAX_LIFETIME_SECONDS = 86_400;
 

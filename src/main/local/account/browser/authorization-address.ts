@@ -14,7 +14,9 @@ export interface AuthorizationValues {
   readonly state: string;
   readonly nonce: string;
   readonly codeChallenge: string;
-  readonly prompt: SignInPrompt;
+  /** Who is known already isn't asked to choose. */
+  readonly prompt: SignInPrompt | null;
+  readonly loginHint?: string | null | undefined;
   /** Of the sign-in page; left out, the browser's own holds. */
   readonly language: InterfaceLanguage | null;
 }
@@ -31,7 +33,8 @@ export function authorizationUrl(page: SignInPage, values: AuthorizationValues):
     nonce: values.nonce,
     code_challenge: values.codeChallenge,
     code_challenge_method: 'S256',
-    prompt: values.prompt,
+    ...(values.prompt && { prompt: values.prompt }),
+    ...(values.loginHint && { login_hint: values.loginHint }),
     ...(page.domainHint && { domain_hint: page.domainHint }),
     ...(values.language && { mkt: values.language }),
   });

@@ -1,18 +1,11 @@
 import { refused } from '../../../../shared/coded-error.ts';
-import { sameSecret } from '../../../../shared/secret-bytes.ts';
-import {
-  type Fields,
-  type Guard,
-  isFiniteNumber,
-  isUuid,
-  text,
-} from '../../../../shared/strict-read.ts';
+import { type Fields, text } from '../../../../shared/strict-read.ts';
 import { systemClock } from '../../../../shared/timers.ts';
 import { DOOR_F_PROMPT } from '../account-build.ts';
 import type { AccountSettings, DoorFClient } from '../account-settings.ts';
 import { isThumbprint } from '../service/text-forms.ts';
 import { deviceKeyNonce } from './device-key-nonce.ts';
-import { claimsOf } from './id-token.ts';
+import { isGuid, ownClaimsOf } from './id-token.ts';
 import { randomText } from './random-text.ts';
 import type { BrowserSignInResult } from './sign-in-results.ts';
 import { type BrowserSignInOptions, signInThrough } from './sign-in-round.ts';
@@ -69,21 +62,6 @@ export function idTokenMatches(
   nowSeconds: number,
   clientId: string,
 ): idToken is string {
-  const claims = claimsOf(idToken);
-  return (
-    claims !== null &&
-    typeof claims.nonce === 'string' &&
-    sameSecret(claims.nonce, nonce) &&
-    claims.aud === clientId &&
-    claims.iss === platformIssuer &&
-    claims.tid === tenantId &&
-    isGuid(claims.oid) &&
-    isFiniteNumber(claims.exp) &&
-    claims.exp > nowSeconds - ID_TOKEN_SKEW_SECONDS
-  );
+  const claims = ownClaimsOf(idToken, { clientId, nonce }, nowSeconds);
+  return claims?.iss === platformIssuer && claims.tid === tenantId && isGuid(claims.oid);
 }
-
-const isGuid: Guard<string> = (value): value is string =>
-  typeof value === 'string' && isUuid(value.toLowerCase());
-/** The computer's clock may be a little wrong. */
-const ID_TOKEN_SKEW_SECONDS = 300;

@@ -1,5 +1,12 @@
 import { type Outcome, refused } from '../../../../shared/coded-error.ts';
-import { type Fields, isFiniteNumber, text, whole } from '../../../../shared/strict-read.ts';
+import { sameSecret } from '../../../../shared/secret-bytes.ts';
+import {
+  type Fields,
+  type Guard,
+  isFiniteNumber,
+  isUuid,
+  whole,
+} from '../../../../shared/strict-read.ts';
 import { httpDateMs } from '../service/account-http.ts';
 import { decodeCompactJws } from '../service/encoding.ts';
 
@@ -7,14 +14,41 @@ import { decodeCompactJws } from '../service/encoding.ts';
  * The claims of a token that came over TLS from the pinned address, which is why its signature is
  * not checked here: the account service, to which it is shown, does.
  */
-export function claimsOf(idToken: unknown): Fields | null {
-  return isTokenText(idToken)
-    ? (decodeCompactJws(idToken, MAX_TOKEN_CHARS)?.payload ?? null)
-    : null;
+export function claimsOf(idToken: unknown, maxChars = MAX_TOKEN_CHARS): Fields | null {
+  return decodeCompactJws(idToken, maxChars)?.payload ?? null;
 }
 
+/** For whom an identity token must be made. */
+export interface ExpectedToken {
+  readonly clientId: string;
+  readonly nonce: string;
+}
+
+/** The same, of a token that was made for this client in this very round and still holds. */
+export function ownClaimsOf(
+  idToken: unknown,
+  { clientId, nonce }: ExpectedToken,
+  nowSeconds: number,
+  maxChars?: number,
+): Fields | null {
+  const claims = claimsOf(idToken, maxChars);
+  const isOwn =
+    typeof claims?.nonce === 'string' &&
+    sameSecret(claims.nonce, nonce) &&
+    claims.aud === clientId &&
+    isFiniteNumber(claims.exp) &&
+    claims.exp > nowSeconds - ID_TOKEN_SKEW_SECONDS;
+  return isOwn ? claims : null;
+}
+
+/** The computer's clock may be a little wrong. */
+const ID_TOKEN_SKEW_SECONDS = 300;
+
 export const MAX_TOKEN_CHARS = 8192;
-export const isTokenText = text(MAX_TOKEN_CHARS, { pattern: /^[\w.-]+$/ });
+
+/** A UUID in either case, as directories write their ids. */
+export const isGuid: Guard<string> = (value): value is string =>
+  typeof value === 'string' && isUuid(value.toLowerCase());
 
 export interface TokenTimes {
   readonly issuedAtSeconds: number;
