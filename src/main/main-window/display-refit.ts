@@ -2,14 +2,11 @@ import type { Displays } from '../../platform/displays.ts';
 import type { Bounds, Window } from '../../platform/windows.ts';
 import { type Clock, wait } from '../../shared/timers.ts';
 import { enterBorderlessFullscreen, isBorderlessFullscreen } from '../fullscreen-mode.ts';
-import { hasLeftFullScreen } from './full-screen.ts';
+import { hasLeftFullScreen, placeForGood } from './full-screen.ts';
 import { planDisplayRefit } from './refit-plan.ts';
 import type { WorkspacePage } from './workspace-page.ts';
 
 const DISPLAYS_SETTLE_MS = 300;
-/** Window managers lay a window anew while displays change, and may undo the first order. */
-const APPLY_AGAIN_MS = 100;
-const FILL_AGAIN_MS = 50;
 const SETTLED_MS = 250;
 
 export interface DisplayRefitPorts {
@@ -46,10 +43,7 @@ export function displayRefit({ page, displays, platform, clock }: DisplayRefitPo
     if (fillsScreen && !(await hasLeftFullScreen(window, clock))) return;
     const isMaximized = window.isMaximized();
     if (isMaximized) window.restore();
-    window.setBounds(target);
-    await wait(clock, APPLY_AGAIN_MS);
-    window.setBounds(target);
-    await wait(clock, FILL_AGAIN_MS);
+    await placeForGood(window, target, clock);
     if (fillsScreen) enterBorderlessFullscreen(window, platform);
     else if (isMaximized) window.maximize();
     await wait(clock, SETTLED_MS);

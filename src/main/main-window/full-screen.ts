@@ -1,5 +1,5 @@
-import type { Window } from '../../platform/windows.ts';
-import type { Clock } from '../../shared/timers.ts';
+import type { Bounds, Window } from '../../platform/windows.ts';
+import { type Clock, wait } from '../../shared/timers.ts';
 import {
   enterBorderlessFullscreen,
   exitDarwinFullscreenThen,
@@ -7,8 +7,11 @@ import {
 } from '../fullscreen-mode.ts';
 import type { WindowPlaces } from './window-places.ts';
 
+const PLACE_AGAIN_MS = 100;
+const PLACED_MS = 50;
+
 export interface FullScreenPorts {
-  readonly places: Pick<WindowPlaces, 'applyReasonableWindowedBounds'>;
+  readonly places: Pick<WindowPlaces, 'reasonableWindowedBounds'>;
   readonly platform: NodeJS.Platform;
   readonly clock: Clock;
 }
@@ -20,9 +23,20 @@ export async function toggleFullscreen(
 ): Promise<void> {
   if (!isBorderlessFullscreen(window, platform)) enterBorderlessFullscreen(window, platform);
   else if (await hasLeftFullScreen(window, clock)) {
-    places.applyReasonableWindowedBounds(window);
+    await placeForGood(window, places.reasonableWindowedBounds(), clock);
     window.maximize();
   }
+}
+
+/**
+ * Window managers lay a window anew as it leaves full screen, and while displays change, and may
+ * undo the first order. Rejects when the window goes meanwhile.
+ */
+export async function placeForGood(window: Window, bounds: Bounds, clock: Clock): Promise<void> {
+  window.setBounds(bounds);
+  await wait(clock, PLACE_AGAIN_MS);
+  window.setBounds(bounds);
+  await wait(clock, PLACED_MS);
 }
 
 /** False: it stays there, or is gone. */

@@ -108,7 +108,10 @@ export function createMainWindowMaker({
     onBeforeMainWindowRebuild: rebuilds.add,
     toggleFullscreen() {
       const window = getMainWindow();
-      if (window !== null) void toggleFullscreen(window, { places, platform, clock });
+      if (window !== null) {
+        // It may go while it changes.
+        toggleFullscreen(window, { places, platform, clock }).catch(() => {});
+      }
     },
     setCallAttention: (isWanted: boolean) => callForAttention(getMainWindow(), isWanted),
   });

@@ -1,6 +1,6 @@
 import type { Display } from '../../platform/displays.ts';
 import type { Bounds } from '../../platform/windows.ts';
-import { kept } from './window-places.ts';
+import { inside } from './window-places.ts';
 
 /** A window that covers so much of two displays was laid across them on purpose. */
 const SPAN_COVERAGE_FRACTION = 0.5;
@@ -46,11 +46,7 @@ export function planDisplayRefit(
     y: past(window.y, window.height, bounds.y, bounds.height),
   };
   if (overhang.x <= TOLERATED_OVERHANG && overhang.y <= TOLERATED_OVERHANG) return null;
-  const width = Math.min(window.width, workArea.width);
-  const height = Math.min(window.height, workArea.height);
-  const x = kept(window.x, width, workArea.x, workArea.width);
-  const y = kept(window.y, height, workArea.y, workArea.height);
-  return { target: { x, y, width, height }, overhang, display };
+  return { target: inside(workArea, window), overhang, display };
 }
 
 export function intersectionArea(a: Bounds, b: Bounds): number {

@@ -4,6 +4,7 @@ import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channe
 import { isBorderlessFullscreen } from '../fullscreen-mode.ts';
 import { type CurrentWindow, settledStep } from './current-window.ts';
 import { tellPageItsSize } from './page-size.ts';
+import { inside } from './window-places.ts';
 import type { WorkspacePage } from './workspace-page.ts';
 
 /** Fewer are a window manager's own doing, unless the person is known to hold the window. */
@@ -72,10 +73,12 @@ export function followMoves(current: CurrentWindow, ports: WindowMovesPorts): vo
     return drag;
   }
 
+  /** On the display of its middle, where it also lies once it is made smaller again. */
   function fillDisplay() {
     const { x, y, width, height } = window.bounds();
     const centre = { x: x + Math.round(width / 2), y: y + Math.round(height / 2) };
-    window.setBounds(displays.matching({ ...centre, width: 1, height: 1 }).workArea);
+    const { workArea } = displays.matching({ ...centre, width: 1, height: 1 });
+    window.setBounds(inside(workArea, window.bounds()));
     window.maximize();
   }
 

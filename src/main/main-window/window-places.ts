@@ -33,9 +33,7 @@ export function windowPlaces({ displays, stores }: WindowPlacesPorts) {
     const rectangle = { width: 0, height: 0, ...saved };
     if (!displays.all().some(({ bounds }) => standsOn(bounds, rectangle))) return null;
     const union = getAllDisplaysWorkAreaUnion();
-    const across = fitted(saved.x, saved.width, union.x, union.width);
-    const down = fitted(saved.y, saved.height, union.y, union.height);
-    return { x: across.from, y: down.from, width: across.length, height: down.length };
+    return inside(union, { ...union, ...saved });
   }
 
   /** Beneath a window that fills the screen, so that it has somewhere to come back to. */
@@ -59,6 +57,7 @@ export function windowPlaces({ displays, stores }: WindowPlacesPorts) {
   return Object.freeze({
     getAllDisplaysWorkAreaUnion,
     savedBounds,
+    reasonableWindowedBounds,
     /** One that fills the screen, or is put away, stands nowhere that is worth keeping. */
     saveBounds(window: Window) {
       const fills = window.isMaximized() || isBorderlessFullscreen(window);
@@ -93,12 +92,19 @@ function standsOn(display: Bounds, { x, y, width, height }: Bounds): boolean {
   );
 }
 
-function fitted(from: number, length: number | undefined, least: number, room: number) {
-  const fits = Math.max(1, Math.min(length ?? room, room));
-  return { from: kept(from, fits, least, room), length: fits };
+/** No larger than the area, and wholly on it. */
+export function inside(area: Bounds, window: Bounds): Bounds {
+  const width = Math.max(1, Math.min(window.width, area.width));
+  const height = Math.max(1, Math.min(window.height, area.height));
+  return {
+    x: kept(window.x, width, area.x, area.width),
+    y: kept(window.y, height, area.y, area.height),
+    width,
+    height,
+  };
 }
 
 /** Inside the room, and at its beginning where there is too little of it. */
-export function kept(from: number, length: number, least: number, room: number): number {
+function kept(from: number, length: number, least: number, room: number): number {
   return Math.max(least, Math.min(from, least + room - length));
 }

@@ -1,6 +1,7 @@
 import type { ChannelEvent } from '../../platform/channels.ts';
 import type { Window } from '../../platform/windows.ts';
 import { WINDOW_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
+import { TOGGLE_FULLSCREEN_CHANNEL } from '../../shared/contracts/workspace-page-channels.ts';
 import { safely } from '../../shared/guarded.ts';
 import { isFiniteNumber, readMembers, whole } from '../../shared/strict-read.ts';
 import { isBorderlessFullscreen } from '../fullscreen-mode.ts';
@@ -75,6 +76,7 @@ export function registerWindowControlsIpc(ground: PageModuleGround): PageModule 
     placing.setFullScreen(window, Boolean(isWanted)),
   );
 
+  onMain(TOGGLE_FULLSCREEN_CHANNEL, workspacePage.toggleFullscreen);
   onMain(WINDOW_CHANNELS.flashFrame, (_, isWanted) =>
     workspacePage.setCallAttention(Boolean(isWanted)),
   );

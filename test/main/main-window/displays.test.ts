@@ -92,8 +92,10 @@ describe('a window that is moved', () => {
   }
 
   it('fills the display that the person drags it to, and tells its page', async () => {
-    const { window, before, drags, told } = await moved([{ x: 300 }, { x: 800 }, { x: 1100 }]);
-    expect([before, window.isMaximized(), window.bounds()]).toEqual([false, true, RIGHT.workArea]);
+    const { window, before, drags, told } = await moved([{ x: 300 }, { x: 600 }, { x: 800 }]);
+    expect([before, window.isMaximized()]).toEqual([false, true]);
+    // There it lies too when it is made smaller again.
+    expect(window.bounds()).toEqual(at(1000, 10, 600, 500));
     expect(drags).toEqual(['window:drag-start', 'window:drag-end']);
     expect(told(window)).toContainEqual([
       'display:scale-factor-changed',
@@ -135,7 +137,7 @@ it('leaves full screen to fill its display, with a smaller place beneath', async
   await settle();
   expect(window.isFullScreen()).toBe(true);
   maker.toggleFullscreen();
-  await clock.advance(10);
+  await clock.advance(200);
   await settle();
   expect([window.isFullScreen(), window.isMaximized()]).toEqual([false, true]);
   expect(host.asked('window.place').at(-1)?.bounds).toEqual(at(260, 70, 1400, 900));
