@@ -20,9 +20,11 @@ import {
   sealConnectionEnvelope,
 } from './connection-envelope.ts';
 
+export type ConnectionProvider = 'microsoft' | 'google';
+
 /** What every stored connection has, of a mailbox or of a drive. */
 export interface StoredConnection {
-  readonly provider: string;
+  readonly provider: ConnectionProvider;
   readonly refreshToken: string | null;
 }
 
@@ -32,36 +34,36 @@ export interface StoredConnection {
  * key store is away; nothing is changed then.
  */
 export interface ConnectionStore<Connection extends StoredConnection> {
-  file(provider: Connection['provider']): string;
+  file(provider: ConnectionProvider): string;
   /** Makes the folder and sweeps what an interrupted write left there. */
   prepare(): Promise<void>;
   /** An unreadable file stays until a connection is written over it or it is removed. */
-  read(provider: Connection['provider']): Promise<OpenedConnection<Connection>>;
+  read(provider: ConnectionProvider): Promise<OpenedConnection<Connection>>;
   /** Resolves once the disk holds exactly this record. */
   write(record: Connection): Promise<void>;
   /** Also when it is gone already. */
-  remove(provider: Connection['provider']): Promise<void>;
+  remove(provider: ConnectionProvider): Promise<void>;
   /** Wipes the key, for good. */
   close(): void;
 }
 
-export interface ConnectionStoreOptions<Provider extends string> {
+export interface ConnectionStoreOptions {
   readonly directory: string;
   readonly installationId: string;
   readonly keyStore: KeyStore;
   readonly now?: (() => number) | undefined;
   readonly platform?: NodeJS.Platform | undefined;
   /** Runs once a file is on the disk and before anybody can see it under its name. */
-  readonly beforePublish?: ((provider: Provider) => void | Promise<void>) | undefined;
+  readonly beforePublish?: ((provider: ConnectionProvider) => void | Promise<void>) | undefined;
 }
 
 /** What tells the mailboxes' store from the drives'. */
 export interface ConnectionStoreKind<Connection extends StoredConnection> {
-  readonly files: Readonly<Record<Connection['provider'], string>>;
-  readonly envelopes: Readonly<Record<Connection['provider'], ConnectionFileKind>>;
+  readonly files: Readonly<Record<ConnectionProvider, string>>;
+  readonly envelopes: Readonly<Record<ConnectionProvider, ConnectionFileKind>>;
   readonly keyPurpose: KeyPurpose;
   /** The valid record, with its members in the order in which they are sealed; or null. */
-  readRecord(provider: Connection['provider'], value: unknown): Connection | null;
+  readRecord(provider: ConnectionProvider, value: unknown): Connection | null;
   readonly StoreError: new (reason: StoreFailure) => Error;
 }
 
@@ -91,9 +93,8 @@ export function createConnectionStore<Connection extends StoredConnection>(
     now = Date.now,
     platform,
     beforePublish,
-  }: ConnectionStoreOptions<Connection['provider']>,
+  }: ConnectionStoreOptions,
 ): ConnectionStore<Connection> {
-  type Provider = Connection['provider'];
   const refuse = (reason: StoreFailure): never => {
     throw new StoreError(reason);
   };
@@ -105,11 +106,11 @@ export function createConnectionStore<Connection extends StoredConnection>(
     if (!open) refuse('closed');
   }
 
-  function file(provider: Provider): string {
+  function file(provider: ConnectionProvider): string {
     return Object.hasOwn(files, provider) ? join(directory, files[provider]) : refuse('record');
   }
 
-  async function read(provider: Provider) {
+  async function read(provider: ConnectionProvider) {
     requireOpen();
     const bytes = await readOptional(file(provider));
     requireOpen();
@@ -136,7 +137,7 @@ export function createConnectionStore<Connection extends StoredConnection>(
 
     async write(given) {
       requireOpen();
-      const provider: Provider = given.provider;
+      const { provider } = given;
       const target = file(provider);
       const record = readRecord(provider, given) ?? refuse('record');
       const { refreshToken } = record;

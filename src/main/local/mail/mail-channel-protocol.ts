@@ -116,7 +116,7 @@ export const LOCAL_MAIL_LIMITS = Object.freeze({
 
 type ScopeList = 'requested' | 'contactsOptional' | MailPurpose;
 
-const googleScope = (name: string) => `https://www.googleapis.com/auth/${name}`;
+export const googleScope = (name: string) => `https://www.googleapis.com/auth/${name}`;
 
 /** What a connect asks of each provider, in this order, and what each purpose needs of it. */
 export const LOCAL_MAIL_SCOPES: Readonly<

@@ -5,13 +5,13 @@ import {
   connectionStoreError,
   createConnectionStore,
 } from '../connections/connection-store.ts';
-import { MAIL_PROVIDER_IDS, type MailProvider } from './mail-channel-protocol.ts';
+import { MAIL_PROVIDER_IDS } from './mail-channel-protocol.ts';
 import { type MailRecord, readMailRecord } from './mail-record.ts';
 
 export type MailConnectionStore = ConnectionStore<MailRecord>;
 
 /** Takes exactly one of the two keys; the store keeps a copy of its own. */
-export interface MailConnectionStoreOptions extends ConnectionStoreOptions<MailProvider> {
+export interface MailConnectionStoreOptions extends ConnectionStoreOptions {
   readonly mailKey?: Uint8Array | undefined;
   readonly installationKey?: Uint8Array | undefined;
 }

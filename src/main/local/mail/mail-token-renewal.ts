@@ -1,43 +1,75 @@
-import type { Refusal } from '../../../shared/coded-error.ts';
-import type { MailProvider, MailPurpose, MailRefusalCode } from './mail-channel-protocol.ts';
+import {
+  createTokenKeeper,
+  type GrantRules,
+  type TokenKeeper,
+  type TokenKeeperPorts,
+} from '../connections/token-keeper.ts';
+import type { MailAskMembers } from './mail-channel-messages.ts';
+import {
+  googleScope,
+  grantedPurposes,
+  LOCAL_MAIL_SCOPES,
+  type MailRefusalCode,
+} from './mail-channel-protocol.ts';
+import { type MailSettings, microsoftRenewalUrl } from './mail-provider-settings.ts';
 import type { MailRecord } from './mail-record.ts';
 
-/**
- * Serves short-lived access tokens out of memory and renews them. None outlives a lock: whoever
- * asked before it gets "LOCAL_MAIL_NOT_READY".
- */
-export interface MailTokenKeeper {
-  /** Never rejects, and waits no longer than until the deadline. */
-  accessToken(ask: MailTokenAsk, deadlineAtMs: number): Promise<MailToken | MailTokenRefusal>;
-  /** A connect wrote this record, and the workspace was not locked since the connect began. */
-  seed(record: MailRecord, accessToken: string, expiresAtMs: number): void;
-  /** A disconnect. */
-  forget(provider: MailProvider): void;
-  /** The workspace locked. */
-  dropAccessTokens(): void;
-  suspend(): void;
-  resume(): void;
-  isAsleep(): boolean;
-  /**
-   * For good. What could not be written before is queued to be written once more: close the store
-   * only after the providers' queues.
-   */
-  stop(): void;
+export type MailTokenAsk = MailAskMembers['access-token'];
+export type MailTokenKeeper = TokenKeeper<MailRecord, MailTokenAsk, MailRefusalCode>;
+
+export interface MailTokenKeeperPorts extends Omit<TokenKeeperPorts<MailRecord>, 'timing'> {
+  readonly settings: Pick<MailSettings, 'microsoft' | 'google' | 'timing'>;
 }
 
-export interface MailTokenAsk {
-  readonly provider: MailProvider;
-  readonly accountId: string;
-  readonly purpose: MailPurpose;
-  readonly minValidityMs: number;
+export function createMailTokenKeeper({
+  settings,
+  ...ports
+}: MailTokenKeeperPorts): MailTokenKeeper {
+  const { microsoft, google, timing } = settings;
+  const rules: GrantRules<MailRecord, MailTokenAsk, MailRefusalCode> = {
+    codes: CODES,
+    lostScopes: 'mail-scopes-missing',
+    identityScopes: IDENTITY_SCOPES,
+    // A mailbox at Microsoft stays in use where no new one could be connected.
+    isOffered: provider => provider === 'microsoft' || google.offered,
+    covers: (provider, scopes, ask) => grantedPurposes(provider, scopes)[ask?.purpose ?? 'mail'],
+
+    renewalRequest({ provider, directoryId, grantedScopes, refreshToken }) {
+      if (refreshToken === null) return null;
+      const held = grantedScopes.map(scope => scope.toLowerCase());
+      const { requested } = LOCAL_MAIL_SCOPES[provider];
+      const scopes = requested.filter(scope => held.includes(scope.toLowerCase()));
+      const grant = { grant_type: 'refresh_token', refresh_token: refreshToken };
+      if (directoryId !== null) {
+        const url = microsoftRenewalUrl(microsoft, directoryId);
+        return {
+          url,
+          form: { client_id: microsoft.clientId, ...grant, scope: scopes.join(' ') },
+          scopes,
+        };
+      }
+      const { tokenUrl: url, clientId: client_id, desktopClientSecret: client_secret } = google;
+      // Google goes on granting what the refresh token stands for.
+      const form = { client_id, ...grant, ...(client_secret !== '' && { client_secret }) };
+      return google.offered ? { url, form, scopes } : null;
+    },
+  };
+  return createTokenKeeper(rules, { ...ports, timing });
 }
 
-export interface MailToken {
-  readonly ok: true;
-  readonly accessToken: string;
-  /** In milliseconds since 1970. */
-  readonly expiresAt: number;
-  readonly grantedScopes: readonly string[];
-}
+const CODES = Object.freeze({
+  notReady: 'LOCAL_MAIL_NOT_READY',
+  notConnected: 'LOCAL_MAIL_NOT_CONNECTED',
+  reconnect: 'LOCAL_MAIL_RECONNECT_REQUIRED',
+  scopesMissing: 'LOCAL_MAIL_SCOPES_MISSING',
+  unavailable: 'LOCAL_MAIL_PROVIDER_UNAVAILABLE',
+  failed: 'LOCAL_MAIL_FAILED',
+} as const);
 
-export type MailTokenRefusal = Refusal<MailRefusalCode>;
+const IDENTITY_SCOPES: readonly string[] = Object.freeze([
+  'openid',
+  'profile',
+  'email',
+  'offline_access',
+  googleScope('userinfo.email'),
+]);
