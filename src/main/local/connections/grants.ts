@@ -48,22 +48,18 @@ export type WriteEnd = 'written' | 'failed' | 'overtaken';
 
 export function createGrants<Connection extends KeptConnection>({
   store,
-  serialize,
-  generation,
+  order,
   log,
-}: Pick<
-  TokenKeeperPorts<Connection>,
-  'store' | 'serialize' | 'generation' | 'log'
->): Grants<Connection> {
+}: Pick<TokenKeeperPorts<Connection>, 'store' | 'order' | 'log'>): Grants<Connection> {
   const grants = new Map<ConnectionProvider, Grant<Connection>>();
 
   const isInForce = (provider: ConnectionProvider, grant: Grant<Connection>) =>
-    grant.generation === generation(provider);
+    grant.generation === order.generation(provider);
 
   function of(provider: ConnectionProvider): Grant<Connection> {
     const known = grants.get(provider);
     if (known && isInForce(provider, known)) return known;
-    const grant = { generation: generation(provider), token: null, newer: null, ...CALM };
+    const grant = { generation: order.generation(provider), token: null, newer: null, ...CALM };
     grants.set(provider, grant);
     return grant;
   }
@@ -102,15 +98,15 @@ export function createGrants<Connection extends KeptConnection>({
     isInForce,
     find: provider =>
       // In the queue: a file that a connect is just replacing must not be renewed as the new one.
-      serialize(provider, async () => {
+      order.run(provider, async () => {
         const grant = of(provider);
         const { newer } = grant;
         return { grant, stored: newer ? { kind: 'ok', record: newer } : await read(provider) };
       }),
-    write: (record, grant) => serialize(record.provider, () => writeNow(record, grant)),
+    write: (record, grant) => order.run(record.provider, () => writeNow(record, grant)),
     writeNewer() {
       for (const [provider, grant] of grants) {
-        void serialize(provider, async () => grant.newer && writeNow(grant.newer, grant));
+        void order.run(provider, async () => grant.newer && writeNow(grant.newer, grant));
       }
     },
     dropTokens() {

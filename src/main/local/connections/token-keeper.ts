@@ -5,6 +5,7 @@ import type { AccountHttpTransport } from '../account/service/account-http.ts';
 import type { Scheduler } from '../account/session/scheduler.ts';
 import type { ToldEvent } from '../log/event-vocabulary.ts';
 import type { NetworkState } from '../parts/part.ts';
+import type { ChangeOrder } from './change-order.ts';
 import type { ConnectionProvider, ConnectionStore, StoredConnection } from './connection-store.ts';
 import { CALM, createGrants, type FoundGrant, type Grant } from './grants.ts';
 import { grantRenewal, type RenewalRequest } from './renew-grant.ts';
@@ -64,10 +65,8 @@ export interface TokenKeeperPorts<Connection extends KeptConnection> {
   readonly network: NetworkState;
   readonly scheduler: Scheduler;
   readonly timing: TokenKeeperTiming;
-  /** Runs the work in the provider's queue, in which every connect and disconnect writes too. */
-  serialize<T>(provider: ConnectionProvider, work: () => Promise<T>): Promise<T>;
-  /** Grows in that queue right before a connect or a disconnect changes the file. */
-  generation(provider: ConnectionProvider): number;
+  /** The same by which connects and disconnects change the files. */
+  readonly order: Pick<ChangeOrder<ConnectionProvider>, 'run' | 'generation'>;
   /** The provider took the grant back, or no longer grants what the connection is for. */
   onNeedsReconnect(provider: ConnectionProvider, accountId: string): void;
   log(event: ToldEvent<TokenKeeperEvent>): void;
