@@ -4,6 +4,6 @@ const MOST_CHARACTERS = 256;
 export function shownNameOf(value: unknown): string | null {
   if (typeof value !== 'string') return null;
   const plain = value.replace(/[\s\p{Cc}\u2028-\u202e\u2066-\u2069]+/gu, ' ').trim();
-  const shown = [...plain].slice(0, MOST_CHARACTERS).join('').trim();
-  return shown === '' || shown.length > MOST_CHARACTERS ? null : shown;
+  const head = [...plain].slice(0, MOST_CHARACTERS).join('');
+  return head.length > MOST_CHARACTERS ? null : head.trim() || null;
 }

@@ -1,0 +1,167 @@
+import { type Clock, systemClock, within } from '../../../shared/timers.ts';
+import type { ReturnAddressHost } from '../account/account-settings.ts';
+import { isPinnedAuthorizationAddress } from '../account/browser/authorization-address.ts';
+import type { ReturnedCode } from '../account/browser/exchange-code.ts';
+import { RETURN_ERROR_UNKNOWN } from '../account/browser/judge-return.ts';
+import { openLoopbackReturn, type ReturnOutcome } from '../account/browser/loopback-return.ts';
+import { pkcePair } from '../account/browser/pkce-pair.ts';
+import { randomText } from '../account/browser/random-text.ts';
+import {
+  type AccountHttpTransport,
+  formRequest,
+  type TransportOutcome,
+} from '../account/service/account-http.ts';
+import { MAX_TOKEN_ANSWER_BYTES, readTokenAnswer, type TokenAnswer } from './token-answer.ts';
+
+/** What differs from provider to provider in asking a person's leave. */
+export interface BrowserDoor {
+  /** Nothing but this page is opened. */
+  readonly authorizeUrl: string;
+  readonly exchangeUrl: string;
+  readonly returnAddressHost: ReturnAddressHost;
+  address(values: AskedValues): string;
+  /** What is sent with the code, in this order. */
+  form(returned: ReturnedCode): Readonly<Record<string, string>>;
+}
+
+export interface AskedValues {
+  readonly redirectUri: string;
+  readonly state: string;
+  readonly nonce: string;
+  readonly codeChallenge: string;
+}
+
+export interface BrowserRoundOptions {
+  /** When all of it must be over, by the clock's wall time. */
+  readonly deadlineAtMs: number;
+  readonly signal: AbortSignal;
+  readonly transport: AccountHttpTransport;
+  readonly openExternal: (address: string) => Promise<void>;
+  readonly timing: { readonly requestTimeoutMs: number };
+  readonly clock?: Clock | undefined;
+  /** How far the person is. */
+  readonly onStep: (step: 'connect-browser-opened' | 'connect-returned') => void;
+}
+
+/** What the person's leave brought. */
+export interface BrowserGrant {
+  readonly answer: TokenAnswer;
+  /** From then on the access token's life counts. */
+  readonly sentAtMs: number;
+  readonly nonce: string;
+  /** Asks the provider about the account, within the time that is left. */
+  ask(url: string, accessToken: string, maxAnswerBytes: number): Promise<TransportOutcome>;
+}
+
+/** Why there is no grant; mailboxes and drives have codes of their own for it. */
+export interface RoundFailure {
+  readonly ok: false;
+  readonly failure:
+    | 'CONNECT_CANCELLED'
+    | 'CONNECT_TIMEOUT'
+    | 'ADMIN_APPROVAL_REQUIRED'
+    | 'BLOCKED_BY_ORGANISATION'
+    | 'PROVIDER_UNAVAILABLE'
+    | 'FAILED';
+  readonly reason: string;
+}
+
+/** The longest that the system may take to hand an address to the browser. */
+const OPEN_BROWSER_LIMIT_MS = 30_000;
+/** With less than this nobody could sign in. */
+const LEAST_TIME_MS = 1000;
+
+/**
+ * Asks the person's leave in their own browser. What came of it is judged by `take`; whatever the
+ * end, the listener is closed by then and nothing of the round is kept.
+ */
+export async function browserRound<Result>(
+  door: BrowserDoor,
+  options: BrowserRoundOptions,
+  take: (grant: BrowserGrant) => Promise<Result>,
+): Promise<Result | RoundFailure> {
+  const { signal, transport, timing, onStep, clock = systemClock } = options;
+  const timeLeft = () => options.deadlineAtMs - clock.now();
+  if (signal.aborted) return CANCELLED;
+  if (timeLeft() <= LEAST_TIME_MS) return LATE;
+
+  const [state, nonce] = [randomText(), randomText()];
+  const { verifier, challenge } = pkcePair();
+  const host = door.returnAddressHost;
+  const wait = { state, timeoutMs: timeLeft(), signal, host, purpose: 'connection' } as const;
+  const listener = await openLoopbackReturn(wait, clock).catch(() => null);
+  if (listener === null) return ENDS.failed;
+  const limits = (maxAnswerBytes: number) => {
+    const timeoutMs = Math.max(1, Math.min(timing.requestTimeoutMs, timeLeft()));
+    return { maxAnswerBytes, timeoutMs, signal };
+  };
+  try {
+    const { redirectUri } = listener;
+    const address = door.address({ redirectUri, state, nonce, codeChallenge: challenge });
+    if (!isPinnedAuthorizationAddress(door.authorizeUrl, address))
+      return failed('FAILED', 'request');
+    // Given up meanwhile: no page opens for which nobody waits.
+    if (signal.aborted) return CANCELLED;
+    const limit = Math.min(OPEN_BROWSER_LIMIT_MS, timeLeft());
+    const opening = (async () => options.openExternal(address))();
+    const opened = await within(opening, limit, { clock, signal }).catch(() => null);
+    if (opened?.end === 'aborted') return CANCELLED;
+    if (opened?.end !== 'done') return failed('FAILED', 'browser-unavailable');
+    onStep('connect-browser-opened');
+
+    const returned = await listener.outcome;
+    if (returned.kind !== 'code') return failureOfReturn(returned);
+    onStep('connect-returned');
+    if (signal.aborted) return CANCELLED;
+    if (timeLeft() <= 0) return LATE;
+
+    const sentAtMs = clock.now();
+    const form = door.form({ code: returned.code, redirectUri, verifier });
+    const outcome = await transport.send(
+      formRequest(door.exchangeUrl, form, limits(MAX_TOKEN_ANSWER_BYTES)),
+    );
+    if (signal.aborted) return CANCELLED;
+    const result = await take({
+      answer: readTokenAnswer(outcome, clock.now()),
+      sentAtMs,
+      nonce,
+      async ask(url, accessToken, maxAnswerBytes) {
+        if (timeLeft() <= 0) return UNASKED;
+        const headers = { authorization: `Bearer ${accessToken}`, accept: 'application/json' };
+        return transport.send({ method: 'GET', url, headers, ...limits(maxAnswerBytes) });
+      },
+    });
+    return signal.aborted ? CANCELLED : result;
+  } finally {
+    await listener.close();
+  }
+}
+
+export function failureOfReturn(
+  outcome: Exclude<ReturnOutcome, { readonly kind: 'code' }>,
+): RoundFailure {
+  if (outcome.kind !== 'error') return ENDS[outcome.kind];
+  const failure = RETURN_ERRORS.get(outcome.error);
+  return failure ? failed(failure, outcome.error) : failed('FAILED', RETURN_ERROR_UNKNOWN);
+}
+
+const RETURN_ERRORS: ReadonlyMap<string, RoundFailure['failure']> = new Map([
+  ['access_denied', 'CONNECT_CANCELLED'],
+  ['consent_required', 'ADMIN_APPROVAL_REQUIRED'],
+  ['admin_policy_enforced', 'BLOCKED_BY_ORGANISATION'],
+  ['temporarily_unavailable', 'PROVIDER_UNAVAILABLE'],
+  ['server_error', 'PROVIDER_UNAVAILABLE'],
+]);
+
+const CANCELLED = failed('CONNECT_CANCELLED', 'cancelled');
+const LATE = failed('CONNECT_TIMEOUT', 'timeout');
+const ENDS = Object.freeze({
+  timeout: LATE,
+  aborted: CANCELLED,
+  failed: failed('FAILED', 'listener-failed'),
+});
+const UNASKED: TransportOutcome = Object.freeze({ kind: 'failed', reason: 'timeout', sent: false });
+
+function failed(failure: RoundFailure['failure'], reason: string): RoundFailure {
+  return Object.freeze({ ok: false, failure, reason });
+}

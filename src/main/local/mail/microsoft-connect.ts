@@ -1,0 +1,96 @@
+import { authorizationUrl } from '../account/browser/authorization-address.ts';
+import { codeForm, type ReturnedCode } from '../account/browser/exchange-code.ts';
+import type { AskedValues } from '../connections/browser-round.ts';
+import {
+  MAX_PROFILE_ANSWER_BYTES,
+  readMicrosoftIdToken,
+  readMicrosoftProfile,
+} from '../connections/microsoft-identity.ts';
+import { loginHintOf } from './mail-after-sign-in.ts';
+import { MICROSOFT_PERSONAL_DIRECTORY_ID } from './mail-channel-protocol.ts';
+import {
+  connectMailbox,
+  isBoundRightly,
+  type MailboxAsked,
+  type MailConnectOptions,
+  type MailConnectResult,
+  refused,
+} from './mail-connect.ts';
+import {
+  type MicrosoftMailSettings,
+  microsoftDirectoryAddresses,
+  microsoftIssuerFor,
+} from './mail-provider-settings.ts';
+
+/** Connects an Outlook mailbox; throws only for a work account's directory that is no id. */
+export async function runMicrosoftConnect(
+  settings: MicrosoftMailSettings,
+  options: MailConnectOptions,
+): Promise<MailConnectResult> {
+  const { clientId, returnAddressHost, profileUrl } = settings;
+  const { asked, loginHint } = options;
+  if (!settings.offered) return refused('LOCAL_MAIL_NOT_READY', 'client-not-registered');
+  const directoryId = options.workAccount?.directoryId ?? null;
+  const isWorkAccount = directoryId !== null && directoryId !== MICROSOFT_PERSONAL_DIRECTORY_ID;
+  if (!isBoundRightly('microsoft', options, isWorkAccount))
+    return refused('LOCAL_MAIL_REQUEST_INVALID', 'not-a-work-account');
+  const { authorizeUrl, exchangeUrl } = isWorkAccount
+    ? microsoftDirectoryAddresses(settings, directoryId)
+    : settings;
+
+  const door = {
+    authorizeUrl,
+    exchangeUrl,
+    returnAddressHost,
+    address: (values: AskedValues) =>
+      microsoftAuthorizationAddress(settings, { ...values, asked, loginHint }, authorizeUrl),
+    form: (returned: ReturnedCode) => codeForm(clientId, asked, returned),
+  };
+  return connectMailbox(
+    {
+      provider: 'microsoft',
+      door,
+      errorCodes: { consent_required: 'LOCAL_MAIL_ADMIN_APPROVAL_REQUIRED' },
+      withoutRefreshToken: 'LOCAL_MAIL_SCOPES_MISSING',
+      otherOrganisation: 'other-directory',
+
+      ownerOf(idToken, nonce, nowSeconds) {
+        const issuerFor = (directory: string) => microsoftIssuerFor(settings, directory);
+        const expected = { clientId, nonce, issuerFor };
+        const identity = readMicrosoftIdToken(idToken, expected, nowSeconds);
+        if (identity === null) return 'id-token-refused';
+        const { suggestedAddress: address, ...owner } = identity;
+        return { ...owner, hostedDomain: null, address };
+      },
+
+      async describe({ address, name }, accessToken, { ask }) {
+        const answer = await ask(profileUrl, accessToken, MAX_PROFILE_ANSWER_BYTES);
+        const read = readMicrosoftProfile(answer);
+        const profile = read === 'unavailable' ? null : read;
+        return {
+          addresses: [profile?.mail, profile?.userPrincipalName, address],
+          names: [profile?.displayName, name],
+          otherwise: refused(
+            read === 'unavailable'
+              ? 'LOCAL_MAIL_PROVIDER_UNAVAILABLE'
+              : 'LOCAL_MAIL_CONNECT_REFUSED',
+            'profile-refused',
+          ),
+        };
+      },
+    },
+    options,
+  );
+}
+
+export function microsoftAuthorizationAddress(
+  { authorizeUrl: usual, clientId, prompt }: MicrosoftMailSettings,
+  { asked, loginHint, ...values }: MailboxAsked,
+  authorizeUrl = usual,
+): string {
+  const hint = loginHintOf(loginHint);
+  const page = { authorizeUrl, clientId, scopes: asked };
+  // Who is named need not choose.
+  const who = hint === null ? { prompt } : { prompt: null, loginHint: hint };
+  return authorizationUrl(page, { ...values, ...who, language: null });
+}
