@@ -1,4 +1,5 @@
 import type { ComponentChildren, TargetedPointerEvent } from 'preact';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { texts } from '../words.ts';
 import type { Desk, DeskWindow, Frame } from './desk.ts';
 
@@ -16,8 +17,16 @@ export function DeskWindowFrame({ desk, window, title, children }: DeskWindowPro
   const isFront = desk.front()?.id === id;
   const toggle = () => desk.fill(id, isWhole ? null : 'whole');
   const bringToFront = () => desk.bringToFront(id);
+  const section = useRef<HTMLElement>(null);
+  // The keyboard goes on in the window that the person has opened.
+  useLayoutEffect(() => {
+    const isInside = section.current?.contains(document.activeElement);
+    if (isFront && !isInside) section.current?.focus({ preventScroll: true });
+  }, [isFront]);
   return (
     <section
+      ref={section}
+      tabIndex={-1}
       class={`desk-window ${room} ${fill ?? 'free'} ${isFront ? 'front' : ''}`}
       aria-label={title}
       style={{
