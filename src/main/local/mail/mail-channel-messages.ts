@@ -1,3 +1,4 @@
+import type { Refusal } from '../../../shared/coded-error.ts';
 import {
   type Fields,
   isAnything,
@@ -24,6 +25,7 @@ import {
   LOCAL_MAIL_LIMITS,
   LOCAL_MAIL_MESSAGE,
   LOCAL_MAIL_REFUSAL_CODES,
+  LOCAL_MAIL_SHELL_LIMIT_MS,
   MAIL_PROVIDER_IDS,
   MAIL_PURPOSES,
   type MailAccountFacts,
@@ -78,6 +80,9 @@ export interface MailReplyMembers {
 }
 export type MailGranted<Op extends MailOp = MailOp> = Readonly<{ id: number; ok: true }> &
   MailReplyMembers[Op];
+/** An answer before it has the id of its ask. */
+export type MailReply<Op extends MailOp = MailOp> =
+  (Readonly<{ ok: true }> & MailReplyMembers[Op]) | Refusal<MailRefusalCode>;
 export type MailRefusal = ChannelRefusal<MailRefusalCode>;
 export type MailAnswer<Op extends MailOp = MailOp> = MailGranted<Op> | MailRefusal;
 
@@ -187,6 +192,19 @@ export const localMailRefusalMessage = refusals.message;
 export function localMailAnswerMessage<Answer extends MailGranted>(answer: Answer) {
   return { type: LOCAL_MAIL_MESSAGE.answer, ...answer };
 }
+
+/** What the shell's end of the channel needs of all this. */
+export const MAIL_PROTOCOL = Object.freeze({
+  askType: LOCAL_MAIL_MESSAGE.ask,
+  parseAsk: parseLocalMailAsk,
+  readAnswer: readLocalMailAnswer,
+  answerMessage: localMailAnswerMessage,
+  refusalMessage: localMailRefusalMessage,
+  asksInFlightMax: LOCAL_MAIL_LIMITS.asksInFlightMax,
+  limitsMs: LOCAL_MAIL_SHELL_LIMIT_MS,
+  invalid: 'LOCAL_MAIL_REQUEST_INVALID',
+  failed: 'LOCAL_MAIL_FAILED',
+} as const);
 
 export interface MailActivityNotice {
   readonly state: MailActivityState;

@@ -1,0 +1,46 @@
+import type { ToldEvent } from '../log/event-vocabulary.ts';
+import type { ConnectionProvider } from './connection-store.ts';
+
+/** The connects that show the person their browser: one at a time, of which the newest wins. */
+export interface BrowserSteps {
+  begin(connectId: string, provider: ConnectionProvider): BrowserStep;
+  /** Cancels the one under way, where it is the one that is meant. */
+  cancel(isMeant?: (step: Pick<BrowserStep, 'connectId' | 'provider'>) => boolean): void;
+}
+
+export interface BrowserStep {
+  readonly connectId: string;
+  readonly provider: ConnectionProvider;
+  readonly signal: AbortSignal;
+  /** Once its connection is written, or refused: until then it can be cancelled. */
+  end(): void;
+}
+
+export function browserSteps(
+  log: (event: ToldEvent<'connect-started' | 'connect-superseded'>) => void,
+): BrowserSteps {
+  let current: { readonly step: BrowserStep; readonly abort: () => void } | null = null;
+  return Object.freeze<BrowserSteps>({
+    begin(connectId, provider) {
+      if (current) {
+        log({ event: 'connect-superseded', provider: current.step.provider, code: 'superseded' });
+        current.abort();
+      }
+      const controller = new AbortController();
+      const step: BrowserStep = Object.freeze({
+        connectId,
+        provider,
+        signal: controller.signal,
+        end() {
+          if (current?.step === step) current = null;
+        },
+      });
+      current = { step, abort: () => controller.abort() };
+      log({ event: 'connect-started', provider });
+      return step;
+    },
+    cancel(isMeant = () => true) {
+      if (current && isMeant(current.step)) current.abort();
+    },
+  });
+}
