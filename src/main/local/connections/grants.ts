@@ -24,7 +24,11 @@ export interface HeldToken {
 }
 
 /** Nothing failed of late. */
-export const CALM = Object.freeze({ failuresInARow: 0, pause: NO_SPAN });
+const CALM = Object.freeze({ failuresInARow: 0, pause: NO_SPAN });
+
+export function calm(grant: Grant<unknown>) {
+  Object.assign(grant, CALM);
+}
 
 /** The grants in force, and their records, which are read and written in the providers' queues. */
 export interface Grants<Connection> {

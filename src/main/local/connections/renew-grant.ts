@@ -1,15 +1,22 @@
 import { type Refusal, refused } from '../../../shared/coded-error.ts';
 import { spanFrom } from '../../../shared/spans.ts';
 import { formRequest } from '../account/service/account-http.ts';
-import { CALM, type Grant, type Grants } from './grants.ts';
+import { calm, type Grant, type Grants } from './grants.ts';
 import {
   approvedScopesOf,
   MAX_TOKEN_ANSWER_BYTES,
   readTokenAnswer,
   type TokenAnswer,
+  type TokenFailure,
   type Tokens,
 } from './token-answer.ts';
-import type { GrantRules, KeptConnection, TokenAsk, TokenKeeperPorts } from './token-keeper.ts';
+import type {
+  GrantRules,
+  KeptConnection,
+  TokenAsk,
+  TokenKeeperEvent,
+  TokenKeeperPorts,
+} from './token-keeper.ts';
 import { backoffDelayMs, retrySeconds } from './waits.ts';
 
 /** What is sent to renew a grant, and the scopes that it should go on covering. */
@@ -45,17 +52,19 @@ export function grantRenewal<
     return readTokenAnswer(outcome, scheduler.now());
   }
 
-  /** Answers the seconds in which no further renewal goes out. */
-  function backOff(grant: Grant<Connection>, retryAfterSeconds: number | null): number {
+  /** Lets no further renewal go out for a while. */
+  function putOff(answer: Exclude<TokenFailure, { kind: 'reconnect' }>, grant: Grant<Connection>) {
+    const isFailed = answer.kind === 'failed';
+    const asked = isFailed ? null : answer.retryAfterSeconds;
     grant.failuresInARow += 1;
-    const random = scheduler.random();
-    const delay = backoffDelayMs(grant.failuresInARow, timing, random, retryAfterSeconds);
+    const delay = backoffDelayMs(grant.failuresInARow, timing, scheduler.random(), asked);
     grant.pause = spanFrom(scheduler.now(), delay);
-    return retrySeconds(delay);
+    return isFailed ? refused(codes.failed) : refused(codes.unavailable, retrySeconds(delay));
   }
 
   function lose({ provider, accountId }: Connection, grant: Grant<Connection>, code: string) {
-    Object.assign(grant, { ...CALM, token: null });
+    grant.token = null;
+    calm(grant);
     log({ event: 'needs-reconnect', provider, code });
     onNeedsReconnect(provider, accountId);
     return refused(codes.reconnect);
@@ -63,55 +72,51 @@ export function grantRenewal<
 
   return async (record, grant, mayHold) => {
     const { provider, accountId } = record;
+    const tell = (event: TokenKeeperEvent, code: string) => log({ event, provider, code });
     const request = renewalRequest(record);
     if (request === null) {
-      log({ event: 'renewal-failed', provider, code: 'provider-not-offered' });
+      tell('renewal-failed', 'provider-not-offered');
       return refused(codes.failed);
     }
     const sentAt = scheduler.now();
     const begun = scheduler.elapsed();
     const answer = await send(request);
 
-    if (answer.kind === 'unavailable' || answer.kind === 'failed') {
-      const isFailed = answer.kind === 'failed';
-      const seconds = backOff(grant, isFailed ? null : answer.retryAfterSeconds);
-      const code = isFailed ? codes.failed : codes.unavailable;
-      const { error } = answer;
-      log({ event: 'renewal-failed', provider, code: error === 'other' ? code : error });
-      return isFailed ? refused(code) : refused(code, seconds);
-    }
     if (answer.kind === 'reconnect') {
       const dead = { ...record, state: 'needs-reconnect' as const, refreshToken: null };
       if ((await grants.write(dead, grant)) === 'overtaken') return refused(codes.failed);
       grant.newer = null;
       return lose(record, grant, answer.error);
     }
+    if (answer.kind !== 'tokens') {
+      const refusal = putOff(answer, grant);
+      tell('renewal-failed', answer.error === 'other' ? refusal.code : answer.error);
+      return refusal;
+    }
 
     const refreshToken = answer.refreshToken ?? record.refreshToken;
-    const asked = request.scopes;
-    const echo = readEcho(asked, { ...answer, refreshToken }, identityScopes);
-    const isCovered = covers(provider, echo.granted);
+    const { scopes } = request;
+    const { granted, isUnread } = readEcho(scopes, { ...answer, refreshToken }, identityScopes);
+    const isCovered = covers(provider, granted);
     const next = isCovered
-      ? { ...record, refreshToken, grantedScopes: echo.granted }
-      : { ...record, refreshToken, grantedScopes: asked, state: 'needs-reconnect' as const };
+      ? { ...record, refreshToken, grantedScopes: granted }
+      : { ...record, refreshToken, grantedScopes: scopes, state: 'needs-reconnect' as const };
     const written = await grants.write(next, grant);
     if (written === 'overtaken') return refused(codes.failed);
     if (!isCovered) return lose(record, grant, lostScopes);
     // The next renewal presents the new refresh token, which only memory has so far.
     if (written === 'failed') return refused(codes.failed);
 
-    Object.assign(grant, CALM);
+    calm(grant);
     if (mayHold()) {
       const { accessToken, expiresInSeconds } = answer;
       const life = spanFrom(sentAt, expiresInSeconds * 1000);
-      grant.token = { accountId, accessToken, life, grantedScopes: echo.granted };
+      grant.token = { accountId, accessToken, life, grantedScopes: granted };
     }
     const ms = Math.round(scheduler.elapsed() - begun);
     log({ event: 'renewal-succeeded', provider, ms });
-    const remark = echo.isUnread ? 'scope-echo-unread' : 'grant-narrowed';
-    if (echo.isUnread || echo.granted.length < asked.length) {
-      log({ event: 'renewal-succeeded', provider, code: remark });
-    }
+    if (isUnread) tell('renewal-succeeded', 'scope-echo-unread');
+    else if (granted.length < scopes.length) tell('renewal-succeeded', 'grant-narrowed');
     return null;
   };
 }

@@ -7,7 +7,7 @@ import type { ToldEvent } from '../log/event-vocabulary.ts';
 import type { NetworkState } from '../parts/part.ts';
 import type { ChangeOrder } from './change-order.ts';
 import type { ConnectionProvider, ConnectionStore, StoredConnection } from './connection-store.ts';
-import { CALM, createGrants, type FoundGrant, type Grant } from './grants.ts';
+import { calm, createGrants, type FoundGrant, type Grant, type HeldToken } from './grants.ts';
 import { grantRenewal, type RenewalRequest } from './renew-grant.ts';
 import { resultWithin, retrySeconds } from './waits.ts';
 
@@ -141,6 +141,13 @@ export function createTokenKeeper<
     grants.dropTokens();
   }
 
+  function beginAnew(provider: ConnectionProvider, token: HeldToken | null) {
+    const grant = grants.of(provider);
+    grant.token = token;
+    grant.newer = null;
+    calm(grant);
+  }
+
   async function renew(record: Connection, grant: Grant<Connection>, lock: number) {
     const { provider } = record;
     const putOff = (code: string, seconds: number) => {
@@ -238,11 +245,9 @@ export function createTokenKeeper<
     seed({ provider, accountId, grantedScopes }, accessToken, expiresAtMs) {
       const life = { from: scheduler.now(), until: expiresAtMs };
       const token = { accountId, accessToken, life, grantedScopes };
-      Object.assign(grants.of(provider), { ...CALM, newer: null, token });
+      beginAnew(provider, token);
     },
-    forget(provider) {
-      Object.assign(grants.of(provider), { ...CALM, newer: null, token: null });
-    },
+    forget: provider => beginAnew(provider, null),
     dropAccessTokens,
     suspend() {
       asleep = true;
