@@ -2,15 +2,18 @@ import { join } from 'node:path';
 import { VIMRA_ACCOUNT_DIRECTORY } from '../src/main/local/account/account-build.ts';
 import type { AccountSection } from '../src/main/local/configuration/configuration.ts';
 import { openAccountService } from './account-service/account-service.ts';
+import { type MailProviders, openMailProviders } from './mail-providers/mail-providers.ts';
 import { MICROSOFT_DOOR, VIMRA_DOOR } from './sign-in-directories/directory-doors.ts';
 import { openPeopleBook } from './sign-in-directories/people-book.ts';
 import { openSignInDirectory } from './sign-in-directories/sign-in-directory.ts';
 
-/** All that a sign-in speaks with, played on this computer. */
+/** All that sign-ins and connections speak with, played on this computer. */
 export interface DevelopmentServices {
   /** Where a development run finds the service and the maker's directory. */
   readonly account: AccountSection;
   readonly microsoftOrigin: string;
+  /** Where mailboxes are connected. */
+  readonly mailProviders: MailProviders;
   close(): Promise<void>;
 }
 
@@ -31,14 +34,15 @@ export async function openDevelopmentServices({
   const opening = { people, now: () => now() };
   const vimra = await openSignInDirectory({ door: VIMRA_DOOR, ...opening });
   const microsoft = await openSignInDirectory({ door: MICROSOFT_DOOR, ...opening });
+  const mailProviders = await openMailProviders({ people, file: fileNamed('grants.json') });
   const directories = { directory: vimra.publicKey, microsoft: microsoft.publicKey };
-  const closeDirectories = () => Promise.all([vimra.close(), microsoft.close()]);
+  const closeOthers = () => Promise.all([vimra.close(), microsoft.close(), mailProviders.close()]);
   const service = await openAccountService({
     directories,
     port,
     file: fileNamed('accounts.json'),
   }).catch(async error => {
-    await closeDirectories();
+    await closeOthers();
     throw error;
   });
   now = service.now;
@@ -50,8 +54,9 @@ export async function openDevelopmentServices({
       authority: `${vimra.origin}/${VIMRA_ACCOUNT_DIRECTORY.tenantId}`,
     },
     microsoftOrigin: microsoft.origin,
+    mailProviders,
     async close() {
-      await Promise.all([service.close(), closeDirectories()]);
+      await Promise.all([service.close(), closeOthers()]);
     },
   });
 }

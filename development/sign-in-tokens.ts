@@ -6,6 +6,7 @@ import {
 } from '../src/main/local/account/account-build.ts';
 import type { AccountWay } from '../src/main/local/account/service/account-ways.ts';
 import { signCompactJws } from '../src/main/local/account/service/encoding.ts';
+import { microsoftIssuer } from '../src/main/local/connections/provider-addresses.ts';
 import { SIGN_IN_REGISTRATIONS } from '../src/shared/build-values.ts';
 import { signEs256 } from '../src/shared/es256.ts';
 
@@ -89,15 +90,21 @@ export function directoryTokens(
 export const PERSONAL_TENANT = '9188040d-6c67-4c5b-b112-36a304b66dad';
 const WORK_TENANT = '4be1c7d2-93f5-4a60-8e2b-7d0c5a9f1e38';
 
+export function microsoftTenantOf({ way }: Pick<Person, 'way'>): string {
+  return way === 'microsoft-work' ? WORK_TENANT : PERSONAL_TENANT;
+}
+
 /** The one token of a sign-in at Microsoft itself. */
 export function microsoftIdToken(
   signer: TokenSigner,
-  { subject, way, email, name }: Person,
+  person: Person,
   { nonce, nowSeconds, authTime = nowSeconds }: SignedInAt,
+  loginOrigin: string = MICROSOFT_SIGN_IN.loginOrigin,
 ): string {
-  const tid = way === 'microsoft-work' ? WORK_TENANT : PERSONAL_TENANT;
+  const { subject, email, name } = person;
+  const tid = microsoftTenantOf(person);
   return signer.sign({
-    iss: MICROSOFT_SIGN_IN.issuerTemplate.replace('{tenantid}', tid),
+    iss: microsoftIssuer(loginOrigin, tid),
     aud: SIGN_IN_REGISTRATIONS.microsoftClientId,
     tid,
     oid: subject,

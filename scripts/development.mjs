@@ -16,13 +16,14 @@ export async function developmentRun({ hasScreen }) {
     console.log('Another run of this profile has its account service already: it comes forward.');
     return { args: [configOption(profile)], environment: {}, async close() {} };
   }
-  console.log(
-    `The account service takes commands at ${services.account.serviceOrigin}/development`,
-  );
+  const { account, microsoftOrigin, mailProviders } = services;
+  console.log(`The account service takes commands at ${account.serviceOrigin}/development`);
+  console.log(`The providers of mailboxes take theirs at ${mailProviders.origin}/development`);
   return {
-    args: await developmentArguments(profile, services.account),
+    args: await developmentArguments(profile, account),
     environment: {
-      KELVORA_MICROSOFT_ORIGIN: services.microsoftOrigin,
+      KELVORA_MICROSOFT_ORIGIN: microsoftOrigin,
+      KELVORA_MAIL_PROVIDERS: JSON.stringify(mailProviders.settings),
       // The account service has a word for Windows and macOS only.
       KELVORA_REGISTER_AS: process.platform === 'darwin' ? 'macos' : 'windows',
       ...(hasBrowser(hasScreen) ? {} : { BROWSER: join(ROOT, 'development/sign-in-window.py') }),

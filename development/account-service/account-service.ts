@@ -1,9 +1,7 @@
-import { once } from 'node:events';
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import { SERVICE_REFUSAL_STATUS } from '../../src/main/local/account/service/account-codes.ts';
-import { LOOPBACK_ADDRESS } from '../../src/shared/contracts/local-constants.ts';
 import { serialQueue } from '../../src/shared/queues.ts';
+import { serve } from '../serve.ts';
 import { openAccountBook } from './account-book.ts';
 import { accountsOf, type ServiceRules, USUAL_RULES } from './accounts.ts';
 import { type Command, control, readCommand } from './commands.ts';
@@ -48,10 +46,10 @@ export async function openAccountService({
   now: systemNow = Date.now,
 }: AccountServiceOptions): Promise<AccountService> {
   const book = await openAccountBook(file ?? null);
-  const server = createServer();
-  server.listen(port, LOOPBACK_ADDRESS);
-  await once(server, 'listening');
-  const origin = `http://${LOOPBACK_ADDRESS}:${(server.address() as AddressInfo).port}`;
+  const { origin, close } = await serve(
+    (request, response) => void answer(request, response),
+    port,
+  );
 
   const owner = control(book.accounts, { ...USUAL_RULES, ...rules }, systemNow);
   const { now } = owner;
@@ -98,21 +96,21 @@ export async function openAccountService({
 
   // One request after the other, so that no two change an account at once.
   const queue = serialQueue();
-  async function serve(request: IncomingMessage, response: ServerResponse) {
+  async function answer(request: IncomingMessage, response: ServerResponse) {
     response.sendDate = false;
     response.setHeader('date', new Date(now()).toUTCString());
     response.setHeader('dpop-nonce', proofs.nonce());
     try {
       const bytes = await bodyOf(request);
-      const answer = await queue.run(async () => {
+      const done = await queue.run(async () => {
         try {
           return answerOf(request, bytes);
         } finally {
           await book.save();
         }
       });
-      if (answer === 'lost') response.destroy();
-      else if (answer !== 'silence') writeJson(response, answer.status, answer.body);
+      if (done === 'lost') response.destroy();
+      else if (done !== 'silence') writeJson(response, done.status, done.body);
     } catch (error) {
       if (!(error instanceof Refusal)) console.error('account service:', error);
       const { code, retryAfterSeconds } =
@@ -121,18 +119,13 @@ export async function openAccountService({
       writeJson(response, SERVICE_REFUSAL_STATUS[code], { code });
     }
   }
-  server.on('request', serve);
 
   return Object.freeze({
     origin,
     now,
     command: owner.command,
     faultsLeft: owner.faultsLeft,
-    close: () =>
-      new Promise<void>(resolve => {
-        server.close(() => resolve());
-        server.closeAllConnections();
-      }),
+    close,
   });
 }
 

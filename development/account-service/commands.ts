@@ -13,6 +13,7 @@ import {
   text,
   whole,
 } from '../../src/shared/strict-read.ts';
+import { faults } from '../faults.ts';
 import type { AccountEntry } from './account-book.ts';
 import type { ServiceRules } from './accounts.ts';
 import { insist } from './refusal.ts';
@@ -89,7 +90,7 @@ export function control(
 ): Control {
   let rules = usualRules;
   let offsetMs = 0;
-  const faults: Fault[] = [];
+  const routeFaults = faults<Fault>();
   const now = () => systemNow() + offsetMs;
 
   function fill({ computers }: AccountEntry) {
@@ -116,7 +117,7 @@ export function control(
     now,
     command(command) {
       if ('route' in command) {
-        faults.push(command);
+        routeFaults.add(command);
       } else if (command.do === 'set-clock') {
         offsetMs = command.offsetSeconds * 1000;
       } else if (command.do === 'set-rules') {
@@ -133,10 +134,7 @@ export function control(
           for (const computer of account.computers) computer.chain = null;
       }
     },
-    faultsLeft: () => faults.length,
-    takeFault(route) {
-      const index = faults.findIndex(fault => fault.route === route);
-      return index < 0 ? null : (faults.splice(index, 1)[0] ?? null);
-    },
+    faultsLeft: routeFaults.left,
+    takeFault: routeFaults.take,
   });
 }

@@ -1,5 +1,17 @@
 import type { AccountWay } from '../../src/main/local/account/service/account-ways.ts';
-import type { DirectoryDoor } from './directory-doors.ts';
+
+/** What the programs that a provider knows may ask of its people. */
+export interface AuthorizationRules {
+  readonly title: string;
+  readonly scopes: readonly string[];
+  /** Those that the person may leave out. */
+  readonly optional?: readonly string[];
+  /** By the program's client: how its people's accounts are made. */
+  readonly ways: ReadonlyMap<string, readonly AccountWay[]>;
+  readonly prompts: readonly string[];
+  /** Google knows no such member. */
+  readonly responseMode: 'query' | '';
+}
 
 /** A program's request to have somebody sign in, as the browser brings it. */
 export interface AuthorizationRequest {
@@ -9,6 +21,7 @@ export interface AuthorizationRequest {
   readonly nonce: string;
   readonly challenge: string;
   readonly scope: string;
+  readonly optional: readonly string[];
   readonly ways: readonly AccountWay[];
   /** The person must type their credentials, even if this browser knows them. */
   readonly login: boolean;
@@ -25,7 +38,7 @@ const LOOPBACK_RETURN = /^http:\/\/(?:localhost|127\.0\.0\.1):\d{1,5}$/;
 const CHALLENGE = /^[\w-]{43}$/;
 
 export function readAuthorization(
-  { ways: clients, scopes }: DirectoryDoor,
+  { ways: clients, scopes, optional = [], prompts, responseMode }: AuthorizationRules,
   query: URLSearchParams,
 ): ReadRequest {
   const member = (name: string) => {
@@ -43,19 +56,32 @@ export function readAuthorization(
 
   const scope = member('scope');
   const asked = scope.split(' ');
+  const prompt = member('prompt');
+  const nonce = member('nonce');
+  const challenge = member('code_challenge');
   const right =
     state !== '' &&
-    member('nonce') !== '' &&
+    nonce !== '' &&
     member('response_type') === 'code' &&
-    member('response_mode') === 'query' &&
+    member('response_mode') === responseMode &&
     member('code_challenge_method') === 'S256' &&
-    CHALLENGE.test(member('code_challenge')) &&
+    CHALLENGE.test(challenge) &&
     asked.includes('openid') &&
     asked.every(one => scopes.includes(one)) &&
-    ['login', 'select_account'].includes(member('prompt'));
+    (prompts.includes(prompt) || member('login_hint') !== '');
   if (!right) return { kind: 'wrong', redirectUri, state };
-  const [nonce, challenge] = [member('nonce'), member('code_challenge')];
-  const login = member('prompt') === 'login';
-  const request = { clientId, redirectUri, state, nonce, challenge, scope, ways, login };
-  return { kind: 'good', request };
+  return {
+    kind: 'good',
+    request: {
+      clientId,
+      redirectUri,
+      state,
+      nonce,
+      challenge,
+      scope,
+      optional: optional.filter(name => asked.includes(name)),
+      ways,
+      login: prompt === 'login',
+    },
+  };
 }

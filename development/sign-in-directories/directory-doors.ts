@@ -3,7 +3,6 @@ import {
   MICROSOFT_SIGN_IN,
   VIMRA_ACCOUNT_DIRECTORY,
 } from '../../src/main/local/account/account-build.ts';
-import type { AccountWay } from '../../src/main/local/account/service/account-ways.ts';
 import { SIGN_IN_REGISTRATIONS } from '../../src/shared/build-values.ts';
 import {
   directoryTokens,
@@ -12,23 +11,21 @@ import {
   type SignedInAt,
   type TokenSigner,
 } from '../sign-in-tokens.ts';
+import type { AuthorizationRules } from './authorization-request.ts';
 
 /** In what the played directories differ. */
-export interface DirectoryDoor {
-  readonly title: string;
+export interface DirectoryDoor extends AuthorizationRules {
   /** Its tenant, with which its addresses begin. */
   readonly segment: string;
-  /** What the programs that it knows may ask for. */
-  readonly scopes: readonly string[];
-  /** By the program's client: how its people's accounts are made. */
-  readonly ways: ReadonlyMap<string, readonly AccountWay[]>;
   tokens(signer: TokenSigner, person: Person, at: SignedInAt): object;
 }
 
+const ASKING = { prompts: ['login', 'select_account'], responseMode: 'query' } as const;
 const { emailClientId, googleClientId, microsoftClientId } = SIGN_IN_REGISTRATIONS;
 
 /** The maker's own directory, through which Google accounts sign in too. */
 export const VIMRA_DOOR: DirectoryDoor = {
+  ...ASKING,
   title: 'Vimra',
   segment: VIMRA_ACCOUNT_DIRECTORY.tenantId,
   scopes: DEFAULT_SCOPES,
@@ -43,6 +40,7 @@ export const VIMRA_DOOR: DirectoryDoor = {
 };
 
 export const MICROSOFT_DOOR: DirectoryDoor = {
+  ...ASKING,
   title: 'Microsoft',
   segment: MICROSOFT_SIGN_IN.authoritySegment,
   scopes: MICROSOFT_SIGN_IN.scopes,

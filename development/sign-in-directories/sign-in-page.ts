@@ -6,34 +6,45 @@ export interface SignInPageContent {
   readonly people: readonly Person[];
   /** As what somebody new can be made. */
   readonly ways: readonly AccountWay[];
+  /** What the person may refuse the program. */
+  readonly optional: readonly string[];
   /** The request that brought the browser here; it goes along with the choice. */
   readonly query: URLSearchParams;
 }
 
 /** One click signs in as somebody known, another as somebody new. */
-export function signInPage({ title, people, ways, query }: SignInPageContent): string {
-  const form = `<form method="post" action="?${escaped(query.toString())}">`;
+export function signInPage({ title, people, ways, optional, query }: SignInPageContent): string {
   const suggested = suggestedPerson(people);
   const known = people.map(
     ({ subject, name, email, way }) =>
-      `<button name="person" value="${subject}"><b>${escaped(name)}</b> ${escaped(email)}${ways.length > 1 ? ` (${WAY_WORDS[way]})` : ''}</button>`,
+      `<button name="person" value="${subject}" formnovalidate><b>${escaped(name)}</b> ${escaped(email)}${ways.length > 1 ? ` (${WAY_WORDS[way]})` : ''}</button>`,
   );
   const makes = ways.map(
     way =>
       `<button class="primary" name="way" value="${way}">Sign in as this ${WAY_WORDS[way]}</button>`,
   );
-  const errors = ERRORS.map(error => `<button name="error" value="${error}">${error}</button>`);
+  // The hidden button comes first, so that the Enter key makes somebody new.
+  const refusals = optional.map(
+    scope =>
+      `<label><input type="checkbox" name="without" value="${escaped(scope)}"> ${escaped(scope)}</label>`,
+  );
+  const errorButton = (error: string, words = error) =>
+    `<button name="error" value="${error}" formnovalidate>${words}</button>`;
   return page(
     title,
     `<h1>Sign in with ${escaped(title)}</h1>
 <p>Played on this computer for development. Nobody needs a password.</p>
-${known.length > 0 ? `${form}<h2>Who are you?</h2>${known.join('')}</form>` : ''}
-${form}<h2>Somebody new</h2>
+<form method="post" action="?${escaped(query.toString())}">
+<button name="way" value="${ways[0]}" hidden></button>
+${known.length > 0 ? `<h2>Who are you?</h2>${known.join('')}` : ''}
+<h2>Somebody new</h2>
 <label>Name <input name="name" required maxlength="100" value="${escaped(suggested.name)}"></label>
 <label>E-mail <input name="email" type="email" required maxlength="200" value="${escaped(suggested.email)}"></label>
-${makes.join('')}</form>
-${form}<button name="error" value="access_denied">Cancel</button>
-<details><summary>Come back with another error</summary>${errors.join('')}</details></form>`,
+${makes.join('')}
+${refusals.length > 0 ? `<details><summary>Leave something out</summary>${refusals.join('')}</details>` : ''}
+${errorButton('access_denied', 'Cancel')}
+<details><summary>Come back with another error</summary>${ERRORS.map(error => errorButton(error)).join('')}</details>
+</form>`,
   );
 }
 
@@ -48,7 +59,13 @@ function suggestedPerson(people: readonly Person[]) {
 }
 
 const NAMES = ['Noa Levi', 'Omar Haddad', 'Emma Hart', 'Daniel Cohen', 'Layla Nasser', 'Sam Reed'];
-const ERRORS = ['login_required', 'interaction_required', 'server_error'];
+const ERRORS = [
+  'login_required',
+  'interaction_required',
+  'consent_required',
+  'admin_policy_enforced',
+  'server_error',
+];
 
 const WAY_WORDS: Readonly<Record<AccountWay, string>> = {
   'platform-email': 'person',
@@ -65,7 +82,7 @@ const STYLE = `
   button { display: block; width: 100%; margin: 0.4rem 0; padding: 0.6rem 0.8rem; border: 1px solid #d8d4ca; border-radius: 0.5rem; background: #fff; color: inherit; font: inherit; text-align: start; cursor: pointer; }
   button:hover { border-color: #2f5fd0; }
   .primary { border-color: #2f5fd0; background: #2f5fd0; color: #fff; }
-  label { display: block; margin: 0.4rem 0; } input { display: block; box-sizing: border-box; width: 100%; padding: 0.5rem; border: 1px solid #d8d4ca; border-radius: 0.5rem; font: inherit; }
+  label { display: block; margin: 0.4rem 0; } input:not([type=checkbox]) { display: block; box-sizing: border-box; width: 100%; padding: 0.5rem; border: 1px solid #d8d4ca; border-radius: 0.5rem; font: inherit; }
   details { margin-top: 1rem; color: #6a6e78; }
 `;
 

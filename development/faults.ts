@@ -1,0 +1,19 @@
+/** What a played service was told to do wrong, each thing at the next request of its route. */
+export interface Faults<Fault extends { readonly route: string }> {
+  add(fault: Fault): void;
+  take(route: Fault['route']): Fault | null;
+  /** How many still wait for their request. */
+  left(): number;
+}
+
+export function faults<Fault extends { readonly route: string }>(): Faults<Fault> {
+  const waiting: Fault[] = [];
+  return Object.freeze({
+    add: (fault: Fault) => void waiting.push(fault),
+    take(route: Fault['route']) {
+      const index = waiting.findIndex(fault => fault.route === route);
+      return index < 0 ? null : (waiting.splice(index, 1)[0] ?? null);
+    },
+    left: () => waiting.length,
+  });
+}

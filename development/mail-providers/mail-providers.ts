@@ -1,0 +1,233 @@
+import { randomBytes } from 'node:crypto';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { MICROSOFT_GRAPH_ORIGIN } from '../../src/main/local/connections/provider-addresses.ts';
+import type { ProviderError } from '../../src/main/local/connections/provider-errors.ts';
+import {
+  MAIL_PROVIDER_IDS,
+  type MailProvider,
+} from '../../src/main/local/mail/mail-channel-protocol.ts';
+import type { MailSettingsOverrides } from '../../src/main/local/mail/mail-provider-settings.ts';
+import { recordOf } from '../../src/shared/record-of.ts';
+import { parseJson } from '../../src/shared/strict-read.ts';
+import { bodyOf, tokenOf, writeJson } from '../account-service/http.ts';
+import { faults } from '../faults.ts';
+import { type Serving, serve } from '../serve.ts';
+import { answerBrowser, authorizationDesk } from '../sign-in-directories/authorization-desk.ts';
+import type { PeopleBook } from '../sign-in-directories/people-book.ts';
+import { microsoftTenantOf, tokenSigner } from '../sign-in-tokens.ts';
+import {
+  type ProviderCommand,
+  type ProviderFault,
+  type ProviderRoute,
+  readProviderCommand,
+} from './commands.ts';
+import { type Grant, openGrants } from './grants.ts';
+import { GOOGLE_CLIENT_VALUE, PROVIDER_DOORS } from './provider-doors.ts';
+
+/** Microsoft and Google, as far as connected mailboxes speak with them, played on this computer. */
+export interface MailProviders extends Serving {
+  /** With them a run of the program finds these providers. */
+  readonly settings: MailSettingsOverrides;
+  /** Also taken as JSON, posted to `/development`. */
+  command(command: ProviderCommand): void;
+  /** How many of the commanded faults still wait for their request. */
+  faultsLeft(): number;
+}
+
+export interface MailProvidersOptions {
+  readonly people: PeopleBook;
+  /** Where the grants are kept; without it they are forgotten with the run. */
+  readonly file?: string | undefined;
+  readonly now?: (() => number) | undefined;
+}
+
+export async function openMailProviders({
+  people,
+  file,
+  now = Date.now,
+}: MailProvidersOptions): Promise<MailProviders> {
+  const signer = tokenSigner();
+  const grants = await openGrants(file);
+  const orders = faults<ProviderFault>();
+  const accessTokens = new Map<string, Grant>();
+  const nowSeconds = () => Math.floor(now() / 1000);
+  const desks = recordOf(MAIL_PROVIDER_IDS, provider =>
+    authorizationDesk(PROVIDER_DOORS[provider], people, nowSeconds),
+  );
+
+  function command(given: ProviderCommand) {
+    if (given.do === 'end-grants') void grants.clear();
+    else orders.add(given);
+  }
+
+  function accessFor(grant: Grant) {
+    const accessToken = randomBytes(32).toString('base64url');
+    accessTokens.set(accessToken, grant);
+    const scope = echoOf(grant);
+    return { token_type: 'Bearer', access_token: accessToken, expires_in: 3599, scope };
+  }
+
+  async function exchange(provider: MailProvider, form: URLSearchParams) {
+    const allowed = desks[provider].redeem(form);
+    if (allowed === null) return INVALID_GRANT;
+    const { request, person, scope, authTime } = allowed;
+    const at = { nonce: request.nonce, nowSeconds: nowSeconds(), authTime };
+    const grant = { provider, person, scope };
+    return ok({
+      ...accessFor(grant),
+      refresh_token: await grants.add(grant),
+      id_token: PROVIDER_DOORS[provider].idToken(signer, person, at, origin),
+    });
+  }
+
+  /** At Microsoft each renewal brings a new refresh token, and its first use ends the one before. */
+  async function renew(provider: MailProvider, directory: string, form: URLSearchParams) {
+    const presented = form.get('refresh_token') ?? '';
+    const grant = grants.of(presented);
+    if (grant?.provider !== provider) return INVALID_GRANT;
+    if (provider === 'google') return ok(accessFor(grant));
+    if (directory !== microsoftTenantOf(grant.person)) return INVALID_GRANT;
+    const scope = form.get('scope') ?? '';
+    if (!scope.split(' ').every(name => grant.scope.split(' ').includes(name)))
+      return refusal('invalid_scope');
+    if (grant.replaces !== undefined) await grants.remove(grant.replaces);
+    const renewed = { ...grant, replaces: presented };
+    return ok({ ...accessFor({ ...grant, scope }), refresh_token: await grants.add(renewed) });
+  }
+
+  async function answerProgram(
+    { route, provider, directory }: Place,
+    request: IncomingMessage,
+    form: URLSearchParams,
+  ): Promise<Answer> {
+    if (route === 'profile') {
+      const grant = accessTokens.get(tokenOf(request, 'Bearer'));
+      if (grant?.provider !== 'microsoft') return refusal('invalid_token', 401);
+      const { subject: id, name: displayName, email: mail } = grant.person;
+      return ok({ id, displayName, mail, userPrincipalName: mail });
+    }
+    if (route === 'revoke')
+      return (await grants.remove(form.get('token') ?? '')) ? ok({}) : refusal('invalid_token');
+    const isKnown =
+      form.get('client_id') === PROVIDER_DOORS[provider].clientId &&
+      form.get('client_secret') === (provider === 'google' ? GOOGLE_CLIENT_VALUE : null);
+    if (!isKnown) return refusal('invalid_client', 401);
+    return form.get('grant_type') === 'refresh_token'
+      ? renew(provider, directory, form)
+      : exchange(provider, form);
+  }
+
+  async function answer(request: IncomingMessage, response: ServerResponse) {
+    const { pathname, searchParams } = new URL(request.url ?? '', 'http://providers');
+    const body = await bodyOf(request);
+    if (pathname === '/development') {
+      const given = readProviderCommand(parseJson(body));
+      if (given) command(given);
+      writeJson(response, given ? 200 : 400, { done: given !== null });
+      return;
+    }
+    const place = placeOf(pathname);
+    if (place === null) return writeJson(response, 404, {});
+    const form =
+      request.method === 'POST' ? new URLSearchParams(Buffer.from(body).toString()) : null;
+    const fault = orders.take(place.route);
+    if (place.route === 'authorize' && (fault === null || fault.do === 'refuse')) {
+      const choice = fault ? new URLSearchParams({ error: fault.error }) : form;
+      answerBrowser(response, await desks[place.provider].authorize(searchParams, choice));
+    } else if (fault) {
+      misbehave(response, fault);
+    } else {
+      const { status, content } = await answerProgram(
+        place,
+        request,
+        form ?? new URLSearchParams(),
+      );
+      writeJson(response, status, content);
+    }
+  }
+
+  const { origin, close } = await serve((request, response) => {
+    answer(request, response).catch(() => response.destroy());
+  });
+  return Object.freeze({
+    origin,
+    settings: {
+      microsoftLoginOrigin: origin,
+      microsoftGraphOrigin: origin,
+      googleAccountsOrigin: origin,
+      googleOAuthOrigin: origin,
+      googleIssuer: origin,
+      googleDesktopClientSecret: GOOGLE_CLIENT_VALUE,
+    },
+    command,
+    faultsLeft: orders.left,
+    close,
+  });
+}
+
+interface Place {
+  readonly route: ProviderRoute;
+  readonly provider: MailProvider;
+  /** Microsoft's accounts each have one. */
+  readonly directory: string;
+}
+
+const PLACES: Readonly<Record<string, Omit<Place, 'directory'>>> = {
+  '/oauth2/v2.0/authorize': { route: 'authorize', provider: 'microsoft' },
+  '/oauth2/v2.0/token': { route: 'token', provider: 'microsoft' },
+  '/v1.0/me': { route: 'profile', provider: 'microsoft' },
+  '/o/oauth2/v2/auth': { route: 'authorize', provider: 'google' },
+  '/token': { route: 'token', provider: 'google' },
+  '/revoke': { route: 'revoke', provider: 'google' },
+};
+
+function placeOf(path: string): Place | null {
+  const [, directory = '', rest = path] = /^\/([\w-]+)(\/oauth2\/.*)$/.exec(path) ?? [];
+  const place = PLACES[rest];
+  return place ? { ...place, directory } : null;
+}
+
+/** As Microsoft tells them: with the address of the service that they open. */
+function echoOf({ provider, scope }: Grant): string {
+  if (provider === 'google') return scope;
+  return scope
+    .split(' ')
+    .filter(name => name !== 'offline_access')
+    .map(name => (name.includes('.') ? `${MICROSOFT_GRAPH_ORIGIN}/${name}` : name))
+    .join(' ');
+}
+
+interface Answer {
+  readonly status: number;
+  readonly content: object;
+}
+
+function ok(content: object): Answer {
+  return { status: 200, content };
+}
+
+function refusal(error: ProviderError, status = 400): Answer {
+  return { status, content: { error } };
+}
+
+const INVALID_GRANT = refusal('invalid_grant');
+
+function misbehave(response: ServerResponse, fault: ProviderFault) {
+  if (fault.do === 'refuse') {
+    writeJson(response, 400, { error: fault.error });
+  } else if (fault.do === 'overload') {
+    const { status, retryAfter } = fault;
+    if (retryAfter !== undefined) response.setHeader('retry-after', retryAfter);
+    writeJson(response, status, {});
+  } else if (fault.do === 'answer-wrongly') {
+    response.setHeader('content-type', 'text/html');
+    response.end('<p>Sign in to this network first.</p>');
+  } else if (fault.do === 'answer-endlessly') {
+    response.setHeader('content-type', 'application/json');
+    const goOn = () => {
+      while (response.write(' '.repeat(65_536)));
+    };
+    response.on('drain', goOn);
+    goOn();
+  }
+}

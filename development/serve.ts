@@ -1,0 +1,25 @@
+import { once } from 'node:events';
+import { createServer, type RequestListener } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { LOOPBACK_ADDRESS } from '../src/shared/contracts/local-constants.ts';
+
+/** A played service, at a port of its own. */
+export interface Serving {
+  readonly origin: string;
+  /** Also cuts what it has kept waiting. */
+  close(): Promise<void>;
+}
+
+export async function serve(listener: RequestListener, port = 0): Promise<Serving> {
+  const server = createServer(listener);
+  server.listen(port, LOOPBACK_ADDRESS);
+  await once(server, 'listening');
+  return Object.freeze({
+    origin: `http://${LOOPBACK_ADDRESS}:${(server.address() as AddressInfo).port}`,
+    close: () =>
+      new Promise<void>(resolve => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  });
+}
