@@ -1,6 +1,7 @@
 import type { ChannelEvent, Channels } from '../../../platform/channels.ts';
 import type { Session } from '../../../platform/sessions.ts';
 import type { EngineModule } from '../../../shared/contracts/engine-module.ts';
+import type { ProviderOffers } from '../../../shared/contracts/local-shell-contract.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { Clock } from '../../../shared/timers.ts';
@@ -42,6 +43,8 @@ export interface ApplicationOptions {
   readonly lockSignals: LockSignals;
   readonly channels: Pick<Channels, 'handle' | 'removeHandler'>;
   readonly partFactories: readonly PartFactory[];
+  /** The mailboxes that the person may connect. */
+  readonly mailOffers?: ProviderOffers | undefined;
   readonly hooks?: ApplicationHooks | undefined;
   /** The person's quit, with its questions. */
   readonly quit: () => void;

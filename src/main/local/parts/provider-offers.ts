@@ -4,6 +4,7 @@ import type {
   ProviderOffer,
 } from '../../../shared/contracts/local-shell-contract.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
+import { resolveMailSettings } from '../mail/mail-provider-settings.ts';
 
 /** What the build says of one provider; without a client id it never registered there. */
 export interface ProviderSettings {
@@ -36,9 +37,12 @@ export function providerOffers(
   return deepFreeze({ mail: offers(mail), files: offers(files) });
 }
 
-/** What this build offers on this computer; it is registered with no provider so far. */
-export function localProviderOffers(platform: string = process.platform): LocalShellOffers {
-  return providerOffers(NOT_REGISTERED, NOT_REGISTERED, platform);
+/** What this build offers on this computer; it is registered with no drive so far. */
+export function localProviderOffers(
+  platform: string = process.platform,
+  mail: ProvidersSettings = resolveMailSettings(),
+): LocalShellOffers {
+  return providerOffers(NOT_REGISTERED, mail, platform);
 }
 
 const NONE: ProviderSettings = { clientId: '', offered: false };

@@ -6,6 +6,8 @@ import type { ApplicationHooks } from '../application/application-options.ts';
 import { createLocalApplication, type LocalApplication } from '../application/local-application.ts';
 import { createProcessesLog } from '../log/processes-log.ts';
 import { createSyncLineKeeper } from '../log/sync-line-keeper.ts';
+import { createMailPart } from '../mail/mail-part.ts';
+import { type MailPartSetup, mailConnectionsPart } from '../parts/application-parts.ts';
 import type { PartFactory } from '../parts/part.ts';
 import { LOCAL_BACKEND_CHILD } from '../programs/child-definitions.ts';
 import { childProcessLauncher } from '../programs/child-process-launcher.ts';
@@ -14,9 +16,6 @@ import { accountOfRun } from './account-of-run.ts';
 import type { PersonNotices } from './person-notices.ts';
 import { removalHooks } from './removal-hooks.ts';
 import type { ShellGround } from './shell-ground.ts';
-
-/** What lives beside the open workspace, in the order in which it is made. None is shipped yet. */
-const PARTS: readonly PartFactory[] = [];
 
 /** What the application asks of components made after it. */
 interface Later {
@@ -59,7 +58,8 @@ export function composeApplication(ground: ShellGround, later: Later): LocalAppl
     power: powerEventsFrom(presence),
     lockSignals: lockSignalsFrom(presence),
     channels: desktop.channels,
-    partFactories: PARTS,
+    partFactories: partsOf(ground),
+    mailOffers: ground.offers.mail,
     hooks: hooksFor(ground, later),
     quit: later.quit,
     restart: ground.quitRoad.restart,
@@ -71,6 +71,12 @@ export function composeApplication(ground: ShellGround, later: Later): LocalAppl
         (options => createVimraAccountClient({ ...options, registerAs })),
     },
   });
+}
+
+/** What lives beside the open workspace, in the order in which it is made. */
+function partsOf({ mailSettings: settings }: ShellGround): readonly PartFactory[] {
+  const mail = { createMailPart: (setup: MailPartSetup) => createMailPart({ ...setup, settings }) };
+  return [setup => mailConnectionsPart(setup, mail)];
 }
 
 function hooksFor(

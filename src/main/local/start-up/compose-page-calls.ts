@@ -3,7 +3,6 @@ import type { BackupFlows } from '../menus/backup-flows.ts';
 import { clearLocalBrowsingData } from '../page-bridge/clear-browsing-data.ts';
 import type { LockWhenIdle } from '../page-bridge/local-shell-ports.ts';
 import { registerLocalShellIpc } from '../page-bridge/register-local-shell-ipc.ts';
-import { localProviderOffers } from '../parts/provider-offers.ts';
 import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
 import type { PageDesktop } from '../shell-profile/doors/page-desktop.ts';
 import type { ShellGround } from './shell-ground.ts';
@@ -20,12 +19,11 @@ interface Others {
 
 /** Answers what the workspace's own page asks of the program; the removal takes all answers back. */
 export function composePageCalls(
-  { desktop, userPartitions: partitions, log }: ShellGround,
+  { desktop, userPartitions: partitions, offers, log }: ShellGround,
   { application, shell, pageDesktop, backups, ...others }: Others,
 ): () => void {
-  const { application: app, sessions } = desktop;
+  const { sessions } = desktop;
   const { closeBrowserViews } = shell;
-  const offers = localProviderOffers(app.platform);
   return registerLocalShellIpc({
     ...backups,
     ...others,

@@ -29,7 +29,7 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
   const { engine } = made.engine;
   const { vault } = making;
 
-  const offers = localProviderOffers(options.platform).mail;
+  const offers = options.mailOffers ?? localProviderOffers(options.platform).mail;
   const mailAfterSignIn = factories.createMailAfterSignIn({
     providerOffered: provider => offers[provider].offered,
     currentAccountId: () => client.current()?.accountId ?? null,
