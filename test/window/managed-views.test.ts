@@ -4,16 +4,21 @@ import { realViews } from './real-views.ts';
 
 const { site, open, ask, main, views, xdotool } = await realViews();
 
-/** Clicks into the window at a place of its page; answers who noticed. */
+/** Clicks into the window at a place of its page, until a page notices; answers which one. */
 async function touched(x: number, y: number, ...pages: readonly Page[]) {
   const listen = `document.documentElement.style.height = '100%'; window.touched = false;
     onclick = () => { window.touched = true; }; 0`;
   for (const page of pages) await page.run(listen);
   const window = main().bounds();
-  xdotool('mousemove', window.x + x, window.y + y, 'click', 1);
-  const touches = () => Promise.all(pages.map(page => page.run('window.touched')));
-  await expect.poll(touches).toContain(true);
-  return (await touches()).indexOf(true);
+  const first = async () => {
+    const touches = await Promise.all(pages.map(page => page.run('window.touched')));
+    if (!touches.includes(true)) {
+      xdotool('mousemove', window.x + x, window.y + y, 'click', 1);
+    }
+    return touches.indexOf(true);
+  };
+  await expect.poll(first, { interval: 300 }).toBeGreaterThanOrEqual(0);
+  return first();
 }
 
 test('a view stands where its box is, and goes on unseen while something covers it', async () => {
@@ -71,6 +76,18 @@ test('a page that asks the person for something holds up nobody, and can go mean
   expect(await touched(150, 120, main().page, view)).toBe(1);
   await expect.poll(() => xdotool('search', '--onlyvisible', '--name', '^Open')).not.toBe('');
   expect(await ask('destroy', 'a')).toEqual({ success: true });
+  expect(await main().page.run('1 + 1')).toBe(2);
+
+  const hidden = await open('b', site.url('/titles'));
+  await hidden.run(`const wanted = Object.assign(document.createElement('input'), { type: 'file' });
+    addEventListener('click', () => setTimeout(() => {
+      wanted.click();
+      document.title = 'asked';
+    }, 1000)); 0`);
+  await touched(150, 150, hidden);
+  await ask('setVisible', 'b', false);
+  await expect.poll(() => hidden.title()).toBe('asked');
+  expect(await ask('destroy', 'b')).toEqual({ success: true });
   expect(await main().page.run('1 + 1')).toBe(2);
 });
 

@@ -236,6 +236,10 @@ class Page(WebPage):
     def javaScriptConsoleMessage(self, _level, message, line, source):
         self._tell("page.console", text=message, source=source, line=line)
 
+    def chooseFiles(self, mode, old, accepted):
+        """For a page out of sight nobody chooses: see how its view hides."""
+        return super().chooseFiles(mode, old, accepted) if self.view.isVisible() else []
+
     def javaScriptAlert(self, origin, message):
         """Nothing, and no to the next two: every page would stand still while one of them asks."""
 
