@@ -46,7 +46,7 @@ export function DeskWindowFrame({ desk, window, title, children }: DeskWindowPro
         onPointerDown={dragged(frame, moved, next => desk.move(id, next))}
         onDblClick={toggle}
       >
-        <h2>{title}</h2>
+        <h1>{title}</h1>
         <button
           type="button"
           class="whole-toggle"

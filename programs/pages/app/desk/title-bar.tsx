@@ -62,11 +62,11 @@ function WindowFrame({ program }: { readonly program: NonNullable<typeof kelvora
     close: texts.closeWorkspace,
   };
   return (
-    <>
+    <div class="own-frame">
       <ArrangeMenu program={program} />
       <FrameButtons names={names} press={button => press[button]()} />
       {!fillsScreen && <FrameEdges />}
-    </>
+    </div>
   );
 }
 
