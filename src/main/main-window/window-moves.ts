@@ -59,11 +59,12 @@ export function followMoves(current: CurrentWindow, ports: WindowMovesPorts): vo
     ports.onScaleChange();
   });
 
+  const fillsDisplay = () => window.isMaximized() || isBorderlessFullscreen(window, platform);
+
   /** A resized window has moved too. */
   function isElsewhere(from: Bounds) {
     const { width, height } = window.bounds();
-    const fills = window.isMaximized() || isBorderlessFullscreen(window, platform);
-    return width === from.width && height === from.height && !fills;
+    return width === from.width && height === from.height && !fillsDisplay();
   }
 
   function beginDrag() {
@@ -94,7 +95,8 @@ export function followMoves(current: CurrentWindow, ports: WindowMovesPorts): vo
     ownChangeIsOver.later();
   });
   hear('move', () => {
-    if (isOwnChange) return;
+    // Nobody drags a window that fills its display: it has only just come there.
+    if (isOwnChange || (held === null && fillsDisplay())) return;
     beginDrag().moves += 1;
     dragIsOver.later();
     placeIsKnown.later();
