@@ -4,27 +4,27 @@ import { type Clock, wait } from '../../shared/timers.ts';
 import { enterBorderlessFullscreen, isBorderlessFullscreen } from '../fullscreen-mode.ts';
 import { hasLeftFullScreen, placeForGood } from './full-screen.ts';
 import { planDisplayRefit } from './refit-plan.ts';
-import type { WorkspacePage } from './workspace-page.ts';
 
 const DISPLAYS_SETTLE_MS = 300;
 const SETTLED_MS = 250;
 
 export interface DisplayRefitPorts {
-  readonly page: Pick<WorkspacePage, 'getMainWindow'>;
+  /** The one that the person works in, if there is any. */
+  readonly window: () => Window | null;
   readonly displays: Displays;
   readonly platform: NodeJS.Platform;
   readonly clock: Clock;
 }
 
-/** Brings the workspace's window back where a changed display has no room for it any more. */
-export function displayRefit({ page, displays, platform, clock }: DisplayRefitPorts) {
+/** Brings a window back where a changed display has no room for it any more. */
+export function displayRefit({ window: current, displays, platform, clock }: DisplayRefitPorts) {
   let refitInFlight = false;
   let cancel = () => {};
 
   /** One that nobody sees waits until it is shown: it could not fill the screen again. */
-  async function refitMainWindowToDisplay(reason: string): Promise<void> {
-    const window = page.getMainWindow();
-    if (window === null || !window.isVisible() || window.isMinimized() || refitInFlight) return;
+  async function refitToDisplay(reason: string): Promise<void> {
+    const window = current();
+    if (!window?.isVisible() || window.isMinimized() || refitInFlight) return;
     const now = window.bounds();
     const plan = planDisplayRefit(now, displays.all(), displays.matching(now));
     if (plan === null) return;
@@ -51,7 +51,7 @@ export function displayRefit({ page, displays, platform, clock }: DisplayRefitPo
 
   function refitSoon(reason: string) {
     cancel();
-    cancel = clock.after(DISPLAYS_SETTLE_MS, () => void refitMainWindowToDisplay(reason));
+    cancel = clock.after(DISPLAYS_SETTLE_MS, () => void refitToDisplay(reason));
   }
   displays.on('changed', () => refitSoon('displays-changed'));
 

@@ -118,7 +118,7 @@ export function createMainWindowMaker({
 
   const places = windowPlaces(desktop);
   const callForAttention = callAttention(application);
-  const refit = displayRefit({ page: workspacePage, displays, platform, clock });
+  const refit = displayRefit({ window: getMainWindow, displays, platform, clock });
   const recovery = pageRecovery({
     appUrl: WORKSPACE_PAGE,
     resources: application.resources,

@@ -1,6 +1,8 @@
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { Window } from '../../../platform/windows.ts';
 import { once } from '../../../shared/queues.ts';
+import { systemClock } from '../../../shared/timers.ts';
+import { displayRefit } from '../../main-window/display-refit.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import type { MainWindowLook } from '../shell-profile/main-window-look.ts';
 import {
@@ -44,11 +46,20 @@ export function openCardWindows({
       const rows = menus.applicationMenu();
       if (rows !== null) menus.popup(rows, window);
     });
+  let card: Window | null = null;
+  const refit = displayRefit({
+    window: () => card,
+    displays: desktop.displays,
+    platform: app.platform,
+    clock: systemClock,
+  });
   const maker = createShellWindowMaker({
     desktop,
     config,
     look,
     onShellWindow(window) {
+      card = window;
+      window.on('show', () => refit.refitSoon('shown'));
       const launch = once(() => fullScreen.launch(window));
       // A Mac would bring it up.
       if (startedHidden) window.on('show', launch);

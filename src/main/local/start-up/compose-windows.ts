@@ -38,8 +38,9 @@ export function composeWindows(
   }
 
   async function unlock(pin: string) {
+    const unlocking = application.unlock(pin);
     const throwAway = mainWindow.getReady();
-    await application.unlock(pin);
+    await unlocking;
     if (!application.workspaceOpen()) throwAway();
   }
 
