@@ -16,7 +16,7 @@ const fromTop = ({ windows }: ReturnType<typeof openDesk>) =>
     .toSorted((a, b) => b.level - a.level)
     .map(({ room, address }) => address || room);
 
-it('a room opens once, a browser as often as it is wanted, and all stand there after a reload', () => {
+it('a room opens once, a browser for every address, and all stand there after a reload', () => {
   const kept = storage();
   const desk = openDesk({ storage: kept, size });
   desk.open('files');
@@ -27,6 +27,11 @@ it('a room opens once, a browser as often as it is wanted, and all stand there a
   expect(fromTop(desk)).toEqual(order);
   expect(fromTop(openDesk({ storage: kept, size }))).toEqual(order);
   expect(fromTop(openDesk({ storage: storage('[{"room":"files"}]'), size }))).toEqual(['notes']);
+  // Asked for by its name, the last one comes up, and a new one only beside that.
+  desk.open('browser');
+  expect(fromTop(desk)[0]).toBe('https://b/');
+  desk.open('browser');
+  expect(fromTop(desk)[0]).toBe('browser');
 });
 
 it('the keys that go through the windows come to each of them, and back', () => {

@@ -44,6 +44,10 @@ const EMPTY: OutsidePage = Object.freeze({
   found: null,
 });
 
+const reopening = listenerList();
+/** The program has closed them all, though their windows stand. */
+export const reopenViews = reopening.tell;
+
 /** One page from outside, as far as the workspace's page knows it. */
 export function openOutsideView({ browser, id, address, partition }: OutsideViewPorts) {
   const changed = listenerList();
@@ -61,14 +65,18 @@ export function openOutsideView({ browser, id, address, partition }: OutsideView
   });
   // Whatever goes wrong with a view is told by its events; a lock ends it and this page with it.
   const order = (call: Promise<unknown>) => void call.catch(() => {});
-  order(
-    browser.create({
-      id,
-      visible: false,
-      ...(address && { url: address }),
-      ...(partition && { partition }),
-    }),
-  );
+  const create = () =>
+    order(
+      browser.create({
+        id,
+        visible: isLaid,
+        ...(box && { bounds: box }),
+        ...(page.address && { url: page.address }),
+        ...(partition && { partition }),
+      }),
+    );
+  create();
+  const stopReopening = reopening.add(create);
 
   return Object.freeze({
     page: () => page,
@@ -106,6 +114,7 @@ export function openOutsideView({ browser, id, address, partition }: OutsideView
     },
     close() {
       stopHearing();
+      stopReopening();
       order(browser.destroy(id));
     },
   });

@@ -68,10 +68,7 @@ export function openDesk({ storage, size }: DeskPorts) {
     become(windows.map(window => (window.id === id ? { ...window, ...change } : window)));
   }
   function front(): DeskWindow | null {
-    return windows.reduce<DeskWindow | null>(
-      (top, window) => (top && top.level > window.level ? top : window),
-      null,
-    );
+    return uppermost(windows);
   }
   function above(): number {
     return (front()?.level ?? 0) + 1;
@@ -81,13 +78,14 @@ export function openDesk({ storage, size }: DeskPorts) {
     if (front()?.id !== id) change(id, { level: above() });
   }
 
-  /** Of each room but the browser there is one window at most. */
+  /** Brings up what stands there. Only of the browser there may be more: for each address, or asked twice. */
   function open(
     room: Room,
     { fill = null, address = '', partition = '' }: Partial<DeskWindow> = {},
   ) {
-    const standing = windows.find(window => window.room === room);
-    if (standing && room !== 'browser') bringToFront(standing.id);
+    const standing = uppermost(windows.filter(window => window.room === room));
+    const isFurther = room === 'browser' && (address !== '' || standing === front());
+    if (standing && !isFurther) bringToFront(standing.id);
     else {
       const frame = nextFrame(size(), windows.length);
       const id = crypto.randomUUID();
@@ -114,6 +112,13 @@ export function openDesk({ storage, size }: DeskPorts) {
       else if (last) bringToFront(last.id);
     },
   });
+}
+
+function uppermost(windows: readonly DeskWindow[]): DeskWindow | null {
+  return windows.reduce<DeskWindow | null>(
+    (top, window) => (top && top.level > window.level ? top : window),
+    null,
+  );
 }
 
 /** Each a little below the one before, so that all their bars can be seen. */

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'preact/hooks';
+import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { FrameButtons, FrameEdges } from '../../../../src/shared/window-frame.tsx';
-import { kelvora } from '../program.ts';
+import { kelvora, kelvoraLocal } from '../program.ts';
 import { texts } from '../words.ts';
 import { type Desk, ROOMS, type Room } from './desk.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
@@ -20,7 +21,7 @@ export function TitleBar({ desk }: { readonly desk: Desk }) {
   const front = desk.front()?.room;
   return (
     <header class="title-bar">
-      <WorkspaceMenu />
+      {kelvoraLocal && <WorkspaceMenu local={kelvoraLocal} />}
       <nav aria-label={texts.rooms}>
         {ROOMS.map(room => (
           <button
@@ -43,7 +44,7 @@ export function TitleBar({ desk }: { readonly desk: Desk }) {
   );
 }
 
-function WindowFrame({ program }: { readonly program: NonNullable<typeof kelvora> }) {
+function WindowFrame({ program }: { readonly program: PageBridge }) {
   const [fillsScreen, setFillsScreen] = useState(false);
   useEffect(() => {
     program.isFullScreen().then(setFillsScreen, () => {});
@@ -71,7 +72,7 @@ function WindowFrame({ program }: { readonly program: NonNullable<typeof kelvora
 }
 
 /** Where the window stands on its display, or across several. */
-function ArrangeMenu({ program }: { readonly program: NonNullable<typeof kelvora> }) {
+function ArrangeMenu({ program }: { readonly program: PageBridge }) {
   const [displays, setDisplays] = useState(1);
   const look = () =>
     program.getWindowSnapMetrics().then(

@@ -1,23 +1,22 @@
 import type { ShellAnswer } from '../../../../src/shared/contracts/local-shell-contract.ts';
-import { kelvoraLocal } from '../program.ts';
+import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
+import { reopenViews } from '../browser/outside-view.ts';
 import { duration, texts } from '../words.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
 import { tell } from './notices.tsx';
 import { ask } from './question.tsx';
 
-type Local = NonNullable<typeof kelvoraLocal>;
-
 /** What the person does with the workspace as a whole. */
-export function WorkspaceMenu() {
+export function WorkspaceMenu({ local }: { readonly local: LocalShellBridge }) {
   return (
-    <Menu class="workspace" entries={() => (kelvoraLocal ? entries(kelvoraLocal) : [])}>
+    <Menu class="workspace" entries={() => entries(local)}>
       Kelvora
     </Menu>
   );
 }
 
-function entries(local: Local): readonly (readonly MenuEntry[])[] {
-  const { backup, browser } = local;
+function entries(local: LocalShellBridge): readonly (readonly MenuEntry[])[] {
+  const { backup } = local;
   return [
     [
       { name: texts.lock, act: () => run(local.lock) },
@@ -28,10 +27,7 @@ function entries(local: Local): readonly (readonly MenuEntry[])[] {
       { name: texts.backUp, act: () => run(backup.start) },
       { name: texts.checkBackup, act: () => void checkBackup(local) },
       { name: texts.restore, act: () => run(backup.restore) },
-      {
-        name: texts.forgetSites,
-        act: () => run(browser.clearBrowsingData, texts.sitesForgotten),
-      },
+      { name: texts.forgetSites, act: () => void forgetSites(local) },
     ],
     [
       { name: texts.signOut, act: () => run(local.signOut) },
@@ -53,13 +49,19 @@ function tellRefusal(code: string | undefined) {
   else if (code !== undefined && code !== 'LOCAL_SHELL_CANCELLED') tell(texts.notDone);
 }
 
-async function checkBackup({ backup }: Local): Promise<void> {
+/** No page from outside stays open over it. */
+async function forgetSites({ browser }: LocalShellBridge): Promise<void> {
+  await run(browser.clearBrowsingData, texts.sitesForgotten);
+  reopenViews();
+}
+
+async function checkBackup({ backup }: LocalShellBridge): Promise<void> {
   const answer = await backup.inspect().catch(() => undefined);
   if (answer?.ok) tell(answer.restorable ? texts.backupIsGood : texts.backupIsNot);
   else tellRefusal(answer?.code);
 }
 
-async function chooseLockTime({ lockWhenIdle }: Local): Promise<void> {
+async function chooseLockTime({ lockWhenIdle }: LocalShellBridge): Promise<void> {
   const offered = await lockWhenIdle.read();
   if (!offered.ok) return tellRefusal(offered.code);
   const choices = new Map([...offered.choices, null].map(time => [`after ${time}`, time]));
