@@ -25,11 +25,15 @@ export function createFirstRestoreFlow(core: ApplicationCore) {
   const { options, folders, store, made, stopping } = core;
   let chosen: ForeignBackup | null = null;
 
+  /** Without its database a workspace looks like a first run, and the database may come back. */
+  const refusal = () =>
+    made.installation?.neverBound() ? null : ('LOCAL_RESTORE_TARGET_NOT_EMPTY' as const);
+
   async function read(archivePath: string): Promise<ForeignBackup> {
-    const { engine, installation } = made;
-    if (!engine || !installation?.neverBound()) {
-      throw new WorkspaceOperationError('LOCAL_RESTORE_TARGET_NOT_EMPTY');
-    }
+    const { engine } = made;
+    const refused = refusal();
+    if (refused !== null) throw new WorkspaceOperationError(refused);
+    if (!engine) throw new Error('The start has not come this far.');
     return readForeignBackup({ engine: engine.engine, local: folders.local }, archivePath);
   }
 
@@ -100,6 +104,8 @@ export function createFirstRestoreFlow(core: ApplicationCore) {
 
     operations: Object.freeze({
       firstRestoreOffered: offered,
+      /** Why no backup of another computer may be brought here; told before one is chosen. */
+      firstRestoreRefusal: refusal,
       restoreWithKey,
       leaveFirstRestore: () => forget(),
     }),

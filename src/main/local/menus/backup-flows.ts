@@ -12,6 +12,7 @@ export interface BackupFlowPorts {
     | 'current'
     | 'workspaceOpen'
     | 'firstRestoreOffered'
+    | 'firstRestoreRefusal'
     | 'backUp'
     | 'inspectBackup'
     | 'restore'
@@ -81,17 +82,21 @@ export function backupFlows(ports: BackupFlowPorts): BackupFlows {
     return filePaths[0] || null;
   }
 
+  function refuse(code: string): BackupRestoreChoice {
+    application.showResult('restore', code);
+    return { kind: 'refused' };
+  }
+
   async function chooseConfirmedBackupToRestore(): Promise<BackupRestoreChoice> {
     // One language for all its boxes, whatever is chosen meanwhile.
     const language = spoken();
     const isFirst = application.firstRestoreOffered();
+    const refusal = isFirst ? application.firstRestoreRefusal() : null;
+    if (refusal !== null) return refuse(refusal);
     const path = isFirst || (await isOpen(language)) ? await chooseBackup(language) : null;
     if (path === null) return CANCELLED;
     const { restorable, code } = await application.inspectBackup(path);
-    if (!restorable) {
-      application.showResult('restore', code ?? 'LOCAL_RESTORE_FAILED');
-      return { kind: 'refused' };
-    }
+    if (!restorable) return refuse(code ?? 'LOCAL_RESTORE_FAILED');
     const { response } = await dialogs.showMessageBox({
       type: 'warning',
       title: UI.restoreConfirmTitle[language],

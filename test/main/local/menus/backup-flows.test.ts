@@ -8,6 +8,8 @@ const FILE = '/chosen/backup.kelvora-backup';
 interface Choices {
   /** Nobody has signed in on this computer yet. */
   readonly first?: boolean;
+  /** Somebody had a workspace here all the same. */
+  readonly refusal?: 'LOCAL_RESTORE_TARGET_NOT_EMPTY';
   readonly open?: boolean;
   readonly restorable?: boolean;
   readonly button?: number;
@@ -16,6 +18,7 @@ interface Choices {
 
 async function rig({
   first = false,
+  refusal,
   open = true,
   restorable = true,
   button = 0,
@@ -36,6 +39,7 @@ async function rig({
       current: () => applicationState({ language: 'en' }),
       workspaceOpen: () => open,
       firstRestoreOffered: () => first,
+      firstRestoreRefusal: () => refusal ?? null,
       backUp: note('backUp'),
       restore: note('restore'),
       inspectBackup: async () => ({ restorable, code: restorable ? null : 'LOCAL_X' }),
@@ -73,6 +77,14 @@ it.each<[string, Choices, unknown[][]]>([
   const { flows, done } = await rig(options);
   await flows.restore();
   expect(done).toEqual(expected);
+});
+
+it('refuses before a file is chosen where a workspace was set up before', async () => {
+  const refusal = 'LOCAL_RESTORE_TARGET_NOT_EMPTY';
+  const { flows, done, host } = await rig({ first: true, refusal, open: false });
+  await flows.restore();
+  expect(done).toEqual([['showResult', 'restore', refusal]]);
+  expect(host.asked('dialog.open')).toEqual([]);
 });
 
 it('leaves no dialog open beside the lock screen', async () => {

@@ -12,9 +12,9 @@ export const BACKUP_SENTENCES = {
     'يوجد ملف بهذا الاسم بالفعل. اختر اسمًا آخر للنسخة الاحتياطية.',
   ),
   backupInsideWorkspace: p(
-    'אי אפשר לשמור את הגיבוי בתוך התיקייה של Kelvora. יש לבחור מקום אחר, רצוי כונן אחר.',
-    "The backup can't be saved inside Kelvora's own folder. Choose another place, best on another drive.",
-    'لا يمكن حفظ النسخة الاحتياطية داخل مجلد Kelvora نفسه. اختر مكانًا آخر، ويُفضّل أن يكون على قرص آخر.',
+    'אי אפשר לשמור גיבוי בתוך התיקייה של Kelvora. יש לבחור לו מקום אחר, רצוי בכונן אחר.',
+    "A backup can't be kept inside Kelvora's own folder. Choose another place for it, best on another drive.",
+    'لا يمكن حفظ نسخة احتياطية داخل مجلد Kelvora نفسه. اختر لها مكانًا آخر، ويُفضّل أن يكون على قرص آخر.',
   ),
   backupNoSpace: p(
     'אין מספיק מקום פנוי לגיבוי. יש לפנות מקום או לבחור כונן אחר.',
@@ -48,9 +48,9 @@ export const BACKUP_SENTENCES = {
     'هذه النسخة الاحتياطية تابعة لمساحة عمل أخرى، لذلك لا يمكن استعادتها إلى مساحتك. لم يتغير شيء.',
   ),
   restoreDamaged: p(
-    'הגיבוי הזה ניזוק או לא שלם. שום דבר לא שונה. אפשר לנסות גיבוי אחר.',
-    'This backup is damaged or incomplete. Nothing was changed. Try another backup.',
-    'هذه النسخة الاحتياطية تالفة أو ناقصة. لم يتغير شيء. جرّب نسخة أخرى.',
+    'אי אפשר לקרוא את הגיבוי הזה: הוא ניזוק או לא שלם, או שהכונן שלו כבר לא מחובר. שום דבר לא שונה. כדאי לבדוק את הכונן או לנסות גיבוי אחר.',
+    "This backup can't be read: it is damaged or incomplete, or its drive is no longer connected. Nothing was changed. Check the drive, or try another backup.",
+    'تتعذّر قراءة هذه النسخة الاحتياطية: إما أنها تالفة أو ناقصة، أو أن قرصها لم يعد متصلًا. لم يتغير شيء. تحقّق من القرص أو جرّب نسخة أخرى.',
   ),
   restoreDatabaseOnly: p(
     'בגיבוי הזה יש רק מסד נתונים, בלי הקבצים שלך, ולכן אי אפשר לשחזר ממנו כאן. שום דבר לא שונה.',
