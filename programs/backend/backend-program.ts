@@ -7,6 +7,8 @@ import { serveAccountChannel } from './account/account-channel.ts';
 import { accounts } from './account/accounts.ts';
 import { personKeeper } from './account/person.ts';
 import { openSessions } from './account/sessions.ts';
+import { followedMailboxes } from './mail/mailboxes.ts';
+import { shellMail } from './mail/shell-mail.ts';
 import { followedNotes } from './web/notes.ts';
 import { workspaceWeb } from './web/workspace-web.ts';
 
@@ -30,9 +32,11 @@ export const backendProgram: LocalProgram<
     const notes = followedNotes(engine, clock.now);
     await removeUnfinished(fileStorageRoot);
     const files = fileStore(fileStorageRoot, secrets.fileStorage);
-    const { answer, upgrade } = workspaceWeb({ person, sessions, notes, files });
+    const mailboxes = followedMailboxes(shellMail(port, clock), clock);
+    const { answer, upgrade } = workspaceWeb({ person, sessions, notes, files, mailboxes });
 
-    sessions.onEnded(notes.dropFollowers);
+    sessions.onEnded(notes.drop);
+    sessions.onEnded(mailboxes.drop);
     const server = await serveLoopback({ hop, answer, upgrade });
     serveAccountChannel(port, accounts({ person, sessions, language, clock }));
     console.log('LOCAL_MAIL_SYNC event=off reason=no-provider-registry');

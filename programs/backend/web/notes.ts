@@ -1,26 +1,19 @@
-import type { IncomingMessage } from 'node:http';
-import type { Duplex } from 'node:stream';
-import { type WebSocket, WebSocketServer } from 'ws';
+import type { WebSocket } from 'ws';
 import { keyedQueue } from '../../../src/shared/queues.ts';
 import type { Engine } from '../../shared/engine-calls.ts';
 import type { Note, NoteChange, NotePlace, NotesPage } from '../../shared/notes.ts';
+import { type Followers, followers } from './followers.ts';
 
 /** The workspace's notes, with every open page kept in step. */
-export interface Notes {
+export interface Notes extends Pick<Followers<never>, 'follow' | 'drop'> {
   list(after: NotePlace | null): Promise<NotesPage>;
   /** Answers the change's revision. */
   write(id: string, text: string): Promise<number>;
   remove(id: string): Promise<number>;
-  /** From now on the page hears every change; an empty list of them tells it so. */
-  follow(request: IncomingMessage, socket: Duplex, head: Buffer): void;
-  /** Cuts every page off. */
-  dropFollowers(): void;
 }
 
 export function followedNotes(engine: Engine, now: () => number): Notes {
-  // The pages only listen here: they change notes by requests, which can be refused.
-  const pages = new WebSocketServer({ noServer: true, clientTracking: false, maxPayload: 1024 });
-  const followers = new Map<WebSocket, (change: NoteChange) => void>();
+  const pages = followers(follower);
   // Two pages may change one note at once: the last change told is the one that holds.
   const changes = keyedQueue<string>();
   let revision = 0;
@@ -29,7 +22,7 @@ export function followedNotes(engine: Engine, now: () => number): Notes {
     changes.run(id, async () => {
       await (note ? engine.writeNote(note) : engine.removeNote(id));
       revision += 1;
-      for (const tell of followers.values()) tell({ revision, id, note });
+      pages.tell({ revision, id, note });
       return revision;
     });
 
@@ -38,20 +31,15 @@ export function followedNotes(engine: Engine, now: () => number): Notes {
     write: (id: string, text: string) =>
       change(id, { id, text, changedAt: new Date(now()).toISOString() }),
     remove: (id: string) => change(id, null),
-    follow(request: IncomingMessage, socket: Duplex, head: Buffer) {
-      pages.handleUpgrade(request, socket, head, page => {
-        followers.set(page, follower(page));
-        page.on('close', () => followers.delete(page));
-        page.on('error', () => page.terminate());
-      });
-    },
-    dropFollowers() {
-      for (const page of followers.keys()) page.terminate();
-    },
+    follow: pages.follow,
+    drop: pages.drop,
   });
 }
 
-/** While a page is slow to hear, its changes wait, and of each note only the latest one. */
+/**
+ * An empty list tells the page that it hears every change from now on. While it is slow to hear, its
+ * changes wait, and of each note only the latest one.
+ */
 function follower(page: WebSocket): (change: NoteChange) => void {
   const waiting = new Map<string, NoteChange>();
   let busy = false;

@@ -2,14 +2,16 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { type Duplex, Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { codeOf, errorName } from '../../../src/shared/coded-error.ts';
-import { isUuid, readRecord, text } from '../../../src/shared/strict-read.ts';
+import { isUuid, oneOf, readRecord, text } from '../../../src/shared/strict-read.ts';
 import { cookieIn } from '../../shared/cookies.ts';
 import { MAX_CALL_BYTES } from '../../shared/engine-calls.ts';
 import type { FileStore } from '../../shared/files/file-store.ts';
+import { isMailProvider, MAILBOX_ACTS } from '../../shared/mailboxes.ts';
 import { isNotePlace, MAX_NOTE_LENGTH } from '../../shared/notes.ts';
 import { PRIVATE, RequestError, readJson, replyEmpty, replyJson } from '../../shared/replies.ts';
 import type { PersonKeeper } from '../account/person.ts';
 import type { Sessions } from '../account/sessions.ts';
+import type { Mailboxes } from '../mail/mailboxes.ts';
 import type { Notes } from './notes.ts';
 
 export interface WorkspaceWebOptions {
@@ -17,6 +19,7 @@ export interface WorkspaceWebOptions {
   readonly sessions: Sessions;
   readonly notes: Notes;
   readonly files: FileStore;
+  readonly mailboxes: Mailboxes;
 }
 
 export interface WorkspaceWeb {
@@ -26,8 +29,12 @@ export interface WorkspaceWeb {
 
 /** What the workspace's pages reach below "/ws/", each request with the cookie of an open session. */
 export function workspaceWeb(options: WorkspaceWebOptions): WorkspaceWeb {
-  const { sessions, notes } = options;
+  const { sessions, notes, mailboxes } = options;
   const routes = routesOf(options);
+  const followed = new Map([
+    ['/ws/notes', notes.follow],
+    ['/ws/mailboxes', mailboxes.follow],
+  ]);
   const sessionOf = ({ headers }: IncomingMessage) =>
     sessions.find(cookieIn(headers.cookie, 'auth_token') ?? '');
 
@@ -44,8 +51,9 @@ export function workspaceWeb(options: WorkspaceWebOptions): WorkspaceWeb {
       }
     },
     upgrade(request: IncomingMessage, socket: Duplex, head: Buffer) {
+      const follow = followed.get(request.url ?? '');
       if (!sessionOf(request)) socket.end('HTTP/1.1 401 Unauthorized\r\nconnection: close\r\n\r\n');
-      else if (request.url === '/ws/notes') notes.follow(request, socket, head);
+      else if (follow) follow(request, socket, head);
       else socket.end('HTTP/1.1 404 Not Found\r\nconnection: close\r\n\r\n');
     },
   });
@@ -60,7 +68,7 @@ type Route = (
   query: string,
 ) => Promise<void>;
 
-function routesOf({ person, notes, files }: WorkspaceWebOptions) {
+function routesOf({ person, notes, files, mailboxes }: WorkspaceWebOptions) {
   const routes: Readonly<Record<string, Route>> = {
     async 'GET session'(_, response) {
       replyJson(response, { createdAt: person.current()?.createdAt });
@@ -95,9 +103,22 @@ function routesOf({ person, notes, files }: WorkspaceWebOptions) {
       await files.remove(id);
       replyEmpty(response);
     },
+    // These take as long as the person does: how they end, the page hears as it hears every change.
+    async 'POST mailboxes'(request, response) {
+      const given = readRecord(await readJson(request, MAX_MAILBOX_CALL_BYTES), MAILBOX_CALL);
+      if (!given) throw new RequestError(400);
+      const { connect, cancelConnect, disconnect } = mailboxes.of(given.provider);
+      if (given.act === 'connect') void connect();
+      else if (given.act === 'cancel') void cancelConnect();
+      else void disconnect(given.act === 'revoke');
+      replyEmpty(response);
+    },
   };
   return routes;
 }
+
+const MAX_MAILBOX_CALL_BYTES = 200;
+const MAILBOX_CALL = { provider: isMailProvider, act: oneOf(MAILBOX_ACTS) };
 
 const isNoteText = text(MAX_NOTE_LENGTH, { least: 0 });
 

@@ -12,6 +12,9 @@ import { FilesWindow } from './files/files-window.tsx';
 import { keptFiles } from './files/kept-files.ts';
 import { tellKept } from './files/tell-kept.ts';
 import { hearProgram } from './hear-program.ts';
+import { MailWindow } from './mail/mail-window.tsx';
+import { offerMailbox } from './mail/offer-mailbox.ts';
+import { shownMailboxes } from './mail/shown-mailboxes.ts';
 import { notesDesk } from './notes/notes-desk.ts';
 import { NotesWindow } from './notes/notes-window.tsx';
 import { kelvora, kelvoraLocal } from './program.ts';
@@ -23,7 +26,7 @@ import { momentInName, texts } from './words.ts';
 import { workspace } from './workspace.ts';
 
 const clock = systemClock;
-const { session, keepNote, readNotes, followNotes, files } = workspace(clock, () =>
+const { session, keepNote, readNotes, followNotes, files, ...mail } = workspace(clock, () =>
   location.replace('/sign-in'),
 );
 const desk = openDesk({
@@ -34,6 +37,7 @@ const notes = notesDesk({ keep: keepNote, read: readNotes, clock });
 const draft = openDraft(sessionStorage);
 const kept = keptFiles(files, clock);
 const downloads = kelvora && followDownloads({ shell: kelvora, keep: kept.add, onKept: tellKept });
+const mailboxes = shownMailboxes(mail);
 const recorder = voiceRecorder({
   microphone: () => navigator.mediaDevices.getUserMedia({ audio: true }),
   keep: sound => kept.add(`${texts.recording} ${momentInName(clock.now())}.webm`, sound),
@@ -52,6 +56,7 @@ const CONTENT: Readonly<Record<Exclude<Room, 'browser'>, VNode>> = {
   draft: <DraftWindow draft={draft} keep={keepDraft} />,
   files: <FilesWindow files={kept} downloads={downloads} />,
   recording: <RecordingWindow recorder={recorder} />,
+  mail: <MailWindow mailboxes={mailboxes} offers={kelvoraLocal?.offers} />,
 };
 
 function Desktop() {
@@ -81,6 +86,7 @@ function Desktop() {
 addEventListener('pagehide', () => void notes.flush());
 document.addEventListener('visibilitychange', () => document.hidden && void notes.flush());
 followNotes(notes);
+if (kelvoraLocal) void offerMailbox(kelvoraLocal.mailAfterSignIn, mailboxes, desk);
 if (kelvora) {
   hearProgram(kelvora, desk);
   guardUnsavedWork({

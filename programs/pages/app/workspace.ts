@@ -1,5 +1,6 @@
 import { isInstant, parseJson, readRecord, whole } from '../../../src/shared/strict-read.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
+import { areMailboxes, type Mailbox, type MailboxAct } from '../../shared/mailboxes.ts';
 import {
   areNoteChanges,
   isNotesPage,
@@ -16,6 +17,9 @@ export interface Workspace {
   readNotes(after: NotePlace | null): Promise<NotesPage>;
   /** Hears every change from the connection on, which it tells too, as it tells each loss. */
   followNotes(hear: NotesListener): void;
+  /** Hears how the mailboxes stand, now and at every change. */
+  followMailboxes(hear: (mailboxes: readonly Mailbox[]) => void): void;
+  askMailbox(provider: Mailbox['provider'], act: MailboxAct): Promise<void>;
   readonly files: WorkspaceFiles;
 }
 
@@ -49,6 +53,18 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
     return parseJson(await response.text());
   };
   const session = async () => readRecord(await ask('GET', 'session'), SESSION);
+  const follow = (room: string, hear: (told: unknown) => void, lost = () => {}) => {
+    const connect = () => {
+      const socket = new WebSocket(`${location.origin.replace(/^http/, 'ws')}/ws/${room}`);
+      socket.onmessage = ({ data }) => hear(parseJson(String(data)));
+      socket.onclose = () => {
+        lost();
+        // A refused upgrade tells no status, so the session itself is asked why.
+        clock.after(RECONNECT_MS, () => session().then(connect, connect));
+      };
+    };
+    connect();
+  };
 
   return Object.freeze({
     session,
@@ -66,21 +82,18 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
       return page;
     },
     followNotes({ connected, told, lost }: NotesListener) {
-      const connect = () => {
-        const socket = new WebSocket(`${location.origin.replace(/^http/, 'ws')}/ws/notes`);
-        socket.onmessage = ({ data }) => {
-          const changes = parseJson(String(data));
-          if (!areNoteChanges(changes)) return;
-          if (changes.length === 0) connected();
-          else told(changes);
-        };
-        socket.onclose = () => {
-          lost();
-          // A refused upgrade tells no status, so the session itself is asked why.
-          clock.after(RECONNECT_MS, () => session().then(connect, connect));
-        };
+      const hear = (changes: unknown) => {
+        if (!areNoteChanges(changes)) return;
+        if (changes.length === 0) connected();
+        else told(changes);
       };
-      connect();
+      follow('notes', hear, lost);
+    },
+    followMailboxes(hear: (mailboxes: readonly Mailbox[]) => void) {
+      follow('mailboxes', told => areMailboxes(told) && hear(told));
+    },
+    async askMailbox(provider: Mailbox['provider'], act: MailboxAct) {
+      await ask('POST', 'mailboxes', JSON.stringify({ provider, act }));
     },
     files: Object.freeze({
       async write(id: string, body: Blob) {

@@ -11,7 +11,14 @@ import {
 } from '../../../../src/shared/strict-read.ts';
 
 /** What a window of the page can hold. */
-export const ROOMS = Object.freeze(['notes', 'draft', 'browser', 'files', 'recording'] as const);
+export const ROOMS = Object.freeze([
+  'notes',
+  'draft',
+  'browser',
+  'files',
+  'recording',
+  'mail',
+] as const);
 export type Room = (typeof ROOMS)[number];
 
 const PLACE = {

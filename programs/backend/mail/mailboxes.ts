@@ -1,0 +1,52 @@
+import {
+  MAIL_PROVIDER_IDS,
+  type MailActivityState,
+  type MailProvider,
+} from '../../../src/main/local/mail/mail-channel-protocol.ts';
+import { recordOf } from '../../../src/shared/record-of.ts';
+import type { Clock } from '../../../src/shared/timers.ts';
+import { type Followers, followers } from '../web/followers.ts';
+import { type HeldMailbox, heldMailbox } from './held-mailbox.ts';
+import type { ShellMail } from './shell-mail.ts';
+
+/** The person's mailboxes, with every open page kept in step. */
+export interface Mailboxes extends Pick<Followers<never>, 'follow' | 'drop'> {
+  of(provider: MailProvider): Pick<HeldMailbox, 'connect' | 'cancelConnect' | 'disconnect'>;
+}
+
+/** In these nothing is asked of a provider. */
+const AT_REST: readonly MailActivityState[] = ['locked', 'asleep', 'offline'];
+
+export function followedMailboxes(shell: ShellMail, clock: Clock): Mailboxes {
+  const pages = followers<string>(page => {
+    if (isKnown) page.send(shown());
+    return mailboxes => page.send(mailboxes);
+  });
+  const changed = () => isKnown && pages.tell(shown());
+  const mailboxes = recordOf(MAIL_PROVIDER_IDS, provider =>
+    heldMailbox(provider, { shell, clock, changed }),
+  );
+  const shown = () => JSON.stringify(Object.values(mailboxes).map(({ current }) => current()));
+  let isKnown = false;
+  let isAtRest = true;
+
+  async function read() {
+    const answer = await shell.ask('list', {});
+    if (!answer.ok) return;
+    isKnown = true;
+    for (const provider of MAIL_PROVIDER_IDS) {
+      const mailbox = mailboxes[provider];
+      mailbox.become(answer.accounts.find(account => account.provider === provider) ?? null);
+      if (!isAtRest && !mailbox.current().isOpen) void mailbox.open();
+    }
+  }
+
+  shell.onChanged(read);
+  shell.onActivity(state => {
+    const wasAtRest = isAtRest;
+    isAtRest = AT_REST.includes(state);
+    if (isAtRest) for (const { rest } of Object.values(mailboxes)) rest();
+    if (!isKnown || (wasAtRest && !isAtRest)) void read();
+  });
+  return Object.freeze({ ...pages, of: (provider: MailProvider) => mailboxes[provider] });
+}

@@ -1,0 +1,131 @@
+import { useEffect, useState } from 'preact/hooks';
+import type { ProviderOffers } from '../../../../src/shared/contracts/local-shell-contract.ts';
+import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
+import type { Mailbox, MailboxAct } from '../../../shared/mailboxes.ts';
+import { tell } from '../desk/notices.tsx';
+import { ask } from '../desk/question.tsx';
+import type { PageTexts } from '../page-texts.ts';
+import { useChanges } from '../use-changes.ts';
+import { filled, texts } from '../words.ts';
+import type { ShownMailboxes } from './shown-mailboxes.ts';
+
+interface MailWindowProps {
+  readonly mailboxes: ShownMailboxes;
+  readonly offers: LocalShellBridge['offers'] | undefined;
+}
+
+/** The same in every language. */
+const NAMES = { microsoft: 'Outlook', google: 'Gmail' };
+
+export function MailWindow({ mailboxes, offers }: MailWindowProps) {
+  useChanges(mailboxes.onChange);
+  const [offered, setOffered] = useState<ProviderOffers | null>(null);
+  useEffect(() => {
+    offers?.read().then(answer => answer.ok && setOffered(answer.offers.mail));
+  }, []);
+  const act = (provider: Mailbox['provider'], what: MailboxAct) =>
+    mailboxes.ask(provider, what).catch(() => tell(texts.notDone));
+  return (
+    <ul class="rows mail-room">
+      {mailboxes.all().map(mailbox => {
+        const { provider, address } = mailbox;
+        const isOffered = offered?.[provider].offered === true;
+        return (
+          <li key={provider}>
+            <div>
+              <bdi>{address ?? NAMES[provider]}</bdi>
+              <small role="status">{stateOf(mailbox, isOffered)}</small>
+              <Problem mailbox={mailbox} />
+            </div>
+            <div class="buttons">
+              <Buttons mailbox={mailbox} isOffered={isOffered} act={what => act(provider, what)} />
+            </div>
+          </li>
+        );
+      })}
+    </ul>
+  );
+}
+
+function stateOf({ provider, state, isOpen }: Mailbox, isOffered: boolean): string {
+  const names = { provider: NAMES[provider] };
+  switch (state) {
+    case 'absent':
+      return isOffered ? texts.mailAbsent : texts.mailNotOffered;
+    case 'connecting':
+      return texts.mailConnecting;
+    case 'connected':
+      return isOpen ? texts.mailConnected : filled(texts.mailWaiting, names);
+    case 'needs-reconnect':
+      return filled(texts.mailLost, names);
+    case 'disconnecting':
+      return texts.mailDisconnecting;
+  }
+}
+
+const PROBLEMS: Partial<Record<NonNullable<Mailbox['problem']>, keyof PageTexts>> = {
+  LOCAL_MAIL_ACCOUNT_EXISTS: 'mailOther',
+  LOCAL_MAIL_OTHER_ACCOUNT: 'mailOther',
+  LOCAL_MAIL_SCOPES_MISSING: 'mailScopes',
+  LOCAL_MAIL_ADMIN_APPROVAL_REQUIRED: 'mailApproval',
+  LOCAL_MAIL_CONNECT_TIMEOUT: 'mailTimeout',
+  LOCAL_MAIL_PROVIDER_UNAVAILABLE: 'mailUnavailable',
+};
+
+function Problem({ mailbox: { provider, problem } }: { readonly mailbox: Mailbox }) {
+  // The person did this themselves.
+  if (problem === null || problem === 'LOCAL_MAIL_CONNECT_CANCELLED') return null;
+  const words = texts[PROBLEMS[problem] ?? 'notDone'];
+  return <small class="problem">{filled(words, { provider: NAMES[provider] })}</small>;
+}
+
+interface ButtonsProps {
+  readonly mailbox: Mailbox;
+  readonly isOffered: boolean;
+  readonly act: (what: MailboxAct) => void;
+}
+
+function Buttons({ mailbox, isOffered, act }: ButtonsProps) {
+  const { state } = mailbox;
+  const disconnect = async () => {
+    const answer = await askToDisconnect(mailbox);
+    if (answer !== 'keep') act(answer);
+  };
+  if (state === 'disconnecting') return null;
+  if (state === 'connecting') return <Button words={texts.cancel} press={() => act('cancel')} />;
+  return (
+    <>
+      {state === 'absent' && isOffered && (
+        <Button words={texts.connect} press={() => act('connect')} />
+      )}
+      {state === 'needs-reconnect' && (
+        <Button words={texts.connectAgain} press={() => act('connect')} />
+      )}
+      {state !== 'absent' && <Button words={texts.disconnect} press={disconnect} />}
+    </>
+  );
+}
+
+function Button({ words, press }: { readonly words: string; readonly press: () => void }) {
+  return (
+    <button type="button" class="plain" onClick={press}>
+      {words}
+    </button>
+  );
+}
+
+function askToDisconnect({
+  provider,
+  address,
+}: Mailbox): Promise<'keep' | 'revoke' | 'disconnect'> {
+  const message = filled(texts.disconnectQuestion, { address: address ?? NAMES[provider] });
+  const { keepConnected: keep, disconnect } = texts;
+  // Only Google can be told that it need not let the workspace in any more.
+  return provider === 'google'
+    ? ask({
+        message,
+        answers: { keep, revoke: texts.disconnectAndRevoke, disconnect },
+        escape: 'keep',
+      })
+    : ask({ message, answers: { keep, disconnect }, escape: 'keep' });
+}
