@@ -182,7 +182,7 @@ const PLACES: Readonly<Record<string, Omit<Place, 'directory'>>> = {
 };
 
 function placeOf(path: string): Place | null {
-  const [, directory = '', rest = path] = /^\/([\w-]+)(\/oauth2\/.*)$/.exec(path) ?? [];
+  const [, directory = '', rest = path] = /^\/([\w-]+)(\/oauth2\/v2\.0\/.*)$/.exec(path) ?? [];
   const place = PLACES[rest];
   return place ? { ...place, directory } : null;
 }

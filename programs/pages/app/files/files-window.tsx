@@ -19,7 +19,7 @@ export function FilesWindow({ files, downloads }: FilesWindowProps) {
   }, []);
   const kept = files.all();
   return (
-    <div class="files-room">
+    <div class="list-room">
       {downloads && <Running downloads={downloads} />}
       {files.isKeeping() && <p role="status">{texts.keeping}</p>}
       {kept?.length === 0 && <p class="nothing">{texts.noFiles}</p>}

@@ -26,24 +26,33 @@ export function MailWindow({ mailboxes, offers }: MailWindowProps) {
   const act = (provider: Mailbox['provider'], what: MailboxAct) =>
     mailboxes.ask(provider, what).catch(() => tell(texts.notDone));
   return (
-    <ul class="rows mail-room">
-      {mailboxes.all().map(mailbox => {
-        const { provider, address } = mailbox;
-        const isOffered = offered?.[provider].offered === true;
-        return (
-          <li key={provider}>
-            <div>
-              <bdi>{address ?? NAMES[provider]}</bdi>
-              <small role="status">{stateOf(mailbox, isOffered)}</small>
-              <Problem mailbox={mailbox} />
-            </div>
-            <div class="buttons">
-              <Buttons mailbox={mailbox} isOffered={isOffered} act={what => act(provider, what)} />
-            </div>
-          </li>
-        );
-      })}
-    </ul>
+    <div class="list-room">
+      <ul class="rows">
+        {mailboxes.all().map(mailbox => {
+          const { provider, address } = mailbox;
+          const isOffered = offered?.[provider].offered === true;
+          return (
+            <li key={provider}>
+              <div>
+                <bdi>{address ?? NAMES[provider]}</bdi>
+                <small role="status">
+                  {address && `${NAMES[provider]} · `}
+                  {stateOf(mailbox, isOffered)}
+                </small>
+                <Problem mailbox={mailbox} />
+              </div>
+              <div class="buttons">
+                <Buttons
+                  mailbox={mailbox}
+                  isOffered={isOffered}
+                  act={what => act(provider, what)}
+                />
+              </div>
+            </li>
+          );
+        })}
+      </ul>
+    </div>
   );
 }
 
