@@ -26,12 +26,12 @@ export function createFirstRestoreFlow(core: ApplicationCore) {
   let chosen: ForeignBackup | null = null;
 
   /** Without its database a workspace looks like a first run, and the database may come back. */
-  const refusal = () =>
+  const refusalHere = () =>
     made.installation?.neverBound() ? null : ('LOCAL_RESTORE_TARGET_NOT_EMPTY' as const);
 
   async function read(archivePath: string): Promise<ForeignBackup> {
     const { engine } = made;
-    const refused = refusal();
+    const refused = refusalHere();
     if (refused !== null) throw new WorkspaceOperationError(refused);
     if (!engine) throw new Error('The start has not come this far.');
     return readForeignBackup({ engine: engine.engine, local: folders.local }, archivePath);
@@ -105,7 +105,7 @@ export function createFirstRestoreFlow(core: ApplicationCore) {
     operations: Object.freeze({
       firstRestoreOffered: offered,
       /** Why no backup of another computer may be brought here; told before one is chosen. */
-      firstRestoreRefusal: refusal,
+      firstRestoreRefusal: refusalHere,
       restoreWithKey,
       leaveFirstRestore: () => forget(),
     }),

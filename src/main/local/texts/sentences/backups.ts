@@ -43,9 +43,9 @@ export const BACKUP_SENTENCES = {
   ),
 
   restoreForeign: p(
-    'הגיבוי הזה שייך לסביבת עבודה אחרת, ולכן אי אפשר לשחזר אותו לסביבת העבודה שלך. שום דבר לא שונה.',
-    "This backup belongs to another workspace, so it can't be restored into yours. Nothing was changed.",
-    'هذه النسخة الاحتياطية تابعة لمساحة عمل أخرى، لذلك لا يمكن استعادتها إلى مساحتك. لم يتغير شيء.',
+    'הגיבוי הזה שייך לסביבת עבודה אחרת, ולכן אי אפשר לשחזר אותו לסביבת העבודה שלך. שום דבר לא שונה. אם אין לך צורך בסביבת העבודה שכאן, אפשר להסיר אותה מהמחשב הזה: אחר כך Kelvora תתחיל מחדש ותוכל לשחזר את הגיבוי.',
+    "This backup belongs to another workspace, so it can't be restored into yours. Nothing was changed. If you don't need the one here, remove it from this computer: Kelvora then begins anew and can restore the backup.",
+    'هذه النسخة الاحتياطية تابعة لمساحة عمل أخرى، لذلك لا يمكن استعادتها إلى مساحتك. لم يتغير شيء. إن لم تكن بحاجة إلى مساحة العمل الموجودة هنا، فأزلها من هذا الحاسوب: بعدها يبدأ Kelvora من جديد ويمكنه استعادة النسخة.',
   ),
   restoreDamaged: p(
     'אי אפשר לקרוא את הגיבוי הזה: הוא ניזוק או לא שלם, או שהכונן שלו כבר לא מחובר. שום דבר לא שונה. כדאי לבדוק את הכונן או לנסות גיבוי אחר.',
