@@ -1,16 +1,15 @@
-import { execFileSync, spawn } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { readFileSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
-import { safely } from '../../src/shared/guarded.ts';
 import { MAIN } from '../build.mjs';
 import { developmentArguments } from '../development.mjs';
 import { startVirtualDisplay } from '../display.mjs';
 import { median } from '../measure.ts';
+import { memoryOf } from '../memory.ts';
 
 const RUNS = 7;
 /** By then the program has started all it starts by itself. */
@@ -49,18 +48,3 @@ console.log(
   `start the program until its first window shows writing: ${median(times).toFixed(0)} ms`,
 );
 console.log(`memory of the idle program with all it started: ${memory.toFixed(0)} MiB`);
-
-/** Memory that several processes share counts once. */
-function memoryOf(pid: number): number {
-  const rollup = safely(() => readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'), '');
-  const own = Number(/^Pss: +(\d+)/m.exec(rollup)?.[1] ?? 0) / 1024;
-  const children = safely(
-    () => execFileSync('pgrep', ['-P', String(pid)], { encoding: 'utf8' }),
-    '',
-  );
-  return children.split('\n').filter(Boolean).map(Number).map(memoryOf).reduce(sum, own);
-}
-
-function sum(a: number, b: number): number {
-  return a + b;
-}

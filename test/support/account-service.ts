@@ -33,14 +33,17 @@ export const GRACE: Person = {
 };
 
 /** The development account service, with the keys of its directories in the test's hand. */
-export async function accountServiceForTest(options: Partial<AccountServiceOptions> = {}) {
+export async function accountServiceForTest(
+  options: Partial<AccountServiceOptions> = {},
+  whenOver: (end: () => Promise<void>) => void = onTestFinished,
+) {
   const directory = tokenSigner();
   const microsoft = tokenSigner();
   const service = await openAccountService({
     directories: { directory: directory.publicKey, microsoft: microsoft.publicKey },
     ...options,
   });
-  onTestFinished(service.close);
+  whenOver(service.close);
   const nowSeconds = () => Math.floor(service.now() / 1000);
 
   return {

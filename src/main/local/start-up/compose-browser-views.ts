@@ -15,7 +15,7 @@ interface Others {
 
 /** The pages from outside inside the workspace's own, and all that stands between the two. */
 export function composeBrowserViews(
-  { desktop, siteFilter, userPartitions }: ShellGround,
+  { desktop, siteFilter, userPartitions, admitsPeer = createBrowserPeerGuard() }: ShellGround,
   others: Others,
 ): PageModuleMaker {
   const { application: app, sessions } = desktop;
@@ -26,7 +26,7 @@ export function composeBrowserViews(
         sessions,
         partitions: userPartitions,
         siteFilter,
-        admitsPeer: createBrowserPeerGuard(),
+        admitsPeer,
         platform: app.platform,
       }),
       sessionSecurity: createManagedSessionSecurity({ sessions }),

@@ -1,5 +1,5 @@
 import type { Desktop } from '../../../platform/desktop.ts';
-import type { Session } from '../../../platform/sessions.ts';
+import type { PeerJudge, Session } from '../../../platform/sessions.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { createSiteFilter, type SiteFilter } from '../../web-safety/site-filter.ts';
 import { createUserPartitions, type UserPartitions } from '../../web-safety/user-partitions.ts';
@@ -35,6 +35,8 @@ export interface ShellPorts extends RunSettings {
   readonly quitRoad: QuitRoad;
   /** The true one when absent. */
   readonly createAccountClient?: ApplicationFactories['createAccountClient'] | undefined;
+  /** Which addresses pages from outside may reach; those of the public internet when absent. */
+  readonly admitsPeer?: PeerJudge | undefined;
   /** Absent as long as the program does not update itself. */
   readonly updateAtQuit?: UpdateAtQuit | undefined;
   readonly log: Log;

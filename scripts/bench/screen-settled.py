@@ -1,0 +1,41 @@
+"""At each line that it reads: says when the screen first looked as it then stays."""
+
+import sys
+import time
+
+try:
+    from PySide6.QtGui import QGuiApplication, QImage
+except ImportError:
+    from PyQt6.QtGui import QGuiApplication, QImage
+
+# So much may still change: the caret blinks, and a clock goes on.
+LIKE = 0.99
+QUIET_SECONDS = 2
+LONGEST_SECONDS = 30
+
+application = QGuiApplication(sys.argv)
+screen = application.primaryScreen()
+
+
+def look():
+    picture = screen.grabWindow(0).toImage().scaled(280, 180)
+    grey = picture.convertToFormat(QImage.Format.Format_Grayscale8)
+    return grey.constBits().asstring(grey.sizeInBytes())
+
+
+def are_alike(one, other):
+    return sum(a == b for a, b in zip(one, other)) > LIKE * len(one)
+
+
+print("ready", flush=True)
+for _ in sys.stdin:
+    begin = changed = time.time()
+    pictures = [(begin, look())]
+    while time.time() < min(changed + QUIET_SECONDS, begin + LONGEST_SECONDS):
+        picture = look()
+        if not are_alike(picture, pictures[-1][1]):
+            changed = time.time()
+            pictures.append((changed, picture))
+        time.sleep(0.005)
+    last = pictures[-1][1]
+    print(round(1000 * next(at for at, picture in pictures if are_alike(picture, last))), flush=True)
