@@ -29,6 +29,14 @@ export function isBorderlessFullscreen(
   return (platform === 'darwin' && window.isSimpleFullScreen()) || window.isFullScreen();
 }
 
+/** In full screen, or maximized. */
+export function fillsDisplay(
+  window: FullScreenWindow & Pick<Window, 'isMaximized'>,
+  platform?: NodeJS.Platform,
+): boolean {
+  return window.isMaximized() || isBorderlessFullscreen(window, platform);
+}
+
 export function enterBorderlessFullscreen(
   window: FullScreenWindow,
   platform: NodeJS.Platform = process.platform,

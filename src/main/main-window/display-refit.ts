@@ -1,7 +1,11 @@
 import type { Displays } from '../../platform/displays.ts';
 import type { Bounds, Window } from '../../platform/windows.ts';
 import { type Clock, wait } from '../../shared/timers.ts';
-import { enterBorderlessFullscreen, isBorderlessFullscreen } from '../fullscreen-mode.ts';
+import {
+  enterBorderlessFullscreen,
+  fillsDisplay,
+  isBorderlessFullscreen,
+} from '../fullscreen-mode.ts';
 import { hasLeftFullScreen, placeForGood } from './full-screen.ts';
 import { planDisplayRefit } from './refit-plan.ts';
 
@@ -49,11 +53,20 @@ export function displayRefit({ window: current, displays, platform, clock }: Dis
     await wait(clock, SETTLED_MS);
   }
 
-  function refitSoon(reason: string) {
+  function soon(run: () => unknown) {
     cancel();
-    cancel = clock.after(DISPLAYS_SETTLE_MS, () => void refitToDisplay(reason));
+    cancel = clock.after(DISPLAYS_SETTLE_MS, run);
   }
+  const refitSoon = (reason: string) => soon(() => refitToDisplay(reason));
   displays.on('changed', () => refitSoon('displays-changed'));
 
-  return Object.freeze({ refitSoon });
+  return Object.freeze({
+    refitSoon,
+    /** Its display may have gone while nobody saw it. One that fills a display was laid there just now. */
+    shown: () =>
+      soon(() => {
+        const window = current();
+        if (window && !fillsDisplay(window, platform)) void refitToDisplay('shown');
+      }),
+  });
 }

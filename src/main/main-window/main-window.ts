@@ -168,7 +168,7 @@ export function createMainWindowMaker({
     hear('enter-full-screen', () => tellFullScreen(true));
     hear('leave-full-screen', () => tellFullScreen(false));
     hear('focus', () => workspacePage.setCallAttention(false));
-    hear('show', () => refit.refitSoon('shown'));
+    hear('show', refit.shown);
     window.on('close', () => places.saveBounds(window));
   }
 

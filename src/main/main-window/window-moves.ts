@@ -1,7 +1,7 @@
 import type { Displays } from '../../platform/displays.ts';
 import type { Bounds } from '../../platform/windows.ts';
 import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
-import { isBorderlessFullscreen } from '../fullscreen-mode.ts';
+import { fillsDisplay } from '../fullscreen-mode.ts';
 import { type CurrentWindow, settledStep } from './current-window.ts';
 import { tellPageItsSize } from './page-size.ts';
 import { inside } from './window-places.ts';
@@ -59,12 +59,10 @@ export function followMoves(current: CurrentWindow, ports: WindowMovesPorts): vo
     ports.onScaleChange();
   });
 
-  const fillsDisplay = () => window.isMaximized() || isBorderlessFullscreen(window, platform);
-
   /** A resized window has moved too. */
   function isElsewhere(from: Bounds) {
     const { width, height } = window.bounds();
-    return width === from.width && height === from.height && !fillsDisplay();
+    return width === from.width && height === from.height && !fillsDisplay(window, platform);
   }
 
   function beginDrag() {
@@ -96,7 +94,7 @@ export function followMoves(current: CurrentWindow, ports: WindowMovesPorts): vo
   });
   hear('move', () => {
     // Nobody drags a window that fills its display: it has only just come there.
-    if (isOwnChange || (held === null && fillsDisplay())) return;
+    if (isOwnChange || (held === null && fillsDisplay(window, platform))) return;
     beginDrag().moves += 1;
     dragIsOver.later();
     placeIsKnown.later();

@@ -2,7 +2,7 @@ import type { Displays } from '../../platform/displays.ts';
 import type { Bounds, Window } from '../../platform/windows.ts';
 import { safely } from '../../shared/guarded.ts';
 import { isFiniteNumber, readMembers } from '../../shared/strict-read.ts';
-import { isBorderlessFullscreen } from '../fullscreen-mode.ts';
+import { fillsDisplay } from '../fullscreen-mode.ts';
 import type { SettingsStores } from '../local/shell-profile/settings-stores.ts';
 
 const MAIN_WINDOW_BOUNDS_KEY = 'main-window-bounds';
@@ -58,11 +58,13 @@ export function windowPlaces({ displays, stores }: WindowPlacesPorts) {
     getAllDisplaysWorkAreaUnion,
     savedBounds,
     reasonableWindowedBounds,
-    /** One that fills the screen, or is put away, stands nowhere that is worth keeping. */
+    /** Of one that fills its display only that is worth keeping, with the smaller place beneath. */
     saveBounds(window: Window) {
-      const fills = window.isMaximized() || isBorderlessFullscreen(window);
-      if (window.isMinimized() || fills) return;
-      safely(() => stores.open().set(MAIN_WINDOW_BOUNDS_KEY, window.bounds()), undefined);
+      if (window.isMinimized()) return;
+      const now = window.bounds();
+      const { workArea } = displays.matching(now);
+      const bounds = fillsDisplay(window) ? inside(workArea, reasonableWindowedBounds()) : now;
+      safely(() => stores.open().set(MAIN_WINDOW_BOUNDS_KEY, bounds), undefined);
     },
     applyReasonableWindowedBounds(window: Window) {
       if (!window.isDestroyed()) window.setBounds(reasonableWindowedBounds());

@@ -89,14 +89,15 @@ it("trusts nobody but the workspace's own page in its window", async () => {
   ]).toEqual([false, false, false, false]);
 });
 
-it('opens the next time where it stood, unless it filled the screen', async () => {
-  const { open, pageDesktop, settle } = await mainWindowRig();
+it('opens the next time where it stood, and on the display that it filled', async () => {
+  const { open, pageDesktop, changed, settle } = await mainWindowRig();
   const saved = () => pageDesktop.stores.open().get('main-window-bounds');
   const window = await open();
-  window.maximize();
+  changed(window, { bounds: { x: 0, y: 0, width: 1920, height: 1040 }, maximized: true });
   window.close();
   await settle();
-  expect([window.isDestroyed(), saved()]).toEqual([true, undefined]);
+  expect(window.isDestroyed()).toBe(true);
+  expect(saved()).toEqual({ x: 260, y: 70, width: 1400, height: 900 });
 
   const next = await open();
   next.setBounds({ x: 30, y: 40, width: 800, height: 700 });

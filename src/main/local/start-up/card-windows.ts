@@ -59,7 +59,7 @@ export function openCardWindows({
     look,
     onShellWindow(window) {
       card = window;
-      window.on('show', () => refit.refitSoon('shown'));
+      window.on('show', refit.shown);
       const launch = once(() => fullScreen.launch(window));
       // A Mac would bring it up.
       if (startedHidden) window.on('show', launch);

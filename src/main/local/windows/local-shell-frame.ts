@@ -9,6 +9,7 @@ import {
   exitDarwinFullscreenThen,
   isBorderlessFullscreen,
 } from '../../fullscreen-mode.ts';
+import { intersectionArea } from '../../main-window/refit-plan.ts';
 import type { LocalAccessState } from '../access/access-states.ts';
 import type { WindowPlacement } from '../shell-profile/window-ports.ts';
 import { browserSignInWaits } from './local-window-frame.ts';
@@ -87,6 +88,11 @@ export function takePlace(
   // A lock of what was never open has no place to give.
   if (bounds === null) return;
   if (maximized && !fullScreen) {
+    // It fills the display that it stands on, and may have to go to another first.
+    if (intersectionArea(bounds, window.bounds()) === 0) {
+      if (window.isMaximized()) window.restore();
+      window.setBounds({ x: bounds.x, y: bounds.y });
+    }
     window.maximize();
     return;
   }

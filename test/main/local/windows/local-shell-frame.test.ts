@@ -83,6 +83,14 @@ it('fills the screen in the place of a maximized window, and gives that up again
   takePlace(window, mode, { bounds: BOUNDS, fullScreen: false });
   await settled();
   expect(placeOf(window, mode)).toEqual({ bounds: BOUNDS, fullScreen: false });
+  const onOtherDisplay = { ...BOUNDS, x: BOUNDS.x + 3000 };
+  takePlace(window, mode, { bounds: onOtherDisplay, fullScreen: false, maximized: true });
+  await settled();
+  expect(placeOf(window, mode)).toEqual({
+    bounds: onOtherDisplay,
+    fullScreen: false,
+    maximized: true,
+  });
 });
 
 describe('the shell window in full screen', () => {
