@@ -391,7 +391,7 @@ export interface Operations {
   'view.remove'(args: { page: number }): Done;
   /** Within the window; the corner may be negative. */
   'view.place'(args: { page: number; bounds: Bounds }): Done;
-  /** A hidden view keeps running at full speed. */
+  /** A hidden view runs slowly, unless its page is not throttled. */
   'view.show'(args: { page: number; visible: boolean }): Done;
 
   /** Answered when the person has; -1: closed without a button. */

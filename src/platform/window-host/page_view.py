@@ -1,0 +1,70 @@
+"""Where a page is seen."""
+
+from keys import KeyFilter
+from qt import QtWebEngineWidgets, QtWidgets
+from wire import tell
+
+
+class View(QtWebEngineWidgets.QWebEngineView):
+    """In a window, or as a view above its page."""
+
+    def __init__(self, page):
+        super().__init__()
+        self.setPage(page)
+        self.is_wanted = True
+        self.throttled = True
+        self.keys = None
+
+    def ask_keys(self, on):
+        parts = self.findChildren(QtWidgets.QWidget)
+        if self.keys is not None:
+            for part in parts:
+                part.removeEventFilter(self.keys)
+        self.keys = KeyFilter(self.page()) if on else None
+        if on:
+            for part in parts:
+                part.installEventFilter(self.keys)
+
+    def childEvent(self, event):
+        """The engine makes a new part, which hears the keys, with every new site."""
+        if event.added() and self.keys is not None:
+            event.child().installEventFilter(self.keys)
+
+    def show_if_wanted(self):
+        """In its window, which may not be shown yet."""
+        self.setVisible(self.is_wanted)
+        self.page().setVisible(self.is_wanted or not self.throttled)
+
+    def setVisible(self, visible):
+        """Whoever worked in a view goes on where the window's page was: Qt would begin it anew."""
+        window = self.window()
+        if not visible and window is not self and self.isAncestorOf(window.focusWidget()):
+            window.page.view.setFocus()
+        super().setVisible(visible)
+
+    def hideEvent(self, event):
+        if not event.spontaneous():  # As when its window is minimized.
+            # The files that the page has asked for: nobody would know any more who wants them, and
+            # a page that goes while it waits for them would take the whole program along.
+            for dialog in self.findChildren(QtWidgets.QDialog):
+                dialog.reject()
+        if self.throttled:
+            super().hideEvent(event)
+        else:  # Qt would hide the page for a moment, and it would stop what it plays.
+            QtWidgets.QWidget.hideEvent(self, event)
+
+    def throttle(self, on):
+        self.throttled = on
+        self.page().setVisible(self.isVisible() or not on)
+
+    def contextMenuEvent(self, event):
+        request = self.lastContextMenuRequest()
+        tell(
+            "page.context-menu",
+            page=self.page().number,
+            x=event.pos().x(),
+            y=event.pos().y(),
+            selection=request.selectedText(),
+            editable=request.isContentEditable(),
+            link=request.linkUrl().toString(),
+        )
