@@ -83,6 +83,17 @@ test('a page from outside follows its box, and goes out of sight below what cove
   await expect.poll(isBare).toBe(false);
 });
 
+test('what a page from outside downloads becomes a file of the workspace', async () => {
+  const outside = desktop.pages.all().at(-1);
+  const length = 1_500_000;
+  await outside?.run(`location = '/file?length=${length}&name=report.txt'; 0`);
+  const sizes = () => [...workspace.files.values()].map(file => file.length);
+  await expect.poll(sizes).toContain(length);
+  await press('nav button:nth-child(4)');
+  const names = 'document.querySelector(".files-room")?.innerText';
+  await expect.poll(() => run(names)).toContain('report.txt');
+});
+
 test('before the page goes it asks about a draft, and keeps it when nobody is there', async () => {
   const write = (text: string) =>
     run(`(() => {

@@ -4,11 +4,13 @@ import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect } from 'vitest';
 import { WebSocketServer } from 'ws';
+import { createDownloadRouting } from '../../src/main/browser-views/download-routing.ts';
 import { createManagedSessionSecurity } from '../../src/main/browser-views/managed-session-security.ts';
 import { createManagedViews } from '../../src/main/browser-views/managed-views.ts';
 import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
 import { createPageDesktop } from '../../src/main/local/shell-profile/doors/page-desktop.ts';
 import { createSettingsStores } from '../../src/main/local/shell-profile/settings-stores.ts';
+import type { WorkspacePage } from '../../src/main/main-window/workspace-page.ts';
 import {
   createEditorProtection,
   type EditorProtection,
@@ -89,26 +91,34 @@ export async function realViews({
     await main().page.load(`${LOCAL_ORIGIN}/`);
     const editorProtection = createEditorProtection(pageDesktop);
     shown.editorProtection = editorProtection;
+    const workspacePage: WorkspacePage = {
+      getMainWindow: main,
+      isMainWindowReady: () => true,
+      dispatchToRenderer: () => true,
+      deliver({ send }) {
+        send(main().page);
+        return true;
+      },
+      toggleFullscreen: () => {},
+      setCallAttention: () => {},
+      onBeforeMainWindowRebuild: () => () => {},
+    };
     shown.views = createManagedViews(
       {
         ...{ desktop: pageDesktop, gate, pageSession, siteFilter, clock: systemClock },
         log: () => {},
-        workspacePage: {
-          getMainWindow: main,
-          isMainWindowReady: () => true,
-          dispatchToRenderer: () => true,
-          deliver: () => true,
-          toggleFullscreen: () => {},
-          setCallAttention: () => {},
-          onBeforeMainWindowRebuild: () => () => {},
-        },
+        workspacePage,
         isTrustedShellSender: ({ sender, senderFrame }) =>
           sender === main().page && senderFrame.top && senderFrame.origin === LOCAL_ORIGIN,
       },
       {
         fence,
         sessionSecurity: createManagedSessionSecurity(desktop),
-        downloadRouting: { ensureDownloadRoutingForPartition: () => {} },
+        downloadRouting: createDownloadRouting({
+          sessions: desktop.sessions,
+          workspacePage,
+          temporaryFolder: folder,
+        }),
         officeLauncher: {
           launchOfficeUri: () => ({ accepted: false, reason: '' }),
           launchOfficeUriFireAndForget: () => false,

@@ -42,7 +42,7 @@ test('a document keeps what was typed into it while its window goes, and asks be
 test('a document opens a sign-in above its window, which goes nowhere else', async () => {
   site.serve(
     '/document',
-    "<script>onkeydown = () => { made = open('about:blank', '', 'width=900,height=900'); }</script>",
+    "<script>onkeydown = () => { window.made ??= open('about:blank', '', 'width=900,height=900'); }</script>",
   );
   const page = await open('signs-in', site.url('/document'), WORD);
   const dialog = () => desktop.windows.all().find(window => window.parent() === main());
