@@ -88,6 +88,9 @@ export interface Page extends Heard<PageEvents> {
   /** Runs a script among the page's own; its value comes back as JSON carries it. */
   run(script: string): Promise<unknown>;
 
+  /** For one that hangs: nothing that it is asked would reach it. `process-gone` follows. */
+  endProcess(): void;
+
   /**
    * False: the page or a listener of `unload-refused` wants it to stay. It stays either way. One that
    * says nothing for long lets go, or, if it must answer, is waited for without an end.
@@ -272,6 +275,7 @@ export function openPage(
       state.muted = muted;
     },
     setBackgroundThrottling: (throttled: boolean) => order('page.set', { throttled }),
+    endProcess: () => order('page.end-process', {}),
     run: async (script: string) => ask('page.run', { script }),
     async askToClose({ mustAnswer = false }: { readonly mustAnswer?: boolean } = {}) {
       // A page that has nothing to say any more cannot hold its window.

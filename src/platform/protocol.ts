@@ -323,6 +323,8 @@ export interface Operations {
     asksKeys?: boolean;
   }): Done;
   'page.focus'(args: { page: number }): Done;
+  /** Told as `page.gone`. */
+  'page.end-process'(args: { page: number }): Done;
   /** Answers `page.permission`. */
   'page.permit'(args: { page: number; request: number; granted: boolean }): Done;
   /** In base64. `ranges`: such as `1-3,5`, "" for all; `ownSize`: the page's own size goes first. */

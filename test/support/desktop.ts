@@ -245,6 +245,10 @@ function imitateWindowHost(fire: TestHost['fire']): Imitation {
       fire('page.finished', { page });
       return null;
     },
+    'page.end-process'({ page }) {
+      fire('page.gone', { page, reason: 'killed', code: 9 });
+      return null;
+    },
     'dialog.message': ({ defaultButton }) => ({ button: defaultButton, checked: false }),
     'cookies.all': () => [],
     'session.user-agent': ({ text }) => text ?? 'Engine/1.0',

@@ -5,7 +5,6 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
-import { processesBelow } from '../support/processes.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const { desktop, bridgeScript, xdotool } = realDesktop();
@@ -295,10 +294,7 @@ test('a page prints, shows itself and survives its own crash', async () => {
   expect(text(await window.page.capture(), 4).slice(1)).toBe('PNG');
 
   const gone = new Promise(resolve => window.page.on('process-gone', resolve));
-  // The engine forks the processes of pages from one that it keeps for that.
-  const engine = processesBelow(process.pid, 'QtWebEngineProcess');
-  const pages = engine.filter(({ parent }) => engine.some(({ pid }) => pid === parent));
-  for (const { pid } of pages) process.kill(pid, 'SIGKILL');
+  window.page.endProcess();
   expect(await gone).toBe('killed');
   await window.page.load(`${site}/again`);
   expect(window.page.title()).toBe('/again');

@@ -84,13 +84,18 @@ export function pageRecovery(ports: PageRecoveryPorts) {
     reloadMainContent,
     watch(current: CurrentWindow) {
       const { window, hearPage } = current;
-      const recovery = settledStep(current, UNRESPONSIVE_RECOVERY_GRACE_MS, () =>
-        recoverFromRendererLoss(window, 'unresponsive'),
-      );
+      let cause: string | null = null;
+      const recovery = settledStep(current, UNRESPONSIVE_RECOVERY_GRACE_MS, () => {
+        if (!mayReplace(window)) return;
+        // A new load would wait for the same process.
+        cause = 'unresponsive';
+        window.page.endProcess();
+      });
       hearPage('process-gone', (reason, exitCode) => {
         recovery.cancel();
         console.error(`[resilience] page process gone reason=${reason} exitCode=${exitCode}`);
-        if (reason !== 'clean-exit') recoverFromRendererLoss(window, `crash:${reason}`);
+        if (reason !== 'clean-exit') recoverFromRendererLoss(window, cause ?? `crash:${reason}`);
+        cause = null;
       });
       hearPage('unresponsive', () => {
         console.warn('[resilience] renderer unresponsive — arming recovery reload');

@@ -1,6 +1,8 @@
 """Pages: loading them, what they tell, and the channel to their bridge scripts."""
 
 import itertools
+import os
+import signal
 
 from page_clipboard import PageClipboard
 from page_view import View
@@ -365,6 +367,13 @@ def set_page(page, zoom=None, muted=None, throttled=None, asksKeys=None):
 @operation("page.focus")
 def focus(page):
     pages[page].view.setFocus()
+
+
+@operation("page.end-process")
+def end_process(page):
+    process = pages[page].renderProcessPid()
+    if process > 0:  # 0 would mean this one and all that it started.
+        os.kill(process, getattr(signal, "SIGKILL", signal.SIGTERM))
 
 
 @operation("page.permit")
