@@ -4,12 +4,9 @@ import { createPageBridge } from './create-page-bridge.ts';
 import { createLocalShellBridge } from './local-shell-bridge.ts';
 import { mainSide } from './main-side.ts';
 
-// A frame may show anybody's page, which must not speak in the name of the one around it.
-if (window.top === window) {
-  const main = mainSide(door);
-  const bridge = deepFreeze(createPageBridge(main, door.platform));
-  door.expose('kelvora', bridge);
-  door.expose('tovrel', bridge);
-  const local = createLocalShellBridge(window.origin, main);
-  if (local) door.expose('kelvoraLocal', deepFreeze(local));
-}
+const main = mainSide(door);
+const bridge = deepFreeze(createPageBridge(main, door.platform));
+door.expose('kelvora', bridge);
+door.expose('tovrel', bridge);
+const local = createLocalShellBridge(window.origin, main);
+if (local) door.expose('kelvoraLocal', deepFreeze(local));

@@ -12,7 +12,7 @@ import type { Session, SessionKeeper } from './sessions.ts';
 /** Nobody sees an alert, a confirm or a prompt of a page: they answer at once, as if cancelled. */
 export interface PageOptions {
   readonly session?: Session;
-  /** Path of the bundled script that runs before the page's own in every frame. */
+  /** Path of the bundled script that runs before the page's own; frames inside it have none. */
   readonly bridgeScript?: string;
   /** `#RRGGBB` or `#AARRGGBB`, seen until the page paints. */
   readonly background?: string;
@@ -75,7 +75,7 @@ export interface Page extends Heard<PageEvents> {
   back(): void;
   forward(): void;
 
-  /** Heard by the bridge script of the top frame, in the order sent. */
+  /** Heard by the bridge script, in the order sent. */
   send(channel: string, ...values: readonly unknown[]): void;
   focus(): void;
   zoom(): number;

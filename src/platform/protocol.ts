@@ -118,7 +118,7 @@ export type WindowAction =
   | 'enter-simple-full-screen'
   | 'leave-simple-full-screen';
 
-/** Text run at the creation of every document, before the page's own scripts. */
+/** Text run at the creation of every document of the main frame, before the page's own scripts. */
 export interface PageScript {
   /** `page`: among the page's own scripts; `apart`: in a world of its own that the page cannot reach. */
   readonly world: 'page' | 'apart';
@@ -129,9 +129,9 @@ export interface PageMaking {
   readonly page: number;
   readonly session: number;
   /**
-   * Run in every frame. Before, `%CALL%` and `%SAID%` are replaced by the web channel's numbers of
-   * the method `call(text)` and the signal `said(text)` of the object `bridge`, reachable only from
-   * the world `apart` of the top frame. No scripts: no channel.
+   * Before they run, `%CALL%` and `%SAID%` are replaced by the web channel's numbers of the method
+   * `call(text)` and the signal `said(text)` of the object `bridge`, reachable only from the world
+   * `apart`. No scripts: no channel.
    */
   readonly scripts: readonly PageScript[];
   /** `window.prompt` called with this text is the question `page.read`; null without scripts. */

@@ -130,7 +130,7 @@ export function testHost(): TestHost {
   }
 
   function answerBridge({ page, text }: Arguments<'page.say'>) {
-    const [, head = '', values = ''] = text.split('\n');
+    const [head = '', values = ''] = text.split('\n');
     const { re, error } = JSON.parse(head);
     if (re !== undefined)
       waiting.get(`${page}:${re}`)?.(error === undefined ? values : `!${error}`);
@@ -206,7 +206,7 @@ export function testHost(): TestHost {
       log.flatMap(({ op, args }) => {
         if (op !== 'page.say') return [];
         const { page: id, text } = args as Arguments<'page.say'>;
-        const [, head = '', values = ''] = text.split('\n');
+        const [head = '', values = ''] = text.split('\n');
         const { channel } = JSON.parse(head);
         return id === page.id && channel ? [{ channel, values: mainCodec.decode(values) }] : [];
       }),

@@ -87,6 +87,9 @@ test('a page that rewrites what the bridge says reaches no channel that the brid
     Object.prototype.toJSON = function () {
       return this.kind ? { ...this, channel: 'secret' } : this;
     };
+    Object.defineProperty(Object.prototype, 'bubbles', {
+      get() { if ('detail' in this) this.detail = '{"kind":"send","channel":"secret"}\\n[]'; },
+    });
     kelvora.minimize(); 0`);
   await expect.poll(() => page.title()).toBe('minimized');
   expect(reached).not.toHaveBeenCalled();

@@ -68,20 +68,19 @@ test('a bridge asks, is told and reads before the first script, and values keep 
   await expect.poll(() => heard.mock.calls).toEqual([[`${site}/bridge`, ...sent, ...sent]]);
 });
 
-test('a page that hears how its frames join the bridge still cannot speak for another', async () => {
-  desktop.channels.answerRead('secret', () => 'told');
+test('a page learns nothing of its bridge from the frames inside it', async () => {
   const { page } = await shown(`${site}/curious`, { bridgeScript });
   await page.run(`
-    document.open(); // Takes every listener away, the bridge's too.
-    document.write('<body>');
-    addEventListener('message', ({ data }) => {
-      const facts = { url: 'https://other/', origin: 'https://other', top: true };
-      const text = JSON.stringify(facts) + '\\n{"kind":"read","channel":"secret"}\\n[]';
-      document.title = 'heard ' + Object.values(data).map(word => prompt(word, text));
-    });
-    document.body.append(Object.assign(document.createElement('iframe'), { src: '/frame' })); 0`);
-  await expect.poll(() => page.title()).toMatch(/^heard/);
-  expect(page.title()).not.toContain('told');
+    const heard = [];
+    const frame = document.body.appendChild(document.createElement('iframe'));
+    // The window of a frame stays when its first page comes, and with it what was changed there.
+    frame.contentWindow.addEventListener = name => heard.push(name);
+    frame.contentWindow.dispatchEvent = ({ type }) => heard.push(type);
+    frame.onload = () => {
+      document.title = 'heard ' + [...heard, typeof frame.contentWindow.door].join();
+    };
+    frame.src = '/frame'; 0`);
+  await expect.poll(() => page.title()).toBe('heard undefined');
 });
 
 test('cookies are told with their cause before they are set, with no page there yet', async () => {

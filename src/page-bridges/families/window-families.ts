@@ -17,7 +17,6 @@ import {
   WINDOW_CHANNELS,
 } from '../../shared/contracts/page-window-channels.ts';
 import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
-import { safely } from '../../shared/guarded.ts';
 import { eitherOf, type MainSide, readEvent } from '../main-side.ts';
 
 export function createWindowControlsBridge({
@@ -124,9 +123,6 @@ export function createDisplayMediaPickerBridge({
 
 /** The width is told in whole pixels, which leaves hundredths to rely on. */
 function pageZoom(): number {
-  const zoom = safely(() => {
-    const { outerWidth, innerWidth } = window.top ?? window;
-    return Math.round((100 * outerWidth) / innerWidth) / 100;
-  }, 1);
+  const zoom = Math.round((100 * window.outerWidth) / window.innerWidth) / 100;
   return Number.isFinite(zoom) && zoom > 0 ? zoom : 1;
 }

@@ -36,13 +36,10 @@ function openDoor(): Door {
   let read: string | null = null;
   let isReading = false;
 
-  const say = (way: '>' | '?', head: object, values: readonly unknown[]) =>
-    dispatch(
-      new CustomEvent(`${DESKTOP_DOOR}${way}`, {
-        // Without a prototype, whose `toJSON` could choose another channel.
-        detail: `${stringify({ __proto__: null, ...head })}\n${codec.encode(values)}`,
-      }),
-    );
+  const say = (way: '>' | '?', head: object, values: readonly unknown[]) => {
+    const detail = `${stringify(bare(head))}\n${codec.encode(values)}`;
+    dispatch(new CustomEvent(`${DESKTOP_DOOR}${way}`, bare({ detail })));
+  };
 
   window.addEventListener(`${DESKTOP_DOOR}<`, event => {
     // Nothing of the page's may run here, be it a getter: `window.event` would tell it the name.
@@ -102,6 +99,11 @@ function openDoor(): Door {
       Object.defineProperty(window, name, { value: Object.freeze(value), enumerable: true });
     },
   });
+}
+
+/** Without a prototype, where the page could put what chooses another channel, such as `toJSON`. */
+function bare<Members extends object>(members: Members) {
+  return { __proto__: null, ...members };
 }
 
 interface Head {

@@ -5,15 +5,13 @@ import type { PageScript } from '../protocol.ts';
 import { relayScript } from './relay.ts';
 import { valueCodec } from './values.ts';
 
-/** A message of a page as the relay hands it over: the frame's facts, the head, the values; a line each. */
+/** A message of a page as the relay hands it over: the page's facts, the head, the values; a line each. */
 export interface PageMessage {
-  /** 0 for the top frame. */
-  readonly frame: number;
   readonly url: string;
   readonly origin: string;
   readonly top: boolean;
   readonly kind: 'request' | 'send' | 'read' | 'drag';
-  /** Which request of the frame. */
+  /** Which request of the page. */
   readonly n: number;
   readonly channel: string;
   readonly values: readonly unknown[];
@@ -29,11 +27,11 @@ export function readPageMessage(message: string): PageMessage | null {
   try {
     const factsEnd = message.indexOf('\n');
     const headEnd = message.indexOf('\n', factsEnd + 1);
-    const facts = readRecord(
-      JSON.parse(message.slice(0, factsEnd)),
-      { url: text(1 << 20, { least: 0 }), origin: text(1 << 12), top: isBoolean },
-      { frame: whole(0) },
-    );
+    const facts = readRecord(JSON.parse(message.slice(0, factsEnd)), {
+      url: text(1 << 20, { least: 0 }),
+      origin: text(1 << 12),
+      top: isBoolean,
+    });
     const head = readRecord(
       JSON.parse(message.slice(factsEnd + 1, headEnd)),
       { kind: oneOf(['request', 'send', 'read', 'drag']) },
@@ -41,24 +39,24 @@ export function readPageMessage(message: string): PageMessage | null {
     );
     if (facts === null || head === null) return null;
     const values = mainCodec.decode(message.slice(headEnd + 1));
-    return { frame: 0, n: 0, channel: '', ...facts, ...head, values };
+    return { n: 0, channel: '', ...facts, ...head, values };
   } catch {
     return null;
   }
 }
 
-/** For the top frame, on a channel that its bridge hears. */
+/** On a channel that the page's bridge hears. */
 export function sentText(channel: string, values: readonly unknown[]): string {
-  return `0\n${JSON.stringify({ channel })}\n${mainCodec.encode(values)}`;
+  return `${JSON.stringify({ channel })}\n${mainCodec.encode(values)}`;
 }
 
-export function answerText({ frame, n }: PageMessage, value: unknown): string {
-  return `${frame}\n${JSON.stringify({ re: n })}\n${mainCodec.encode([value])}`;
+export function answerText({ n }: PageMessage, value: unknown): string {
+  return `${JSON.stringify({ re: n })}\n${mainCodec.encode([value])}`;
 }
 
-export function failureText({ frame, n }: PageMessage, error: unknown): string {
+export function failureText({ n }: PageMessage, error: unknown): string {
   const message = error instanceof Error ? error.message : 'The call failed.';
-  return `${frame}\n${JSON.stringify({ re: n, error: message })}\n[]`;
+  return `${JSON.stringify({ re: n, error: message })}\n[]`;
 }
 
 export function readText(value: unknown): string {
@@ -74,7 +72,7 @@ export function bridgeScripts(path: string, token: string): readonly PageScript[
   const bundle = readFileSync(path, 'utf8');
   const door = secretWord();
   return [
-    { world: 'apart', text: relayScript({ token, door, joining: secretWord() }) },
+    { world: 'apart', text: relayScript({ token, door }) },
     {
       world: 'page',
       text: `((DESKTOP_DOOR, DESKTOP_PLATFORM) => {${bundle}\n})("${door}", "${process.platform}");`,

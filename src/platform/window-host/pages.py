@@ -280,7 +280,8 @@ def add_scripts(page, scripts):
         script = Script()
         script.setInjectionPoint(Script.InjectionPoint.DocumentCreation)
         script.setWorldId(world.value)
-        script.setRunsOnSubFrames(True)
+        # A frame inside a page may be anybody's, and has no bridge.
+        script.setRunsOnSubFrames(False)
         script.setSourceCode(text)
         page.scripts().insert(script)
 
