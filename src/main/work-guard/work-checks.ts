@@ -55,7 +55,8 @@ export function workChecks({
     mode: CheckMode,
     { deadlineAt = Number.POSITIVE_INFINITY }: { readonly deadlineAt?: number | undefined } = {},
   ): Promise<boolean> {
-    if (page.isDestroyed() || page.isCrashed()) return true;
+    // One that has shown nothing yet has no work, and no bridge that could say so.
+    if (page.isDestroyed() || page.isCrashed() || page.url() === '') return true;
     sequence += 1;
     const id = `wg-${clock.now().toString(36)}-${sequence}`;
     const bounded = (ms: number) => Math.max(0, Math.min(ms, deadlineAt - clock.now()));

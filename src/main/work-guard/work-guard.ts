@@ -99,10 +99,12 @@ export function createWorkGuard(
   }
 
   async function asking(confirm: () => Promise<boolean>): Promise<boolean> {
+    if (bringQuestionForward()) return false;
     isAsking = true;
+    declinedAt = null;
     const proceeds = await confirm().catch(() => false);
     isAsking = false;
-    declinedAt = proceeds ? null : clock.elapsed();
+    if (!proceeds) declinedAt = clock.elapsed();
     return proceeds;
   }
 
@@ -132,7 +134,6 @@ export function createWorkGuard(
   app.on('before-quit', event => {
     if (passes()) return;
     event.preventDefault();
-    if (bringQuestionForward()) return;
     if (declinedAt !== null && clock.elapsed() - declinedAt < DECLINE_SUPPRESS_MS) return;
     void confirmBeforeQuit().then(proceeds => {
       if (proceeds) app.quit();

@@ -101,7 +101,7 @@ test('a document outlives the page around it, in a window that asks before it cl
 });
 
 test('a document whose window goes at a lock comes back with the workspace, as it stands', async () => {
-  const { other, newest, setEpoch, ground, desktop } = await managedViews();
+  const { other, newest, setEpoch, ground, desktop, host } = await managedViews();
   await other.ask('create', WISHES);
   const page = newest();
   const isSeen = () => desktop.windows.ofPage(page)?.isVisible() === true;
@@ -118,7 +118,11 @@ test('a document whose window goes at a lock comes back with the workspace, as i
     await settled();
     expect(isSeen()).toBe(false);
     workspace.show();
+    workspace.focus();
     await expect.poll(isSeen).toBe(true);
+    // Not below the workspace, which may fill the screen.
+    const window = desktop.windows.ofPage(page)?.id;
+    expect(host.asked('window.do').at(-1)).toMatchObject({ window, action: 'focus' });
     // The next lock takes everything off the screen.
     desktop.windows.ofPage(page)?.hide();
   }

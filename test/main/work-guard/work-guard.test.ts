@@ -8,11 +8,12 @@ import { pageGround } from '../../support/page-ground.ts';
 type Rig = Awaited<ReturnType<typeof guardRig>>;
 
 /** The workspace with a further window of pages, whose quit ends the program. */
-async function guardRig({ endsUnasked = false } = {}) {
+async function guardRig({ endsUnasked = false, isFurtherLoaded = true } = {}) {
   const clock = manualClock();
   const made = await pageGround({ clock });
   const { ground, main, host } = made;
   const further = ground.desktop.windows.create({ width: 500, height: 400 });
+  if (isFurtherLoaded) await further.page.load('https://example.com/');
   const freed: boolean[] = [];
   const editorProtection = createEditorProtection(ground.desktop, () => endsUnasked);
   const guard = createWorkGuard(ground, {
@@ -45,12 +46,12 @@ async function guardRig({ endsUnasked = false } = {}) {
 }
 
 it('quits once every page has let its work go, and asks each only once', async () => {
-  const { main, further, quit, answer, asked, quits, freed, clock } = await guardRig();
+  const { guard, main, further, quit, answer, asked, quits, freed, clock } = await guardRig();
   quit();
   await answer(main.page);
   main.hide();
   quit();
-  await settled();
+  expect(await guard.confirmBeforeLock()).toBe(false);
   expect([asked(), main.isVisible()]).toEqual([[1, 0], true]);
 
   main.hide();
@@ -110,6 +111,13 @@ it.each<[string, boolean, (rig: Rig) => unknown]>([
   await happens(rig);
   if (proceeds) await rig.answer(rig.further.page, true);
   expect(await confirmed).toBe(proceeds);
+});
+
+it('waits for no page that has shown nothing yet', async () => {
+  const { guard, main, answer, asked } = await guardRig({ isFurtherLoaded: false });
+  const confirmed = guard.confirmBeforeLock();
+  await answer(main.page, true);
+  expect([await confirmed, asked()]).toEqual([true, [1, 0]]);
 });
 
 it('believes no page that speaks for another', async () => {

@@ -1,5 +1,6 @@
 import type { Window } from '../../../platform/windows.ts';
 import type { PageModuleGround } from '../../local/shell-profile/desktop-shell/page-modules.ts';
+import { showAndFocus } from '../../local/windows/local-shell-frame.ts';
 import type { EditorProtection } from '../../work-guard/editor-protection.ts';
 import type { ViewPlacement } from '../view-placement.ts';
 import type { ViewRecord } from '../view-record.ts';
@@ -30,10 +31,13 @@ export function recoveryWindows({
   const windows = new Map<ViewRecord, Window>();
 
   desktop.made.onPageWindow(page =>
-    page.on('show', () => {
-      if (gate.pageGateEpoch() === null) return;
-      for (const window of windows.values()) if (!window.isVisible()) window.show();
-    }),
+    page.on('show', () =>
+      // Whoever shows the workspace also brings it before all that stood there.
+      queueMicrotask(() => {
+        if (gate.pageGateEpoch() === null) return;
+        for (const window of windows.values()) if (!window.isVisible()) showAndFocus(window);
+      }),
+    ),
   );
   registry.onReleased(record => {
     windows.get(record)?.destroy();

@@ -70,5 +70,7 @@ export interface ShellWindowHooks {
   showShellWindow(): void;
   startZoomFactor(): number | null;
   overWindow(): Window | null;
+  /** The card above the workspace goes, as if the person had put it away. */
+  putCardAway(): void;
   readonly cover: CoverCard;
 }

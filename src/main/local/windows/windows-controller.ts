@@ -326,6 +326,11 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     // The person chooses a zoom in the workspace's page alone.
     startZoomFactor: () => null,
     overWindow: over.current,
+    putCardAway() {
+      cancelOver();
+      // One that is busy offers no way out.
+      if (over.view()) closeOverByPerson();
+    },
     cover: Object.freeze({
       show(placement: WindowPlacement, state: CoverCardState) {
         cover.begin(state);

@@ -96,6 +96,17 @@ describe('which window shows what', () => {
     expect(rig.shown()).toEqual(['question', 'over', 'main']);
   });
 
+  it.each([
+    ['with a way out', applicationState({ removal: REMOVAL }), [['cancelRemoval']]],
+    ['without one', RESTARTING, []],
+  ])('puts a card %s away when the page below has something to ask', async (_, state, asked) => {
+    const rig = await cardRig(LOCKED);
+    await rig.openWorkspace();
+    await rig.become(state);
+    rig.controller.putCardAway();
+    expect([rig.shown(), rig.asked]).toEqual([[null, 'main'], asked]);
+  });
+
   it('stays out of sight when started with the computer, until it matters', async () => {
     const rig = await cardRig(LOCKED, { startHidden: true });
     expect(rig.shown()).toEqual(['locked']);

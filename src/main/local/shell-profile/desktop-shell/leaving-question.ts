@@ -15,6 +15,7 @@ export interface LeavingQuestionPorts {
   >;
   readonly questions: RecordingQuestions;
   readonly workGuard: WorkGuard;
+  readonly putCardAway: () => void;
   readonly log: Log;
 }
 
@@ -61,6 +62,8 @@ export function leavingQuestion(ports: LeavingQuestionPorts) {
           ? idleLock.stopAndLock()
           : idleLock.passBeforeClosing();
       if (gate.pageGateEpoch() === null || (gate.lockInProgress() && !wasCovered)) return true;
+      // Below a card nobody sees what a page asks, and while a PIN is typed no page is heard.
+      if (kind === 'quit') safely(ports.putCardAway, undefined);
       if (idleLock.recordingReported()) {
         // The lock that follows covers the window, and the recording goes on behind it.
         if (kind === 'close' && !wasCovered && idleLock.closeCovers()) return true;

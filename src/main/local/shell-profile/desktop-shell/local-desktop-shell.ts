@@ -138,7 +138,10 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
   application.pageGate().onLockStarted(teardown.lockStarted);
 
   const { questions } = options;
-  const question = leavingQuestion({ gate, idleLock, questions, workGuard, log });
+  const question = leavingQuestion({
+    ...{ gate, idleLock, questions, workGuard, log },
+    putCardAway: () => shellWindow()?.putCardAway(),
+  });
   return Object.freeze<LocalDesktopShell>({
     mainWindowPort: mainWindowPort({
       gate,

@@ -66,6 +66,17 @@ it('asks before a recording is cut, one question at a time', async () => {
   expect([await second, asked]).toEqual([true, ['quit', 'unsaved work']]);
 });
 
+it('hears what a page says of its work also when a PIN was being typed above it', async () => {
+  const { port, host, openOver, showWorkspace, settle } = await desktopShellRig();
+  const { page } = await showWorkspace();
+  port.holdPageForSecretEntry(openOver());
+  const asked = port.confirmCloseOrQuit('quit');
+  await settle();
+  const [id] = host.sentTo(page).at(-1)?.values ?? [];
+  host.from(page).send('work-guard:result', id, false);
+  expect(await asked).toBe(false);
+});
+
 it('asks nothing when the workspace is locked, or when the lock will cover the recording', async () => {
   const { port, asked, report, lock } = await recording(async () => false);
   report(['dictation']);

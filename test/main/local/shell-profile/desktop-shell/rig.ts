@@ -83,6 +83,7 @@ export async function desktopShellRig({
     showShellWindow: () => void told.push('card forward'),
     startZoomFactor: () => null,
     overWindow: () => over,
+    putCardAway: () => over?.destroy(),
     cover: {
       show: (_placement, state) => void covers.push(state),
       update: state => void covers.push(state),
