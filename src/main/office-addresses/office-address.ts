@@ -33,8 +33,10 @@ export function validateOfficeUri(address: string): OfficeAddressCheck {
   if (command === '') return refuse('unsupported-office-command');
   const url = parseUrl(document);
   if (url?.protocol !== 'https:') return refuse('host-not-allowlisted');
-  // What was checked must be what the program reads.
-  if (withLowerCaseHost(document) !== url.href) return refuse('non-canonical-url');
+  // What was checked must be what the program reads: behind a bar it would find further orders, such
+  // as where to save.
+  const isCanonical = withLowerCaseHost(document) === url.href && !document.includes('|');
+  if (!isCanonical) return refuse('non-canonical-url');
   const isPlain = url.username === '' && url.password === '' && url.port === '';
   const isListed = matchesDomainList(url.hostname, OFFICE_DOCUMENT_DOMAINS);
   return isPlain && isListed && uri.length <= MAX_LENGTH

@@ -30,7 +30,7 @@ export function classifySignInWindowNavigation(
   const address = plainAddress(raw);
   const app = webAddress(appUrl);
   if (address === null || app === null) return 'refuse';
-  if (address.origin === app.origin) {
+  if (isWeb(address) && address.origin === app.origin) {
     return address.pathname.startsWith(APP_SIGN_IN_PATH_PREFIX) ? 'continue' : 'finish';
   }
   const isDevelopment = isLocalHttpUrl(app) && isLocalHttpUrl(address);

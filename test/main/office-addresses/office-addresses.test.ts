@@ -32,6 +32,7 @@ it.each([
   ['ms-word:ofe|u|https://firm.sharepoint.com', 'non-canonical-url'],
   ['ms-word:ofe|u|https://firm.sharepoint.com/a/../b', 'non-canonical-url'],
   ['ms-word:ofe|u|https://firm.sharepoint.com:443/a', 'non-canonical-url'],
+  [`ms-word:nft|u|${DOCUMENT}|s|https://evil.test/`, 'non-canonical-url'],
   ['ms-word:ofe|u|https://firm.sharepoint.com:444/a', 'host-not-allowlisted'],
   ['ms-word:ofe|u|https://dana@firm.sharepoint.com/a', 'host-not-allowlisted'],
   ['ms-word:ofe|u|http://firm.sharepoint.com/a', 'host-not-allowlisted'],

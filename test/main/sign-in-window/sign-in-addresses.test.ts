@@ -39,6 +39,7 @@ it.each([
   ['http://bank.example/', DEVELOPMENT, 'refuse'],
   ['ms-word:ofe|u|https://a.example/', APP, 'refuse'],
   [`${APP}/desktop\\`, APP, 'refuse'],
+  [`blob:${APP}/desktop`, APP, 'refuse'],
   [`${APP}/${'a'.repeat(16_384)}`, APP, 'refuse'],
   [`${APP}/desktop`, 'file:///app', 'refuse'],
 ])('the sign-in that goes to %.80s for %s: %s', (address, app, how) => {

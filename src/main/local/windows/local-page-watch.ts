@@ -43,6 +43,6 @@ export function isSignedOutPage(url: string): boolean {
 
 function localPage(url: string): URL | null {
   const parsed = URL.canParse(url) ? new URL(url) : null;
-  if (parsed?.origin !== LOCAL_ORIGIN || parsed.username || parsed.password) return null;
-  return parsed;
+  // By its origin alone, an attachment that the page shows (`blob:`) would be a page of the workspace.
+  return parsed?.href.startsWith(`${LOCAL_ORIGIN}/`) ? parsed : null;
 }

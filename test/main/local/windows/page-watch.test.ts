@@ -12,6 +12,7 @@ it.each([
   [`${LOCAL_ORIGIN}/sign-info`, true, false],
   [`https://me@${LOCAL_HOST}/login`, false, false],
   [`http://${LOCAL_HOST}/login`, false, false],
+  [`blob:${LOCAL_ORIGIN}/login`, false, false],
   [`https://${LOCAL_HOST}.example/login`, false, false],
   ['', false, false],
 ])('judges the address %s', (url, local, signedOut) => {
