@@ -21,12 +21,14 @@ export async function clearLocalBrowsingData({
   partitions,
   closeBrowserViews = () => {},
 }: {
-  readonly sessions: Pick<Sessions, 'fromPartition'>;
+  readonly sessions: Pick<Sessions, 'default' | 'fromPartition'>;
   readonly partitions: Pick<UserPartitions, 'listAllUserPartitions'>;
   /** A session that still shows something cannot be cleared. */
   readonly closeBrowserViews?: (() => void) | undefined;
 }): Promise<number> {
   closeBrowserViews();
+  // The sign-ins of the workspace's window are copied into the browsers, and would come back there.
+  await sessions.default.cookies.clear().catch(() => {});
   const names = new Set([...IN_APP_BROWSER_PARTITIONS, ...partitions.listAllUserPartitions()]);
   const kept = [...names].filter(name => name.startsWith('persist:'));
   const cleared = await Promise.allSettled(

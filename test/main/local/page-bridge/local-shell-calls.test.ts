@@ -191,6 +191,7 @@ it('clears the browsers inside the workspace, and counts what was cleared whole'
     partitions,
     closeBrowserViews,
   });
-  expect([cleared, host.asked('session.clear').length]).toEqual([3, 4]);
+  const clearings = host.order().filter(name => name.endsWith('.clear'));
+  expect([cleared, clearings]).toEqual([3, ['cookies.clear', ...Array(4).fill('session.clear')]]);
   expect(closeBrowserViews).toHaveBeenCalledOnce();
 });
