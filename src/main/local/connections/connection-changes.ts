@@ -10,7 +10,7 @@ import { retrySeconds } from './waits.ts';
 
 /** Keeps what a connect brought, and removes what the person disconnects. */
 export interface ConnectionChanges<Connection extends KeptConnection, Code extends string> {
-  /** Refuses as soon as the connect was cancelled or the workspace is locked. */
+  /** Refuses where the connect is cancelled or the workspace locked before all is written. */
   keep(
     brought: BroughtConnection<Connection>,
     signal: AbortSignal,
@@ -105,12 +105,13 @@ export function connectionChanges<Connection extends KeptConnection, Code extend
         if (isCancelled()) return refuse(codes.cancelled, 'cancelled');
         order.begin(provider);
         try {
-          await store.write(decided);
+          await store.write(decided, () => !isCancelled());
         } catch {
+          if (isCancelled()) return refuse(codes.cancelled, 'cancelled');
           log({ event: 'storage-failed', provider, code: 'write' });
           return refused(codes.failed);
         }
-        // A lock during the write leaves the connection, but no token in memory.
+        // A lock in the last moment of the write leaves the connection, but no token in memory.
         if (!isCancelled()) tokens.seed(decided, accessToken, expiresAtMs);
         log({ event: 'connect-completed', provider });
         return { ok: true, record: decided } as const;

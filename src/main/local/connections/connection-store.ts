@@ -39,8 +39,11 @@ export interface ConnectionStore<Connection extends StoredConnection> {
   prepare(): Promise<void>;
   /** An unreadable file stays until a connection is written over it or it is removed. */
   read(provider: ConnectionProvider): Promise<OpenedConnection<Connection>>;
-  /** Resolves once the disk holds exactly this record. */
-  write(record: Connection): Promise<void>;
+  /**
+   * Resolves once the disk holds exactly this record. Fails, and leaves the file as it was, where
+   * the record is no longer wanted in the moment in which it would take its place.
+   */
+  write(record: Connection, isWanted?: () => boolean): Promise<void>;
   /** Also when it is gone already. */
   remove(provider: ConnectionProvider): Promise<void>;
   /** Wipes the key, for good. */
@@ -135,7 +138,7 @@ export function createConnectionStore<Connection extends StoredConnection>(
       await removeStaleTemporaryFiles(directory, Object.values(files));
     },
 
-    async write(given) {
+    async write(given, isWanted = () => true) {
       requireOpen();
       const { provider } = given;
       const target = file(provider);
@@ -154,7 +157,10 @@ export function createConnectionStore<Connection extends StoredConnection>(
         await makeFolderDurably(directory);
         await writeFileAtomic(target, text, {
           platform,
-          beforePublish: () => beforePublish?.(provider),
+          async beforePublish() {
+            await beforePublish?.(provider);
+            if (!isWanted()) refuse('write');
+          },
         });
       } catch {
         refuse('write');

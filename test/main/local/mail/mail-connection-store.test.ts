@@ -144,6 +144,8 @@ describe('the mailboxes of a computer', () => {
     await expect(store.write(next)).rejects.toThrow(refusal('write'));
     expect(await store.read('google')).toEqual(kept);
     publishes = true;
+    await expect(store.write(next, () => false)).rejects.toThrow(refusal('write'));
+    expect(await store.read('google')).toEqual(kept);
     keyStore.protection = 'weak';
     const away = expect.objectContaining({ code: 'LOCAL_KEYSTORE_WEAK' });
     await expect(store.write(next)).rejects.toThrow(away);
