@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import {
+  DEFAULT_MAIL_TIMING,
+  isPinnedMailAuthorizationAddress,
+  type MailSettingsContext,
+  type MailSettingsOverrides,
+  microsoftDirectoryAddresses,
+  microsoftRenewalUrl,
+  resolveMailSettings,
+} from '../../../../src/main/local/mail/mail-provider-settings.ts';
+
+const PLAYED = 'http://127.0.0.1:4711';
+const DIRECTORY = '4be1c7d2-93f5-4a60-8e2b-7d0c5a9f1e38';
+const PERSONAL = '9188040d-6c67-4c5b-b112-36a304b66dad';
+const development = { allowLoopbackHttp: true };
+
+test('the build alone settles where mailboxes are connected', () => {
+  const { microsoft, google, ...settings } = resolveMailSettings();
+  expect(settings).toEqual({
+    contactsOffered: false,
+    timing: DEFAULT_MAIL_TIMING,
+    allowedOrigins: [
+      'https://login.microsoftonline.com',
+      'https://graph.microsoft.com',
+      'https://accounts.google.com',
+      'https://oauth2.googleapis.com',
+    ],
+  });
+  expect(microsoft).toMatchObject({
+    offered: true,
+    exchangeUrl: 'https://login.microsoftonline.com/common/oauth2/v2.0/token',
+    profileUrl: 'https://graph.microsoft.com/v1.0/me?$select=id,displayName,mail,userPrincipalName',
+    returnAddressHost: '127.0.0.1',
+  });
+  // Its client's second value comes with the installed program only.
+  expect(google.offered).toBe(false);
+  expect(Object.isFrozen(google) && Object.isFrozen(google.origins)).toBe(true);
+});
+
+test('a development run may play the providers', () => {
+  const { google, allowedOrigins } = resolveMailSettings(
+    { googleOAuthOrigin: PLAYED, googleDesktopClientSecret: 'a-value' },
+    development,
+  );
+  expect(google).toMatchObject({ offered: true, tokenUrl: `${PLAYED}/token` });
+  expect(allowedOrigins).toContain(PLAYED);
+  const own = { googleClientId: 'own-client' };
+  expect(resolveMailSettings(own, development).google.offered).toBe(true);
+  expect(resolveMailSettings({ microsoftClientId: '' }, development).microsoft.offered).toBe(false);
+});
+
+test.each<[string, MailSettingsOverrides | Record<string, unknown>, MailSettingsContext]>([
+  [
+    'microsoftLoginOrigin',
+    { microsoftLoginOrigin: 'https://login.microsoftonline.com' },
+    development,
+  ],
+  ['microsoftLoginOrigin', { microsoftLoginOrigin: `${PLAYED}/` }, development],
+  ['googleIssuer', { googleIssuer: 'http://localhost:4711' }, development],
+  ['microsoftGraphOrigin', { microsoftGraphOrigin: PLAYED }, {}],
+  ['googleClientId', { googleClientId: 'a client' }, development],
+  ['googleClientId', { googleClientId: 'client' }, {}],
+  ['contactsOffered', { contactsOffered: 'yes' }, development],
+  ['returnAddressHost', { returnAddressHost: '::1' }, development],
+  ['colour', { colour: 'blue' }, development],
+  ['timing.requestTimeoutMs', {}, { timing: { requestTimeoutMs: 20_001 } }],
+  ['timing.patience', {}, { timing: { patience: 1 } }],
+  ['timing', {}, { timing: { backoffBaseMs: 5000, backoffCapMs: 4000 } }],
+])('%s out of form is refused by name', (setting, overrides, context) => {
+  expect(() => resolveMailSettings(overrides, context)).toThrow(
+    expect.objectContaining({ code: 'LOCAL_MAIL_SETTING_INVALID', setting }),
+  );
+});
+
+test('in any run the browser may come back to either name of this computer', () => {
+  const { microsoft } = resolveMailSettings({ returnAddressHost: 'localhost' });
+  expect(microsoft.returnAddressHost).toBe('localhost');
+});
+
+test('a work account has its own directory, and a personal one is renewed in its own', () => {
+  const { microsoft } = resolveMailSettings();
+  expect(microsoftDirectoryAddresses(microsoft, DIRECTORY).authorizeUrl).toContain(DIRECTORY);
+  expect(microsoftRenewalUrl(microsoft, PERSONAL)).toContain(PERSONAL);
+  for (const directory of [PERSONAL, DIRECTORY.toUpperCase()])
+    expect(() => microsoftDirectoryAddresses(microsoft, directory)).toThrow('"directoryId"');
+});
+
+test.each([
+  ['?any=query', true],
+  ['#fragment', false],
+  ['/', false],
+])('an address that ends in %s is the pinned page: %s', (end, isPinned) => {
+  const { google } = resolveMailSettings();
+  expect(isPinnedMailAuthorizationAddress(google, google.authorizeUrl + end)).toBe(isPinned);
+  const asSomebody = google.authorizeUrl.replace('//', '//me@') + end;
+  expect(isPinnedMailAuthorizationAddress(google, asSomebody)).toBe(false);
+});
