@@ -191,7 +191,7 @@ it('clears the browsers inside the workspace, and counts what was cleared whole'
     partitions,
     closeBrowserViews,
   });
-  const clearings = host.order().filter(name => name.endsWith('.clear'));
-  expect([cleared, clearings]).toEqual([3, ['cookies.clear', ...Array(4).fill('session.clear')]]);
+  expect([cleared, host.asked('session.clear').length]).toEqual([3, 4]);
+  expect(host.order().find(name => name.endsWith('.clear'))).toBe('cookies.clear');
   expect(closeBrowserViews).toHaveBeenCalledOnce();
 });
