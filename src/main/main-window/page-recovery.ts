@@ -6,7 +6,8 @@ import type { EditorProtection } from '../work-guard/editor-protection.ts';
 import { type CurrentWindow, settledStep } from './current-window.ts';
 
 const UNRESPONSIVE_RECOVERY_GRACE_MS = 8000;
-const DEFAULT_CRASH_LOOP = Object.freeze({ maxReloads: 3, windowMs: 60_000 });
+/** A page that is lost more often within this time would only be lost again. */
+const CRASH_LOOP = Object.freeze({ maxReloads: 3, windowMs: 60_000 });
 const ERR_ABORTED = -3;
 
 export interface PageRecoveryPorts {
@@ -19,8 +20,6 @@ export interface PageRecoveryPorts {
   readonly beforeReload: () => void;
   readonly clock: Clock;
 }
-
-export type PageRecovery = ReturnType<typeof pageRecovery>;
 
 /** The page that stands in for the workspace's while that cannot be had. */
 export const offlinePageFile = (resources: string) => join(resources, 'offline.html');
@@ -64,9 +63,9 @@ export function pageRecovery(ports: PageRecoveryPorts) {
   function recoverFromRendererLoss(window: Window, cause: string) {
     if (!mayReplace(window)) return;
     const now = clock.elapsed();
-    rendererReloadTimestamps = pruneReloadTimestamps(rendererReloadTimestamps, now);
-    if (shouldAutoReload(rendererReloadTimestamps, now)) {
-      rendererReloadTimestamps = [...rendererReloadTimestamps, now];
+    const recent = rendererReloadTimestamps.filter(time => now - time < CRASH_LOOP.windowMs);
+    if (recent.length < CRASH_LOOP.maxReloads) {
+      rendererReloadTimestamps = [...recent, now];
       console.warn(
         `[resilience] auto-reloading main content (cause=${cause}, reloads-in-window=${rendererReloadTimestamps.length})`,
       );
@@ -120,20 +119,4 @@ export function pageRecovery(ports: PageRecoveryPorts) {
       });
     },
   });
-}
-
-export function shouldAutoReload(
-  timestamps: readonly number[],
-  now: number,
-  { maxReloads, windowMs } = DEFAULT_CRASH_LOOP,
-): boolean {
-  return pruneReloadTimestamps(timestamps, now, windowMs).length < maxReloads;
-}
-
-export function pruneReloadTimestamps(
-  timestamps: readonly number[],
-  now: number,
-  windowMs = DEFAULT_CRASH_LOOP.windowMs,
-): readonly number[] {
-  return timestamps.filter(time => now - time < windowMs);
 }
