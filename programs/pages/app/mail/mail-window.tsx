@@ -72,7 +72,10 @@ function stateOf({ provider, state, isOpen }: Mailbox, isOffered: boolean): stri
   }
 }
 
-const PROBLEMS: Partial<Record<NonNullable<Mailbox['problem']>, keyof PageTexts>> = {
+/** Null: the person did it themselves, or reads it already. */
+const PROBLEMS: Partial<Record<NonNullable<Mailbox['problem']>, keyof PageTexts | null>> = {
+  LOCAL_MAIL_CONNECT_CANCELLED: null,
+  LOCAL_MAIL_RECONNECT_REQUIRED: null,
   LOCAL_MAIL_ACCOUNT_EXISTS: 'mailOther',
   LOCAL_MAIL_OTHER_ACCOUNT: 'mailOther',
   LOCAL_MAIL_SCOPES_MISSING: 'mailScopes',
@@ -82,10 +85,11 @@ const PROBLEMS: Partial<Record<NonNullable<Mailbox['problem']>, keyof PageTexts>
 };
 
 function Problem({ mailbox: { provider, problem } }: { readonly mailbox: Mailbox }) {
-  // The person did this themselves.
-  if (problem === null || problem === 'LOCAL_MAIL_CONNECT_CANCELLED') return null;
-  const words = texts[PROBLEMS[problem] ?? 'notDone'];
-  return <small class="problem">{filled(words, { provider: NAMES[provider] })}</small>;
+  if (problem === null) return null;
+  const { [problem]: words = 'notDone' } = PROBLEMS;
+  return (
+    words && <small class="problem">{filled(texts[words], { provider: NAMES[provider] })}</small>
+  );
 }
 
 interface ButtonsProps {
@@ -128,13 +132,9 @@ function askToDisconnect({
   address,
 }: Mailbox): Promise<'keep' | 'revoke' | 'disconnect'> {
   const message = filled(texts.disconnectQuestion, { address: address ?? NAMES[provider] });
-  const { keepConnected: keep, disconnect } = texts;
+  const { keepConnected: keep, disconnect, disconnectThere: revoke, disconnectHere } = texts;
   // Only Google can be told that it need not let the workspace in any more.
   return provider === 'google'
-    ? ask({
-        message,
-        answers: { keep, revoke: texts.disconnectAndRevoke, disconnect },
-        escape: 'keep',
-      })
+    ? ask({ message, answers: { keep, revoke, disconnect: disconnectHere }, escape: 'keep' })
     : ask({ message, answers: { keep, disconnect }, escape: 'keep' });
 }
