@@ -36,7 +36,7 @@ export const backendProgram: LocalProgram<
     const { answer, upgrade } = workspaceWeb({ person, sessions, notes, files, mailboxes });
 
     sessions.onEnded(notes.drop);
-    sessions.onEnded(mailboxes.drop);
+    sessions.onEnded(mailboxes.lock);
     const server = await serveLoopback({ hop, answer, upgrade });
     serveAccountChannel(port, accounts({ person, sessions, language, clock }));
     console.log('LOCAL_MAIL_SYNC event=off reason=no-provider-registry');

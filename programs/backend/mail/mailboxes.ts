@@ -10,8 +10,10 @@ import { type HeldMailbox, heldMailbox } from './held-mailbox.ts';
 import type { ShellMail } from './shell-mail.ts';
 
 /** The person's mailboxes, with every open page kept in step. */
-export interface Mailboxes extends Pick<Followers<never>, 'follow' | 'drop'> {
+export interface Mailboxes extends Pick<Followers<never>, 'follow'> {
   of(provider: MailProvider): Pick<HeldMailbox, 'connect' | 'cancelConnect' | 'disconnect'>;
+  /** Cuts every page off; what access there was has ended. */
+  lock(): void;
 }
 
 /** In these nothing is asked of a provider. */
@@ -41,12 +43,24 @@ export function followedMailboxes(shell: ShellMail, clock: Clock): Mailboxes {
     }
   }
 
+  function rest() {
+    isAtRest = true;
+    for (const mailbox of Object.values(mailboxes)) mailbox.rest();
+  }
+
   shell.onChanged(read);
   shell.onActivity(state => {
-    const wasAtRest = isAtRest;
-    isAtRest = AT_REST.includes(state);
-    if (isAtRest) for (const { rest } of Object.values(mailboxes)) rest();
-    if (!isKnown || (wasAtRest && !isAtRest)) void read();
+    if (AT_REST.includes(state)) rest();
+    else isAtRest = false;
+    if (!isAtRest || !isKnown) void read();
   });
-  return Object.freeze({ ...pages, of: (provider: MailProvider) => mailboxes[provider] });
+  return Object.freeze({
+    follow: pages.follow,
+    of: (provider: MailProvider) => mailboxes[provider],
+    lock() {
+      pages.drop();
+      // A short lock may be over before the main side tells of it.
+      rest();
+    },
+  });
 }

@@ -10,6 +10,7 @@ import { viewFor } from '../../../../src/main/local/cards/local-window-view.ts';
 import { createLocalFront } from '../../../../src/main/local/front/local-front.ts';
 import { LOCAL_DEFAULT_ROUTES } from '../../../../src/main/local/front/prepare-local-shell.ts';
 import { childProcessLauncher } from '../../../../src/main/local/programs/child-process-launcher.ts';
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
 import { accountClientAt, type Sitting } from '../../../support/account-client.ts';
 import { accountServiceForTest, GRACE } from '../../../support/account-service.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
@@ -21,7 +22,7 @@ import { applicationOptions } from './application-options.ts';
 export const PIN = '481516';
 
 /** A process trusts one page session in its whole life. */
-const { session, jar } = memorySession();
+const { session, jar, installed } = memorySession();
 
 /** Passes the cards before the first sign-in; answers the recovery key that was shown. */
 export async function upToSignIn({ application, shows, state }: Run): Promise<string> {
@@ -101,6 +102,21 @@ export async function installation(service?: Awaited<ReturnType<typeof accountSe
       front,
       jar,
       screen,
+      /** How the workspace's own page connects to the front. */
+      asPage() {
+        const url = `${LOCAL_ORIGIN}/desktop`;
+        const facts = { url, method: 'GET', type: 'main-frame', requestHeaders: {} } as const;
+        const cookie = [...jar.values()].map(({ name, value }) => `${name}=${value}`).join('; ');
+        return {
+          host: '127.0.0.1',
+          port: front.port ?? 0,
+          servername: LOCAL_HOST,
+          rejectUnauthorized: false,
+          agent: false,
+          origin: LOCAL_ORIGIN,
+          headers: { ...installed.headerRule?.(facts), host: LOCAL_HOST, cookie },
+        };
+      },
       /** Waits until the windows would show this card; null is the open workspace. */
       shows: (expected: ReturnType<typeof screen>) =>
         expect.poll(() => [screen(), application.current().unavailable]).toEqual([expected, null]),
