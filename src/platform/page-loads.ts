@@ -1,4 +1,4 @@
-/** Why a page did not load; the engine's numbers, of which -3 says that nobody wanted it any more. */
+/** Why a page did not load, by the engine's numbers. */
 export class LoadError extends Error {
   override readonly name = 'LoadError';
   readonly errno: number;
@@ -11,7 +11,8 @@ export class LoadError extends Error {
   }
 }
 
-const REPLACED = -3;
+/** Another load took its place, nobody wanted it any more, or it was a file to be saved. */
+export const ERR_ABORTED = -3;
 
 export interface PageLoads {
   /** The main side asks for an address; `begin` gets the number of its load. */
@@ -42,7 +43,7 @@ export function pageLoads(): PageLoads {
     asked = asked.filter(({ load }) => !which(load));
     for (const { url, settle } of ended) settle(error?.(url));
   }
-  const replaced = (url: string) => new LoadError(REPLACED, url);
+  const replaced = (url: string) => new LoadError(ERR_ABORTED, url);
 
   return Object.freeze({
     ask: (url: string, begin: (load: number) => void) =>

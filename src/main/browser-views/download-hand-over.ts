@@ -32,8 +32,9 @@ export async function handOverDownload(
     page.on('process-gone', gone),
     page.on('destroyed', gone),
   ];
-  const file = await open(path);
+  let file: FileHandle | undefined;
   try {
+    file = await open(path);
     const { size: fileSize } = await file.stat();
     if (fileSize > MAX_INTERNAL_DOWNLOAD_BYTES) return 'blocked-too-large';
     for (let offset = 0; offset < fileSize; offset += SLICE_BYTES) {
@@ -53,7 +54,7 @@ export async function handOverDownload(
     return 'completed';
   } finally {
     for (const stop of unhear) stop();
-    await file.close();
+    await file?.close();
   }
 }
 

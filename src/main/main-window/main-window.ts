@@ -1,4 +1,5 @@
 import type { ChannelEvent } from '../../platform/channels.ts';
+import { ERR_ABORTED } from '../../platform/page-loads.ts';
 import type { NavigationEvent } from '../../platform/pages.ts';
 import type { Session } from '../../platform/sessions.ts';
 import type { Window } from '../../platform/windows.ts';
@@ -137,16 +138,31 @@ export function createMainWindowMaker({
   /** Whether the page stands, and what waits for it. */
   function followPage({ window, hearPage }: CurrentWindow, generation: number) {
     const { page } = window;
+    /** The workspace's page has loaded wholly, and nothing has taken its place. */
+    let stands = false;
+
+    function tellWhetherItStands() {
+      mainWindowReady = stands;
+      if (stands) deliveries.sendAll(({ send }) => send(page));
+    }
+
     hearPage('did-start-navigation', pageGoes);
+    hearPage('did-navigate', () => {
+      stands = false;
+    });
     hearPage('did-finish-load', () => {
       // Every window begins with an empty page, and may show one that stands in for the workspace's.
-      if (!isLocalPageUrl(page.url())) return;
-      mainWindowReady = true;
-      deliveries.sendAll(({ send }) => send(page));
-      tellPageItsSize(workspacePage);
+      stands = isLocalPageUrl(page.url());
+      tellWhetherItStands();
+      if (stands) tellPageItsSize(workspacePage);
+    });
+    hearPage('did-fail-load', ({ errno }) => {
+      // It stays, for what it went to was a file or led out of the workspace.
+      if (errno === ERR_ABORTED) tellWhetherItStands();
     });
     hearPage('process-gone', () => {
-      mainWindowReady = false;
+      stands = false;
+      tellWhetherItStands();
     });
     hearPage('console', (text, source, line) => {
       const isWanted = !application.packaged && text.startsWith('[DICTATION]');

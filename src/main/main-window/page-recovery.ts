@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { ERR_ABORTED } from '../../platform/page-loads.ts';
 import type { Window } from '../../platform/windows.ts';
 import type { Clock } from '../../shared/timers.ts';
 import { localBuildTimeValue } from '../local/shell-profile/build-names.ts';
@@ -8,7 +9,6 @@ import { type CurrentWindow, settledStep } from './current-window.ts';
 const UNRESPONSIVE_RECOVERY_GRACE_MS = 8000;
 /** A page that is lost more often within this time would only be lost again. */
 const CRASH_LOOP = Object.freeze({ maxReloads: 3, windowMs: 60_000 });
-const ERR_ABORTED = -3;
 
 export interface PageRecoveryPorts {
   /** The workspace's page. */

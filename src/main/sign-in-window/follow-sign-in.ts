@@ -1,3 +1,4 @@
+import { ERR_ABORTED } from '../../platform/page-loads.ts';
 import type { NavigationEvent } from '../../platform/pages.ts';
 import type { Window } from '../../platform/windows.ts';
 import type { InterfaceLanguage } from '../../shared/interface-language.ts';
@@ -11,9 +12,6 @@ import {
   signInWindowTitle,
 } from './sign-in-addresses.ts';
 import { SIGN_IN_TITLE, signInFailurePage } from './sign-in-failure-page.ts';
-
-/** The load was replaced or cancelled. */
-const ERR_ABORTED = -3;
 
 export interface SignInJourney {
   readonly window: Window;

@@ -49,8 +49,8 @@ it('keeps the newest thousand, and forgets them with the window that they were f
   expect(words(told(next))).toEqual([]);
 });
 
-it('is not ready from the moment that its page goes', async () => {
-  const { maker, host, open, settle } = await mainWindowRig();
+it('is not ready from the moment that its page goes, unless it stays', async () => {
+  const { maker, host, open, settle, told } = await mainWindowRig();
   const goes = vi.fn();
   maker.onBeforeMainWindowRebuild(goes);
   const window = await open();
@@ -61,6 +61,14 @@ it('is not ready from the moment that its page goes', async () => {
   expect([maker.isMainWindowReady(), goes.mock.calls.length]).toEqual([false, 1]);
   host.fire('page.finished', { page });
   expect(maker.isMainWindowReady()).toBe(true);
+
+  host.fire('page.started', { page, url: `${LOCAL_ORIGIN}/file.zip`, load: null });
+  expect(maker.dispatchToRenderer('say', 'while it wants to leave')).toBe(false);
+  host.fire('page.failed', { page, url: `${LOCAL_ORIGIN}/file.zip`, code: -3 });
+  expect([maker.isMainWindowReady(), words(told(window))]).toEqual([
+    true,
+    ['while it wants to leave'],
+  ]);
   host.fire('page.gone', { page, reason: 'crashed', code: 1 });
   expect(maker.isMainWindowReady()).toBe(false);
   await settle();

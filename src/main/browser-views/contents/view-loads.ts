@@ -1,4 +1,4 @@
-import { LoadError } from '../../../platform/page-loads.ts';
+import { ERR_ABORTED, LoadError } from '../../../platform/page-loads.ts';
 import type { LoadFailure } from '../../../shared/contracts/managed-browser.ts';
 import { safely } from '../../../shared/guarded.ts';
 import type { SiteFilter } from '../../web-safety/site-filter.ts';
@@ -24,12 +24,9 @@ export interface ViewLoadPorts {
   readonly siteFilter: Pick<SiteFilter, 'evaluateUrl'>;
 }
 
-/** Another load took its place, or nobody wanted it any more. */
-const CANCELLED = -3;
-
 export function viewLoads({ registry, safety, siteFilter }: ViewLoadPorts): ViewLoads {
   function sendLoadFailure(record: ViewRecord, error: unknown, phase: LoadFailure['phase']) {
-    if (error instanceof LoadError && error.errno === CANCELLED) return;
+    if (error instanceof LoadError && error.errno === ERR_ABORTED) return;
     const url = (error instanceof LoadError && error.url) || record.view.page.url();
     registry.sendRecordEvent(record, {
       type: 'failed',

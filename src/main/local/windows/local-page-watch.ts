@@ -1,9 +1,7 @@
+import { ERR_ABORTED } from '../../../platform/page-loads.ts';
 import type { Page } from '../../../platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
 import { safely } from '../../../shared/guarded.ts';
-
-/** The load was replaced or cancelled, as every quick second navigation does to the first. */
-const ERR_ABORTED = -3;
 
 export interface PageWatchHandlers {
   readonly onFailed: (kind: 'load-failed' | 'renderer-gone') => void;
