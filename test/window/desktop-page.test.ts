@@ -90,7 +90,7 @@ test('what a page from outside downloads becomes a file of the workspace', async
   const sizes = () => [...workspace.files.values()].map(file => file.length);
   await expect.poll(sizes).toContain(length);
   await press('nav button:nth-child(4)');
-  const names = 'document.querySelector(".files-room")?.innerText';
+  const names = 'document.querySelector(".desk-window.files")?.innerText';
   await expect.poll(() => run(names)).toContain('report.txt');
 });
 
