@@ -199,9 +199,12 @@ describe('a renewal', () => {
     keeper.resume();
     const answer = ask();
     await clock.advance(1499);
-    expect(requests).toHaveLength(0);
+    keeper.dropAccessTokens();
+    const later = ask();
     await clock.advance(1);
-    expect(await answer).toMatchObject(served(1));
+    expect(await answer).toEqual(refusal('NOT_READY'));
+    expect(await later).toMatchObject(served(1));
+    expect(requests).toHaveLength(1);
   });
 
   it('does not begin where nothing could be renewed', async () => {
