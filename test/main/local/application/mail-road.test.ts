@@ -3,13 +3,16 @@ import { request } from 'node:https';
 import { expect, onTestFinished, test } from 'vitest';
 import { WebSocket } from 'ws';
 import type { Mailbox, MailboxAct } from '../../../../programs/shared/mailboxes.ts';
+import { createSyncLineKeeper } from '../../../../src/main/local/log/sync-line-keeper.ts';
 import {
   MAIL_PROVIDER_IDS,
   type MailProvider,
 } from '../../../../src/main/local/mail/mail-channel-protocol.ts';
 import { createMailPart } from '../../../../src/main/local/mail/mail-part.ts';
 import { mailConnectionsPart } from '../../../../src/main/local/parts/application-parts.ts';
+import { LOCAL_BACKEND_CHILD } from '../../../../src/main/local/programs/child-definitions.ts';
 import { browserChoosing, mailProvidersForTest, NOA } from '../../../support/mail-providers.ts';
+import { talkativePrograms } from '../../../support/talkative-programs.ts';
 import { firstRun, installation, PIN, type Run } from './running-application.ts';
 
 /** What the workspace's page shows of the mailbox, and what the person does there. */
@@ -38,8 +41,14 @@ test.each(MAIL_PROVIDER_IDS)(
   async provider => {
     const { providers, settings } = await mailProvidersForTest();
     const person = { ...NOA[provider] };
-    const output: string[] = [];
+    const { launcher: baseLauncher, told } = talkativePrograms();
+    const log: string[] = [];
+    const installedLog = createSyncLineKeeper({
+      fromChild: LOCAL_BACKEND_CHILD,
+      write: line => log.push(line),
+    });
     const run = await (await installation()).start({
+      baseLauncher,
       partFactories: [
         setup =>
           mailConnectionsPart(setup, {
@@ -47,7 +56,8 @@ test.each(MAIL_PROVIDER_IDS)(
           }),
       ],
       openExternal: browserChoosing(person).openExternal,
-      processOutput: (_, line) => output.push(line),
+      log: line => log.push(line),
+      processOutput: installedLog.take,
     });
     await firstRun(run);
     const reopened = async () => {
@@ -76,9 +86,12 @@ test.each(MAIL_PROVIDER_IDS)(
 
     await window.act(provider === 'google' ? 'revoke' : 'disconnect');
     await window.shows({ state: 'absent', address: null, problem: null });
-    const told = run.log.filter(line => line.startsWith('part: mail'));
-    expect(told).toContainEqual(expect.stringMatching(/renewal-succeeded \w+ ms=\d+$/));
-    expect(told.includes('part: mail revoked google')).toBe(provider === 'google');
-    expect([...run.log, ...output].join('\n')).not.toContain(person.email);
+    const events = log.filter(line => line.startsWith('part: mail'));
+    expect(events).toContainEqual(expect.stringMatching(/renewal-succeeded \w+ ms=\d+$/));
+    expect(events.includes('part: mail revoked google')).toBe(provider === 'google');
+    // The programs printed all that they were told, which an installed program's log leaves out.
+    expect(log).toContain('LOCAL_MAIL_SYNC event=round outcome=ok');
+    expect([...told]).toContain(person.email);
+    expect([...told].filter(value => log.join('\n').includes(value))).toEqual([]);
   },
 );

@@ -15,7 +15,7 @@ const STEPS: readonly [MailProvider, Step, readonly (readonly [Wait, End])[]][] 
       ['token', 'CONNECT_CANCELLED'],
       ['profile', 'CONNECT_CANCELLED'],
       ['read', 'CONNECT_CANCELLED'],
-      ['write', 'done'],
+      ['write', 'CONNECT_CANCELLED'],
     ],
   ],
   [
@@ -25,7 +25,7 @@ const STEPS: readonly [MailProvider, Step, readonly (readonly [Wait, End])[]][] 
       ['browser', 'CONNECT_CANCELLED'],
       ['token', 'CONNECT_CANCELLED'],
       ['read', 'CONNECT_CANCELLED'],
-      ['write', 'done'],
+      ['write', 'CONNECT_CANCELLED'],
     ],
   ],
   [

@@ -89,7 +89,7 @@ export async function mailRig(
     store: {
       ...files,
       read: held => waiting('read', () => files.read(held)),
-      write: record => waiting('write', () => files.write(record)),
+      write: (...given) => waiting('write', () => files.write(...given)),
       remove: held => waiting('remove', () => files.remove(held)),
     },
     settings,
