@@ -30,7 +30,7 @@ export function MailWindow({ mailboxes, offers }: MailWindowProps) {
       <ul class="rows">
         {mailboxes.all().map(mailbox => {
           const { provider, address } = mailbox;
-          const isOffered = offered?.[provider].offered === true;
+          const isOffered = offered?.[provider].offered !== false;
           return (
             <li key={provider}>
               <div>

@@ -1,5 +1,6 @@
+import { followedLock } from '../connections/followed-lock.ts';
 import type { MailPartSetup } from '../parts/application-parts.ts';
-import type { Part, PartContext } from '../parts/part.ts';
+import type { Part } from '../parts/part.ts';
 import { createShellMailChannel } from './mail-channel.ts';
 import { createMailConnectionStore } from './mail-connection-store.ts';
 import { type MailSettings, resolveMailSettings } from './mail-provider-settings.ts';
@@ -21,29 +22,25 @@ export function createMailPart({
   ...ports
 }: MailPartOptions): Part {
   const store = createMailConnectionStore({ directory, installationId, mailKey, keyStore });
-  /** Without it, before the start and after the stop, the workspace counts as locked. */
-  let context: PartContext | null = null;
-  let unfollow = () => {};
+  const lock = followedLock(() => channel.notifyWorkspaceChanged());
   const channel = createShellMailChannel({
     ...ports,
     store,
     settings,
-    workspaceUnlocked: () => context?.accessSnapshot()?.state === 'unlocked',
+    workspaceUnlocked: lock.isUnlocked,
   });
   return Object.freeze<Part>({
     name: MAIL_PART_NAME,
     wrapLauncher: channel.wrap,
-    async start(given) {
-      context = given;
+    async start(context) {
+      // First: mailboxes are served, and obey the lock, even where the folder cannot be tidied.
+      lock.follow(context);
       await store.prepare();
-      unfollow();
-      unfollow = given.onAccessChange(channel.notifyWorkspaceChanged);
       channel.start();
       channel.notifyWorkspaceChanged();
     },
     async stop() {
-      unfollow();
-      context = null;
+      lock.leave();
       await channel.stop();
     },
     notifyWindowChanged: channel.notifyWindowChanged,

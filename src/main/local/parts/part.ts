@@ -67,6 +67,8 @@ export interface MailAfterSignInHint {
 export interface PartContext {
   accessSnapshot(): LocalAccessSnapshot | null;
   onAccessChange(listener: (snapshot: LocalAccessSnapshot) => void): () => void;
+  /** At once, at every lock; the snapshot that says so comes later. */
+  onLockStarted(listener: () => void): () => void;
   requestHostedStatement(
     audience: string,
     windowJkt: string,

@@ -39,6 +39,7 @@ export function runningParts(core: ApplicationCore) {
       accessSnapshot: () => store.current().access,
       onAccessChange: (listener: (snapshot: LocalAccessSnapshot) => void) =>
         snapshots.add(listener),
+      onLockStarted: access.onLockStarted,
       requestHostedStatement: access.requestHostedStatement,
       account: Object.freeze({ current: client.current, onChange: client.onChange }),
       handle(call, handler) {

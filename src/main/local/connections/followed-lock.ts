@@ -1,0 +1,41 @@
+import type { PartContext } from '../parts/part.ts';
+
+/** The workspace's lock, as what is connected to the workspace obeys it. */
+export interface FollowedLock {
+  /** False before it is followed and after it was left, and from the first instant of a lock. */
+  isUnlocked(): boolean;
+  follow(context: PartContext): void;
+  leave(): void;
+}
+
+export function followedLock(changed: () => void): FollowedLock {
+  let context: PartContext | null = null;
+  let subscriptions: readonly (() => void)[] = [];
+  /** A lock began that the snapshot does not show yet. */
+  let isClosing = false;
+
+  function leave() {
+    for (const end of subscriptions) end();
+    subscriptions = [];
+    context = null;
+  }
+
+  return Object.freeze({
+    isUnlocked: () => !isClosing && context?.accessSnapshot()?.state === 'unlocked',
+    follow(given: PartContext) {
+      leave();
+      context = given;
+      subscriptions = [
+        given.onLockStarted(() => {
+          isClosing = given.accessSnapshot()?.state === 'unlocked';
+          changed();
+        }),
+        given.onAccessChange(({ state }) => {
+          if (state !== 'unlocked') isClosing = false;
+          changed();
+        }),
+      ];
+    },
+    leave,
+  });
+}

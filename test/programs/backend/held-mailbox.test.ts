@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest';
+import { heldMailbox } from '../../../programs/backend/mail/held-mailbox.ts';
+import type { ShellMailAnswer } from '../../../programs/backend/mail/shell-mail.ts';
+import type { MailAccountFacts } from '../../../src/main/local/mail/mail-channel-protocol.ts';
+import { refused } from '../../../src/shared/coded-error.ts';
+import { manualClock } from '../../support/manual-clock.ts';
+
+const MINUTE = 60_000;
+const ACCOUNT = {
+  provider: 'google',
+  accountId: '1',
+  address: 'noa@example.org',
+  state: 'connected',
+} as MailAccountFacts;
+
+/** A connected mailbox whose main side answers as it is told. */
+function held() {
+  const clock = manualClock();
+  const asked: string[] = [];
+  let answer: () => ShellMailAnswer<'access-token'> | Promise<never> = () => ({
+    id: 1,
+    ok: true,
+    accessToken: '',
+    expiresAt: clock.now() + 60 * MINUTE,
+    grantedScopes: [],
+  });
+  const mailbox = heldMailbox('google', {
+    shell: {
+      async ask(op) {
+        asked.push(op);
+        return (await answer()) as never;
+      },
+    },
+    clock,
+    changed() {},
+  });
+  mailbox.become(ACCOUNT);
+  return {
+    clock,
+    asked,
+    mailbox,
+    answers(next: typeof answer) {
+      answer = next;
+    },
+  };
+}
+
+test('access is renewed before it ends, and not while the workspace rests', async () => {
+  const { clock, asked, mailbox } = held();
+  await mailbox.open();
+  expect(mailbox.current()).toMatchObject({ state: 'connected', isOpen: true, problem: null });
+  await clock.advance(54 * MINUTE);
+  expect(asked).toHaveLength(1);
+  await clock.advance(MINUTE);
+  expect(asked).toHaveLength(2);
+  mailbox.rest();
+  expect(mailbox.current().isOpen).toBe(false);
+  await clock.advance(120 * MINUTE);
+  expect(asked).toHaveLength(2);
+});
+
+test('a provider that is away is asked again when it said', async () => {
+  const { clock, asked, mailbox, answers } = held();
+  answers(() => refused('LOCAL_MAIL_PROVIDER_UNAVAILABLE', 90));
+  await mailbox.open();
+  expect(mailbox.current()).toMatchObject({
+    isOpen: false,
+    problem: 'LOCAL_MAIL_PROVIDER_UNAVAILABLE',
+  });
+  await clock.advance(89_000);
+  expect(asked).toHaveLength(1);
+  await clock.advance(1_000);
+  expect(asked).toHaveLength(2);
+});
+
+test('an answer that comes after a lock says nothing any more', async () => {
+  const { mailbox, answers } = held();
+  let arrive = () => {};
+  const late = new Promise<void>(resolve => {
+    arrive = resolve;
+  });
+  answers(async () => {
+    await late;
+    return { ok: true } as never;
+  });
+  const opening = mailbox.open();
+  mailbox.rest();
+  arrive();
+  await opening;
+  expect(mailbox.current().isOpen).toBe(false);
+});
