@@ -12,7 +12,7 @@ import { externalAddressKind } from '../../utils/mail-or-phone-address.ts';
 import type { EditorProtection } from '../../work-guard/editor-protection.ts';
 import type { WorkspacePage } from '../workspace-page.ts';
 import { contentFor } from './content-panels.ts';
-import { syncMicrosoftCookies } from './microsoft-cookies.ts';
+import { microsoftCookieSync } from './microsoft-cookies.ts';
 
 export interface NavigationGuardPorts {
   readonly sessions: Pick<Sessions, 'default' | 'fromPartition'>;
@@ -34,6 +34,7 @@ export function createNavigationGuard({
   editorProtection,
   openMailOrPhone,
 }: NavigationGuardPorts) {
+  const syncMicrosoftCookies = microsoftCookieSync(sessions);
   return (window: Window, { getMainWindow }: Pick<WorkspacePage, 'getMainWindow'>): void => {
     const { page } = window;
     const isBlocked = () => editorProtection.blockManagedEditorHostReload(window);
@@ -52,7 +53,7 @@ export function createNavigationGuard({
 
     function continueAfterSignIn(finalUrl: string) {
       if (getMainWindow() !== window) return;
-      void syncMicrosoftCookies(sessions);
+      void syncMicrosoftCookies({ afterSignIn: true });
       if (!isLocalPageUrl(finalUrl) || isBlocked()) return;
       page.load(finalUrl).catch(() => {});
       if (window.isVisible()) window.focus();
@@ -82,6 +83,6 @@ export function createNavigationGuard({
       openElsewhere(event.url);
     });
     page.on('wanted-window', ({ url }) => openElsewhere(url));
-    page.on('did-finish-load', () => void syncMicrosoftCookies(sessions));
+    page.on('did-finish-load', () => void syncMicrosoftCookies());
   };
 }

@@ -117,12 +117,18 @@ it('goes on where a sign-in came back, with its cookies', async () => {
   expect(host.asked('page.load').at(-1)?.url).toBe(`${LOCAL_ORIGIN}/files`);
 
   await vi.waitFor(() => expect(host.asked('cookies.set').length).toBeGreaterThan(1));
-  const copied = host.asked('cookies.set').slice(0, 2);
+  const copied = host.asked('cookies.set');
   expect(copied.map(({ url, cookie: { name, domain } }) => [name, url, domain])).toEqual([
     ['own', `https://${LOGIN}/`, ''],
     ['shared', 'https://sharepoint.com/', '.sharepoint.com'],
   ]);
   expect(desktop.sessions.fromPartition('persist:m365')).not.toBe(page.session);
+
+  const renewed = { ...cookie('own', LOGIN), value: 'renewed' };
+  host.reply('cookies.all', () => [renewed, cookie('shared', '.sharepoint.com')]);
+  await page.load(`${LOCAL_ORIGIN}/desktop`);
+  const values = () => host.asked('cookies.set').map(asked => asked.cookie.value);
+  await vi.waitFor(() => expect(values()).toEqual(['secret', 'secret', 'renewed']));
 
   replace();
   const loads = host.asked('page.load').length;
