@@ -61,6 +61,7 @@ class Page(WebPage):
         self.token = token
         self.view = View(self)
         self.zoom = 1.0
+        self.bridge = Bridge(self)
         self.permissions = Numbered()
         self.permission_numbers = itertools.count(1)
         self.clipboard = PageClipboard(self)
@@ -268,7 +269,6 @@ class Bridge(QtCore.QObject):
 
 
 def add_scripts(page, scripts):
-    page.bridge = Bridge(page)
     channel = QtWebChannel.QWebChannel(page)
     channel.registerObject("bridge", page.bridge)
     page.setWebChannel(channel, Script.ScriptWorldId.ApplicationWorld.value)

@@ -34,8 +34,7 @@ export function recoveryWindows({
     page.on('show', () =>
       // Whoever shows the workspace also brings it before all that stood there.
       queueMicrotask(() => {
-        if (gate.pageGateEpoch() === null) return;
-        for (const window of windows.values()) if (!window.isVisible()) showAndFocus(window);
+        if (gate.pageGateEpoch() !== null) [...windows.values()].forEach(showAndFocus);
       }),
     ),
   );
@@ -77,7 +76,7 @@ export function recoveryWindows({
       record.host = window;
       record.generation = registry.nextGeneration();
       fill(record, window);
-      if (!gate.lockInProgress()) window.show();
+      if (!gate.lockInProgress()) showAndFocus(window);
       windows.get(record)?.destroy();
       windows.set(record, window);
       return true;

@@ -175,6 +175,8 @@ export function pageTeardown(ports: PageTeardownPorts) {
         hideEverything();
       }
       if (!askWindows) return;
+      // No page is heard while a PIN is typed above it.
+      step('drop the holds', ports.holds.dropAll);
       const kept = keepWork(deadlineAtMs);
       if (outcome === null) return kept;
       const left = Math.max(0, deadlineAtMs - clock.now());

@@ -112,6 +112,17 @@ it('gives the pages their time before a lock, out of sight only when the person 
   expect(placements[1]).toEqual({ bounds, fullScreen: false, zoomFactor: null });
 });
 
+it('hears the pages before a lock also when a PIN was being typed above them', async () => {
+  const { shell, port, clock, host, openOver, showWorkspace, settle } = await desktopShellRig();
+  const { page } = await showWorkspace();
+  port.holdPageForSecretEntry(openOver());
+  const kept = shell.beforeLock('os-lock', clock.now() + 3000);
+  await settle();
+  const [id] = host.sentTo(page).at(-1)?.values ?? [];
+  host.from(page).send('work-guard:result', id, true);
+  await expect(kept).resolves.toBeUndefined();
+});
+
 it('closes the pages for a backup once they kept their work, and saves nothing until the next lock', async () => {
   const rig = await desktopShellRig();
   const { shell, port, clock, gate, host, log, card } = rig;
