@@ -49,6 +49,9 @@ const RELEASE = {
   privacyAddress: process.env.KELVORA_PRIVACY_ADDRESS ?? null,
 };
 
+/** The second values of the maker's clients at Google, which no source may hold. */
+const GOOGLE_CLIENTS = process.env.KELVORA_GOOGLE_CLIENTS;
+
 const BUNDLE = { absWorkingDir: ROOT, bundle: true, sourcemap: true, logLevel: 'warning' };
 const NODE = { platform: 'node', format: 'esm', target: 'node20', packages: 'external' };
 
@@ -70,6 +73,7 @@ export async function build({ folder = BUILD, release = false } = {}) {
     ...Object.entries(COPIED).flatMap(([from, places]) =>
       [places].flat().map(to => cp(join(ROOT, from), join(folder, to), { recursive: true })),
     ),
+    release && GOOGLE_CLIENTS && cp(GOOGLE_CLIENTS, join(folder, 'local/google-clients.json')),
   ]);
   // The bundler's own program would stay for as long as this one.
   await stop();

@@ -80,6 +80,7 @@ const STYLE = `
   body { max-width: 26rem; margin: 2rem auto; padding: 0 1rem; font: 1rem/1.5 system-ui, sans-serif; color: #22252b; background: #f5f2ec; }
   h1 { font-size: 1.4rem; } h2 { font-size: 1rem; margin: 1.2rem 0 0.4rem; }
   button { display: block; width: 100%; margin: 0.4rem 0; padding: 0.6rem 0.8rem; border: 1px solid #d8d4ca; border-radius: 0.5rem; background: #fff; color: inherit; font: inherit; text-align: start; cursor: pointer; }
+  button[hidden] { display: none; }
   button:hover { border-color: #2f5fd0; }
   .primary { border-color: #2f5fd0; background: #2f5fd0; color: #fff; }
   label { display: block; margin: 0.4rem 0; } input:not([type=checkbox]) { display: block; box-sizing: border-box; width: 100%; padding: 0.5rem; border: 1px solid #d8d4ca; border-radius: 0.5rem; font: inherit; }
