@@ -1,8 +1,10 @@
+import type { ServerResponse } from 'node:http';
 import {
   PROVIDER_ERROR_NAMES,
   type ProviderError,
 } from '../../src/main/local/connections/provider-errors.ts';
 import { oneOf, record, text } from '../../src/shared/strict-read.ts';
+import { writeJson } from '../account-service/http.ts';
 
 const ROUTES = ['authorize', 'token', 'revoke', 'profile'] as const;
 export type ProviderRoute = (typeof ROUTES)[number];
@@ -35,4 +37,25 @@ const FORMS = [
 /** Null for a slip of the pen, which is told. */
 export function readProviderCommand(body: unknown): ProviderCommand | null {
   return FORMS.some(form => form(body)) ? (body as ProviderCommand) : null;
+}
+
+/** What comes in place of an answer; nothing at all where the provider stays silent. */
+export function misbehave(response: ServerResponse, fault: ProviderFault) {
+  if (fault.do === 'refuse') {
+    writeJson(response, 400, { error: fault.error });
+  } else if (fault.do === 'overload') {
+    const { status, retryAfter } = fault;
+    if (retryAfter !== undefined) response.setHeader('retry-after', retryAfter);
+    writeJson(response, status, {});
+  } else if (fault.do === 'answer-wrongly') {
+    response.setHeader('content-type', 'text/html');
+    response.end('<p>Sign in to this network first.</p>');
+  } else if (fault.do === 'answer-endlessly') {
+    response.setHeader('content-type', 'application/json');
+    const goOn = () => {
+      while (response.write(' '.repeat(65_536)));
+    };
+    response.on('drain', goOn);
+    goOn();
+  }
 }

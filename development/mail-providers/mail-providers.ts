@@ -16,6 +16,7 @@ import { answerBrowser, authorizationDesk } from '../sign-in-directories/authori
 import type { PeopleBook } from '../sign-in-directories/people-book.ts';
 import { microsoftTenantOf, tokenSigner } from '../sign-in-tokens.ts';
 import {
+  misbehave,
   type ProviderCommand,
   type ProviderFault,
   type ProviderRoute,
@@ -38,19 +39,17 @@ export interface MailProvidersOptions {
   readonly people: PeopleBook;
   /** Where the grants are kept; without it they are forgotten with the run. */
   readonly file?: string | undefined;
-  readonly now?: (() => number) | undefined;
 }
 
 export async function openMailProviders({
   people,
   file,
-  now = Date.now,
 }: MailProvidersOptions): Promise<MailProviders> {
   const signer = tokenSigner();
   const grants = await openGrants(file);
   const orders = faults<ProviderFault>();
   const accessTokens = new Map<string, Grant>();
-  const nowSeconds = () => Math.floor(now() / 1000);
+  const nowSeconds = () => Math.floor(Date.now() / 1000);
   const desks = recordOf(MAIL_PROVIDER_IDS, provider =>
     authorizationDesk(PROVIDER_DOORS[provider], people, nowSeconds),
   );
@@ -211,23 +210,3 @@ function refusal(error: ProviderError, status = 400): Answer {
 }
 
 const INVALID_GRANT = refusal('invalid_grant');
-
-function misbehave(response: ServerResponse, fault: ProviderFault) {
-  if (fault.do === 'refuse') {
-    writeJson(response, 400, { error: fault.error });
-  } else if (fault.do === 'overload') {
-    const { status, retryAfter } = fault;
-    if (retryAfter !== undefined) response.setHeader('retry-after', retryAfter);
-    writeJson(response, status, {});
-  } else if (fault.do === 'answer-wrongly') {
-    response.setHeader('content-type', 'text/html');
-    response.end('<p>Sign in to this network first.</p>');
-  } else if (fault.do === 'answer-endlessly') {
-    response.setHeader('content-type', 'application/json');
-    const goOn = () => {
-      while (response.write(' '.repeat(65_536)));
-    };
-    response.on('drain', goOn);
-    goOn();
-  }
-}

@@ -137,9 +137,7 @@ export async function browserRound<Result>(
   }
 }
 
-export function failureOfReturn(
-  outcome: Exclude<ReturnOutcome, { readonly kind: 'code' }>,
-): RoundFailure {
+function failureOfReturn(outcome: Exclude<ReturnOutcome, { readonly kind: 'code' }>): RoundFailure {
   if (outcome.kind !== 'error') return ENDS[outcome.kind];
   const failure = RETURN_ERRORS.get(outcome.error);
   return failure ? failed(failure, outcome.error) : failed('FAILED', RETURN_ERROR_UNKNOWN);

@@ -13,9 +13,9 @@ import {
 } from '../../../shared/strict-read.ts';
 import { RESOURCES } from '../build/resources.ts';
 
-export const PACKAGED_GOOGLE_CLIENTS_FILE = join('local', 'google-clients.json');
-export const PACKAGED_GOOGLE_CLIENTS_FORMAT = 'kelvora-local-google-clients/1';
-export const GOOGLE_CLIENTS_LIMITS = Object.freeze({ fileBytes: 65_536 });
+const PACKAGED_GOOGLE_CLIENTS_FILE = join('local', 'google-clients.json');
+const PACKAGED_GOOGLE_CLIENTS_FORMAT = 'kelvora-local-google-clients/1';
+const MAX_FILE_BYTES = 65_536;
 const CLIENT_VALUE_SHAPE = /^[\w-]*$/;
 
 /** By a client's id, the second value that Google gave it; the program's own code holds none. */
@@ -53,13 +53,13 @@ export function readGoogleClientValues(
 }
 
 /** All or nothing: a file with one wrong entry counts as none. */
-export function fromPackage(
+function fromPackage(
   resourcesPath: string,
   { readFile }: Pick<ClientValueSources, 'readFile'>,
   clientIds: ReadonlySet<string>,
 ): GoogleClientValues | null {
   const file = join(resourcesPath, PACKAGED_GOOGLE_CLIENTS_FILE);
-  const bytes = readFile(file, GOOGLE_CLIENTS_LIMITS.fileBytes);
+  const bytes = readFile(file, MAX_FILE_BYTES);
   // Drops a byte order mark, which some editors write.
   const content = bytes && readRecord(parseJson(new TextDecoder().decode(bytes)), CONTENT);
   if (!content) return null;

@@ -1,6 +1,5 @@
 import { oneOf } from '../../../shared/strict-read.ts';
 import { type ExpectedToken, ownClaimsOf } from '../account/browser/id-token.ts';
-import type { AskedValues } from '../connections/browser-round.ts';
 import { MAX_ID_TOKEN_CHARS } from '../connections/token-answer.ts';
 import { loginHintOf } from './mail-after-sign-in.ts';
 import { isAccountId } from './mail-channel-protocol.ts';
@@ -37,7 +36,7 @@ export async function runGoogleConnect(
         authorizeUrl: settings.authorizeUrl,
         exchangeUrl: settings.tokenUrl,
         returnAddressHost: settings.returnAddressHost,
-        address: (values: AskedValues) =>
+        address: values =>
           googleAuthorizationAddress(settings, { ...values, asked, loginHint, hostedDomain }),
         form: ({ code, redirectUri, verifier }) => ({
           client_id: clientId,

@@ -1,13 +1,11 @@
 import type { Refusal } from '../../../shared/coded-error.ts';
 import { systemClock } from '../../../shared/timers.ts';
-import type { ReturnOutcome } from '../account/browser/loopback-return.ts';
 import {
   type AskedValues,
   type BrowserDoor,
   type BrowserGrant,
   type BrowserRoundOptions,
   browserRound,
-  failureOfReturn,
   type RoundFailure,
 } from '../connections/browser-round.ts';
 import type { ProviderError } from '../connections/provider-errors.ts';
@@ -138,12 +136,10 @@ export async function connectMailbox(
     return otherwise;
   }
 
-  const round = { ...options, onStep: (event: MailRoundStep) => log({ event, provider }) };
-  const result = await browserRound(kind.door, round, judge);
+  const onStep: BrowserRoundOptions['onStep'] = event => log({ event, provider });
+  const result = await browserRound(kind.door, { ...options, onStep }, judge);
   return 'failure' in result ? refusalOfRound(result) : result;
 }
-
-type MailRoundStep = Parameters<BrowserRoundOptions['onStep']>[0];
 
 /** Colleagues are read in the organisation of a work account, and nothing else binds a connect. */
 export function isBoundRightly(
@@ -154,12 +150,12 @@ export function isBoundRightly(
   return asksColleagues(provider, asked) ? isWorkAccount : workAccount === null;
 }
 
-export function asksColleagues(provider: MailProvider, asked: readonly string[]): boolean {
+function asksColleagues(provider: MailProvider, asked: readonly string[]): boolean {
   return LOCAL_MAIL_SCOPES[provider].colleagues.some(scope => asked.includes(scope));
 }
 
 /** The person may leave out all but the mail itself. */
-export function logServicesLeftOut(
+function logServicesLeftOut(
   log: MailLog,
   provider: MailProvider,
   asked: readonly string[],
@@ -171,12 +167,6 @@ export function logServicesLeftOut(
     if (wanted[purpose] && !granted[purpose])
       log({ event: 'connect-returned', provider, code: `${purpose}-not-granted` });
   }
-}
-
-export function refusalOfReturn(
-  outcome: Exclude<ReturnOutcome, { readonly kind: 'code' }>,
-): MailConnectRefusal {
-  return refusalOfRound(failureOfReturn(outcome));
 }
 
 function refusalOfRound({ failure, reason }: RoundFailure): MailConnectRefusal {

@@ -1,6 +1,5 @@
 import { authorizationUrl } from '../account/browser/authorization-address.ts';
-import { codeForm, type ReturnedCode } from '../account/browser/exchange-code.ts';
-import type { AskedValues } from '../connections/browser-round.ts';
+import { codeForm } from '../account/browser/exchange-code.ts';
 import {
   MAX_PROFILE_ANSWER_BYTES,
   readMicrosoftIdToken,
@@ -27,7 +26,7 @@ export async function runMicrosoftConnect(
   settings: MicrosoftMailSettings,
   options: MailConnectOptions,
 ): Promise<MailConnectResult> {
-  const { clientId, returnAddressHost, profileUrl } = settings;
+  const { clientId, profileUrl } = settings;
   const { asked, loginHint } = options;
   if (!settings.offered) return refused('LOCAL_MAIL_NOT_READY', 'client-not-registered');
   const directoryId = options.workAccount?.directoryId ?? null;
@@ -38,18 +37,17 @@ export async function runMicrosoftConnect(
     ? microsoftDirectoryAddresses(settings, directoryId)
     : settings;
 
-  const door = {
-    authorizeUrl,
-    exchangeUrl,
-    returnAddressHost,
-    address: (values: AskedValues) =>
-      microsoftAuthorizationAddress(settings, { ...values, asked, loginHint }, authorizeUrl),
-    form: (returned: ReturnedCode) => codeForm(clientId, asked, returned),
-  };
   return connectMailbox(
     {
       provider: 'microsoft',
-      door,
+      door: {
+        authorizeUrl,
+        exchangeUrl,
+        returnAddressHost: settings.returnAddressHost,
+        address: values =>
+          microsoftAuthorizationAddress(settings, { ...values, asked, loginHint }, authorizeUrl),
+        form: returned => codeForm(clientId, asked, returned),
+      },
       errorCodes: { consent_required: 'LOCAL_MAIL_ADMIN_APPROVAL_REQUIRED' },
       withoutRefreshToken: 'LOCAL_MAIL_SCOPES_MISSING',
       otherOrganisation: 'other-directory',
