@@ -43,11 +43,11 @@ export function heldMailbox(
   let isOpen = false;
   let problem: Mailbox['problem'] = null;
   let cancelRenewal = () => {};
-  /** An answer to what was asked before the last rest says nothing any more. */
-  let rests = 0;
+  /** Only the answer to the last ask for access counts, and none that a rest overtook. */
+  let turn = 0;
 
   function rest() {
-    rests += 1;
+    turn += 1;
     cancelRenewal();
     isOpen = false;
     changed();
@@ -56,14 +56,15 @@ export function heldMailbox(
   async function open() {
     if (account?.state !== 'connected') return rest();
     cancelRenewal();
-    const before = rests;
+    turn += 1;
+    const own = turn;
     const answer = await shell.ask('access-token', {
       provider,
       accountId: account.accountId,
       purpose: 'mail',
       minValidityMs: LEAST_ACCESS_MS,
     });
-    if (rests !== before) return;
+    if (turn !== own) return;
     // The token itself is let go: nothing reads the mailbox yet.
     isOpen = answer.ok;
     const isLocked = !answer.ok && answer.code === 'LOCAL_MAIL_NOT_READY';

@@ -20,6 +20,8 @@ export interface Mailboxes extends Pick<Followers<never>, 'follow'> {
 const AT_REST: readonly MailActivityState[] = ['locked', 'asleep', 'offline'];
 
 export function followedMailboxes(shell: ShellMail, clock: Clock): Mailboxes {
+  let isKnown = false;
+  let isAtRest = true;
   const pages = followers<string>(page => {
     if (isKnown) page.send(shown());
     return mailboxes => page.send(mailboxes);
@@ -29,8 +31,6 @@ export function followedMailboxes(shell: ShellMail, clock: Clock): Mailboxes {
     heldMailbox(provider, { shell, clock, changed }),
   );
   const shown = () => JSON.stringify(Object.values(mailboxes).map(({ current }) => current()));
-  let isKnown = false;
-  let isAtRest = true;
 
   async function read() {
     const answer = await shell.ask('list', {});

@@ -56,17 +56,16 @@ export function MailWindow({ mailboxes, offers }: MailWindowProps) {
   );
 }
 
-function stateOf({ provider, state, isOpen }: Mailbox, isOffered: boolean): string {
-  const names = { provider: NAMES[provider] };
+function stateOf({ state, isOpen }: Mailbox, isOffered: boolean): string {
   switch (state) {
     case 'absent':
       return isOffered ? texts.mailAbsent : texts.mailNotOffered;
     case 'connecting':
       return texts.mailConnecting;
     case 'connected':
-      return isOpen ? texts.mailConnected : filled(texts.mailWaiting, names);
+      return isOpen ? texts.mailConnected : texts.mailWaiting;
     case 'needs-reconnect':
-      return filled(texts.mailLost, names);
+      return texts.mailLost;
     case 'disconnecting':
       return texts.mailDisconnecting;
   }
