@@ -20,7 +20,8 @@ import {
   sealConnectionEnvelope,
 } from './connection-envelope.ts';
 
-export type ConnectionProvider = 'microsoft' | 'google';
+export const CONNECTION_PROVIDERS = Object.freeze(['microsoft', 'google'] as const);
+export type ConnectionProvider = (typeof CONNECTION_PROVIDERS)[number];
 
 /** What every stored connection has, of a mailbox or of a drive. */
 export interface StoredConnection {

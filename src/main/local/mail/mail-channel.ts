@@ -6,12 +6,10 @@ import { ALWAYS_ONLINE, type Scheduler, SYSTEM_SCHEDULER } from '../account/sess
 import { backendLink } from '../connections/backend-link.ts';
 import { browserSteps } from '../connections/browser-steps.ts';
 import { changeOrder } from '../connections/change-order.ts';
-import { connectionChanges } from '../connections/connection-changes.ts';
-import { revokeAtGoogle } from '../connections/revoke-at-google.ts';
+import { heldConnections } from '../connections/held-connections.ts';
 import type { LoggedEvent } from '../log/event-line.ts';
 import type { MailAfterSignInHint, NetworkState, PowerEvents } from '../parts/part.ts';
 import type { ProcessLauncher } from '../programs/process-launcher.ts';
-import { isLocalShellError } from '../vault/shell-error.ts';
 import { runGoogleConnect } from './google-connect.ts';
 import { mailActivityMonitor } from './mail-activity.ts';
 import {
@@ -22,8 +20,6 @@ import {
   type MailReply,
 } from './mail-channel-messages.ts';
 import {
-  MAIL_PROVIDER_IDS,
-  type MailAccountFacts,
   type MailOp,
   type MailProvider,
   type MailRefusalCode,
@@ -115,13 +111,16 @@ export function createShellMailChannel({
     },
     log,
   });
-  const changes = connectionChanges<MailRecord, MailRefusalCode>({
+  const mailboxes = heldConnections<MailRecord, MailRefusalCode>({
     store,
     order,
     steps,
     tokens,
     workspaceOpen: () => stopping === null && isUnlocked(),
-    backoffBaseMs: timing.backoffBaseMs,
+    google: settings.google,
+    transport,
+    timing,
+    clock: scheduler,
     codes: CODES,
     log,
   });
@@ -147,6 +146,7 @@ export function createShellMailChannel({
   });
 
   async function carryOut(ask: MailAsk, limitAtMs: number): Promise<MailReply> {
+    const deadlineAtMs = limitAtMs - ANSWER_MARGIN_MS;
     switch (ask.op) {
       case 'list':
         return list();
@@ -156,11 +156,9 @@ export function createShellMailChannel({
         steps.cancel(({ connectId }) => connectId === ask.connectId);
         return { ok: true };
       case 'access-token':
-        return isUnlocked()
-          ? tokens.accessToken(ask, limitAtMs - ANSWER_MARGIN_MS)
-          : refused(CODES.notReady);
+        return isUnlocked() ? tokens.accessToken(ask, deadlineAtMs) : refused(CODES.notReady);
       case 'disconnect':
-        return disconnect(ask, limitAtMs);
+        return isUnlocked() ? mailboxes.disconnect(ask, deadlineAtMs) : refused(CODES.notReady);
     }
   }
 
@@ -177,23 +175,9 @@ export function createShellMailChannel({
     }
   }
 
-  /** Also while the workspace is locked: it tells no more than which mailboxes there are. */
   async function list(): Promise<MailReply<'list'>> {
-    const accounts: MailAccountFacts[] = [];
-    for (const provider of MAIL_PROVIDER_IDS) {
-      try {
-        const held = await store.read(provider);
-        if (held.kind === 'ok') accounts.push(factsOf(held.record));
-        if (held.kind === 'unreadable') {
-          log({ event: 'record-unreadable', provider, code: held.failure });
-        }
-      } catch (error) {
-        const code = isLocalShellError(error) ? 'keystore-unavailable' : 'list';
-        log({ event: 'record-unreadable', provider, code });
-        return refused(CODES.notReady);
-      }
-    }
-    return { ok: true, accounts };
+    const answer = await mailboxes.list();
+    return answer.ok ? { ok: true, accounts: answer.held.map(factsOf) } : answer;
   }
 
   async function connect(
@@ -240,7 +224,7 @@ export function createShellMailChannel({
           : await runGoogleConnect(settings.google, options);
       if (!brought.ok) return refuse(brought.code, brought.reason, brought.retryAfterSeconds);
       const { record } = brought.value;
-      const kept = await changes.keep(brought.value, step.signal, held => {
+      const kept = await mailboxes.keep(brought.value, step.signal, held => {
         if (held === null || held.accountId === record.accountId) return record;
         return held.state === 'connected' ? 'account-exists' : 'other-account';
       });
@@ -268,19 +252,6 @@ export function createShellMailChannel({
     if (held.kind !== 'ok' || !isWorkAccount(held.record)) return null;
     const { directoryId, hostedDomain } = held.record;
     return { directoryId, hostedDomain };
-  }
-
-  async function disconnect(
-    { revokeAtProvider, ...account }: MailAsk<'disconnect'>,
-    limitAtMs: number,
-  ): Promise<MailReply<'disconnect'>> {
-    if (!isUnlocked()) return refused(CODES.notReady);
-    const revoke = (refreshToken: string) => {
-      const left = limitAtMs - scheduler.now() - ANSWER_MARGIN_MS;
-      const timeoutMs = Math.min(timing.requestTimeoutMs, left);
-      return revokeAtGoogle(settings.google, transport, refreshToken, timeoutMs, scheduler.now);
-    };
-    return changes.disconnect(account, revokeAtProvider ? revoke : undefined);
   }
 
   return Object.freeze<ShellMailChannel>({

@@ -1,25 +1,34 @@
 import { type Refusal, refused } from '../../../shared/coded-error.ts';
+import type { Clock } from '../../../shared/timers.ts';
+import type { AccountHttpTransport } from '../account/service/account-http.ts';
 import type { ToldEvent } from '../log/event-vocabulary.ts';
+import { isLocalShellError } from '../vault/shell-error.ts';
 import type { BrowserSteps } from './browser-steps.ts';
 import type { ChangeOrder } from './change-order.ts';
 import type { OpenedConnection } from './connection-envelope.ts';
-import type { ConnectionProvider, ConnectionStore } from './connection-store.ts';
-import type { Revocation } from './revoke-at-google.ts';
+import {
+  CONNECTION_PROVIDERS,
+  type ConnectionProvider,
+  type ConnectionStore,
+} from './connection-store.ts';
+import { revokeAtGoogle } from './revoke-at-google.ts';
 import type { KeptConnection, TokenKeeper } from './token-keeper.ts';
 import { retrySeconds } from './waits.ts';
 
-/** Keeps what a connect brought, and removes what the person disconnects. */
-export interface ConnectionChanges<Connection extends KeptConnection, Code extends string> {
+/** The connections of one kind that this computer holds, such as its mailboxes. */
+export interface HeldConnections<Connection extends KeptConnection, Code extends string> {
+  /** Also while the workspace is locked: it tells no more than which there are. */
+  list(): Promise<{ readonly ok: true; readonly held: readonly Connection[] } | Refusal<Code>>;
   /** Refuses where the connect is cancelled or the workspace locked before all is written. */
   keep(
     brought: BroughtConnection<Connection>,
     signal: AbortSignal,
     decide: (held: Connection | null) => Connection | KeepRefusal,
   ): Promise<Kept<Connection> | Refusal<Code>>;
-  /** With a way to revoke the grant, the connection stays where that does not succeed. */
+  /** A connection whose grant is to be revoked stays where that does not succeed in time. */
   disconnect(
-    account: Pick<Connection, 'provider' | 'accountId'>,
-    revoke?: (refreshToken: string) => Promise<Revocation>,
+    ask: DisconnectAsk,
+    deadlineAtMs: number,
   ): Promise<{ readonly ok: true } | Refusal<Code>>;
 }
 
@@ -27,6 +36,12 @@ export interface BroughtConnection<Connection> {
   readonly record: Connection;
   readonly accessToken: string;
   readonly expiresAtMs: number;
+}
+
+export interface DisconnectAsk {
+  readonly provider: ConnectionProvider;
+  readonly accountId: string;
+  readonly revokeAtProvider: boolean;
 }
 
 /** Another account is held, which is connected or needs reconnecting. */
@@ -37,20 +52,25 @@ export interface Kept<Connection> {
   readonly record: Connection;
 }
 
-export interface ConnectionChangesPorts<Connection extends KeptConnection, Code extends string> {
+export interface HeldConnectionsPorts<Connection extends KeptConnection, Code extends string> {
   readonly store: Pick<ConnectionStore<Connection>, 'read' | 'write' | 'remove'>;
   readonly order: Pick<ChangeOrder<ConnectionProvider>, 'run' | 'begin'>;
   readonly steps: Pick<BrowserSteps, 'cancel'>;
   readonly tokens: Pick<TokenKeeper<Connection, never, Code>, 'seed' | 'forget'>;
   readonly workspaceOpen: () => boolean;
-  readonly backoffBaseMs: number;
+  /** Only Google has an address at which a grant is revoked. */
+  readonly google: { readonly revokeUrl: string };
+  readonly transport: AccountHttpTransport;
+  readonly timing: { readonly requestTimeoutMs: number; readonly backoffBaseMs: number };
+  readonly clock: Clock;
   readonly codes: Readonly<
     Record<'notReady' | 'cancelled' | 'unavailable' | 'failed' | KeepRefusal, Code>
   >;
-  readonly log: (event: ToldEvent<ConnectionChangesEvent>) => void;
+  readonly log: (event: ToldEvent<HeldConnectionsEvent>) => void;
 }
 
-export type ConnectionChangesEvent =
+export type HeldConnectionsEvent =
+  | 'record-unreadable'
   | 'connect-completed'
   | 'connect-failed'
   | 'storage-failed'
@@ -58,22 +78,26 @@ export type ConnectionChangesEvent =
   | 'revoke-failed'
   | 'disconnected';
 
-export function connectionChanges<Connection extends KeptConnection, Code extends string>({
+export function heldConnections<Connection extends KeptConnection, Code extends string>({
   store,
   order,
   steps,
   tokens,
   workspaceOpen,
-  backoffBaseMs,
+  google,
+  transport,
+  timing,
+  clock,
   codes,
   log,
-}: ConnectionChangesPorts<Connection, Code>): ConnectionChanges<Connection, Code> {
+}: HeldConnectionsPorts<Connection, Code>): HeldConnections<Connection, Code> {
   /** Null once the provider forgot the grant. */
   async function revocationRefused(
-    provider: ConnectionProvider,
-    revocation: Promise<Revocation>,
+    { provider, refreshToken }: { provider: ConnectionProvider; refreshToken: string },
+    deadlineAtMs: number,
   ): Promise<Refusal<Code> | null> {
-    const result = await revocation;
+    const timeoutMs = Math.min(timing.requestTimeoutMs, deadlineAtMs - clock.now());
+    const result = await revokeAtGoogle(google, transport, refreshToken, timeoutMs, clock.now);
     if (result.kind === 'revoked') {
       log({ event: 'revoked', provider });
       return null;
@@ -81,11 +105,29 @@ export function connectionChanges<Connection extends KeptConnection, Code extend
     const code = result.kind === 'unavailable' ? codes.unavailable : codes.failed;
     log({ event: 'revoke-failed', provider, code });
     return result.kind === 'unavailable'
-      ? refused(code, result.retryAfterSeconds ?? retrySeconds(backoffBaseMs))
+      ? refused(code, result.retryAfterSeconds ?? retrySeconds(timing.backoffBaseMs))
       : refused(code);
   }
 
   return Object.freeze({
+    async list() {
+      const held: Connection[] = [];
+      for (const provider of CONNECTION_PROVIDERS) {
+        try {
+          const found = await store.read(provider);
+          if (found.kind === 'ok') held.push(found.record);
+          if (found.kind === 'unreadable') {
+            log({ event: 'record-unreadable', provider, code: found.failure });
+          }
+        } catch (error) {
+          const code = isLocalShellError(error) ? 'keystore-unavailable' : 'list';
+          log({ event: 'record-unreadable', provider, code });
+          return refused(codes.notReady);
+        }
+      }
+      return { ok: true, held } as const;
+    },
+
     keep(
       { record, accessToken, expiresAtMs }: BroughtConnection<Connection>,
       signal: AbortSignal,
@@ -119,8 +161,8 @@ export function connectionChanges<Connection extends KeptConnection, Code extend
     },
 
     async disconnect(
-      { provider, accountId }: Pick<Connection, 'provider' | 'accountId'>,
-      revoke?: (refreshToken: string) => Promise<Revocation>,
+      { provider, accountId, revokeAtProvider }: DisconnectAsk,
+      deadlineAtMs: number,
     ) {
       const isOthers = (held: OpenedConnection<Connection>) =>
         held.kind === 'ok' && held.record.accountId !== accountId;
@@ -131,8 +173,9 @@ export function connectionChanges<Connection extends KeptConnection, Code extend
       steps.cancel(step => step.provider === provider);
 
       const refreshToken = held.kind === 'ok' ? held.record.refreshToken : null;
-      if (revoke && refreshToken !== null) {
-        const refusal = await revocationRefused(provider, revoke(refreshToken));
+      if (revokeAtProvider && refreshToken !== null) {
+        const grant = { provider, refreshToken };
+        const refusal = await revocationRefused(grant, deadlineAtMs);
         if (refusal) return refusal;
       }
       const end = await order
@@ -152,7 +195,7 @@ export function connectionChanges<Connection extends KeptConnection, Code extend
       }
       log({ event: 'disconnected', provider });
       // The file is gone, but its grant could not be read and so still stands at the provider.
-      return revoke && held.kind === 'unreadable' ? refused(codes.failed) : DONE;
+      return revokeAtProvider && held.kind === 'unreadable' ? refused(codes.failed) : DONE;
     },
   });
 }
