@@ -116,11 +116,14 @@ function decrypt(
   associated: Buffer,
   data: string,
 ): Buffer | null {
+  let plain: Buffer | null = null;
   try {
     const decipher = createDecipheriv(CIPHER, key, nonce, { authTagLength: TAG_BYTES });
-    decipher.setAAD(associated).setAuthTag(tag);
-    return Buffer.concat([decipher.update(data, 'base64'), decipher.final()]);
+    plain = decipher.setAAD(associated).setAuthTag(tag).update(data, 'base64');
+    decipher.final();
+    return plain;
   } catch {
+    wipe(plain);
     return null;
   }
 }

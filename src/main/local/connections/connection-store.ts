@@ -41,10 +41,10 @@ export interface ConnectionStore<Connection extends StoredConnection> {
   /** An unreadable file stays until a connection is written over it or it is removed. */
   read(provider: ConnectionProvider): Promise<OpenedConnection<Connection>>;
   /**
-   * Resolves once the disk holds exactly this record. Fails, and leaves the file as it was, where
-   * the record is no longer wanted in the moment in which it would take its place.
+   * Resolves once the disk holds exactly this record. `takesPlace` is asked in the moment in which
+   * the file would be replaced: where it says no, the write fails and the file stays as it was.
    */
-  write(record: Connection, isWanted?: () => boolean): Promise<void>;
+  write(record: Connection, takesPlace?: () => boolean): Promise<void>;
   /** Also when it is gone already. */
   remove(provider: ConnectionProvider): Promise<void>;
   /** Wipes the key, for good. */
@@ -139,7 +139,7 @@ export function createConnectionStore<Connection extends StoredConnection>(
       await removeStaleTemporaryFiles(directory, Object.values(files));
     },
 
-    async write(given, isWanted = () => true) {
+    async write(given, takesPlace = () => true) {
       requireOpen();
       const { provider } = given;
       const target = file(provider);
@@ -160,7 +160,7 @@ export function createConnectionStore<Connection extends StoredConnection>(
           platform,
           async beforePublish() {
             await beforePublish?.(provider);
-            if (!isWanted()) refuse('write');
+            if (!takesPlace()) refuse('write');
           },
         });
       } catch {

@@ -145,9 +145,13 @@ export function heldConnections<Connection extends KeptConnection, Code extends 
         const decided = decide(held.kind === 'ok' ? held.record : null);
         if (typeof decided === 'string') return refuse(codes[decided], decided);
         if (isCancelled()) return refuse(codes.cancelled, 'cancelled');
-        order.begin(provider);
         try {
-          await store.write(decided, () => !isCancelled());
+          await store.write(decided, () => {
+            if (isCancelled()) return false;
+            // No sooner: until then a renewal must still be able to keep a new refresh token.
+            order.begin(provider);
+            return true;
+          });
         } catch {
           if (isCancelled()) return refuse(codes.cancelled, 'cancelled');
           log({ event: 'storage-failed', provider, code: 'write' });

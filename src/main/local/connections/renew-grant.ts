@@ -85,7 +85,6 @@ export function grantRenewal<
     if (answer.kind === 'reconnect') {
       const dead = { ...record, state: 'needs-reconnect' as const, refreshToken: null };
       if ((await grants.write(dead, grant)) === 'overtaken') return refused(codes.failed);
-      grant.newer = null;
       return lose(record, grant, answer.error);
     }
     if (answer.kind !== 'tokens') {

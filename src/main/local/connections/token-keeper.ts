@@ -32,10 +32,11 @@ export interface TokenKeeper<
   resume(): void;
   isAsleep(): boolean;
   /**
-   * For good. A record that could not be written before is queued to be written once more: the
-   * store is closed only after the providers' queues.
+   * For good. Gives the renewals under way a moment, since the provider may have changed a refresh
+   * token already. A record that could not be written before is then queued to be written once
+   * more: the store is closed only after the providers' queues.
    */
-  stop(): void;
+  stop(): Promise<void>;
 }
 
 export interface KeptConnection extends StoredConnection {
@@ -214,7 +215,7 @@ export function createTokenKeeper<
     }
     const renewal = renewalOf(connection.record, grant, lock);
     const refusal = await renewal.end;
-    if (renewal.lock !== lock || !grants.isInForce(provider, grant)) return null;
+    if (renewal.lock !== locks || !grants.isInForce(provider, grant)) return null;
     if (refusal !== null) return refusal;
     const renewed = fromMemory(ask, grant);
     if (renewed !== null) return renewed;
@@ -258,9 +259,11 @@ export function createTokenKeeper<
       wakeSpread = spanFrom(scheduler.now(), scheduler.random() * timing.resumeSpreadMs);
     },
     isAsleep: () => asleep,
-    stop() {
+    async stop() {
       stopped = true;
       dropAccessTokens();
+      const ends = Promise.all([...renewals.values()].map(({ end }) => end));
+      await resultWithin(ends, LAST_RENEWALS_MS, [], scheduler);
       grants.writeNewer();
     },
   });
@@ -271,6 +274,8 @@ interface Renewal<Code extends string> {
   readonly lock: number;
   readonly end: Promise<Refusal<Code> | null>;
 }
+
+const LAST_RENEWALS_MS = 2_000;
 
 /** How soon asking again makes sense. */
 const ASLEEP_SECONDS = 60;

@@ -281,7 +281,7 @@ export function createShellMailChannel({
     steps.cancel();
     for (const end of subscriptions ?? []) safely(end, undefined);
     activity.stop();
-    tokens.stop();
+    await tokens.stop();
     await order.settled();
     store.close();
     log({ event: 'stopped' });

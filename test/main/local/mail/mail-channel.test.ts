@@ -156,6 +156,20 @@ describe('a connect', () => {
   });
 });
 
+test('a connect that cannot be written leaves the mailbox with its newest refresh token', async () => {
+  const rig = await mailRig('microsoft');
+  await rig.connect();
+  rig.lock();
+  rig.unlock();
+  rig.before.write = () => Promise.reject(new Error('The disk is full.'));
+  // The second renewal ends the refresh token that is on the disk.
+  for (const step of [rig.accessToken, rig.accessToken, rig.connect]) {
+    expect(await step()).toMatchObject(code('FAILED'));
+  }
+  delete rig.before.write;
+  expect(await rig.accessToken()).toMatchObject({ ok: true });
+});
+
 describe('a disconnect', () => {
   test('keeps the mailbox while Google cannot forget it', async () => {
     const rig = await mailRig('google');

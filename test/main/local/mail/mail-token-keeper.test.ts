@@ -169,6 +169,19 @@ describe('a renewal', () => {
     expect(requests).toHaveLength(1);
   });
 
+  it('is not tried again with a grant that was taken back while the disk was full', async () => {
+    const { ask, play, lost, requests, keeper, order, disk } = keeperRig();
+    play.answer = () => answered(400, { error: 'invalid_grant' });
+    play.diskIsFull = true;
+    expect(await ask()).toEqual(RECONNECT);
+    expect(await ask()).toEqual(RECONNECT);
+    expect([lost.length, requests.length]).toEqual([1, 1]);
+    play.diskIsFull = false;
+    await keeper.stop();
+    await order.settled();
+    expect(disk.get('microsoft')).toMatchObject({ state: 'needs-reconnect', refreshToken: null });
+  });
+
   it('waits longer after each failure in a row', async () => {
     const { ask, play, clock, requests } = keeperRig();
     play.answer = () => answered(500);
@@ -243,7 +256,7 @@ describe('a new refresh token', () => {
 
   it('is written at the stop, unless a connect came since', async () => {
     const stopped = await unwritten();
-    stopped.keeper.stop();
+    await stopped.keeper.stop();
     await stopped.order.settled();
     expect(kept(stopped.disk)).toBe(next);
     expect(await stopped.ask()).toEqual(refusal('NOT_READY'));
@@ -251,9 +264,26 @@ describe('a new refresh token', () => {
     const connected = await unwritten();
     const record = mailRecord('microsoft', { refreshToken: 'of-the-new-connection' });
     void connected.connect(record);
-    connected.keeper.stop();
+    await connected.keeper.stop();
     await connected.order.settled();
     expect(connected.disk.get('microsoft')).toEqual(record);
+  });
+
+  it('that is on its way at the stop is still kept, if it comes soon', async () => {
+    for (const isSilent of [false, true]) {
+      const { ask, play, keeper, clock, disk } = keeperRig();
+      let stopped: Promise<string | null | undefined> = Promise.resolve(null);
+      play.within = async wait => {
+        if (wait !== 'request') return;
+        await Promise.resolve();
+        stopped = keeper.stop().then(() => kept(disk));
+        if (isSilent) await new Promise(() => {});
+      };
+      void ask();
+      await settled();
+      if (isSilent) await clock.advance(2000);
+      expect(await stopped).toBe(isSilent ? mailRecord().refreshToken : next);
+    }
   });
 });
 
@@ -277,12 +307,13 @@ describe('within every wait of an ask', () => {
     expect(waits).toBe(3);
     for (let at = 1; at <= waits; at += 1) {
       let later: Promise<unknown> = Promise.resolve();
-      const { ended, requests, ask, disk } = await interrupted(at, rig => {
+      const { ended, requests, ask, disk, log } = await interrupted(at, rig => {
         rig.keeper.dropAccessTokens();
         // The workspace is open again before the provider has answered.
         later = rig.ask();
       });
       expect({ at, ...ended }).toEqual({ at, ...refusal('NOT_READY') });
+      expect(log.filter(line => line.startsWith('renewal-failed'))).toEqual([]);
       const renewals = at === 1 ? 1 : 2;
       expect(await later).toMatchObject(served(renewals));
       expect(await ask()).toMatchObject(served(renewals));
