@@ -15,7 +15,7 @@ const server = createServer(({ url = '', headers }, response) => {
   visits.push(url);
   const [, port] = headers.host?.split(':') ?? [];
   const redirects: Readonly<Record<string, string>> = {
-    '/api/auth/login': `http://127.0.0.1:${port}/service`,
+    '/api/auth/login': `http://127.0.0.1:${port}/service?scope=openid%20profile`,
     '/api/auth/callback': '/desktop',
     '/astray': 'http://outside.example.com/',
   };
@@ -40,7 +40,7 @@ async function signIn() {
   const startUrl = `${app}/api/auth/login`;
   expect(windows.openSignInWindow({ parent, startUrl, appUrl: app, onFinish })).toBe(true);
   const popup = desktop.windows.all().find(window => window.parent() === parent) as Window;
-  await expect.poll(() => popup.page.title()).toBe('/service');
+  await expect.poll(() => popup.page.title()).toBe('/service?scope=openid%20profile');
   await expect.poll(popup.isVisible).toBe(true);
   return { popup, onFinish };
 }

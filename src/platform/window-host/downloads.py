@@ -3,6 +3,7 @@
 import itertools
 import os
 
+from addresses import text_of
 from qt import QtWebEngineCore
 from wire import Numbered, ask, operation, tell
 
@@ -26,7 +27,7 @@ def take_download(session, request):
         session=session,
         download=number,
         page=page.number if page else None,
-        url=request.url().toString(),
+        url=text_of(request.url()),
         name=request.suggestedFileName(),
         type=request.mimeType(),
     )

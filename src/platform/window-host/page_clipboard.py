@@ -2,8 +2,8 @@
 
 from functools import partial
 
+from addresses import origin_of
 from qt import QtWebEngineCore
-from sessions import origin_of
 
 Setting = QtWebEngineCore.QWebEngineSettings.WebAttribute
 SETTINGS = {

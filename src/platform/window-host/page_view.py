@@ -1,5 +1,6 @@
 """Where a page is seen."""
 
+from addresses import text_of
 from keys import KeyFilter
 from qt import QtWebEngineWidgets, QtWidgets
 from wire import tell
@@ -66,5 +67,5 @@ class View(QtWebEngineWidgets.QWebEngineView):
             y=event.pos().y(),
             selection=request.selectedText(),
             editable=request.isContentEditable(),
-            link=request.linkUrl().toString(),
+            link=text_of(request.linkUrl()),
         )

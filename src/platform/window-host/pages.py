@@ -4,11 +4,12 @@ import itertools
 import os
 import signal
 
+from addresses import origin_of, text_of
 from page_clipboard import PageClipboard
 from page_view import View
 from pulse import Pulse
 from qt import QtCore, QtGui, QtWebChannel, QtWebEngineCore, Signal, Slot
-from sessions import origin_of, sessions
+from sessions import sessions
 from wire import Later, Numbered, ask, catch_up, operation, tell
 
 WebPage = QtWebEngineCore.QWebEnginePage
@@ -87,7 +88,7 @@ class Page(WebPage):
     def _listen(self):
         self.navigationRequested.connect(self._may_navigate)
         self.loadingChanged.connect(self._loading_changed)
-        self.urlChanged.connect(lambda url: self._went(url.toString()))
+        self.urlChanged.connect(lambda url: self._went(text_of(url)))
         self.titleChanged.connect(lambda title: self._tell("page.title", title=title))
         self.recentlyAudibleChanged.connect(lambda on: self._tell("page.audible", audible=on))
         self.newWindowRequested.connect(self._wants_window)
@@ -113,19 +114,19 @@ class Page(WebPage):
         if not own and not ask(
             "page.navigate",
             page=self.number,
-            url=url.toString(),
+            url=text_of(url),
             mainFrame=main,
             redirectedFrom=self.sent_to[main] if redirect else None,
         ):
             request.reject()
             return
-        self.sent_to[main] = url.toString()
+        self.sent_to[main] = text_of(url)
         self.clipboard.follow(url, main)
         if main and redirect:
             self.own_load = url if self.own_load else None
         elif main:
             self.own_load = url if own else None
-            self._begin(url.toString())
+            self._begin(text_of(url))
 
     def _begin(self, url):
         if self.loading is not None:
@@ -135,7 +136,7 @@ class Page(WebPage):
         self._tell("page.started", url=url, load=load)
 
     def _loading_changed(self, info):
-        url = info.url().toString()
+        url = text_of(info.url())
         if info.status() == Loading.LoadStartedStatus:
             if info.url().scheme() == "about":
                 self._begin(url)  # These begin without having been asked for.
@@ -166,7 +167,7 @@ class Page(WebPage):
 
     def _wants_window(self, request):
         """The engine gives it to a page only within this step."""
-        made = ask("page.window", page=self.number, url=request.requestedUrl().toString())
+        made = ask("page.window", page=self.number, url=text_of(request.requestedUrl()))
         if made is not None:
             catch_up(lambda: made in pages)
             request.openIn(pages[made])
@@ -195,7 +196,7 @@ class Page(WebPage):
             error.acceptCertificate()
             return
         error.rejectCertificate()
-        url = error.url().toString()
+        url = text_of(error.url())
         self._tell("page.certificate-refused", url=url, text=error.description())
 
     def _wants_permission(self, origin, feature):

@@ -4,6 +4,7 @@ import os
 import shutil
 import time
 
+from addresses import origin_of, text_of
 from cookies import Cookies
 from downloads import take_download
 from qt import QtCore, QtWebEngineCore
@@ -17,16 +18,6 @@ FRAME_TYPES = {
 }
 
 sessions = Numbered()
-
-
-def origin_of(url):
-    """The engine gives a page's whole address for some of its requests."""
-    if url.scheme() == "file":
-        return "file://"
-    if not url.host():
-        return "null"
-    port = "" if url.port() < 0 else f":{url.port()}"
-    return f"{url.scheme()}://{url.host()}{port}"
 
 
 def delete_now():
@@ -131,12 +122,12 @@ class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
 
     def interceptRequest(self, request):
         url = request.requestUrl()
-        if url.scheme() == "data" or url.toString() == self.session.login["greeting"]:
+        if url.scheme() == "data" or text_of(url) == self.session.login["greeting"]:
             return
         verdict = ask(
             "session.request",
             session=self.session.number,
-            url=bytes(url.toEncoded()).decode(),  # As it is sent, not as a person reads it.
+            url=text_of(url),
             method=bytes(request.requestMethod()).decode(),
             type=FRAME_TYPES.get(request.resourceType(), "other"),
             initiator=self.initiator_of(request),

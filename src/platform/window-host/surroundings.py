@@ -1,6 +1,7 @@
 """What lies around the windows: displays, the clipboard and the computer's other programs."""
 
 import bus
+from addresses import text_of
 from qt import QtCore, QtGui
 from windows import bounds_of
 from wire import Refusal, operation, tell
@@ -83,7 +84,7 @@ def show_in_folder(path):
     manager = "org.freedesktop.FileManager1"
     try:
         place = "/org/freedesktop/FileManager1"
-        uris = bus.typed([address.toString()], "QStringList")
+        uris = bus.typed([text_of(address)], "QStringList")
         bus.call(bus.session(), manager, place, manager, "ShowItems", uris, "")
         return True
     except Refusal:

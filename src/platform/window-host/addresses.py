@@ -1,0 +1,16 @@
+"""Addresses as the main side gets them."""
+
+
+def text_of(url):
+    """As it is sent: what a person would rather read has spaces, and letters that turn the text."""
+    return bytes(url.toEncoded()).decode()
+
+
+def origin_of(url):
+    """The engine gives a page's whole address for some of its requests."""
+    if url.scheme() == "file":
+        return "file://"
+    if not url.host():
+        return "null"
+    port = "" if url.port() < 0 else f":{url.port()}"
+    return f"{url.scheme()}://{url.host()}{port}"
