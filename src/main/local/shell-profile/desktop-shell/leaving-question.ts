@@ -15,6 +15,8 @@ export interface LeavingQuestionPorts {
   >;
   readonly questions: RecordingQuestions;
   readonly workGuard: WorkGuard;
+  /** Every page keeps its work by itself, in the time that a lock gives. */
+  readonly keepWork: () => Promise<void>;
   readonly putCardAway: () => void;
   readonly log: Log;
 }
@@ -70,7 +72,11 @@ export function leavingQuestion(ports: LeavingQuestionPorts) {
         if (!(await mayStopRecording(kind))) return false;
         await saveRecording();
       } else if (isCoveredQuit) await saveRecording();
-      if (kind === 'sign-out') return true;
+      if (kind === 'sign-out') {
+        // The lock that follows gives the pages no time, and the workspace stays on this computer.
+        await ports.keepWork();
+        return true;
+      }
       if (wasCovered || gate.coverModeActive()) {
         if (kind === 'quit') workGuard.approveQuit();
         return true;

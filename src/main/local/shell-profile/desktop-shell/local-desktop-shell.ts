@@ -140,6 +140,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
   const { questions } = options;
   const question = leavingQuestion({
     ...{ gate, idleLock, questions, workGuard, log },
+    keepWork: teardown.keepWork,
     putCardAway: () => shellWindow()?.putCardAway(),
   });
   return Object.freeze<LocalDesktopShell>({

@@ -103,7 +103,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
   const hideEverything = () => hideAll([...registry.pageWindows(), ...registry.otherWindows()]);
 
   /** Every page keeps its work, without asking the person. */
-  async function keepWork(deadlineAtMs: number): Promise<void> {
+  async function keepWork(deadlineAtMs = clock.now() + KEEP_BEFORE_CLOSING_MS): Promise<void> {
     await Promise.allSettled(
       registry.pageWindows().map(({ page }) => ports.workGuard.keepWork(page, deadlineAtMs)),
     );
@@ -118,7 +118,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
     }
     hideAll(pages);
     // A quit closes the windows while this runs, and the last words are still on their way.
-    kept = Promise.all([kept, keepWork(clock.now() + KEEP_BEFORE_CLOSING_MS)]);
+    kept = Promise.all([kept, keepWork()]);
     await within(kept, KEEP_BEFORE_CLOSING_MS, { clock });
   }
 
@@ -158,6 +158,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
     clearTheWay,
     refuseWaiting,
     closeViews,
+    keepWork,
     leave,
     comeBack,
     /** The pages were closed for an operation in this very unlock. */

@@ -66,15 +66,20 @@ it('asks before a recording is cut, one question at a time', async () => {
   expect([await second, asked]).toEqual([true, ['quit', 'unsaved work']]);
 });
 
-it('hears what a page says of its work also when a PIN was being typed above it', async () => {
+it.each([
+  // Also when a PIN was being typed above it.
+  ['quit', true, 'interactive', false],
+  // The lock that comes with it would cut the page off.
+  ['sign-out', false, 'unattended', true],
+] as const)('asks the page before a %s', async (kind, isBelowPin, mode, goesOn) => {
   const { port, host, openOver, showWorkspace, settle } = await desktopShellRig();
   const { page } = await showWorkspace();
-  port.holdPageForSecretEntry(openOver());
-  const asked = port.confirmCloseOrQuit('quit');
+  if (isBelowPin) port.holdPageForSecretEntry(openOver());
+  const asked = port.confirmCloseOrQuit(kind);
   await settle();
-  const [id] = host.sentTo(page).at(-1)?.values ?? [];
+  const [id, askedMode] = host.sentTo(page).at(-1)?.values ?? [];
   host.from(page).send('work-guard:result', id, false);
-  expect(await asked).toBe(false);
+  expect([await asked, askedMode]).toEqual([goesOn, mode]);
 });
 
 it('asks nothing when the workspace is locked, or when the lock will cover the recording', async () => {
