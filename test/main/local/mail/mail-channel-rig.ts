@@ -7,6 +7,7 @@ import {
 } from '../../../../src/main/local/mail/mail-channel.ts';
 import type { MailProvider } from '../../../../src/main/local/mail/mail-channel-protocol.ts';
 import { createMailConnectionStore } from '../../../../src/main/local/mail/mail-connection-store.ts';
+import type { MailSettingsOverrides } from '../../../../src/main/local/mail/mail-provider-settings.ts';
 import { exitLatch } from '../../../../src/main/local/programs/child-process-launcher.ts';
 import type { ProcessHandle } from '../../../../src/main/local/programs/process-launcher.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
@@ -52,8 +53,9 @@ export function playedBackend(channel: Pick<ReturnType<typeof createShellMailCha
 export async function mailRig(
   provider: MailProvider,
   changes: Partial<ShellMailChannelOptions> = {},
+  overrides: MailSettingsOverrides = {},
 ) {
-  const { providers, settings, transport } = await mailProvidersForTest();
+  const { providers, settings, transport } = await mailProvidersForTest(overrides);
   /** As whom the person signs in next. */
   const person: Record<string, string> = { ...NOA[provider] };
   const browser = browserChoosing(person);

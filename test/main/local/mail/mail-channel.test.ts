@@ -135,6 +135,24 @@ describe('a connect', () => {
     expect(opened).toEqual([]);
   });
 
+  test('looks for colleagues in the organisation of the held account alone', async () => {
+    const rig = await mailRig('microsoft', {}, { contactsOffered: true });
+    const withColleagues = () =>
+      rig.shell.ask('connect', {
+        provider: 'microsoft',
+        connectId: randomUUID(),
+        purposes: ['mail', 'colleagues'],
+      });
+    expect(await withColleagues()).toMatchObject(code('REQUEST_INVALID'));
+    expect(await rig.connect()).toMatchObject({ ok: true });
+    expect(await withColleagues()).toMatchObject({ ok: true });
+    const [asked, bound] = rig.browser.opened.map(address => new URL(address).pathname);
+    expect([asked, bound]).toEqual([
+      '/common/oauth2/v2.0/authorize',
+      expect.stringMatching(/^\/[0-9a-f-]{36}\/oauth2/),
+    ]);
+  });
+
   test('renews the same account, and puts no other in its place', async () => {
     const rig = await mailRig('google');
     await rig.connect();
