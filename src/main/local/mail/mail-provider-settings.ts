@@ -3,7 +3,6 @@ import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import { type Fields, isUuid } from '../../../shared/strict-read.ts';
 import { MICROSOFT_MAIL_CLIENT_ID } from '../account/account-build.ts';
 import type { ReturnAddressHost } from '../account/account-settings.ts';
-import { isPinnedAuthorizationAddress } from '../account/browser/authorization-address.ts';
 import { type Ranges, resolveTiming, settingsError } from '../configuration/checked-settings.ts';
 import {
   declareKelvoraGoogleClient,
@@ -203,13 +202,6 @@ export function microsoftIssuerFor(
   directoryId: string,
 ): string {
   return microsoftIssuer(loginOrigin, directoryId);
-}
-
-export function isPinnedMailAuthorizationAddress(
-  { authorizeUrl }: Pick<ProviderMailSettings, 'authorizeUrl'>,
-  address: string,
-): boolean {
-  return isPinnedAuthorizationAddress(authorizeUrl, address);
 }
 
 function refuse(setting: string): never {

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import {
   DEFAULT_MAIL_TIMING,
-  isPinnedMailAuthorizationAddress,
   type MailSettingsContext,
   type MailSettingsOverrides,
   microsoftDirectoryAddresses,
@@ -83,15 +82,4 @@ test('a work account has its own directory, and a personal one is renewed in its
   expect(microsoftRenewalUrl(microsoft, PERSONAL)).toContain(PERSONAL);
   for (const directory of [PERSONAL, DIRECTORY.toUpperCase()])
     expect(() => microsoftDirectoryAddresses(microsoft, directory)).toThrow('"directoryId"');
-});
-
-test.each([
-  ['?any=query', true],
-  ['#fragment', false],
-  ['/', false],
-])('an address that ends in %s is the pinned page: %s', (end, isPinned) => {
-  const { google } = resolveMailSettings();
-  expect(isPinnedMailAuthorizationAddress(google, google.authorizeUrl + end)).toBe(isPinned);
-  const asSomebody = google.authorizeUrl.replace('//', '//me@') + end;
-  expect(isPinnedMailAuthorizationAddress(google, asSomebody)).toBe(false);
 });
