@@ -111,6 +111,8 @@ test('before the page goes it asks about a draft, and keeps it when nobody is th
   await expect.poll(() => run(question)).toBe('Your draft is not kept yet.');
   xdotool('key', 'Escape');
   await expect.poll(() => answers).toEqual([['first', false]]);
+  // The person goes on writing where they were.
+  expect(await run('document.activeElement?.tagName')).toBe('TEXTAREA');
 
   main().page.send('work-guard:check', 'second', 'unattended');
   await expect.poll(() => answers.at(-1)).toEqual(['second', true]);

@@ -55,7 +55,12 @@ export function Questions() {
 function Dialog({ asked: { question, answer } }: { readonly asked: Asked }) {
   const dialog = useRef<HTMLDialogElement>(null);
   useCover();
-  useLayoutEffect(() => dialog.current?.showModal(), []);
+  useLayoutEffect(() => {
+    const shown = dialog.current;
+    shown?.showModal();
+    // One that is only taken away does not give the keyboard back.
+    return () => shown?.close();
+  }, []);
   const { message, answers } = question;
   return (
     <dialog
