@@ -54,17 +54,24 @@ export function heldMailbox(
   }
 
   async function open() {
-    if (account?.state !== 'connected') return rest();
+    const opened = account;
+    if (opened?.state !== 'connected') return rest();
     cancelRenewal();
     turn += 1;
     const own = turn;
     const answer = await shell.ask('access-token', {
       provider,
-      accountId: account.accountId,
+      accountId: opened.accountId,
       purpose: 'mail',
       minValidityMs: LEAST_ACCESS_MS,
     });
     if (turn !== own) return;
+    if (!answer.ok && answer.code === 'LOCAL_MAIL_RECONNECT_REQUIRED') {
+      // The list still says otherwise where the main side could not write it down.
+      account = { ...opened, state: 'needs-reconnect' };
+      problem = null;
+      return rest();
+    }
     // The token itself is let go: nothing reads the mailbox yet.
     isOpen = answer.ok;
     const isLocked = !answer.ok && answer.code === 'LOCAL_MAIL_NOT_READY';

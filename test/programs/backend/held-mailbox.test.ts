@@ -73,6 +73,16 @@ test('a provider that is away is asked again when it said', async () => {
   expect(asked).toHaveLength(2);
 });
 
+test('a mailbox whose grant is gone can be connected again, whatever the list says', async () => {
+  const { clock, asked, mailbox, answers } = held();
+  answers(() => refused('LOCAL_MAIL_PROVIDER_UNAVAILABLE'));
+  await mailbox.open();
+  answers(() => refused('LOCAL_MAIL_RECONNECT_REQUIRED'));
+  await clock.advance(120 * MINUTE);
+  expect(mailbox.current()).toMatchObject({ state: 'needs-reconnect', problem: null });
+  expect(asked).toHaveLength(2);
+});
+
 test('an answer that comes after a lock says nothing any more', async () => {
   const { mailbox, answers } = held();
   let arrive = () => {};
