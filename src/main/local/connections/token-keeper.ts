@@ -200,7 +200,7 @@ export function createTokenKeeper<
       : null;
   }
 
-  /** Null where another try is due: the connection changed, or the renewal was a locked one. */
+  /** Null where another try is due: the connection changed or a lock came since the renewal began. */
   async function serveOnce(ask: Ask, lock: number): Promise<ServedToken | Refusal<Code> | null> {
     const { provider } = ask;
     if (stopped || !isOffered(provider)) return refused(codes.notReady);
