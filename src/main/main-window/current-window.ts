@@ -8,6 +8,7 @@ import type { Clock } from '../../shared/timers.ts';
  */
 export interface CurrentWindow {
   readonly window: Window;
+  isCurrent(): boolean;
   hear<Name extends keyof WindowEvents>(
     name: Name,
     listener: (...values: WindowEvents[Name]) => void,
@@ -26,6 +27,7 @@ export function currentWindow(
 ): CurrentWindow {
   return Object.freeze<CurrentWindow>({
     window,
+    isCurrent,
     hear(name, listener) {
       window.on(name, (...values) => {
         if (isCurrent()) listener(...values);

@@ -18,14 +18,14 @@ const SNAP_DIRECTIONS: Readonly<Record<string, string>> = Object.freeze({
 });
 
 /** The few keys that are the window's own: its page never hears of them. */
-export function answerKeyChords({ window }: CurrentWindow, ports: KeyChordPorts): void {
+export function answerKeyChords({ window, isCurrent }: CurrentWindow, ports: KeyChordPorts): void {
   const { platform, editorProtection } = ports;
   const { page } = window;
   const isBlocked = () => editorProtection.blockManagedEditorHostReload(window);
 
   async function reloadFresh() {
     await page.session.clearCache().catch(() => {});
-    if (page.isDestroyed() || isBlocked()) return;
+    if (!isCurrent() || isBlocked()) return;
     ports.beforeReload();
     page.reload({ ignoringCache: true });
   }

@@ -101,6 +101,8 @@ export function pageRecovery(ports: PageRecoveryPorts) {
         recovery.later();
       });
       hearPage('responsive', () => {
+        // Whoever waited for it is told so too when it was ended.
+        if (cause !== null) return;
         recovery.cancel();
         console.warn('[resilience] renderer responsive again — recovery cancelled');
       });

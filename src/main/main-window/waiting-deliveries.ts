@@ -13,11 +13,10 @@ export function waitingDeliveries() {
   let pendingDispatch: readonly Waiting[] = [];
 
   function keepOnly(stays: (waiting: Waiting, index: number) => boolean) {
-    const all = pendingDispatch;
-    pendingDispatch = all.filter(stays);
-    for (const waiting of all) {
-      if (!pendingDispatch.includes(waiting)) drop(waiting);
-    }
+    const gone = pendingDispatch.filter((waiting, index) => !stays(waiting, index));
+    if (gone.length === 0) return;
+    pendingDispatch = pendingDispatch.filter(stays);
+    for (const waiting of gone) drop(waiting);
   }
 
   return Object.freeze({

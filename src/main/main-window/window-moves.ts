@@ -93,10 +93,11 @@ export function followMoves(current: CurrentWindow, ports: WindowMovesPorts): vo
     ownChangeIsOver.later();
   });
   hear('move', () => {
+    if (isOwnChange) return;
+    placeIsKnown.later();
     // Nobody drags a window that fills its display: it has only just come there.
-    if (isOwnChange || (held === null && fillsDisplay(window, platform))) return;
+    if (held === null && fillsDisplay(window, platform)) return;
     beginDrag().moves += 1;
     dragIsOver.later();
-    placeIsKnown.later();
   });
 }

@@ -24,6 +24,10 @@ export function watchMainPage(
   page.on('process-gone', reason => {
     if (reason !== 'clean-exit') tell(() => handlers.onFailed('renderer-gone'));
   });
+  page.on('did-start-navigation', url => {
+    // A page from the disk takes its place: it does not come back at once any more.
+    if (url.startsWith('file:')) tell(() => handlers.onFailed('load-failed'));
+  });
   page.on('did-finish-load', () => {
     if (isLocalPageUrl(safely(() => page.url(), ''))) tell(handlers.onLoaded);
   });

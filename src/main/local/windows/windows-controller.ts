@@ -130,10 +130,9 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     if (state.operation) main.forgetFailure();
     const own = cards.ofState(state);
     const pageFailed = isOpen && own === null && main.hasFailed();
-    const isNewFailure = pageFailed && currentView()?.screen !== 'page-unavailable';
-    // Read before the workspace is hidden.
-    const placement = isNewFailure ? placementOfMain() : null;
     const shows = isOpen && !pageFailed;
+    // Read before the workspace is hidden.
+    const placement = shows ? null : placementOfMain();
     showMain(shows);
     const recovered = programs === 'recovering' && state.supervisor?.phase === 'running';
     programs = state.supervisor?.phase;
@@ -195,9 +194,10 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     overClosed = null;
   }
 
+  /** Null: it is not on the screen, and the card stays where it is. */
   function placementOfMain(): WindowPlacement | null {
     const window = mainWindow.native();
-    if (!window) return null;
+    if (!window?.isVisible()) return null;
     return safely(
       () => ({ ...placeOf(window, borderless), zoomFactor: mainWindow.lastZoomFactor() }),
       null,

@@ -239,6 +239,27 @@ describe("the workspace's window", () => {
     lose();
     await rig.clock.advance(2000);
     expect(rig.shown()).toEqual(['page-unavailable', 'shell']);
+
+    await page?.load(`${LOCAL_ORIGIN}/desktop`);
+    await settled();
+    await rig.emptied();
+    expect(rig.shown()).toEqual([null, 'main']);
+    // Another page stands in for it: it comes back only when that finds it again.
+    lose();
+    await page?.loadFile('/offline.html');
+    await settled();
+    expect(rig.shown()).toEqual(['page-unavailable', 'shell']);
+  });
+
+  it('leaves the card where it stands when its page fails before anybody saw it', async () => {
+    const rig = await cardRig(LOCKED, { arrives: false });
+    rig.shell().setBounds(PLACE.bounds);
+    await rig.become(OPEN);
+    const page = rig.mainWindow.port.native()?.page.id ?? 0;
+    rig.host.fire('page.failed', { page, code: -102, url: `${LOCAL_ORIGIN}/desktop` });
+    await settled();
+    expect(rig.shown()).toEqual(['page-unavailable', 'shell']);
+    expect(rig.shell().bounds()).toEqual(PLACE.bounds);
   });
 
   it('stays hidden once the person closed it, until they want it back', async () => {

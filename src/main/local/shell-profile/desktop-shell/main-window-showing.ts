@@ -116,12 +116,17 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
 
     function show() {
       endHandOff();
-      if (!mayGoOn() || mainWindow.getMainWindow() !== window) return;
-      // The person may have moved the card since the window was made.
-      const card = shellWindow()?.cover.window();
-      if (card?.isVisible()) takePlace(window, fullScreen, placeOf(card, fullScreen));
-      showAndFocus(window);
+      if (mayGoOn() && mainWindow.getMainWindow() === window) comeUp(window);
     }
+  }
+
+  /** Where the card stands that it replaces: the person may have moved that. */
+  function comeUp(window: Window) {
+    const card = shellWindow()?.cover.window();
+    if (!window.isVisible() && card?.isVisible()) {
+      takePlace(window, fullScreen, placeOf(card, fullScreen));
+    }
+    showAndFocus(window);
   }
 
   function endHandOff() {
@@ -145,7 +150,7 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
         return;
       }
       if (handOff?.window === window) return;
-      if (window.isVisible() || !window.page.isLoading()) showAndFocus(window);
+      if (window.isVisible() || !window.page.isLoading()) comeUp(window);
       else showWhenSized(window);
     },
     hide() {

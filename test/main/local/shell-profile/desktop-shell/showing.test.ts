@@ -23,8 +23,10 @@ it('opens one window, in the page language, where the card stands', async () => 
 
   port.hide();
   expect(port.windowShown()).toBe(false);
+  card.setBounds({ x: 90 });
   port.show();
   expect([port.windowShown(), host.asked('page.load').length]).toEqual([true, 1]);
+  expect(port.native()?.bounds()).toMatchObject({ x: 90, width: 700 });
 
   port.hide();
   port.reload({ staysHidden: true });
