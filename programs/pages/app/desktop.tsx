@@ -17,6 +17,7 @@ import { offerMailbox } from './mail/offer-mailbox.ts';
 import { shownMailboxes } from './mail/shown-mailboxes.ts';
 import { notesDesk } from './notes/notes-desk.ts';
 import { NotesWindow } from './notes/notes-window.tsx';
+import { unkeptNotes } from './notes/unkept-notes.ts';
 import { kelvora, kelvoraLocal } from './program.ts';
 import { voiceRecorder } from './recording/recorder.ts';
 import { RecordingWindow } from './recording/recording-window.tsx';
@@ -33,14 +34,19 @@ const desk = openDesk({
   storage: sessionStorage,
   size: () => ({ width: innerWidth, height: innerHeight }),
 });
-const notes = notesDesk({ keep: keepNote, read: readNotes, clock });
+const notes = notesDesk({
+  keep: keepNote,
+  read: readNotes,
+  unkept: unkeptNotes(sessionStorage),
+  clock,
+});
 const draft = openDraft(sessionStorage);
 const kept = keptFiles(files, clock);
 const downloads = kelvora && followDownloads({ shell: kelvora, keep: kept.add, onKept: tellKept });
 const mailboxes = shownMailboxes(mail);
 const recorder = voiceRecorder({
   microphone: () => navigator.mediaDevices.getUserMedia({ audio: true }),
-  keep: sound => kept.add(`${texts.recording} ${momentInName(clock.now())}.webm`, sound),
+  begin: () => kept.begin(`${texts.recording} ${momentInName(clock.now())}.webm`),
   idleLock: kelvoraLocal?.idleLock,
   clock,
 });

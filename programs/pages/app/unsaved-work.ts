@@ -25,23 +25,27 @@ export interface UnsavedWorkPorts {
 
 /** A lock gives its pages a little more. */
 const MOST_SAVING_MS = 40_000;
+/** Within this most is kept, and the person need not hear of it. */
+const SILENT_MS = 2_000;
 
 /** Before the page goes it keeps what it can; what is for the person to decide, it asks. */
 export function guardUnsavedWork(ports: UnsavedWorkPorts): void {
   const { guard, notes, draft, keepDraft, recorder, files, clock } = ports;
 
-  /** Whether the workspace has it all; a file may take as long as a few words must not. */
-  async function allKept(): Promise<boolean> {
-    await notes.flush();
-    return notes.isKept() && !files.isKeeping();
+  /** Ends when the workspace has it all, however long that takes. */
+  async function keepAll() {
+    await Promise.all([notes.flush(), recorder.stop()]);
+    await files.settled();
   }
 
+  /** The program waits no longer than it can. */
   async function keepUnattended() {
     if (!draft.isEmpty()) keepDraft();
     const wasRecording = recorder.state().is === 'recording';
+    const kept = keepAll();
     const { end } = await within(recorder.stop(), MOST_SAVING_MS, { clock });
     if (wasRecording) ports.idleLock?.outcome({ failed: end === 'done' ? 0 : 1 });
-    await allKept();
+    await kept;
   }
 
   async function mayGo(): Promise<boolean> {
@@ -54,12 +58,11 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): void {
       else draft.discard();
     }
     // The program itself has asked whoever records.
-    await within(recorder.stop(), MOST_SAVING_MS, { clock });
-    if (await allKept()) return true;
+    const otherwise = keepAll().then(() => 'leave' as const);
+    if ((await within(otherwise, SILENT_MS, { clock })).end === 'done') return true;
     const answers = { stay: texts.stay, leave: texts.leave };
-    return (
-      (await ports.ask({ message: texts.notKeptQuestion, answers, escape: 'stay' })) === 'leave'
-    );
+    const message = texts.notKeptQuestion;
+    return (await ports.ask({ message, answers, escape: 'stay', otherwise })) === 'leave';
   }
 
   guard.onWorkGuardCheck(async mode => {
@@ -68,8 +71,14 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): void {
     return true;
   });
   guard.onWorkGuardCancelled(ports.withdrawQuestion);
-  draft.onChange(guard.notifyWorkDirtied);
+  draft.onChange(() => {
+    if (!draft.isEmpty()) guard.notifyWorkDirtied();
+  });
+  // Only what is new: whoever leaves without their last changes is not asked about them again.
+  let wasKept = true;
   notes.onChange(() => {
-    if (!notes.isKept()) guard.notifyWorkDirtied();
+    const isKept = notes.isKept();
+    if (wasKept && !isKept) guard.notifyWorkDirtied();
+    wasKept = isKept;
   });
 }

@@ -1,15 +1,7 @@
 import { expect, it } from 'vitest';
 import { openDesk } from '../../../programs/pages/app/desk/desk.ts';
+import { memoryStorage } from '../../support/memory-storage.ts';
 
-function storage(text: string | null = null) {
-  const held = { text };
-  return {
-    getItem: () => held.text,
-    setItem: (_: string, text: string) => {
-      held.text = text;
-    },
-  };
-}
 const size = () => ({ width: 1000, height: 700 });
 const fromTop = ({ windows }: ReturnType<typeof openDesk>) =>
   windows()
@@ -17,7 +9,7 @@ const fromTop = ({ windows }: ReturnType<typeof openDesk>) =>
     .map(({ room, address }) => address || room);
 
 it('a room opens once, a browser for every address, and all stand there after a reload', () => {
-  const kept = storage();
+  const kept = memoryStorage();
   const desk = openDesk({ storage: kept, size });
   desk.open('files');
   desk.open('browser', { address: 'https://a/' });
@@ -26,7 +18,9 @@ it('a room opens once, a browser for every address, and all stand there after a 
   const order = ['files', 'https://b/', 'https://a/', 'notes'];
   expect(fromTop(desk)).toEqual(order);
   expect(fromTop(openDesk({ storage: kept, size }))).toEqual(order);
-  expect(fromTop(openDesk({ storage: storage('[{"room":"files"}]'), size }))).toEqual(['notes']);
+  expect(
+    fromTop(openDesk({ storage: memoryStorage({ desk: '[{"room":"files"}]' }), size })),
+  ).toEqual(['notes']);
   // Asked for by its name, the last one comes up, and a new one only beside that.
   desk.open('browser');
   expect(fromTop(desk)[0]).toBe('https://b/');
@@ -35,7 +29,7 @@ it('a room opens once, a browser for every address, and all stand there after a 
 });
 
 it('the keys that go through the windows come to each of them, and back', () => {
-  const desk = openDesk({ storage: storage(), size });
+  const desk = openDesk({ storage: memoryStorage(), size });
   desk.open('files');
   desk.open('draft');
   const seen = (isBackwards: boolean) =>

@@ -45,9 +45,19 @@ it('a file is tried again until the workspace has it', async () => {
   state.isAway = true;
   const adding = kept.add('one', new Blob(['1']));
   await clock.advance(10_000);
-  expect([kept.isKeeping(), kept.all()]).toEqual([true, null]);
+  expect([kept.state(), kept.all()]).toEqual(['notKept', null]);
+  const settled = kept.settled();
   state.isAway = false;
   await clock.advance(2_000);
-  await adding;
-  expect([kept.isKeeping(), kept.all()?.length]).toEqual([false, 1]);
+  await Promise.all([adding, settled]);
+  expect([kept.state(), kept.all()?.length]).toEqual(['kept', 1]);
+});
+
+it('a file that grows stands there once, as it was given last', async () => {
+  const { files } = workspace();
+  const kept = keptFiles(files, manualClock());
+  const keep = kept.begin('one');
+  await keep(new Blob(['1']));
+  await keep(new Blob(['123']));
+  expect(kept.all()?.map(({ name, size }) => [name, size])).toEqual([['one', 3]]);
 });

@@ -1,7 +1,9 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { notesDesk } from '../../../programs/pages/app/notes/notes-desk.ts';
+import { unkeptNotes } from '../../../programs/pages/app/notes/unkept-notes.ts';
 import type { NotePlace, NotesPage } from '../../../programs/shared/notes.ts';
 import { type ManualClock, manualClock } from '../../support/manual-clock.ts';
+import { memoryStorage } from '../../support/memory-storage.ts';
 
 const note = (id: string, text: string) => ({ id, text, changedAt: '' });
 const told = (revision: number, id: string, text: string | null) => ({
@@ -17,6 +19,8 @@ let held: ReturnType<typeof note>[];
 const keep = vi.fn<(id: string, text: string | null) => Promise<number>>();
 const read = vi.fn<(after: NotePlace | null) => Promise<NotesPage>>();
 let desk: ReturnType<typeof notesDesk>;
+let storage: ReturnType<typeof memoryStorage>;
+const open = () => notesDesk({ keep, read, unkept: unkeptNotes(storage), clock });
 beforeEach(async () => {
   clock = manualClock();
   revision = 0;
@@ -29,7 +33,8 @@ beforeEach(async () => {
     const from = after ? held.findIndex(({ id }) => id === after.id) + 1 : 0;
     return { notes: held.slice(from, from + 2), more: from + 2 < held.length };
   });
-  desk = notesDesk({ keep, read, clock });
+  storage = memoryStorage();
+  desk = open();
   desk.connected();
   await clock.advance(0);
 });
@@ -135,6 +140,22 @@ describe('the notes on the desk', () => {
       ['a', 'one!'],
       ['b', 'two!'],
     ]);
+  });
+
+  test('stand where they were when the page broke off before they were kept', async () => {
+    keep.mockRejectedValue(new Error('away'));
+    desk.write('b', 'two!');
+    desk.remove('a');
+    const id = desk.add();
+    desk.write(id, 'new');
+    desk = open();
+    desk.connected();
+    await clock.advance(0);
+    expect([shown(), desk.isKept()]).toEqual([['new', 'two!'], false]);
+    keep.mockReset().mockResolvedValue(1);
+    await clock.advance(2000);
+    expect(Object.fromEntries(keep.mock.calls)).toEqual({ a: null, b: 'two!', [id]: 'new' });
+    expect(open().isKept()).toBe(true);
   });
 
   test('believe a backend that counts anew after a loss', async () => {

@@ -176,7 +176,7 @@ function Address({ view }: Pick<BrowserRoomProps, 'view'>) {
       <input
         ref={field}
         class="typed"
-        dir="ltr"
+        dir={typed === '' ? undefined : 'ltr'}
         inputMode="url"
         autocomplete="off"
         spellcheck={false}

@@ -58,6 +58,7 @@ export type Desk = ReturnType<typeof openDesk>;
 
 const STORED = 'desk';
 const STEP = 28;
+const MOST_STEPS = 6;
 
 /** The windows that the page draws inside itself, as they were before it was loaded anew. */
 export function openDesk({ storage, size }: DeskPorts) {
@@ -94,7 +95,7 @@ export function openDesk({ storage, size }: DeskPorts) {
     const isFurther = room === 'browser' && (address !== '' || standing === front());
     if (standing && !isFurther) bringToFront(standing.id);
     else {
-      const frame = nextFrame(size(), windows.length);
+      const frame = nextFrame(size(), windows);
       const id = crypto.randomUUID();
       become([...windows, { id, room, frame, fill, level: above(), address, partition }]);
     }
@@ -128,9 +129,14 @@ function uppermost(windows: readonly DeskWindow[]): DeskWindow | null {
   );
 }
 
-/** Each a little below the one before, so that all their bars can be seen. */
-function nextFrame({ width, height }: ReturnType<DeskPorts['size']>, standing: number): Frame {
-  const step = (standing % 6) * STEP;
+/** A little below those that stand there, so that all their bars can be seen. */
+function nextFrame(
+  { width, height }: ReturnType<DeskPorts['size']>,
+  standing: readonly DeskWindow[],
+): Frame {
+  const tops = standing.map(({ frame }) => frame.top);
+  const steps = Array.from({ length: MOST_STEPS }, (_, place) => place * STEP);
+  const step = steps.find(step => !tops.includes(STEP + step)) ?? 0;
   return {
     left: Math.round(width * 0.1) + step,
     top: STEP + step,

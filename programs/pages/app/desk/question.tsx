@@ -10,6 +10,8 @@ export interface Question<Answer extends string> {
   readonly answers: Readonly<Record<Answer, string>>;
   /** What Escape says, and also the program when it no longer wants to know. */
   readonly escape: NoInfer<Answer>;
+  /** Answers by itself when the person need not be asked any more. */
+  readonly otherwise?: Promise<NoInfer<Answer>>;
 }
 
 interface Asked {
@@ -26,13 +28,13 @@ export function ask<Answer extends string>(question: Question<Answer>): Promise<
   return questions.run(
     () =>
       new Promise<Answer>(resolve => {
-        become({
-          question,
-          answer(answer) {
-            become(null);
-            resolve(answer as Answer);
-          },
-        });
+        const answer = (given: string) => {
+          if (asked?.answer !== answer) return;
+          become(null);
+          resolve(given as Answer);
+        };
+        become({ question, answer });
+        void question.otherwise?.then(answer);
       }),
   );
 }

@@ -18,10 +18,11 @@ export function FilesWindow({ files, downloads }: FilesWindowProps) {
     files.read().catch(() => tell(texts.notDone));
   }, []);
   const kept = files.all();
+  const state = files.state();
   return (
     <div class="list-room">
       {downloads && <Running downloads={downloads} />}
-      {files.isKeeping() && <p role="status">{texts.keeping}</p>}
+      {state !== 'kept' && <p role="status">{texts[state]}</p>}
       {kept?.length === 0 && <p class="nothing">{texts.noFiles}</p>}
       <ul class="rows">
         {kept?.map(file => (

@@ -27,9 +27,9 @@ const RETRY_MS = 2_000;
 export function keptFiles(files: WorkspaceFiles, clock: Clock) {
   const changed = listenerList();
   const changes = serialQueue();
+  const waiting = new Set<Promise<void>>();
   let all: readonly KeptFile[] | null = null;
-  /** Those that the workspace has not taken yet. */
-  let waiting = 0;
+  let failing = false;
 
   async function read(): Promise<readonly KeptFile[]> {
     const list = await files.read(LIST);
@@ -45,34 +45,50 @@ export function keptFiles(files: WorkspaceFiles, clock: Clock) {
     changed.tell();
   }
 
+  /** Tries until the workspace has it: nobody else holds the content. */
+  async function keep(file: KeptFile, content: Blob) {
+    for (let isKept = false; !isKept; ) {
+      try {
+        await files.write(file.id, content);
+        await changes.run(() => change(all => [file, ...all.filter(({ id }) => id !== file.id)]));
+        isKept = true;
+      } catch {
+        await wait(clock, RETRY_MS);
+      }
+      failing = !isKept;
+      changed.tell();
+    }
+  }
+
+  /** For what still grows: whatever is given takes the place of what was given before. */
+  function begin(name: string) {
+    const id = crypto.randomUUID();
+    const keptAt = new Date(clock.now()).toISOString();
+    return async (content: Blob): Promise<void> => {
+      const kept = keep({ id, name, size: content.size, keptAt }, content);
+      waiting.add(kept);
+      changed.tell();
+      await kept;
+      waiting.delete(kept);
+      changed.tell();
+    };
+  }
+
   return Object.freeze({
     /** Null until they are read. */
     all: () => all,
-    isKeeping: () => waiting > 0,
+    state: () => (waiting.size === 0 ? 'kept' : failing ? 'notKept' : 'keeping'),
     onChange: changed.add,
     read: () =>
       changes.run(async () => {
         all = await read();
         changed.tell();
       }),
-    /** Tries until the workspace has it: nobody else holds the content. */
-    async add(name: string, content: Blob): Promise<void> {
-      const id = crypto.randomUUID();
-      const keptAt = new Date(clock.now()).toISOString();
-      const file = { id, name, size: content.size, keptAt };
-      waiting += 1;
-      changed.tell();
-      for (let isKept = false; !isKept; ) {
-        try {
-          await files.write(id, content);
-          await changes.run(() => change(others => [file, ...others]));
-          isKept = true;
-        } catch {
-          await wait(clock, RETRY_MS);
-        }
-      }
-      waiting -= 1;
-      changed.tell();
+    begin,
+    add: (name: string, content: Blob) => begin(name)(content),
+    /** Ends when the workspace has all that it was given. */
+    async settled() {
+      while (waiting.size > 0) await Promise.all(waiting);
     },
     /** First from the list: a file that nobody knows does less harm than a name without one. */
     async remove(id: string): Promise<void> {

@@ -1,7 +1,8 @@
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { singleFlight } from '../../../../src/shared/queues.ts';
-import { type Clock, wait, within } from '../../../../src/shared/timers.ts';
+import { type Clock, wait } from '../../../../src/shared/timers.ts';
 import type { Note, NoteChange, NotePlace, NotesPage } from '../../../shared/notes.ts';
+import type { UnkeptNotes } from './unkept-notes.ts';
 
 export interface DeskView {
   /** As far as they were read. */
@@ -15,6 +16,7 @@ export interface DeskPorts {
   /** Keeps the text under that id, or removes the note for null; answers the change's revision. */
   keep(id: string, text: string | null): Promise<number>;
   read(after: NotePlace | null): Promise<NotesPage>;
+  readonly unkept: UnkeptNotes;
   readonly clock: Clock;
 }
 
@@ -25,7 +27,7 @@ export interface NotesDesk {
   write(id: string, text: string): void;
   remove(id: string): void;
   restore(): void;
-  /** Keeps at once what still waits for the person to pause; ends when that is done, or takes long. */
+  /** Keeps at once what still waits for the person to pause; ends when the workspace has it all. */
   flush(): Promise<void>;
   /** The workspace has all that was typed here. */
   isKept(): boolean;
@@ -43,19 +45,20 @@ const PAUSE_MS = 400;
 const MOST_UNKEPT_MS = 3_000;
 const RETRY_MS = 2_000;
 const UNDO_MS = 8_000;
-/** Far more than the workspace takes to keep a few words. */
-const FLUSH_MS = 1_000;
 
 /** The notes as the person sees them: what was typed here holds until the workspace has kept it. */
-export function notesDesk({ keep, read, clock }: DeskPorts): NotesDesk {
+export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
   const changed = listenerList();
-  const waiting = new Map<string, string | null>();
+  const waiting = unkept.texts;
   /** How each note stands that was changed since the connection: what is older comes too late. */
   const newest = new Map<string, NoteChange>();
-  let notes: readonly Note[] = [];
+  let notes: readonly Note[] = Array.from(waiting)
+    .flatMap(([id, text]) => (text === null ? [] : { id, text, changedAt: '' }))
+    .reverse();
   /** Behind this place lie notes that were not read yet; null: none, or not connected. */
   let end: NotePlace | null = null;
   let isConnected = false;
+  let wasRead = false;
   let connections = 0;
   let readingFor: number | null = null;
   let failing = false;
@@ -81,7 +84,7 @@ export function notesDesk({ keep, read, clock }: DeskPorts): NotesDesk {
       const revision = await keep(id, text);
       // After a loss nobody can tell what came later, so it is kept once more.
       if (connection !== connections) return 'lost';
-      if (waiting.get(id) === text) waiting.delete(id);
+      unkept.kept(id, text);
       hear({ revision, id, note: text === null ? null : { id, text, changedAt: '' } });
       return 'kept';
     } catch {
@@ -103,7 +106,7 @@ export function notesDesk({ keep, read, clock }: DeskPorts): NotesDesk {
     void keepAll();
   }
   const change = (id: string, text: string | null) => {
-    waiting.set(id, text);
+    unkept.changed(id, text);
     unkeptSince ??= clock.elapsed();
     cancelPause();
     const most = unkeptSince + MOST_UNKEPT_MS - clock.elapsed();
@@ -123,7 +126,8 @@ export function notesDesk({ keep, read, clock }: DeskPorts): NotesDesk {
     const connection = connections;
     readingFor = connection;
     try {
-      const least = isConnected ? 1 : notes.length;
+      const isAnew = wasRead && !isConnected;
+      const least = isAnew ? notes.length : 1;
       const found: Note[] = [];
       let place = end;
       do {
@@ -132,11 +136,10 @@ export function notesDesk({ keep, read, clock }: DeskPorts): NotesDesk {
         place = page.more ? (page.notes.at(-1) ?? null) : null;
       } while (place && found.length < least);
       if (connection !== connections) return;
-      notes = isConnected
-        ? withMore(notes, found, isKnownBetter)
-        : renewed(notes, found, isKnownBetter);
+      notes = (isAnew ? renewed : withMore)(notes, found, isKnownBetter);
       end = place;
       isConnected = true;
+      wasRead = true;
       readingFor = null;
       changed.tell();
     } catch {
@@ -180,7 +183,7 @@ export function notesDesk({ keep, read, clock }: DeskPorts): NotesDesk {
     },
     async flush() {
       keepNow();
-      await within(keepAll(), FLUSH_MS, { clock });
+      await keepAll();
     },
     isKept: () => waiting.size === 0,
     readOn() {

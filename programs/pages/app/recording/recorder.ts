@@ -9,7 +9,8 @@ export type RecorderState =
 
 export interface RecorderPorts {
   readonly microphone: () => Promise<MediaStream>;
-  readonly keep: (content: Blob) => Promise<void>;
+  /** Answers what keeps the new recording, as far as it has come each time. */
+  readonly begin: () => (content: Blob) => Promise<void>;
   /** Hears what is recorded, and then does not lock the workspace under it. */
   readonly idleLock: Pick<LocalShellBridge['idleLock'], 'report'> | undefined;
   readonly clock: Clock;
@@ -19,8 +20,10 @@ export type Recorder = ReturnType<typeof voiceRecorder>;
 
 /** A report lapses after a minute. */
 const REPORT_MS = 20_000;
+/** No more than this is lost when the page breaks off. */
+const MOST_UNKEPT_MS = 30_000;
 
-export function voiceRecorder({ microphone, keep, idleLock, clock }: RecorderPorts) {
+export function voiceRecorder({ microphone, begin, idleLock, clock }: RecorderPorts) {
   const changed = listenerList();
   let state: RecorderState = { is: 'idle' };
   let end: (() => Promise<void>) | null = null;
@@ -33,22 +36,33 @@ export function voiceRecorder({ microphone, keep, idleLock, clock }: RecorderPor
   /** Answers what ends it and keeps what was said. */
   function record(stream: MediaStream) {
     const recorder = new MediaRecorder(stream);
+    const keep = begin();
     const pieces: Blob[] = [];
-    recorder.ondataavailable = ({ data }) => pieces.push(data);
+    let kept = 0;
+    const keepAll = singleFlight(async () => {
+      while (kept < pieces.length) {
+        kept = pieces.length;
+        await keep(new Blob(pieces, { type: recorder.mimeType }));
+      }
+    });
+    recorder.ondataavailable = ({ data }) => {
+      pieces.push(data);
+      void keepAll();
+    };
     const stopped = new Promise(resolve => {
       recorder.onstop = resolve;
     });
     const report = () => idleLock?.report({ kinds: ['voice-memo'] });
     report();
     const stopReports = every(clock, REPORT_MS, report);
-    recorder.start();
+    recorder.start(MOST_UNKEPT_MS);
     // The microphone was pulled out, or its use forbidden.
     for (const track of stream.getTracks()) track.onended = () => void stop();
     return async () => {
       if (recorder.state !== 'inactive') recorder.stop();
       await stopped;
       for (const track of stream.getTracks()) track.stop();
-      await keep(new Blob(pieces, { type: recorder.mimeType }));
+      await keepAll();
       stopReports();
       idleLock?.report({ kinds: [] });
     };

@@ -1,0 +1,126 @@
+import { expect, it, vi } from 'vitest';
+import { openDraft } from '../../../programs/pages/app/draft/draft.ts';
+import { keptFiles } from '../../../programs/pages/app/files/kept-files.ts';
+import { notesDesk } from '../../../programs/pages/app/notes/notes-desk.ts';
+import { unkeptNotes } from '../../../programs/pages/app/notes/unkept-notes.ts';
+import type { WorkGuardMode } from '../../../src/shared/contracts/page-bridge/shell-families.ts';
+import { manualClock } from '../../support/manual-clock.ts';
+import { memoryStorage } from '../../support/memory-storage.ts';
+
+vi.stubGlobal('document', { documentElement: { lang: 'en' } });
+const { guardUnsavedWork } = await import('../../../programs/pages/app/unsaved-work.ts');
+
+/** A page whose workspace keeps nothing while it is away, and whose person gives these answers. */
+function page(...answers: readonly string[]) {
+  const clock = manualClock();
+  const workspace = { isAway: false, kept: new Map<string, unknown>() };
+  const keep = async (id: string, content: unknown) => {
+    if (workspace.isAway) throw new Error('away');
+    workspace.kept.set(id, content);
+    return 1;
+  };
+  const notes = notesDesk({
+    keep,
+    read: async () => ({ notes: [], more: false }),
+    unkept: unkeptNotes(memoryStorage()),
+    clock,
+  });
+  const files = keptFiles(
+    {
+      read: async () => null,
+      write: async (id, content) => void (await keep(id, content)),
+      remove: async () => {},
+    },
+    clock,
+  );
+  const draft = openDraft(memoryStorage());
+  const asked: string[] = [];
+  const dirtied = vi.fn();
+  let check: (mode: WorkGuardMode) => unknown = () => {};
+  const answer = [...answers];
+  guardUnsavedWork({
+    guard: {
+      onWorkGuardCheck(handler) {
+        check = handler;
+        return () => {};
+      },
+      onWorkGuardCancelled: () => () => {},
+      notifyWorkDirtied: dirtied,
+      confirmDetachedWork: async () => true,
+    },
+    idleLock: undefined,
+    notes,
+    draft,
+    keepDraft() {
+      notes.write(notes.add(), draft.text());
+      draft.discard();
+    },
+    recorder: {
+      state: () => ({ is: 'idle' }),
+      onChange: () => () => {},
+      start: async () => {},
+      stop: async () => {},
+    },
+    files,
+    showDraft() {},
+    ask(question) {
+      asked.push(question.message);
+      const given = answer.shift();
+      return given === undefined ? (question.otherwise ?? new Promise(() => {})) : (given as never);
+    },
+    withdrawQuestion() {},
+    clock,
+  });
+  return {
+    clock,
+    workspace,
+    notes,
+    files,
+    draft,
+    asked,
+    dirtied,
+    check: (mode: WorkGuardMode) => check(mode),
+  };
+}
+
+it('a lock waits until notes, drafts and files are kept, and asks nobody', async () => {
+  const { clock, workspace, notes, files, draft, asked, check } = page();
+  workspace.isAway = true;
+  notes.add();
+  draft.write('half a thought');
+  void files.add('one', new Blob(['1']));
+  const ended = vi.fn();
+  void Promise.resolve(check('unattended')).then(ended);
+  await clock.advance(10_000);
+  expect(ended).not.toHaveBeenCalled();
+  workspace.isAway = false;
+  await clock.advance(4_000);
+  expect(ended).toHaveBeenCalledWith(true);
+  expect([...workspace.kept.values()]).toContain('half a thought');
+  expect([files.all()?.length, asked]).toEqual([1, []]);
+});
+
+it('who leaves without what cannot be kept is asked once', async () => {
+  const { clock, workspace, notes, asked, dirtied, check } = page('leave');
+  workspace.isAway = true;
+  notes.add();
+  dirtied.mockClear();
+  const answer = check('interactive');
+  await clock.advance(2_000);
+  expect(await answer).toBe(true);
+  // The page goes on trying, which is no new work.
+  await clock.advance(10_000);
+  expect([asked.length, dirtied.mock.calls.length]).toEqual([1, 0]);
+});
+
+it('the question goes away once all is kept after all', async () => {
+  const { clock, workspace, notes, asked, check } = page();
+  workspace.isAway = true;
+  notes.add();
+  const answer = check('interactive');
+  await clock.advance(3_000);
+  expect(asked.length).toBe(1);
+  workspace.isAway = false;
+  await clock.advance(2_000);
+  expect(await answer).toBe(true);
+});
