@@ -8,6 +8,8 @@ export interface Question<Answer extends string> {
   readonly message: string;
   /** In the order of their buttons. */
   readonly answers: Readonly<Record<Answer, string>>;
+  /** Which button stands out; else the first. */
+  readonly main?: NoInfer<Answer>;
   /** What Escape says, and also the program when it no longer wants to know. */
   readonly escape: NoInfer<Answer>;
   /** Answers by itself when the person need not be asked any more. */
@@ -63,7 +65,7 @@ function Dialog({ asked: { question, answer } }: { readonly asked: Asked }) {
     // One that is only taken away does not give the keyboard back.
     return () => shown?.close();
   }, []);
-  const { message, answers } = question;
+  const { message, answers, main = Object.keys(answers)[0] } = question;
   return (
     <dialog
       ref={dialog}
@@ -75,11 +77,11 @@ function Dialog({ asked: { question, answer } }: { readonly asked: Asked }) {
     >
       <h2 id="question">{message}</h2>
       <div class="buttons">
-        {Object.entries(answers).map(([name, words], place) => (
+        {Object.entries(answers).map(([name, words]) => (
           <button
             key={name}
             type="button"
-            class={place === 0 ? 'primary' : 'plain'}
+            class={name === main ? 'primary' : 'plain'}
             onClick={() => answer(name)}
           >
             {words}

@@ -69,10 +69,12 @@ async function chooseLockTime({ lockWhenIdle }: LocalShellBridge): Promise<void>
     const words = time === null ? texts.never : duration(time);
     return time === offered.minutes ? `${words} ✓` : words;
   };
+  const now = `after ${offered.minutes}`;
   const chosen = await ask({
     message: texts.lockWhenIdleQuestion,
     answers: Object.fromEntries([...choices].map(([name, time]) => [name, wordsOf(time)])),
-    escape: `after ${offered.minutes}`,
+    main: now,
+    escape: now,
   });
   const time = choices.get(chosen) ?? null;
   if (time !== offered.minutes) await lockWhenIdle.choose(time);
