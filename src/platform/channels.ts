@@ -5,6 +5,7 @@ import {
   readPageMessage,
   readText,
 } from './bridge/messages.ts';
+import { inPieces, joinPieces } from './bridge/pieces.ts';
 import { DesktopError } from './desktop-error.ts';
 import { emitter } from './events.ts';
 import type { Host } from './host.ts';
@@ -51,17 +52,26 @@ export function createChannels({ host, pages, dragWindowOf }: ChannelPorts): Cha
   const handlers = new Map<string, Answerer>();
   const readers = new Map<string, Answerer>();
   const messages = emitter<Record<string, readonly [event: ChannelEvent, ...values: unknown[]]>>();
+  const joining = new WeakMap<Page, (piece: string) => void>();
 
-  host.on('page.said', ({ page: id, text }) => {
+  host.on('page.said', ({ page: id, text: piece }) => {
     const page = pages.byId(id);
+    if (page === null) return;
+    const join = joining.get(page) ?? joinPieces(text => receive(page, text));
+    joining.set(page, join);
+    join(piece);
+  });
+
+  function receive(page: Page, text: string) {
     const message = readPageMessage(text);
-    if (page === null || message === null) return;
+    if (message === null) return;
     if (message.kind === 'request') void answer(page, message);
     else if (message.kind === 'drag') dragWindowOf(page);
     else if (message.kind === 'send') {
       messages.tell(message.channel, eventOf(page, message), ...message.values);
     }
-  });
+  }
+
   host.answer('page.read', ({ page: id, origin, text }) => {
     const page = pages.byId(id);
     const message = readPageMessage(text);
@@ -72,7 +82,8 @@ export function createChannels({ host, pages, dragWindowOf }: ChannelPorts): Cha
 
   async function answer(page: Page, message: PageMessage) {
     const text = await answerOf(page, message).catch(error => failureText(message, error));
-    if (!page.isDestroyed()) host.tell('page.say', { page: page.id, text });
+    if (page.isDestroyed()) return;
+    for (const piece of inPieces(text)) host.tell('page.say', { page: page.id, text: piece });
   }
 
   async function answerOf(page: Page, message: PageMessage) {

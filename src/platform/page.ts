@@ -1,6 +1,7 @@
 import { pathToFileURL } from 'node:url';
 import { safely } from '../shared/guarded.ts';
 import { bridgeScripts, secretWord, sentText } from './bridge/messages.ts';
+import { inPieces } from './bridge/pieces.ts';
 import { DesktopError } from './desktop-error.ts';
 import { type Cancellable, cancellable, emitter, type Heard, heard } from './events.ts';
 import type { Arguments, Host } from './host.ts';
@@ -260,8 +261,9 @@ export function openPage(
     canGoForward: () => state.canGoForward,
     back: () => go('back'),
     forward: () => go('forward'),
-    send: (channel: string, ...values: readonly unknown[]) =>
-      order('page.say', { text: sentText(channel, values) }),
+    send(channel: string, ...values: readonly unknown[]) {
+      for (const text of inPieces(sentText(channel, values))) order('page.say', { text });
+    },
     focus: () => order('page.focus', {}),
     zoom: () => state.zoom,
     setZoom(zoom: number) {

@@ -1,4 +1,5 @@
 import { mainCodec } from '../../src/platform/bridge/messages.ts';
+import { inPieces, joinPieces } from '../../src/platform/bridge/pieces.ts';
 import type { Frame } from '../../src/platform/channels.ts';
 import { createDesktop, type Desktop } from '../../src/platform/desktop.ts';
 import type { Answer, Arguments, Host, HostLoss } from '../../src/platform/host.ts';
@@ -102,6 +103,8 @@ export function testHost(): TestHost {
   const listeners = new Map<string, ((args: never) => void)[]>();
   const deciders = new Map<string, (args: never) => unknown>();
   const waiting = new Map<string, (text: string) => void>();
+  const joining = new Map<number, (piece: string) => void>();
+  const sent: { page: number; channel: string; values: readonly unknown[] }[] = [];
   let tellLoss: (reason: HostLoss) => void = () => {};
   let lastRequest = 0;
   let startedWith: StartOptions | null = null;
@@ -121,7 +124,7 @@ export function testHost(): TestHost {
   async function run<O extends Op>(op: O, args: Arguments<O>): Promise<Answer<O>> {
     const copy = overWire(args);
     log.push({ op, args: copy });
-    if (op === 'page.say') answerBridge(copy as Arguments<'page.say'>);
+    if (op === 'page.say') hearPiece(copy as Arguments<'page.say'>);
     const answer =
       replies[op] ?? (imitation[op] as ((args: Arguments<O>) => Answer<O>) | undefined);
     // Nothing comes back from another process within the same step.
@@ -129,11 +132,17 @@ export function testHost(): TestHost {
     return answer ? overWire(await answer(copy)) : (null as Answer<O>);
   }
 
-  function answerBridge({ page, text }: Arguments<'page.say'>) {
+  function hearPiece({ page, text: piece }: Arguments<'page.say'>) {
+    const join = joining.get(page) ?? joinPieces(text => hearMainSide(page, text));
+    joining.set(page, join);
+    join(piece);
+  }
+
+  function hearMainSide(page: number, text: string) {
     const [head = '', values = ''] = text.split('\n');
-    const { re, error } = JSON.parse(head);
-    if (re !== undefined)
-      waiting.get(`${page}:${re}`)?.(error === undefined ? values : `!${error}`);
+    const { re, error, channel } = JSON.parse(head);
+    if (re === undefined) sent.push({ page, channel, values: mainCodec.decode(values) });
+    else waiting.get(`${page}:${re}`)?.(error === undefined ? values : `!${error}`);
   }
 
   const imitation = imitateWindowHost(fire);
@@ -174,6 +183,11 @@ export function testHost(): TestHost {
       const facts = { url: page.url(), origin: originOf(page.url()), top: true, ...frame };
       const text = (head: object, values: readonly unknown[]) =>
         [JSON.stringify(facts), JSON.stringify(head), mainCodec.encode(values)].join('\n');
+      const say = (head: object, values: readonly unknown[]) => {
+        for (const piece of inPieces(text(head, values))) {
+          fire('page.said', { page: page.id, text: piece });
+        }
+      };
       return {
         request: (channel, ...values) =>
           new Promise((resolve, reject) => {
@@ -183,14 +197,10 @@ export function testHost(): TestHost {
               if (answer.startsWith('!')) reject(new Error(answer.slice(1)));
               else resolve(mainCodec.decode(answer)[0]);
             });
-            fire('page.said', {
-              page: page.id,
-              text: text({ kind: 'request', n, channel }, values),
-            });
+            say({ kind: 'request', n, channel }, values);
           }),
-        send: (channel, ...values) =>
-          fire('page.said', { page: page.id, text: text({ kind: 'send', channel }, values) }),
-        drag: () => fire('page.said', { page: page.id, text: text({ kind: 'drag' }, []) }),
+        send: (channel, ...values) => say({ kind: 'send', channel }, values),
+        drag: () => say({ kind: 'drag' }, []),
         read(channel, ...values) {
           const asked = text({ kind: 'read', channel }, values);
           const answer = question('page.read', {
@@ -202,14 +212,8 @@ export function testHost(): TestHost {
         },
       };
     },
-    sentTo: page =>
-      log.flatMap(({ op, args }) => {
-        if (op !== 'page.say') return [];
-        const { page: id, text } = args as Arguments<'page.say'>;
-        const [head = '', values = ''] = text.split('\n');
-        const { channel } = JSON.parse(head);
-        return id === page.id && channel ? [{ channel, values: mainCodec.decode(values) }] : [];
-      }),
+    sentTo: ({ id }) =>
+      sent.filter(({ page }) => page === id).map(({ channel, values }) => ({ channel, values })),
     lose: reason => tellLoss(reason),
   };
 }

@@ -53,7 +53,8 @@ function touch(window: Window, page = window.page) {
 const pathOf = (page: Page) => new URL(page.url()).pathname;
 
 test('a bridge asks, is told and reads before the first script, and values keep their kinds', async () => {
-  const sent = [new Uint8Array([1, 255]), { absent: undefined, none: null, text: 'שלום' }, -0];
+  const text = 'שלום 😀'.repeat(100_000);
+  const sent = [new Uint8Array([1, 255]), { absent: undefined, none: null, text }, -0];
   const heard = vi.fn();
   desktop.channels.answerRead('language', ({ senderFrame }) => `${senderFrame.top} he`);
   desktop.channels.handle('echo', (_, ...values) => [...values, ...sent]);

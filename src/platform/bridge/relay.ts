@@ -1,10 +1,12 @@
+import { inPieces, joinPieces } from './pieces.ts';
+
 /**
  * The script that stands between a page's bridge and the window host. It runs in a world of its own,
  * which no page can reach, so what it says of the page (address, origin) is true whatever the page
  * does. `%CALL%` and `%SAID%` are filled in by the host.
  */
 export function relayScript(secrets: BridgeSecrets): string {
-  return `(${relay})(${JSON.stringify(secrets)}, %CALL%, %SAID%);`;
+  return `(${relay})(${JSON.stringify(secrets)}, ${inPieces}, ${joinPieces}, %CALL%, %SAID%);`;
 }
 
 export interface BridgeSecrets {
@@ -20,7 +22,13 @@ interface HostTransport {
 }
 
 /** Sent as text: it may use nothing from outside its own body. */
-function relay({ token, door }: BridgeSecrets, call: number, said: number) {
+function relay(
+  { token, door }: BridgeSecrets,
+  cut: typeof inPieces,
+  join: typeof joinPieces,
+  call: number,
+  said: number,
+) {
   const { webChannelTransport: transport } = (
     window as unknown as { qt: { webChannelTransport: HostTransport } }
   ).qt;
@@ -29,17 +37,20 @@ function relay({ token, door }: BridgeSecrets, call: number, said: number) {
     return `${JSON.stringify(facts)}\n${text}`;
   };
   const toHost = (text: string) => {
-    const args = [withFacts(text)];
-    transport.send(JSON.stringify({ type: 6, id: 0, object: 'bridge', method: call, args }));
+    for (const piece of cut(withFacts(text))) {
+      const message = { type: 6, id: 0, object: 'bridge', method: call, args: [piece] };
+      transport.send(JSON.stringify(message));
+    }
   };
   const toBridge = (text: string) =>
     window.dispatchEvent(new CustomEvent(`${door}<`, { detail: text }));
   const textOf = (event: Event) => String((event as CustomEvent<unknown>).detail);
 
+  const hear = join(toBridge);
   transport.onmessage = ({ data }) => {
     const message: { type: number; args?: string[] } = JSON.parse(data);
-    const text = message.args?.[0];
-    if (message.type === 1 && text !== undefined) toBridge(text);
+    const piece = message.args?.[0];
+    if (message.type === 1 && piece !== undefined) hear(piece);
   };
   transport.send(JSON.stringify({ type: 7, object: 'bridge', signal: said }));
   transport.send(JSON.stringify({ type: 4 }));
