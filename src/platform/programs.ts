@@ -45,6 +45,8 @@ export interface RunOptions {
 export interface RunResult {
   readonly code: number;
   readonly stdout: string;
+  /** The limit ended it. */
+  readonly wasLate?: boolean;
 }
 
 const MAX_OUTPUT_BYTES = 65_536;
@@ -102,7 +104,8 @@ function run(program: string, args: readonly string[], options: RunOptions): Pro
   return new Promise(resolve => {
     execFile(program, args, how, (error, stdout) => {
       const code = error === null ? 0 : error.code;
-      resolve(typeof code === 'number' ? { code, stdout } : { code: -1, stdout: '' });
+      const wasLate = error?.killed === true;
+      resolve(typeof code === 'number' ? { code, stdout } : { code: -1, stdout: '', wasLate });
     });
   });
 }

@@ -58,8 +58,8 @@ test('a program that cannot be started says so at once', () => {
 test.each([
   ['its output', 'console.log("שלום")', { code: 0, stdout: 'שלום\n' }],
   ['its own code', 'process.exitCode = 3; console.log("a")', { code: 3, stdout: 'a\n' }],
-  ['the limit', 'setInterval(() => {}, 1000)', { code: -1, stdout: '' }],
-  ['too much output', 'console.log("a".repeat(100_000))', { code: -1, stdout: '' }],
+  ['the limit', 'setInterval(() => {}, 1000)', { code: -1, stdout: '', wasLate: true }],
+  ['too much output', 'console.log("a".repeat(100_000))', { code: -1, stdout: '', wasLate: false }],
 ])('a program run to its end answers %s', async (name, text, result) => {
   const limitMs = name === 'the limit' ? 300 : 60_000;
   expect(await programs.run(process.execPath, ['-e', text], { limitMs })).toEqual(result);

@@ -30,7 +30,8 @@ export function createOfficeLauncher({
   }
 
   async function run(...asked: Parameters<typeof programs.run>) {
-    const { code } = await programs.run(...asked);
+    const { code, wasLate } = await programs.run(...asked);
+    if (wasLate) log(`[office-uri] ${platform} handoff timed out`);
     if (code !== 0) throw new Error('The program did not end well.');
   }
 
