@@ -71,6 +71,7 @@ function Desktop() {
     <>
       <TitleBar desk={desk} />
       <div class="desk">
+        {desk.windows().length === 0 && <p class="nothing">{texts.emptyDesk}</p>}
         {desk.windows().map(window =>
           window.room === 'browser' ? (
             kelvora && (

@@ -20,6 +20,7 @@ const EN = {
 
   // The window, and what opens on its desk
   rooms: 'What to open',
+  emptyDesk: 'Open something in the bar above.',
   draft: 'Draft',
   browser: 'Browser',
   files: 'Files',
@@ -147,6 +148,7 @@ const HE: PageTexts = {
   locking: 'סביבת העבודה ננעלת. אפשר לפתוח אותה שוב בקוד ה-PIN.',
 
   rooms: 'מה לפתוח',
+  emptyDesk: 'אפשר לפתוח משהו בסרגל שלמעלה.',
   draft: 'טיוטה',
   browser: 'דפדפן',
   files: 'קבצים',
@@ -199,7 +201,7 @@ const HE: PageTexts = {
   noAddress: 'זו אינה כתובת.',
   tryAgain: 'ניסיון נוסף',
 
-  noFiles: 'מה שיורד ומוקלט נשמר כאן, מוצפן.',
+  noFiles: 'הורדות והקלטות נשמרות כאן, מוצפנות.',
   receivedOf: '{done} מתוך {total}',
   cancelled: 'בוטל',
   interrupted: 'ההורדה נקטעה.',
@@ -217,7 +219,7 @@ const HE: PageTexts = {
   noMicrophone: 'אין מיקרופון שאפשר להשתמש בו.',
   draftIsNotKept: 'זה לא נשמר עד שמבקשים לשמור.',
   keepAsNote: 'שמירה כפתק',
-  discard: 'השלכה',
+  discard: 'מחיקה',
   draftQuestion: 'הטיוטה שלך עוד לא נשמרה.',
   notKeptQuestion: 'השינויים האחרונים שלך עוד לא נשמרו.',
   stay: 'להישאר כאן',
@@ -267,6 +269,7 @@ const AR: PageTexts = {
   locking: 'يجري قفل مساحة العمل. افتحها من جديد برمز PIN.',
 
   rooms: 'ما الذي تريد فتحه',
+  emptyDesk: 'افتح شيئًا من الشريط في الأعلى.',
   draft: 'مسودة',
   browser: 'المتصفح',
   files: 'الملفات',
