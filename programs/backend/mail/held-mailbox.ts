@@ -16,10 +16,12 @@ export interface HeldMailbox {
   connect(): Promise<void>;
   cancelConnect(): Promise<void>;
   disconnect(revokeAtProvider: boolean): Promise<void>;
-  /** Asks for access now, and again before each time that it ends. */
+  /** Sees to it that there is access: asks for it now, and again before each time that it ends. */
   open(): Promise<void>;
-  /** Nothing can be asked for: the workspace is locked, say. */
+  /** Nothing can be asked for: the computer is offline, say. */
   rest(): void;
+  /** Rests, and whoever opens the workspace next reads nothing of what failed before. */
+  lock(): void;
 }
 
 export interface HeldMailboxPorts {
@@ -41,33 +43,37 @@ export function heldMailbox(
   let connectId: string | null = null;
   let isDisconnecting = false;
   let isOpen = false;
+  /** Access was asked for, and will be again in time. */
+  let isSeenTo = false;
   let problem: Mailbox['problem'] = null;
   let cancelRenewal = () => {};
-  /** Only the answer to the last ask for access counts, and none that a rest overtook. */
-  let turn = 0;
+  /** An answer that a rest overtook says nothing any more. */
+  let rests = 0;
 
   function rest() {
-    turn += 1;
+    rests += 1;
     cancelRenewal();
+    isSeenTo = false;
     isOpen = false;
     changed();
   }
 
   async function open() {
-    const opened = account;
-    if (opened?.state !== 'connected') return rest();
-    cancelRenewal();
-    turn += 1;
-    const own = turn;
+    if (account?.state !== 'connected' || isSeenTo) return;
+    isSeenTo = true;
+    await askForAccess(account);
+  }
+
+  async function askForAccess(opened: MailAccountFacts) {
+    const before = rests;
     const answer = await shell.ask('access-token', {
       provider,
       accountId: opened.accountId,
       purpose: 'mail',
       minValidityMs: LEAST_ACCESS_MS,
     });
-    if (turn !== own) return;
+    if (rests !== before) return;
     if (!answer.ok && answer.code === 'LOCAL_MAIL_RECONNECT_REQUIRED') {
-      // The list still says otherwise where the main side could not write it down.
       account = { ...opened, state: 'needs-reconnect' };
       problem = null;
       return rest();
@@ -79,7 +85,8 @@ export function heldMailbox(
     const waitMs = answer.ok
       ? answer.expiresAt - LEAST_ACCESS_MS - clock.now()
       : (answer.retryAfterSeconds ?? RETRY_SECONDS) * 1000;
-    if (!isLocked) cancelRenewal = clock.after(waitMs, open);
+    isSeenTo = !isLocked;
+    if (isSeenTo) cancelRenewal = clock.after(waitMs, () => askForAccess(opened));
     changed();
   }
 
@@ -97,7 +104,11 @@ export function heldMailbox(
       problem,
     }),
     become(next) {
-      if (next?.accountId !== account?.accountId || next?.state !== account?.state) rest();
+      const isSame =
+        next?.accountId === account?.accountId && next?.connectedAt === account?.connectedAt;
+      // The main side may have been unable to write down that the grant is gone.
+      if (isSame && account?.state === 'needs-reconnect') return;
+      if (!isSame || next?.state !== account?.state) rest();
       account = next;
       changed();
     },
@@ -123,6 +134,7 @@ export function heldMailbox(
     async disconnect(revokeAtProvider) {
       if (account === null || connectId !== null || isDisconnecting) return;
       isDisconnecting = true;
+      problem = null;
       changed();
       const { accountId } = account;
       const answer = await shell.ask('disconnect', { provider, accountId, revokeAtProvider });
@@ -136,5 +148,9 @@ export function heldMailbox(
     },
     open,
     rest,
+    lock() {
+      problem = null;
+      rest();
+    },
   });
 }

@@ -1,10 +1,11 @@
 import {
+  LOCAL_MAIL_ASK_TIMEOUT_MS,
   MAIL_PROVIDER_IDS,
   type MailActivityState,
   type MailProvider,
 } from '../../../src/main/local/mail/mail-channel-protocol.ts';
 import { recordOf } from '../../../src/shared/record-of.ts';
-import type { Clock } from '../../../src/shared/timers.ts';
+import { type Clock, every } from '../../../src/shared/timers.ts';
 import { type Followers, followers } from '../web/followers.ts';
 import { type HeldMailbox, heldMailbox } from './held-mailbox.ts';
 import type { ShellMail } from './shell-mail.ts';
@@ -18,40 +19,50 @@ export interface Mailboxes extends Pick<Followers<never>, 'follow'> {
 
 /** In these nothing is asked of a provider. */
 const AT_REST: readonly MailActivityState[] = ['locked', 'asleep', 'offline'];
+const LOOK_AGAIN_MS = 10_000;
 
 export function followedMailboxes(shell: ShellMail, clock: Clock): Mailboxes {
   let isKnown = false;
   let isAtRest = true;
+  let changes = 0;
   const pages = followers<string>(page => {
     if (isKnown) page.send(shown());
     return mailboxes => page.send(mailboxes);
   });
-  const changed = () => isKnown && pages.tell(shown());
+  const changed = () => {
+    changes += 1;
+    if (isKnown) pages.tell(shown());
+  };
   const mailboxes = recordOf(MAIL_PROVIDER_IDS, provider =>
     heldMailbox(provider, { shell, clock, changed }),
   );
-  const shown = () => JSON.stringify(Object.values(mailboxes).map(({ current }) => current()));
+  const all = Object.values(mailboxes);
+  const shown = () => JSON.stringify(all.map(({ current }) => current()));
 
-  async function read() {
+  async function read(): Promise<void> {
+    const before = changes;
     const answer = await shell.ask('list', {});
     if (!answer.ok) return;
+    // The list may be older than a connect that ended meanwhile.
+    if (changes !== before) return read();
     isKnown = true;
     for (const provider of MAIL_PROVIDER_IDS) {
       const mailbox = mailboxes[provider];
       mailbox.become(answer.accounts.find(account => account.provider === provider) ?? null);
-      if (!isAtRest && !mailbox.current().isOpen) void mailbox.open();
+      if (!isAtRest) void mailbox.open();
     }
   }
 
-  function rest() {
-    isAtRest = true;
-    for (const mailbox of Object.values(mailboxes)) mailbox.rest();
-  }
+  // This program may have been restarted while the person signs in, and nothing tells it the end.
+  const stopLooking = every(clock, LOOK_AGAIN_MS, () => {
+    if (!isAtRest) void read();
+  });
+  clock.after(LOCAL_MAIL_ASK_TIMEOUT_MS.connect, stopLooking);
 
   shell.onChanged(read);
   shell.onActivity(state => {
-    if (AT_REST.includes(state)) rest();
-    else isAtRest = false;
+    isAtRest = AT_REST.includes(state);
+    if (isAtRest) for (const { rest } of all) rest();
     if (!isAtRest || !isKnown) void read();
   });
   return Object.freeze({
@@ -60,7 +71,8 @@ export function followedMailboxes(shell: ShellMail, clock: Clock): Mailboxes {
     lock() {
       pages.drop();
       // A short lock may be over before the main side tells of it.
-      rest();
+      isAtRest = true;
+      for (const { lock } of all) lock();
     },
   });
 }

@@ -79,6 +79,7 @@ test('a mailbox whose grant is gone can be connected again, whatever the list sa
   await mailbox.open();
   answers(() => refused('LOCAL_MAIL_RECONNECT_REQUIRED'));
   await clock.advance(120 * MINUTE);
+  mailbox.become(ACCOUNT);
   expect(mailbox.current()).toMatchObject({ state: 'needs-reconnect', problem: null });
   expect(asked).toHaveLength(2);
 });

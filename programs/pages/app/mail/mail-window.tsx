@@ -23,12 +23,14 @@ export function MailWindow({ mailboxes, offers }: MailWindowProps) {
   useEffect(() => {
     offers?.read().then(answer => answer.ok && setOffered(answer.offers.mail));
   }, []);
+  const all = mailboxes.all();
   const act = (provider: Mailbox['provider'], what: MailboxAct) =>
     mailboxes.ask(provider, what).catch(() => tell(texts.notDone));
   return (
     <div class="list-room">
+      {all.length === 0 && <p class="nothing">{texts.mailWaiting}</p>}
       <ul class="rows">
-        {mailboxes.all().map(mailbox => {
+        {all.map(mailbox => {
           const { provider, address } = mailbox;
           const isOffered = offered?.[provider].offered !== false;
           return (

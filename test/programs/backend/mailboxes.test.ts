@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { followedMailboxes } from '../../../programs/backend/mail/mailboxes.ts';
+import type { ShellMail } from '../../../programs/backend/mail/shell-mail.ts';
+import type {
+  MailAccountFacts,
+  MailActivityState,
+} from '../../../src/main/local/mail/mail-channel-protocol.ts';
+import { refused } from '../../../src/shared/coded-error.ts';
+import { listenerList } from '../../../src/shared/listeners.ts';
+import { manualClock, settled } from '../../support/manual-clock.ts';
+
+const ACCOUNT = { provider: 'google', accountId: '1', state: 'connected' } as MailAccountFacts;
+
+/** The mailboxes of a program that has just started in the open workspace. */
+async function started() {
+  const clock = manualClock();
+  const activity = listenerList<[MailActivityState]>();
+  const asked: string[] = [];
+  const main = { accounts: [] as readonly MailAccountFacts[], beforeListed: async () => {} };
+  const shell = {
+    async ask(op: string) {
+      asked.push(op);
+      if (op === 'connect') return { id: 1, ok: true, account: ACCOUNT };
+      if (op !== 'list') return refused('LOCAL_MAIL_PROVIDER_UNAVAILABLE', 900);
+      const { accounts } = main;
+      await main.beforeListed();
+      return { id: 1, ok: true, accounts };
+    },
+    onActivity: activity.add,
+    onChanged: () => () => {},
+  } as ShellMail;
+  const mailboxes = followedMailboxes(shell, clock);
+  activity.tell('active');
+  await settled();
+  return { clock, asked, main, mailbox: mailboxes.of('google'), activity };
+}
+
+test('a sign-in that outlived the program before still brings its mailbox', async () => {
+  const { clock, asked, main } = await started();
+  main.accounts = [ACCOUNT];
+  await clock.advance(10_000);
+  expect(asked).toContain('access-token');
+  // The provider named a time before which it need not be asked again.
+  await clock.advance(600_000);
+  expect(asked.filter(op => op === 'access-token')).toHaveLength(1);
+  const { length } = asked;
+  await clock.advance(60_000);
+  expect(asked).toHaveLength(length);
+});
+
+test('a list from before a connect takes no mailbox away', async () => {
+  const { asked, main, mailbox, activity } = await started();
+  main.beforeListed = async () => {
+    main.beforeListed = async () => {};
+    main.accounts = [ACCOUNT];
+    await mailbox.connect();
+  };
+  activity.tell('idle');
+  await settled();
+  await mailbox.disconnect(false);
+  expect(asked).toContain('disconnect');
+});
