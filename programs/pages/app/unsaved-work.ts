@@ -32,13 +32,12 @@ const SILENT_MS = 2_000;
 export function guardUnsavedWork(ports: UnsavedWorkPorts): void {
   const { guard, notes, draft, keepDraft, recorder, files, clock } = ports;
 
-  /** Ends when the workspace has it all, however long that takes. */
+  /** Ends when the workspace has it all: how long to wait for that, whoever asks must know. */
   async function keepAll() {
     await Promise.all([notes.flush(), recorder.stop()]);
     await files.settled();
   }
 
-  /** The program waits no longer than it can. */
   async function keepUnattended() {
     if (!draft.isEmpty()) keepDraft();
     const wasRecording = recorder.state().is === 'recording';

@@ -44,7 +44,7 @@ it('a file is tried again until the workspace has it', async () => {
   const kept = keptFiles(files, clock);
   state.isAway = true;
   const adding = kept.add('one', new Blob(['1']));
-  await clock.advance(10_000);
+  await clock.advance(0);
   expect([kept.state(), kept.all()]).toEqual(['notKept', null]);
   const settled = kept.settled();
   state.isAway = false;

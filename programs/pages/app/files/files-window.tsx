@@ -23,7 +23,7 @@ export function FilesWindow({ files, downloads }: FilesWindowProps) {
     <div class="list-room">
       {downloads && <Running downloads={downloads} />}
       {state !== 'kept' && <p role="status">{texts[state]}</p>}
-      {kept?.length === 0 && <p class="nothing">{texts.noFiles}</p>}
+      {kept?.length === 0 && state === 'kept' && <p class="nothing">{texts.noFiles}</p>}
       <ul class="rows">
         {kept?.map(file => (
           <Kept key={file.id} file={file} files={files} />

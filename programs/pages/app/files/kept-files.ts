@@ -45,19 +45,24 @@ export function keptFiles(files: WorkspaceFiles, clock: Clock) {
     changed.tell();
   }
 
+  async function write(file: KeptFile, content: Blob) {
+    await files.write(file.id, content);
+    await changes.run(() => change(all => [file, ...all.filter(({ id }) => id !== file.id)]));
+  }
+
   /** Tries until the workspace has it: nobody else holds the content. */
   async function keep(file: KeptFile, content: Blob) {
-    for (let isKept = false; !isKept; ) {
-      try {
-        await files.write(file.id, content);
-        await changes.run(() => change(all => [file, ...all.filter(({ id }) => id !== file.id)]));
-        isKept = true;
-      } catch {
-        await wait(clock, RETRY_MS);
-      }
-      failing = !isKept;
+    const isKept = () =>
+      write(file, content).then(
+        () => true,
+        () => false,
+      );
+    while (!(await isKept())) {
+      failing = true;
       changed.tell();
+      await wait(clock, RETRY_MS);
     }
+    failing = false;
   }
 
   /** For what still grows: whatever is given takes the place of what was given before. */
