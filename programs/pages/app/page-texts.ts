@@ -361,7 +361,7 @@ const AR: PageTexts = {
   disconnectQuestion: 'هل تريد فصل {address} عن مساحة العمل هذه؟',
   disconnectThere: 'الفصل لدى Google أيضًا',
   disconnectHere: 'هنا فقط',
-  keepConnected: 'الإبقاء عليه',
+  keepConnected: 'إبقاء',
   offerQuestion: 'هل تريد ربط صندوق بريدك {address}؟',
   notNow: 'ليس الآن',
   mailTimeout: 'لم يسجّل أحد الدخول، فأُلغي الربط.',
