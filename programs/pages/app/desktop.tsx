@@ -3,6 +3,7 @@ import { systemClock } from '../../../src/shared/timers.ts';
 import { BrowserWindow } from './browser/browser-window.tsx';
 import { openDesk, type Room } from './desk/desk.ts';
 import { DeskWindowFrame } from './desk/desk-window.tsx';
+import { tell } from './desk/notices.tsx';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
 import { TitleBar } from './desk/title-bar.tsx';
 import { openDraft } from './draft/draft.ts';
@@ -56,10 +57,16 @@ function keepDraft() {
   draft.discard();
 }
 
+async function keepAndTell() {
+  keepDraft();
+  await notes.flush();
+  tell(texts.kept);
+}
+
 /** Made once: a window that is moved does not draw its content anew. */
 const CONTENT: Readonly<Record<Exclude<Room, 'browser'>, VNode>> = {
   notes: <NotesWindow notes={notes} session={session} />,
-  draft: <DraftWindow draft={draft} keep={keepDraft} />,
+  draft: <DraftWindow draft={draft} keep={keepAndTell} />,
   files: <FilesWindow files={kept} downloads={downloads} />,
   recording: <RecordingWindow recorder={recorder} />,
   mail: <MailWindow mailboxes={mailboxes} offers={kelvoraLocal?.offers} />,

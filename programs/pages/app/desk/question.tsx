@@ -8,7 +8,7 @@ export interface Question<Answer extends string> {
   readonly message: string;
   /** In the order of their buttons. */
   readonly answers: Readonly<Record<Answer, string>>;
-  /** Which button stands out; else the first. */
+  /** Which button stands out and has the focus; else the first. */
   readonly main?: NoInfer<Answer>;
   /** What Escape says, and also the program when it no longer wants to know. */
   readonly escape: NoInfer<Answer>;
@@ -82,6 +82,7 @@ function Dialog({ asked: { question, answer } }: { readonly asked: Asked }) {
             key={name}
             type="button"
             class={name === main ? 'primary' : 'plain'}
+            autofocus={name === main}
             onClick={() => answer(name)}
           >
             {words}

@@ -27,11 +27,17 @@ export function DraftWindow({ draft, keep }: DraftWindowProps) {
         onInput={({ currentTarget }) => draft.write(currentTarget.value)}
       />
       <div class="buttons">
-        <button type="button" class="primary" disabled={draft.isEmpty()} onClick={keep}>
+        <button
+          type="button"
+          class="primary"
+          disabled={draft.isEmpty()}
+          onClick={() => {
+            keep();
+            // The button goes out of use, and would take the keyboard with it.
+            field.current?.focus();
+          }}
+        >
           {texts.keepAsNote}
-        </button>
-        <button type="button" class="plain" disabled={text === ''} onClick={draft.discard}>
-          {texts.discard}
         </button>
       </div>
     </div>

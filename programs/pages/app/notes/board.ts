@@ -22,7 +22,7 @@ const LEAST_WIDTH = 17;
 const ROWS_AROUND = 2;
 
 /**
- * Which cards to draw. They all have one height, as `desktop.css` says, so the place of each is
+ * Which cards to draw. They all have one height, as `notes.css` says, so the place of each is
  * known without drawing those before it.
  */
 export function visibleCards({ above, height, width }: Screen): Visible {
