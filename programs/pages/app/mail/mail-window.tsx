@@ -89,7 +89,11 @@ function Problem({ mailbox: { provider, problem } }: { readonly mailbox: Mailbox
   if (problem === null) return null;
   const { [problem]: words = 'notDone' } = PROBLEMS;
   return (
-    words && <small class="problem">{filled(texts[words], { provider: NAMES[provider] })}</small>
+    words && (
+      <small class="problem" role="alert">
+        {filled(texts[words], { provider: NAMES[provider] })}
+      </small>
+    )
   );
 }
 
@@ -121,8 +125,9 @@ function Buttons({ mailbox, isOffered, act }: ButtonsProps) {
 }
 
 function Button({ words, press }: { readonly words: string; readonly press: () => void }) {
+  // Where one connects one can cancel a moment later: a double click must not do both.
   return (
-    <button type="button" class="plain" onClick={press}>
+    <button type="button" class="plain" onClick={({ detail }) => detail < 2 && press()}>
       {words}
     </button>
   );
