@@ -10,6 +10,7 @@ test.each([
   ['left of the window', [-100, 0, 100, 100], 1, null],
   ['enlarged', [10, 10, 100, 100], 1.5, [15, 15, 150, 150]],
   ['beside another without a gap', [0.5, 0, 33.3, 10], 1.25, [1, 0, 41, 13]],
+  ['larger than can be painted', [-99999, 0, 1e300, 9999], 1, [800 - 8192, 0, 8192, 600]],
   ['too narrow', [0, 0, 0.5, 10], 4, null],
   ['too narrow at this zoom', [0, 0, 3, 10], 0.25, null],
 ] as const)('a view %s', (_, [x, y, width, height], zoom, expected) => {
