@@ -1,5 +1,6 @@
 import { pathToFileURL } from 'node:url';
 import { safely } from '../shared/guarded.ts';
+import { serialQueue } from '../shared/queues.ts';
 import { bridgeScripts, secretWord, sentText } from './bridge/messages.ts';
 import { inPieces } from './bridge/pieces.ts';
 import { DesktopError } from './desktop-error.ts';
@@ -152,6 +153,7 @@ export interface PageEvents {
   /** The page's before-unload asks to stay; prevented, it is left all the same. */
   'unload-refused': readonly [event: Cancellable];
   'context-menu': readonly [at: ContextMenuRequest];
+  /** Of pages with a bridge alone. */
   console: readonly [text: string, source: string, line: number];
   /** The page's process ended; the page can load again or be destroyed. */
   'process-gone': readonly [reason: 'clean-exit' | 'crashed' | 'killed', exitCode: number];
@@ -208,6 +210,8 @@ export function openPage(
   let barred: string | null = null;
   let keyRule: ((press: KeyPress) => boolean) | null = null;
   let lastSearch = 0;
+  /** The engine forgets what it is told to print while it prints the page. */
+  const papers = serialQueue();
   const token = bridgeScript === '' ? null : secretWord();
   host.tell('page.create', {
     page: id,
@@ -295,9 +299,9 @@ export function openPage(
     endFind: (then: 'clear' | 'keep' | 'activate') => order('page.end-find', { then }),
     download: (url: string) => order('page.download', { url }),
     printToPdf: async (options: PdfOptions = {}) =>
-      Buffer.from(await ask('page.pdf', pdfOrder(options)), 'base64'),
+      Buffer.from(await papers.run(() => ask('page.pdf', pdfOrder(options))), 'base64'),
     async print(options: PrintOptions = {}) {
-      const outcome = await ask('page.print', printOrder(options));
+      const outcome = await papers.run(() => ask('page.print', printOrder(options)));
       if (outcome !== 'printed') throw new PrintError(outcome);
     },
     capture: async () => Buffer.from(await ask('page.picture', {}), 'base64'),

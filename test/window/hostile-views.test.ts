@@ -96,3 +96,35 @@ test('no page reads a file of this computer', async () => {
   expect(hostile.url()).toBe(site.url('/hostile'));
   expect(await ask('navigate', 'hostile', url)).toMatchObject({ error: 'Invalid navigation' });
 });
+
+test('a page that goes while it is printed takes nobody along, and goes nowhere else', async () => {
+  const other = site.url('/elsewhere', 'elsewhere.example.com');
+  const holdUp = `onbeforeprint = () => {
+    document.title = 'printing';
+    for (const end = Date.now() + 2000; Date.now() < end; );
+    location = '${other}';
+  }; 0`;
+  await hostile.run(holdUp);
+  const file = hostile.printToPdf();
+  await expect.poll(() => hostile.title()).toBe('printing');
+  await ask('navigate', 'hostile', site.url('/next'));
+  expect((await file).length).toBeGreaterThan(0);
+
+  const left = await open('left', site.url('/left'));
+  await left.run(holdUp);
+  const late = left.printToPdf();
+  await expect.poll(() => left.title()).toBe('printing');
+  await Promise.all([expect(late).rejects.toThrow(), ask('destroy', 'left')]);
+  await new Promise(resolve => setTimeout(resolve, 2500));
+  expect(await main().page.run('1 + 1')).toBe(2);
+  expect(site.visits).not.toContain('elsewhere.example.com/elsewhere');
+});
+
+test('a page that never stops changing its title holds up nobody', async () => {
+  await main().page.run(`window.heard = 0;
+    door.on('managed-browser:event', () => { heard += 1; }); 0`);
+  const change = 'for (let n = 0; n < 20000; n += 1) document.title = n';
+  await hostile.run(`setInterval(() => { ${change} }); 0`);
+  await new Promise(resolve => setTimeout(resolve, 2000));
+  expect(await main().page.run('heard')).toBeLessThan(500);
+});

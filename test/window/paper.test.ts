@@ -51,6 +51,13 @@ test.each(cases)(
   },
 );
 
+test('files that are asked for at once all come', async () => {
+  const page = await shown();
+  const asked = [page.printToPdf({ ranges: '1' }), page.printToPdf({ ranges: '1-2' })];
+  const files = await Promise.all(asked);
+  expect(files.map(file => sheets(file).length)).toEqual([1, 2]);
+});
+
 test('a smaller scale needs less paper', async () => {
   const page = await shown();
   await page.run(`document.body.innerHTML = '<div style="height: 1500px">One</div>Two'; 0`);

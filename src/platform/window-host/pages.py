@@ -28,6 +28,9 @@ STAY_QUESTION = (
 )
 # A page that says nothing for so long cannot hold its window.
 LEAVING_SECONDS = 10
+# Titles that are told at once, in so long a time: a page may change its own without an end, and
+# nothing else would be heard any more.
+MOST_TITLES, TITLES_MS = 10, 100
 CANCELLED = -3
 INVALID_ADDRESS = -300
 
@@ -65,9 +68,15 @@ class Page(WebPage):
         self.bridge = Bridge(self)
         self.permissions = Numbered()
         self.permission_numbers = itertools.count(1)
+        # What waits for each answer. A page may ask the same without an end; one answer is for all.
+        self.asked = {}
         self.clipboard = PageClipboard(self)
         self.pulse = Pulse(self, lambda on: self._tell("page.responsive", responsive=on))
         self.leaving = None
+        # The answer to whoever prints it.
+        self.printing = None
+        # What waits until the page knows that it is printed; None: nothing has to.
+        self.held = None
         # The number of a `page.load` that has not begun, and the address it has led to since.
         self.asked_load = None
         self.own_load = None
@@ -83,13 +92,16 @@ class Page(WebPage):
         session.pages.add(self)
         for setting in (Setting.ErrorPageEnabled, Setting.AutoLoadIconsForPage):
             self.settings().setAttribute(setting, False)
+        self.told_titles = [""]
+        self.title_rest = QtCore.QTimer(self, singleShot=True, interval=TITLES_MS)
+        self.title_rest.timeout.connect(self._tell_last_title)
         self._listen()
 
     def _listen(self):
         self.navigationRequested.connect(self._may_navigate)
         self.loadingChanged.connect(self._loading_changed)
         self.urlChanged.connect(lambda url: self._went(text_of(url)))
-        self.titleChanged.connect(lambda title: self._tell("page.title", title=title))
+        self.titleChanged.connect(lambda _: self._tell_title())
         self.recentlyAudibleChanged.connect(lambda on: self._tell("page.audible", audible=on))
         self.newWindowRequested.connect(self._wants_window)
         self.certificateError.connect(self._judge_certificate)
@@ -101,13 +113,42 @@ class Page(WebPage):
     def _tell(self, event, **args):
         tell(event, page=self.number, **args)
 
+    def _tell_title(self):
+        title = self.title()
+        if title != self.told_titles[-1] and len(self.told_titles) <= MOST_TITLES:
+            self.told_titles.append(title)
+            self._tell("page.title", title=title)
+            if not self.title_rest.isActive():
+                self.title_rest.start()
+
+    def _tell_last_title(self):
+        del self.told_titles[:-1]
+        self._tell_title()
+
+    def once_free(self, run):
+        """The engine ends with a page that goes, away or elsewhere, before it knows that it is printed."""
+        if self.held is None:
+            run()
+        else:
+            self.held.append(run)
+
+    def free(self, _=None):
+        held, self.held = self.held or [], None
+        for run in held:
+            run()
+
+    def is_leaving_document(self):
+        return self.loading is not None and not self.committed
+
     def _may_navigate(self, request):
         """Comes before the load begins, and again for every redirect of it."""
         url, main = request.url(), request.isMainFrame()
+        if main and self.held is not None:
+            request.reject()
+            return
         kind = request.navigationType()
         # A page that reloads or replaces itself comes as a redirect too, but only once it is there.
-        is_under_way = self.loading is not None and not self.committed
-        redirect = kind == Navigation.RedirectNavigation and (not main or is_under_way)
+        redirect = kind == Navigation.RedirectNavigation and (not main or self.is_leaving_document())
         own = main and not redirect and (url == self.own_move or kind == Navigation.TypedNavigation)
         if main and not redirect:
             self.own_move = None
@@ -208,8 +249,12 @@ class Page(WebPage):
         self.ask_permission(origin, permission, decide, media)
 
     def ask_permission(self, origin, permission, decide, media=()):
+        question = origin_of(origin), permission, *media
+        is_asked, self.asked[question] = question in self.asked, decide
+        if is_asked:
+            return
         request = next(self.permission_numbers)
-        self.permissions[request] = decide
+        self.permissions[request] = question
         self._tell(
             "page.permission",
             request=request,
@@ -220,6 +265,8 @@ class Page(WebPage):
 
     def _gone(self, status, code):
         self.end_leaving(True)
+        self.end_printing()
+        self.free()
         self.pulse.end()
         self._tell("page.gone", reason=REASONS.get(status, "crashed"), code=code)
 
@@ -228,8 +275,14 @@ class Page(WebPage):
             self.leaving.answer(leaves)
             self.leaving = None
 
+    def end_printing(self):
+        if self.printing:
+            self.printing.refuse("failed", "the page has gone")
+            self.printing = None
+
     def javaScriptConsoleMessage(self, _level, message, line, source):
-        self._tell("page.console", text=message, source=source, line=line)
+        if self.token is not None:  # A page from outside could hold up the others with it.
+            self._tell("page.console", text=message, source=source, line=line)
 
     def chooseFiles(self, mode, old, accepted):
         """For a page out of sight nobody chooses: see how its view hides."""
@@ -288,9 +341,16 @@ def add_scripts(page, scripts):
 
 
 def destroy_page(page):
-    page.session.pages.discard(page)
     page.end_leaving(True)
+    page.end_printing()
     page.view.hide()
+    if page.held is not None:
+        page.view.setParent(None)  # Its window does not wait.
+    page.once_free(lambda: delete_page(page))
+
+
+def delete_page(page):
+    page.session.pages.discard(page)
     # The page first: a view that goes before it would take it along.
     page.deleteLater()
     page.view.deleteLater()
@@ -314,15 +374,24 @@ def load(page, load, url, headers):
     request = QtWebEngineCore.QWebEngineHttpRequest(address)
     for name, value in headers.items():
         request.setHeader(name.encode(), value.encode())
+    entry = pages[page]
     if address.scheme() != "file":
-        pages[page].session.greet()
-    pages[page].asked_load = load
-    pages[page].load(request)
+        entry.session.greet()
+
+    def begin():
+        entry.asked_load = load
+        entry.load(request)
+
+    entry.once_free(begin)
 
 
 @operation("page.go")
 def go(page, to):
     entry = pages[page]
+    entry.once_free(lambda: move(entry, to))
+
+
+def move(entry, to):
     history = entry.history()
     if to in ("back", "forward"):
         item = history.backItem() if to == "back" else history.forwardItem()
@@ -380,7 +449,8 @@ def end_process(page):
 
 @operation("page.permit")
 def permit(page, request, granted):
-    pages[page].permissions.pop(request)(granted)
+    entry = pages[page]
+    entry.asked.pop(entry.permissions.pop(request))(granted)
 
 
 @operation("page.ask-to-close")

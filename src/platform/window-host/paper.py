@@ -12,6 +12,8 @@ Unit = QtGui.QPageLayout.Unit
 APART = QtWebEngineCore.QWebEngineScript.ScriptWorldId.ApplicationWorld.value
 MARGINS = QtCore.QMarginsF(10, 10, 10, 10)
 PDF_SECONDS = 60
+# Python would take them away from under the engine, which may need them longer than their page.
+devices = set()
 
 # The engine has no words for what only a style can tell.
 STYLE = """{
@@ -29,7 +31,14 @@ def dress(page, style):
 
 
 def undress(page):
-    page.runJavaScript(UNSTYLE, APART)
+    if page.number in pages:  # Its end, too, ends the printing.
+        page.runJavaScript(UNSTYLE, APART)
+
+
+def expect_paper(page, later):
+    """Once the engine is told to print: the page knows of it when it answers what it is asked then."""
+    page.printing, page.held = later, []
+    page.runJavaScript("0", APART, page.free)
 
 
 def style_of(scale, layout=None):
@@ -50,6 +59,8 @@ def size_of(size):
 @operation("page.pdf")
 def print_pdf(page, landscape, backgrounds, scale, size, ranges, ownSize):
     entry, later = pages[page], Later(seconds=PDF_SECONDS)
+    if entry.is_leaving_document():
+        raise Refusal("failed", "the page is about to show another document")
     chosen = QtGui.QPageRanges.fromString(ranges)
     if ranges.strip() and chosen.isEmpty():
         raise Refusal("failed", "these are no pages to print")
@@ -66,6 +77,7 @@ def print_pdf(page, landscape, backgrounds, scale, size, ranges, ownSize):
     dress(entry, style_of(scale, None if ownSize else layout))
     entry.settings().setAttribute(Setting.PrintElementBackgrounds, backgrounds)
     entry.printToPdf(printed, layout, chosen)
+    expect_paper(entry, later)
     return later
 
 
@@ -85,23 +97,26 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
 
     def printed(done):
         undress(entry)
+        devices.discard(device)
         entry.view.printFinished.disconnect(printed)
         later.answer("printed" if done else "failed")
 
     def begin():
+        if entry.is_leaving_document():
+            later.answer("failed")
+            return
         dress(entry, style_of(scale))
         entry.settings().setAttribute(Setting.PrintElementBackgrounds, backgrounds)
         entry.view.printFinished.connect(printed)
-        entry.printer = device  # Python would take it away from under the engine.
+        devices.add(device)
         entry.view.print(device)
+        expect_paper(entry, later)
 
     if silent:
         begin()
         return later
-    window = entry.view.window()
-    dialog = QtPrintSupport.QPrintDialog(device, window)
-    # It shall not stand alone on the screen.
-    window.windowHandle().visibleChanged.connect(dialog.setVisible)
+    # Goes when the page goes out of sight.
+    dialog = QtPrintSupport.QPrintDialog(device, entry.view)
     dialog.accepted.connect(begin)
     dialog.rejected.connect(lambda: later.answer("cancelled"))
     dialog.finished.connect(dialog.deleteLater)
