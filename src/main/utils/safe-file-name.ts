@@ -37,7 +37,8 @@ export function reservedDevice(name: string): string | null {
 
 /** Windows drops dots and spaces at the end; at the start, a dot hides the file. */
 function trimmed(name: string): string {
-  return name.replace(/^[.\s]+|[.\s]+$/g, '');
+  // Read from both ends: a search for blanks at the end takes minutes over a name made of them.
+  return /[^.\s](?:.*[^.\s])?/s.exec(name)?.[0] ?? '';
 }
 
 /** Cut between characters as a reader sees them, so far that the extension has room behind it. */

@@ -12,8 +12,14 @@ it.each([
   [`${'ש'.repeat(180)}.docx`, `${'ש'.repeat(125)}.docx`],
   [`${'a'.repeat(193)}👩‍💻 is cut whole.docx`, `${'a'.repeat(193)}.docx`],
   [`${'a'.repeat(190)}. . . . and more.docx`, `${'a'.repeat(190)}.docx`],
+  ['a', 'a'],
 ])('keeps of %j a name that stays in its folder', (given, filename) => {
   expect(sanitizeIpcFilename(given)).toEqual({ ok: true, filename });
+});
+
+it('does not stop all windows over a name of blanks, which a site may give its download', () => {
+  const name = `a${' '.repeat(300_000)}b.txt`;
+  expect(sanitizeIpcFilename(name)).toEqual({ ok: true, filename: 'a.txt' });
 });
 
 it.each([[''], [7], ['a:b'], ['C:'], ['...'], ['folder/'], [`a${'\u0301'.repeat(300)}`]])(
