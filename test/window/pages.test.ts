@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -49,6 +50,18 @@ function touch(window: Window, page = window.page) {
   const { x, y } = window.bounds();
   xdotool('mousemove', x + 50, y + 50, 'click', 1);
   return page.title();
+}
+const COLOUR = `import sys
+from PyQt6.QtGui import QGuiApplication
+application = QGuiApplication([])
+x, y = map(int, sys.argv[1:])
+print(application.primaryScreen().grabWindow(0, x, y, 1, 1).toImage().pixelColor(0, 0).name())`;
+/** What the person sees there. */
+function colourInside(window: Window) {
+  const { x, y } = window.bounds();
+  const at = [x + 50, y + 50].map(String);
+  const python = ['-c', COLOUR, ...at];
+  return execFileSync('/usr/bin/python3', python, { encoding: 'utf8', stdio: 'pipe' }).trim();
 }
 const pathOf = (page: Page) => new URL(page.url()).pathname;
 
@@ -254,6 +267,20 @@ test('a view is seen only when it is wanted, and asked whether it may close', as
   expect(await view.page.askToClose()).toBe(true);
   expect(view.page.isDestroyed()).toBe(false);
   window.destroy();
+});
+
+test('a view is seen also in a window above which another stood', async () => {
+  const window = await shown(`${site}/beneath`);
+  const above = desktop.windows.create({ width: 300, height: 200, parent: window });
+  await above.page.load(`${site}/above`);
+  above.destroy();
+  const view = desktop.views.create({ background: '#FF0000' });
+  view.setBounds({ x: 0, y: 0, width: 600, height: 400 });
+  window.addView(view);
+  await view.page.load(`data:text/html,<body bgcolor=red>`);
+  await expect.poll(() => colourInside(window), { interval: 500 }).toBe('#ff0000');
+  window.destroy();
+  view.destroy();
 });
 
 test('a page that asks to stay holds its window until it is overruled', async () => {

@@ -23,6 +23,9 @@ def main():
     for name in ("SIGINT", "SIGTERM", "SIGHUP"):
         if hasattr(signal, name):
             signal.signal(getattr(signal, name), signal.SIG_IGN)
+    # A window above another would give the page of that a handle, above which no view is seen.
+    attribute = QtCore.Qt.ApplicationAttribute.AA_DontCreateNativeWidgetSiblings
+    QtCore.QCoreApplication.setAttribute(attribute)
     # All that needs no start options comes first: the main side prepares itself meanwhile.
     application = QtWidgets.QApplication(sys.argv[:1])
     application.setQuitOnLastWindowClosed(False)

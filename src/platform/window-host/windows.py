@@ -374,8 +374,9 @@ def middle_of_screen(width, height, has_title):
     free = QtGui.QGuiApplication.primaryScreen().availableGeometry()
     if has_title and width < free.width():
         height = min(height, free.height() - 2 * TITLE_HEIGHT)
-    x = free.x() + (free.width() - width) // 2
-    return x, free.y() + (free.height() - height) // 2, width, height
+    # One that is larger begins where the person can reach it.
+    x = free.x() + max(0, free.width() - width) // 2
+    return x, free.y() + max(0, free.height() - height) // 2, width, height
 
 
 @operation("window.create")
