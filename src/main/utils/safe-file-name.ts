@@ -14,7 +14,7 @@ const CONTROLS = /[\u0000-\u001f\u007f-\u009f]/g;
 /** The one rule by which a name from a page or a download becomes the name of a file. */
 export function sanitizeIpcFilename(input: unknown): SafeFileName {
   if (typeof input !== 'string' || input === '') return refuse('not a non-empty string');
-  const [last = ''] = /[^/\\]*$/.exec(input.normalize('NFKC')) ?? [];
+  const last = input.normalize('NFKC').split(/[/\\]/).at(-1) ?? '';
   if (last.includes(':')) return refuse('colon / drive letter not allowed');
   const name = trimmed(last.replace(DIRECTION_MARKS, '').replace(CONTROLS, ''));
   const dot = name.lastIndexOf('.');
@@ -48,7 +48,8 @@ function shortened(stem: string, extension: string): string {
   const fits = (text: string) => text.length <= length && Buffer.byteLength(text) <= bytes;
   if (fits(stem)) return stem;
   let kept = '';
-  for (const { segment } of new Intl.Segmenter().segment(stem)) {
+  // One character more than has room shows where the last one ends.
+  for (const { segment } of new Intl.Segmenter().segment(stem.slice(0, length + 2))) {
     if (!fits(kept + segment)) break;
     kept += segment;
   }

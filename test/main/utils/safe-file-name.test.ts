@@ -17,8 +17,8 @@ it.each([
   expect(sanitizeIpcFilename(given)).toEqual({ ok: true, filename });
 });
 
-it('does not stop all windows over a name of blanks, which a site may give its download', () => {
-  const name = `a${' '.repeat(300_000)}b.txt`;
+it('does not stop all windows over a very long name, which a site may give its download', () => {
+  const name = `${'x'.repeat(300_000)}/a${' '.repeat(300_000)}b.txt`;
   expect(sanitizeIpcFilename(name)).toEqual({ ok: true, filename: 'a.txt' });
 });
 
