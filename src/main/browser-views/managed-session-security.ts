@@ -42,7 +42,7 @@ export function createManagedSessionSecurity({
     // No exception that somebody made before holds for these pages.
     session.setCertificateJudge(null);
     session.setPermissionHandler(request => {
-      const granted = safely(() => mayHave(request), false);
+      const granted = safely(() => shouldAllowPermissionRequest(request), false);
       const decision = decisionOn(request, granted);
       for (const tell of listeners) safely(() => tell(decision), undefined);
       return granted;
@@ -70,7 +70,7 @@ export function createManagedSessionSecurity({
  * Camera, microphone and screen, for secure pages of a few services. The screen is for the page
  * itself: the engine names no frame, only its origin.
  */
-export function mayHave({
+export function shouldAllowPermissionRequest({
   page,
   permission,
   requestingUrl,
@@ -98,7 +98,7 @@ function decisionOn(
       : { status: 'denied', action: 'blocked', eventType: 'permission-denied' }),
     signal: 'permission',
     reason: permission,
-    url: askerAddress(
+    url: getPermissionTelemetryUrl(
       safely(() => page.url(), ''),
       requestingUrl,
     ),
@@ -106,7 +106,7 @@ function decisionOn(
 }
 
 /** The page's whole address tells more than an origin, unless a frame of another site asks. */
-export function askerAddress(pageUrl: string, requestingUrl: string): string | null {
+export function getPermissionTelemetryUrl(pageUrl: string, requestingUrl: string): string | null {
   const page = webAddress(pageUrl);
   const asking = webAddress(requestingUrl);
   if (page !== null && (asking === null || asking.hostname === page.hostname)) return pageUrl;

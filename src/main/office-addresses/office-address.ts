@@ -21,7 +21,7 @@ export type OfficeAddressRefusal =
   | 'host-not-allowlisted';
 
 export function isOfficeProtocolUri(address: string): boolean {
-  return OFFICE_PROTOCOLS.includes(protocolOf(address));
+  return OFFICE_PROTOCOLS.includes(officeProtocolOf(address));
 }
 
 /** Such as `ms-word:ofe|u|https://…`: it starts a program, so it passes in one strict form only. */
@@ -56,12 +56,12 @@ export function redactOfficeUriForLog(address: string): string {
     : `${protocol}<redacted>`;
 }
 
-function protocolOf(address: string): string {
+function officeProtocolOf(address: string): string {
   return address.slice(0, address.indexOf(':') + 1);
 }
 
 function partsOf(address: string) {
-  const protocol = protocolOf(address);
+  const protocol = officeProtocolOf(address);
   const rest = address.slice(protocol.length);
   const [command = ''] = COMMAND.exec(rest) ?? [];
   return { protocol, command, document: rest.slice(command.length) };

@@ -43,7 +43,7 @@ export function createSignInWindows({
   function openWindow({ parent, startUrl, appUrl, onFinish }: SignInRequest) {
     const language = shellLanguageFrom(application.languages().slice(0, 1));
     const window = windows.create({
-      ...boundsWithin(displays.matching(parent.bounds()).workArea),
+      ...boundsOver(displays.matching(parent.bounds()).workArea),
       minWidth: SIGN_IN_WINDOW_MIN_WIDTH,
       minHeight: SIGN_IN_WINDOW_MIN_HEIGHT,
       title: SIGN_IN_TITLE[language],
@@ -86,7 +86,7 @@ export function createSignInWindows({
 }
 
 /** In the middle of the screen, and no larger than it has room for. */
-function boundsWithin({ x, y, width, height }: ReturnType<Window['bounds']>) {
+function boundsOver({ x, y, width, height }: ReturnType<Window['bounds']>) {
   const fitted = (wanted: number, least: number, room: number) =>
     Math.max(least, Math.min(wanted, room - SCREEN_MARGIN));
   const own = {

@@ -8,14 +8,14 @@ import { showAndFocus } from '../local/windows/local-shell-frame.ts';
 /** `unattended`: the page keeps its work by itself, and can hold nobody. */
 export type CheckMode = 'interactive' | 'unattended';
 
-const ACK_TIMEOUT_MS = 3000;
-const VERDICT_TIMEOUT_MS: Readonly<Record<CheckMode, number>> = {
+const WORK_GUARD_ACK_TIMEOUT_MS = 3000;
+const WORK_GUARD_TIMEOUT_MS: Readonly<Record<CheckMode, number>> = {
   interactive: 600_000,
   unattended: 45_000,
 };
 /** A page that can answer by itself needs no window in front of the person. */
-const REVEAL_DELAY_MS = 500;
-const MAX_PASSES = 5;
+const WORK_GUARD_REVEAL_DELAY_MS = 500;
+const WORK_GUARD_MAX_PASSES = 5;
 
 interface Check {
   readonly page: Page;
@@ -63,7 +63,7 @@ export function workChecks({
     const ends: (() => void)[] = [];
     const verdict = new Promise<boolean>(settle => {
       const proceed = () => settle(true);
-      const endAck = clock.after(bounded(ACK_TIMEOUT_MS), proceed);
+      const endAck = clock.after(bounded(WORK_GUARD_ACK_TIMEOUT_MS), proceed);
       ends.push(
         endAck,
         page.on('destroyed', proceed),
@@ -76,7 +76,7 @@ export function workChecks({
         acknowledged() {
           endAck();
           if (mode === 'unattended') {
-            ends.push(clock.after(bounded(VERDICT_TIMEOUT_MS.unattended), proceed));
+            ends.push(clock.after(bounded(WORK_GUARD_TIMEOUT_MS.unattended), proceed));
             return;
           }
           prompting = check;
@@ -84,8 +84,8 @@ export function workChecks({
             () => {
               if (prompting === check) prompting = null;
             },
-            clock.after(REVEAL_DELAY_MS, () => revealWorkGuardWindow(page)),
-            clock.after(VERDICT_TIMEOUT_MS.interactive, () => settle(false)),
+            clock.after(WORK_GUARD_REVEAL_DELAY_MS, () => revealWorkGuardWindow(page)),
+            clock.after(WORK_GUARD_TIMEOUT_MS.interactive, () => settle(false)),
           );
         },
       };
@@ -123,7 +123,7 @@ export function workChecks({
     askWindowToResolveWork,
     /** Again from the start when a page was edited meanwhile, perhaps after its answer. */
     async askUntilSettled(collect: () => readonly Page[]): Promise<boolean> {
-      for (let pass = 0; pass < MAX_PASSES; pass += 1) {
+      for (let pass = 0; pass < WORK_GUARD_MAX_PASSES; pass += 1) {
         const round = { dirtied: false };
         rounds.add(round);
         const proceeds = await askEach(collect()).finally(() => rounds.delete(round));
@@ -133,7 +133,7 @@ export function workChecks({
     },
     /** All together, and nobody is held. */
     async askUnattended(pages: readonly Page[]): Promise<void> {
-      const deadlineAt = clock.now() + VERDICT_TIMEOUT_MS.unattended;
+      const deadlineAt = clock.now() + WORK_GUARD_TIMEOUT_MS.unattended;
       await Promise.all(
         pages.map(page => askWindowToResolveWork(page, 'unattended', { deadlineAt })),
       );

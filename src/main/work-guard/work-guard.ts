@@ -41,7 +41,7 @@ export interface DetachedWork {
 
 const NONE_DETACHED: DetachedWork = Object.freeze({ pages: () => [], free: () => {} });
 /** A quit asked for again so soon after a no is the same one, as some systems repeat it. */
-const DECLINE_SUPPRESS_MS = 2000;
+const WORK_GUARD_DECLINE_SUPPRESS_MS = 2000;
 const MAX_ATTEMPTS = 5;
 
 /** Made before whatever else hears of a quit, so that it can hold one while everything stands. */
@@ -134,7 +134,8 @@ export function createWorkGuard(
   app.on('before-quit', event => {
     if (passes()) return;
     event.preventDefault();
-    if (declinedAt !== null && clock.elapsed() - declinedAt < DECLINE_SUPPRESS_MS) return;
+    if (declinedAt !== null && clock.elapsed() - declinedAt < WORK_GUARD_DECLINE_SUPPRESS_MS)
+      return;
     void confirmBeforeQuit().then(proceeds => {
       if (proceeds) app.quit();
     });

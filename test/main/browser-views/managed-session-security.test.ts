@@ -1,9 +1,9 @@
 import { expect, it, vi } from 'vitest';
 import {
-  askerAddress,
   createManagedSessionSecurity,
-  mayHave,
+  getPermissionTelemetryUrl,
   type PermissionDecision,
+  shouldAllowPermissionRequest,
 } from '../../../src/main/browser-views/managed-session-security.ts';
 import { testDesktop } from '../../support/desktop.ts';
 
@@ -25,7 +25,9 @@ it.each([
 ])('answers %s for %s with %s on the page of a meeting', (permission, requestingUrl, granted) => {
   const page = { url: () => `${TEAMS}/v2/?call=7` };
   const mediaTypes = permission === 'media' ? (['audio', 'video'] as const) : [];
-  expect(mayHave({ page, permission, requestingUrl, mediaTypes })).toBe(granted);
+  expect(shouldAllowPermissionRequest({ page, permission, requestingUrl, mediaTypes })).toBe(
+    granted,
+  );
 });
 
 it.each([
@@ -35,7 +37,7 @@ it.each([
   ['about:blank', 'https://frame.example', 'https://frame.example'],
   ['about:blank', 'null', null],
 ])('on %s it says of %s that %s asked', (pageUrl, requestingUrl, told) => {
-  expect(askerAddress(pageUrl, requestingUrl)).toBe(told);
+  expect(getPermissionTelemetryUrl(pageUrl, requestingUrl)).toBe(told);
 });
 
 it('tells each listener once of every answer, whatever another one does', async () => {
