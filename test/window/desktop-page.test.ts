@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
-import { idOf, playedWorkspace } from '../support/played-workspace.ts';
+import { playedWorkspace } from '../support/played-workspace.ts';
 import { SHIPPED } from '../support/shipped.ts';
 import { realViews } from './real-views.ts';
 
@@ -94,7 +94,7 @@ test('what a page from outside downloads becomes a file of the workspace', async
   await expect.poll(() => run(names)).toContain('report.txt');
 });
 
-test('before the page goes it asks about a draft, and keeps it when nobody is there', async () => {
+test('a draft is asked about before the page goes, and comes back when nobody was there to ask', async () => {
   const write = (text: string) =>
     run(`(() => {
       const field = document.querySelector('.draft-room textarea');
@@ -116,6 +116,9 @@ test('before the page goes it asks about a draft, and keeps it when nobody is th
 
   main().page.send('work-guard:check', 'second', 'unattended');
   await expect.poll(() => answers.at(-1)).toEqual(['second', true]);
-  expect([...workspace.held.values()]).toContain('Not yet');
-  expect(workspace.held.get(idOf(0))).toBe('Note 0. ');
+  // As after a lock, which leaves the page nothing of its own.
+  await run('sessionStorage.clear(); location.reload()');
+  const text = 'document.querySelector(".draft-room textarea")?.value';
+  await expect.poll(() => run(text)).toBe('Not yet');
+  expect([...workspace.held.values()]).not.toContain('Not yet');
 });

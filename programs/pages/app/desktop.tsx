@@ -41,7 +41,13 @@ const notes = notesDesk({
   unkept: unkeptNotes(sessionStorage),
   clock,
 });
-const draft = openDraft(sessionStorage);
+const draft = openDraft({
+  storage: sessionStorage,
+  files,
+  notesKept: notes.flush,
+  onBack: () => desk.open('draft'),
+  clock,
+});
 const kept = keptFiles(files, clock);
 const downloads = kelvora && followDownloads({ shell: kelvora, keep: kept.add, onKept: tellKept });
 const mailboxes = shownMailboxes(mail);

@@ -34,12 +34,11 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): void {
 
   /** Ends when the workspace has it all: how long to wait for that, whoever asks must know. */
   async function keepAll() {
-    await Promise.all([notes.flush(), recorder.stop()]);
+    await Promise.all([notes.flush(), draft.hold(), recorder.stop()]);
     await files.settled();
   }
 
   async function keepUnattended() {
-    if (!draft.isEmpty()) keepDraft();
     const wasRecording = recorder.state().is === 'recording';
     const kept = keepAll();
     const { end } = await within(recorder.stop(), MOST_SAVING_MS, { clock });

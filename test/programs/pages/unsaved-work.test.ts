@@ -25,15 +25,19 @@ function page(...answers: readonly string[]) {
     unkept: unkeptNotes(memoryStorage()),
     clock,
   });
-  const files = keptFiles(
-    {
-      read: async () => null,
-      write: async (id, content) => void (await keep(id, content)),
-      remove: async () => {},
-    },
+  const workspaceFiles = {
+    read: async () => null,
+    write: async (id: string, content: Blob) => void (await keep(id, await content.text())),
+    remove: async () => {},
+  };
+  const files = keptFiles(workspaceFiles, clock);
+  const draft = openDraft({
+    storage: memoryStorage(),
+    files: workspaceFiles,
+    notesKept: notes.flush,
+    onBack() {},
     clock,
-  );
-  const draft = openDraft(memoryStorage());
+  });
   const asked: string[] = [];
   const dirtied = vi.fn();
   let check: (mode: WorkGuardMode) => unknown = () => {};
@@ -85,6 +89,7 @@ function page(...answers: readonly string[]) {
 
 it('a lock waits until notes, drafts and files are kept, and asks nobody', async () => {
   const { clock, workspace, notes, files, draft, asked, check } = page();
+  await clock.advance(0);
   workspace.isAway = true;
   notes.add();
   draft.write('half a thought');

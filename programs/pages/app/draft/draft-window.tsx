@@ -21,7 +21,8 @@ export function DraftWindow({ draft, keep }: DraftWindowProps) {
         class="typed"
         dir={text === '' ? undefined : 'auto'}
         aria-label={texts.draft}
-        placeholder={texts.draftIsNotKept}
+        placeholder={texts.draftIsNoNote}
+        readOnly={!draft.isRead()}
         maxLength={MAX_NOTE_LENGTH}
         value={text}
         onInput={({ currentTarget }) => draft.write(currentTarget.value)}

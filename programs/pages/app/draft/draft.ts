@@ -1,26 +1,81 @@
 import { listenerList } from '../../../../src/shared/listeners.ts';
+import { singleFlight } from '../../../../src/shared/queues.ts';
+import { type Clock, wait } from '../../../../src/shared/timers.ts';
+import type { WorkspaceFiles } from '../workspace.ts';
 
-const STORED = 'draft';
+export interface DraftPorts {
+  /** Lives as long as the window: it has the last word when the page is loaded anew. */
+  readonly storage: Pick<Storage, 'getItem' | 'setItem'>;
+  readonly files: WorkspaceFiles;
+  /** Ends when the workspace has every note. */
+  readonly notesKept: () => Promise<void>;
+  /** A draft from before the last lock is there again. */
+  readonly onBack: () => void;
+  readonly clock: Clock;
+}
 
 export type Draft = ReturnType<typeof openDraft>;
 
-/**
- * A text that the workspace keeps only when the person says so. Until then it lives as long as the
- * window, also when the page is loaded anew.
- */
-export function openDraft(storage: Pick<Storage, 'getItem' | 'setItem'>) {
+const STORED = 'draft';
+/** The file of the workspace that holds it. */
+const FILE = '2871c2e0-bf09-4e19-abf2-4f2c15172700';
+/** No more than this is lost when the computer goes to sleep, which locks at once. */
+const PAUSE_MS = 500;
+
+/** A text that becomes a note only when the person says so. Until then it outlives every lock. */
+export function openDraft({ storage, files, notesKept, onBack, clock }: DraftPorts) {
   const changed = listenerList();
-  let text = storage.getItem(STORED) ?? '';
-  const write = (next: string) => {
+  /** Null until the workspace has said what it holds. */
+  let text = storage.getItem(STORED);
+  let held: string | null = null;
+
+  const hold = singleFlight(async () => {
+    while (text !== null && text !== held) {
+      await wait(clock, PAUSE_MS);
+      const next = text;
+      const isHeld = await holdOnce(next).then(
+        () => true,
+        () => false,
+      );
+      if (isHeld) held = next;
+    }
+  });
+  async function holdOnce(next: string) {
+    if (next !== '') return files.write(FILE, new Blob([next]));
+    // It may just have become a note, and is let go only once that is kept.
+    await notesKept();
+    await files.remove(FILE);
+  }
+
+  function write(next: string) {
     text = next;
     storage.setItem(STORED, text);
     changed.tell();
-  };
+    void hold();
+  }
+
+  async function read() {
+    try {
+      const found = await files.read(FILE);
+      held = found ? await found.text() : '';
+      write(held);
+      if (held !== '') onBack();
+    } catch {
+      await wait(clock, PAUSE_MS);
+      await read();
+    }
+  }
+  void (text === null ? read() : hold());
+
   return Object.freeze({
-    text: () => text,
-    isEmpty: () => text.trim() === '',
+    text: () => text ?? '',
+    /** Until then nothing can be written. */
+    isRead: () => text !== null,
+    isEmpty: () => !text?.trim(),
     onChange: changed.add,
     write,
     discard: () => write(''),
+    /** Ends when the workspace holds all of it. */
+    hold,
   });
 }

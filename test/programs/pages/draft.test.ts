@@ -1,0 +1,76 @@
+import { expect, it, vi } from 'vitest';
+import { openDraft } from '../../../programs/pages/app/draft/draft.ts';
+import { manualClock } from '../../support/manual-clock.ts';
+import { memoryStorage } from '../../support/memory-storage.ts';
+
+/** A workspace that outlives its pages; each page begins with no more than is given. */
+function workspace() {
+  const clock = manualClock();
+  const state = { isAway: false, areNotesKept: true };
+  const held = new Map<string, Blob>();
+  const onBack = vi.fn();
+  const reach = async () => {
+    if (state.isAway) throw new Error('away');
+  };
+  const files = {
+    read: (id: string) => reach().then(() => held.get(id) ?? null),
+    write: (id: string, content: Blob) => reach().then(() => void held.set(id, content)),
+    remove: (id: string) => reach().then(() => void held.delete(id)),
+  };
+  const notesKept = () => (state.areNotesKept ? Promise.resolve() : new Promise<void>(() => {}));
+  async function open(storage = memoryStorage()) {
+    const draft = openDraft({ storage, files, notesKept, onBack, clock });
+    await clock.advance(0);
+    return draft;
+  }
+  return { clock, state, onBack, open };
+}
+
+it('a draft comes back after a lock that left the page no time', async () => {
+  const { clock, onBack, open } = workspace();
+  const draft = await open();
+  draft.write('half');
+  draft.write('half a thought');
+  await clock.advance(500);
+  expect(onBack).not.toHaveBeenCalled();
+  const next = await open();
+  expect([next.text(), onBack.mock.calls.length]).toEqual(['half a thought', 1]);
+  next.discard();
+  await clock.advance(500);
+  expect((await open()).text()).toBe('');
+});
+
+it('nothing is written over a draft that could not be read yet', async () => {
+  const { clock, state, open } = workspace();
+  (await open()).write('half a thought');
+  await clock.advance(500);
+  state.isAway = true;
+  const draft = await open();
+  expect(draft.isRead()).toBe(false);
+  state.isAway = false;
+  await clock.advance(500);
+  expect([draft.isRead(), draft.text()]).toEqual([true, 'half a thought']);
+});
+
+it('a page loaded anew knows better than the workspace', async () => {
+  const { clock, state, open } = workspace();
+  (await open()).write('half');
+  await clock.advance(500);
+  state.isAway = true;
+  const reloaded = await open(memoryStorage({ draft: 'half a thought' }));
+  expect(reloaded.text()).toBe('half a thought');
+  state.isAway = false;
+  await clock.advance(1_000);
+  expect((await open()).text()).toBe('half a thought');
+});
+
+it('what became a note is let go only once that note is kept', async () => {
+  const { clock, state, open } = workspace();
+  const draft = await open();
+  draft.write('half a thought');
+  await clock.advance(500);
+  state.areNotesKept = false;
+  draft.discard();
+  await clock.advance(5_000);
+  expect((await open()).text()).toBe('half a thought');
+});
