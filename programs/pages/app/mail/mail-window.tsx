@@ -138,9 +138,9 @@ function askToDisconnect({
   address,
 }: Mailbox): Promise<'keep' | 'revoke' | 'disconnect'> {
   const message = filled(texts.disconnectQuestion, { address: address ?? NAMES[provider] });
-  const { keepConnected: keep, disconnect, disconnectThere: revoke, disconnectHere } = texts;
+  const { keepConnected: keep, disconnect, disconnectThere: revoke } = texts;
   // Only Google can be told that it need not let the workspace in any more.
   return provider === 'google'
-    ? ask({ message, answers: { keep, revoke, disconnect: disconnectHere }, escape: 'keep' })
+    ? ask({ message, answers: { keep, disconnect, revoke }, escape: 'keep' })
     : ask({ message, answers: { keep, disconnect }, escape: 'keep' });
 }
