@@ -11,7 +11,10 @@ import { type PdfOptions, PrintError, type PrintOptions, pdfOrder, printOrder } 
 import type { HostEvents, Operations, Questions } from './protocol.ts';
 import type { Session, SessionKeeper } from './sessions.ts';
 
-/** Nobody sees an alert, a confirm or a prompt of a page: they answer at once, as if cancelled. */
+/**
+ * The person sees an alert or a confirm above the page itself, if it has no bridge. Any other, and
+ * every prompt, answers at once, as if cancelled.
+ */
 export interface PageOptions {
   readonly session?: Session;
   /** Path of the bundled script that runs before the page's own; frames inside it have none. */

@@ -68,11 +68,39 @@ test('an address for another program is told as it was written', async () => {
     .toContain('external-protocol-blocked ms-word:ofe|u|https://files.example.com/notes.docx');
 });
 
+test('a page waits alone for what the person answers it', async () => {
+  const view = await open('a', site.url('/titles'));
+  await touched(150, 150, view);
+  const questions = `setTimeout(() => {
+    document.title = 'asks';
+    document.title = [alert('Hear'), confirm('Yes?'), confirm('No?'), prompt('Never')];
+  }); 0`;
+  await view.run(questions);
+  await expect.poll(() => view.title()).toBe('asks');
+  expect(await main().page.run('1 + 1')).toBe(2);
+  for (const key of ['Return', 'Return', 'Escape']) {
+    await new Promise(resolve => setTimeout(resolve, 500));
+    expect(view.title()).toBe('asks');
+    xdotool('key', key);
+  }
+  await expect.poll(() => view.title()).toBe(',true,false,');
+
+  // One that nobody sees hears no, and one that goes leaves nothing behind.
+  await ask('setVisible', 'a', false);
+  await view.run(questions);
+  await expect.poll(() => view.title()).toBe(',false,false,');
+  await ask('setVisible', 'a', true);
+  await view.run(questions);
+  await expect.poll(() => view.title()).toBe('asks');
+  expect(await ask('destroy', 'a')).toEqual({ success: true });
+  expect(await main().page.run('1 + 1')).toBe(2);
+});
+
 test('a page that asks the person for something holds up nobody, and can go meanwhile', async () => {
   const view = await open('a', site.url('/titles'));
-  await view.run(`document.body.innerHTML = '<input type="file" style="position: fixed; inset: 0">';
-    setTimeout(() => { document.title = [alert('stop'), confirm('stop'), prompt('stop')]; }); 0`);
-  await expect.poll(() => view.title()).toBe(',false,');
+  await view.run(
+    `document.body.innerHTML = '<input type="file" style="position: fixed; inset: 0">'; 0`,
+  );
   expect(await touched(150, 120, main().page, view)).toBe(1);
   await expect.poll(() => xdotool('search', '--onlyvisible', '--name', '^Open')).not.toBe('');
   expect(await ask('destroy', 'a')).toEqual({ success: true });

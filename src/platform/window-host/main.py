@@ -14,6 +14,7 @@ if hasattr(os, "getuid"):
 # Set for some other program, it would open every page to whoever asks at that port.
 os.environ.pop("QTWEBENGINE_REMOTE_DEBUGGING", None)
 
+import page_questions
 import wire
 from qt import QtCore, QtGui, QtWidgets
 
@@ -27,6 +28,7 @@ def main():
     attribute = QtCore.Qt.ApplicationAttribute.AA_DontCreateNativeWidgetSiblings
     QtCore.QCoreApplication.setAttribute(attribute)
     # All that needs no start options comes first: the main side prepares itself meanwhile.
+    page_questions.register()
     application = QtWidgets.QApplication(sys.argv[:1])
     application.setQuitOnLastWindowClosed(False)
     # An exception in one of Qt's callbacks would end the process otherwise.

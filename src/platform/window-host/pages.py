@@ -6,6 +6,7 @@ import signal
 
 from addresses import origin_of, text_of
 from page_clipboard import PageClipboard
+from page_questions import let_ask
 from page_view import View
 from pulse import Pulse
 from qt import QtCore, QtGui, QtWebChannel, QtWebEngineCore, Signal, Slot
@@ -75,7 +76,7 @@ class Page(WebPage):
         self.leaving = None
         # The answer to whoever prints it.
         self.printing = None
-        # What waits until the page knows that it is printed; None: nothing has to.
+        # What waits until the page has begun to print; None: nothing has to.
         self.held = None
         # The number of a `page.load` that has not begun, and the address it has led to since.
         self.asked_load = None
@@ -126,7 +127,7 @@ class Page(WebPage):
         self._tell_title()
 
     def once_free(self, run):
-        """The engine ends with a page that goes, away or elsewhere, before it knows that it is printed."""
+        """The engine ends where a page goes, away or elsewhere, and has not begun to print."""
         if self.held is None:
             run()
         else:
@@ -289,7 +290,7 @@ class Page(WebPage):
         return super().chooseFiles(mode, old, accepted) if self.view.isVisible() else []
 
     def javaScriptAlert(self, origin, message):
-        """Nothing, and no to the next two: every page would stand still while one of them asks."""
+        """Nothing, and no to the next two: every page would stand still. See `page_questions`."""
 
     def javaScriptConfirm(self, origin, message):
         if message == STAY_QUESTION:
@@ -363,6 +364,8 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
     made.setBackgroundColor(QtGui.QColor(background))
     if scripts:
         add_scripts(made, scripts)
+    else:
+        let_ask(made)
 
 
 @operation("page.load")

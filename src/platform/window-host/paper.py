@@ -36,7 +36,7 @@ def undress(page):
 
 
 def expect_paper(page, later):
-    """Once the engine is told to print: the page knows of it when it answers what it is asked then."""
+    """Once the engine is told to print. A page has begun when it answers what it is asked next."""
     page.printing, page.held = later, []
     page.runJavaScript("0", APART, page.free)
 

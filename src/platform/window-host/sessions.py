@@ -122,7 +122,7 @@ class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
 
     def interceptRequest(self, request):
         url = request.requestUrl()
-        if url.scheme() == "data" or text_of(url) == self.session.login["greeting"]:
+        if url.scheme() in ("data", "question") or text_of(url) == self.session.login["greeting"]:
             return
         verdict = ask(
             "session.request",

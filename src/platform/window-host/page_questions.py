@@ -1,0 +1,122 @@
+"""
+What a page tells and asks the person by `alert` and `confirm`. The engine's own way would hold up
+every page until there is an answer: a request that is answered late holds up its page alone.
+"""
+
+import json
+import secrets
+
+from qt import QtCore, QtWebEngineCore, QtWidgets
+
+Scheme = QtWebEngineCore.QWebEngineUrlScheme
+Script = QtWebEngineCore.QWebEngineScript
+Buttons = QtWidgets.QDialogButtonBox
+Button = Buttons.StandardButton
+
+SCHEME = b"question"
+ASK = """{
+  const ask = (buttons, text) => {
+    try {
+      const [words, question] = [String(text).slice(0, 1000), new XMLHttpRequest()];
+      question.open('GET', `question:${%s}/${buttons}/${encodeURIComponent(words)}`, false);
+      question.send();
+      return question.responseText === 'yes';
+    } catch {
+      return false;
+    }
+  };
+  window.alert = (text = '') => void ask('one', text);
+  window.confirm = (text = '') => ask('two', text);
+}"""
+# Of a window whose page paints already, though it stands on no screen yet.
+UNSEEN = QtCore.Qt.WidgetAttribute.WA_DontShowOnScreen
+
+# By the word that each page alone knows.
+views = {}
+
+
+def register():
+    """Before there is an application."""
+    scheme, flag = Scheme(SCHEME), Scheme.Flag
+    scheme.setSyntax(Scheme.Syntax.Path)
+    # What a site says of its own requests does not concern these.
+    scheme.setFlags(flag.SecureScheme | flag.CorsEnabled | flag.ContentSecurityPolicyIgnored)
+    Scheme.registerScheme(scheme)
+
+
+def let_ask(page):
+    word, profile = secrets.token_hex(16), page.profile()
+    if profile.urlSchemeHandler(SCHEME) is None:
+        profile.installUrlSchemeHandler(SCHEME, Questions(profile))
+    views[word] = page.view
+    page.destroyed.connect(lambda: views.pop(word))
+    script = Script()
+    script.setInjectionPoint(Script.InjectionPoint.DocumentCreation)
+    script.setWorldId(Script.ScriptWorldId.MainWorld.value)
+    script.setSourceCode(ASK % json.dumps(word))
+    page.scripts().insert(script)
+
+
+class Questions(QtWebEngineCore.QWebEngineUrlSchemeHandler):
+    def requestStarted(self, job):
+        word, _, rest = job.requestUrl().path().partition("/")
+        buttons, _, text = rest.partition("/")
+        view = views.get(word)
+        if view is not None and can_ask(view):
+            Question(view, job, text, buttons == "two")
+        else:
+            job.fail(job.Error.RequestDenied)
+
+
+def can_ask(view):
+    """Where the person sees it, one question at a time: a page could also ask without waiting."""
+    is_seen = view.isVisible() and not view.window().testAttribute(UNSEEN)
+    return is_seen and not any(other.isVisible() for other in view.findChildren(Question))
+
+
+class Question(QtWidgets.QWidget):
+    """Covers the view, so that no click waits for the page; goes when the page has its answer."""
+
+    def __init__(self, view, job, text, has_choice):
+        super().__init__(view)
+        self.job = job
+        job.destroyed.connect(self.deleteLater)
+        view.installEventFilter(self)
+
+        words = QtWidgets.QLabel(text, wordWrap=True)
+        words.setTextFormat(QtCore.Qt.TextFormat.PlainText)
+        long_words = QtWidgets.QScrollArea(widgetResizable=True)
+        long_words.setFrameShape(QtWidgets.QFrame.Shape.NoFrame)
+        long_words.setWidget(words)
+        buttons = Buttons(Button.Ok | Button.Cancel if has_choice else Button.Ok)
+        buttons.accepted.connect(lambda: self.answer(b"yes"))
+        buttons.rejected.connect(lambda: self.answer(b"no"))
+        box = QtWidgets.QFrame(self, autoFillBackground=True)
+        box.setFrameShape(QtWidgets.QFrame.Shape.StyledPanel)
+        inside = QtWidgets.QVBoxLayout(box)
+        for part in (QtWidgets.QLabel(f"<b>{job.initiator().host()}</b>"), long_words, buttons):
+            inside.addWidget(part)
+        QtWidgets.QVBoxLayout(self).addWidget(box, 0, QtCore.Qt.AlignmentFlag.AlignCenter)
+
+        self.resize(view.size())
+        self.show()
+        # Whoever writes elsewhere is not to answer by chance.
+        if view.isAncestorOf(view.window().focusWidget()):
+            buttons.button(Button.Ok).setFocus()
+
+    def eventFilter(self, view, event):
+        if event.type() == QtCore.QEvent.Type.Resize:
+            self.resize(view.size())
+        return False
+
+    def keyPressEvent(self, event):
+        if event.key() == QtCore.Qt.Key.Key_Escape:
+            self.answer(b"no")
+
+    def answer(self, text):
+        if self.isAncestorOf(self.window().focusWidget()):
+            self.parent().setFocus()
+        self.hide()  # There is only one answer.
+        data = QtCore.QBuffer(self.job)
+        data.setData(text)
+        self.job.reply(b"text/plain", data)
