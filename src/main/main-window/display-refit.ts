@@ -53,20 +53,21 @@ export function displayRefit({ window: current, displays, platform, clock }: Dis
     await wait(clock, SETTLED_MS);
   }
 
-  function soon(run: () => unknown) {
+  function refitSoon(reason: string) {
     cancel();
-    cancel = clock.after(DISPLAYS_SETTLE_MS, run);
+    cancel = clock.after(DISPLAYS_SETTLE_MS, () => refitToDisplay(reason));
   }
-  const refitSoon = (reason: string) => soon(() => refitToDisplay(reason));
   displays.on('changed', () => refitSoon('displays-changed'));
 
   return Object.freeze({
     refitSoon,
     /** Its display may have gone while nobody saw it. One that fills a display was laid there just now. */
-    shown: () =>
-      soon(() => {
+    shown() {
+      // Beside a change of the displays that is still to be looked at.
+      clock.after(DISPLAYS_SETTLE_MS, () => {
         const window = current();
         if (window && !fillsDisplay(window, platform)) void refitToDisplay('shown');
-      }),
+      });
+    },
   });
 }

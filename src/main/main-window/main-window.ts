@@ -13,6 +13,7 @@ import type { PageDesktop } from '../local/shell-profile/doors/page-desktop.ts';
 import type { ReadyWindow } from '../local/shell-profile/doors/page-windows.ts';
 import type { MainWindowLook } from '../local/shell-profile/main-window-look.ts';
 import { isLocalPageUrl } from '../local/windows/local-page-watch.ts';
+import { SHELL_WINDOW_PRE_PAINT_COLOUR } from '../local/windows/local-shell-frame.ts';
 import { createEditorProtection, type EditorProtection } from '../work-guard/editor-protection.ts';
 import { callAttention } from './call-attention.ts';
 import { type CurrentWindow, currentWindow } from './current-window.ts';
@@ -27,8 +28,6 @@ import { windowPlaces } from './window-places.ts';
 import type { PageDelivery, WorkspacePage } from './workspace-page.ts';
 
 const WORKSPACE_PAGE = `${LOCAL_ORIGIN}${LOCAL_APPLICATION_IDENTITY.homePath}`;
-/** The workspace's own ground, so that nothing flashes before its page paints. */
-const PRE_PAINT_COLOUR = '#F5F2EC';
 
 /** The one window of the open workspace; whoever has it made decides when it is seen. */
 export interface MainWindowMaker extends WorkspacePage {
@@ -190,11 +189,11 @@ export function createMainWindowMaker({
 
   const windowOptions = () => ({
     ...look.mainWindowLookOptions(),
-    show: false,
     // Its page draws one, but for a Mac's, whose buttons stay where everybody looks for them.
     frame: platform === 'darwin',
-    backgroundColor: PRE_PAINT_COLOUR,
-    page: { session: pageSession, background: PRE_PAINT_COLOUR },
+    // It comes up where a card stood.
+    backgroundColor: SHELL_WINDOW_PRE_PAINT_COLOUR,
+    page: { session: pageSession, background: SHELL_WINDOW_PRE_PAINT_COLOUR },
   });
 
   function dropReady() {

@@ -48,6 +48,9 @@ describe('a display that goes', () => {
     if (fill === 'full screen') window.setFullScreen(true);
     await rig.clock.advance(1000);
     rig.host.fire('displays.changed', { displays: [LEFT] });
+    // As when the computer wakes beside another screen.
+    window.hide();
+    window.show();
     await rig.clock.advance(300);
     return { ...rig, window };
   }
