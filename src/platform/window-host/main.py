@@ -11,6 +11,9 @@ os.environ.setdefault("QT_LOGGING_RULES", "qt.webenginecontext*=false")
 if hasattr(os, "getuid"):
     # Where the system names no such folder, Qt would take one like this and say so at every start.
     os.environ.setdefault("XDG_RUNTIME_DIR", f"/tmp/runtime-{os.getuid()}")
+if sys.platform == "linux" and not os.path.exists("/dev/dri"):
+    # Without a graphics card OpenGL is only imitated, and every picture takes much longer.
+    os.environ.setdefault("QT_QUICK_BACKEND", "software")
 # Set for some other program, it would open every page to whoever asks at that port.
 os.environ.pop("QTWEBENGINE_REMOTE_DEBUGGING", None)
 

@@ -4,6 +4,8 @@ import type { Clock } from '../../../shared/timers.ts';
 import type { MainWindowPort } from '../shell-profile/window-ports.ts';
 import { watchMainPage } from './local-page-watch.ts';
 
+/** Mostly the workspace comes sooner; drawing another card for a moment would hold it up. */
+const OPENING_CARD_AFTER_MS = 1000;
 /** A card that says for longer that the workspace opens would not be believed. */
 const OPENING_CARD_MAX_MS = 120_000;
 /** A lost page is loaded anew at once, in its place; only when it stays away a card takes that. */
@@ -25,6 +27,7 @@ export interface MainWindowWatchPorts {
 export function watchMainWindow(ports: MainWindowWatchPorts) {
   const { mainWindow, unlockedEpoch, onChange, clock } = ports;
   let wasWanted = false;
+  let isLate = false;
   /** Ends the wait for the window to come up; null without one. */
   let stopWaiting: (() => void) | null = null;
   /** In which unlocked epoch the page failed; it means nothing in another one. */
@@ -35,6 +38,20 @@ export function watchMainWindow(ports: MainWindowWatchPorts) {
   function endWait() {
     stopWaiting?.();
     stopWaiting = null;
+  }
+
+  function wait() {
+    isLate = false;
+    const cancels = [
+      clock.after(OPENING_CARD_AFTER_MS, () => {
+        isLate = true;
+        onChange();
+      }),
+      clock.after(OPENING_CARD_MAX_MS, waitIsOver),
+    ];
+    stopWaiting = () => {
+      for (const cancel of cancels) cancel();
+    };
   }
 
   function waitIsOver() {
@@ -74,13 +91,14 @@ export function watchMainWindow(ports: MainWindowWatchPorts) {
   }
 
   return Object.freeze({
-    /** After every order to show or hide it; true: it is wanted, and not on the screen yet. */
-    isOnItsWay(isWanted: boolean): boolean {
+    /** After every order to show or hide it; null: it is on the screen, or not wanted. */
+    onItsWay(isWanted: boolean): 'soon' | 'late' | null {
       const isNew = isWanted && !wasWanted;
       wasWanted = isWanted;
       if (!isWanted || safely(mainWindow.windowShown, true)) endWait();
-      else if (isNew) stopWaiting ??= clock.after(OPENING_CARD_MAX_MS, waitIsOver);
-      return stopWaiting !== null;
+      else if (isNew && stopWaiting === null) wait();
+      if (stopWaiting === null) return null;
+      return isLate ? 'late' : 'soon';
     },
     hasFailed: () => failedIn !== null && failedIn === unlockedEpoch(),
     forgetFailure() {

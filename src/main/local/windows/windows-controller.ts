@@ -138,14 +138,18 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     programs = state.supervisor?.phase;
     if (shows && recovered) mainWindow.reload({ staysHidden: mainHiddenByPerson });
 
-    const opening = main.isOnItsWay(shows) ? openingWorkspaceView(state) : null;
+    const onItsWay = main.onItsWay(shows);
+    const opening = onItsWay ? openingWorkspaceView(state) : null;
     const card = own ?? (pageFailed ? pageUnavailableView(state) : opening);
     if (shows && !opening && drawAbove(cards.aboveMain(state, card))) return;
     accountScreens?.close();
     closeOver();
     // What lies above the workspace waits for it: drawn here, it would change windows in a moment.
     const now = own?.screen === 'restarting' ? own : (opening ?? card);
-    drawInShell(cards.asked(state) ?? now, placement);
+    const asked = cards.asked(state);
+    // A card that the person sees at work says as much until the workspace takes its place.
+    const says = asked === null && now === opening && shell.view()?.busy === true;
+    if (onItsWay !== 'soon' || !says) drawInShell(asked ?? now, placement);
   }
 
   function lockHasBegun() {

@@ -190,6 +190,18 @@ describe("the workspace's window", () => {
     expect(late.shown()).toEqual([null, 'main']);
   });
 
+  it('takes the place of a card at work without another in between, unless it is late', async () => {
+    const rig = await cardRig(LOCKED, { arrives: false });
+    await rig.become({ ...LOCKED, busy: true });
+    await rig.become(OPEN);
+    expect(rig.shown()).toEqual(['locked', 'shell']);
+    await rig.clock.advance(1000);
+    expect(rig.shown()).toEqual(['opening-workspace', 'shell']);
+    rig.mainWindow.arrive();
+    await rig.emptied();
+    expect(rig.shown()).toEqual([null, 'main']);
+  });
+
   it('is waited for by a card that is to lie above it', async () => {
     const rig = await cardRig(LOCKED, { arrives: false });
     await rig.become(RESULT);
