@@ -39,3 +39,14 @@ test('a wanted window becomes one that its page knows as its own, or nothing', a
   await page.run(`made.location = '/titles'; 0`);
   await expect.poll(() => popup?.page.title()).toBe('First');
 });
+
+test('a wanted window that goes at once takes nobody along', async () => {
+  const { page } = desktop.windows.create(SIZE);
+  await page.load(site.url('/links'));
+  page.on('wanted-window', wantedBy =>
+    desktop.windows.create({ ...SIZE, page: { wantedBy } }).destroy(),
+  );
+  await page.run(`open('about:blank'); 0`);
+  await new Promise(resolve => setTimeout(resolve, 500));
+  expect(await page.run('1 + 1')).toBe(2);
+});

@@ -133,6 +133,11 @@ class Page(WebPage):
         else:
             self.held.append(run)
 
+    def hold(self):
+        """Once the engine is told to print. A page has begun when it answers what it is asked next."""
+        self.held = []
+        self.runJavaScript("0", WORLDS["apart"].value, self.free)
+
     def free(self, _=None):
         held, self.held = self.held or [], None
         for run in held:
@@ -144,7 +149,7 @@ class Page(WebPage):
     def _may_navigate(self, request):
         """Comes before the load begins, and again for every redirect of it."""
         url, main = request.url(), request.isMainFrame()
-        if main and self.held is not None:
+        if main and self.printing and self.held is not None:
             request.reject()
             return
         kind = request.navigationType()
@@ -216,6 +221,7 @@ class Page(WebPage):
             # The engine makes the settings of such a page only for this, and ends where its opener
             # writes into it before.
             pages[made].printToPdf(lambda _: None)
+            pages[made].hold()
 
     def _closes(self):
         """It lets go, or wants to by itself, as a popup may."""

@@ -35,12 +35,6 @@ def undress(page):
         page.runJavaScript(UNSTYLE, APART)
 
 
-def expect_paper(page, later):
-    """Once the engine is told to print. A page has begun when it answers what it is asked next."""
-    page.printing, page.held = later, []
-    page.runJavaScript("0", APART, page.free)
-
-
 def style_of(scale, layout=None):
     style = f"@media print {{ html {{ zoom: {scale} }} }}"
     if layout is not None:
@@ -77,7 +71,8 @@ def print_pdf(page, landscape, backgrounds, scale, size, ranges, ownSize):
     dress(entry, style_of(scale, None if ownSize else layout))
     entry.settings().setAttribute(Setting.PrintElementBackgrounds, backgrounds)
     entry.printToPdf(printed, layout, chosen)
-    expect_paper(entry, later)
+    entry.printing = later
+    entry.hold()
     return later
 
 
@@ -110,7 +105,8 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
         entry.view.printFinished.connect(printed)
         devices.add(device)
         entry.view.print(device)
-        expect_paper(entry, later)
+        entry.printing = later
+        entry.hold()
 
     if silent:
         begin()
