@@ -17,7 +17,10 @@ const press = (selector: string) =>
   run(`document.querySelector(${JSON.stringify(selector)}).click()`);
 
 beforeAll(async () => {
-  site.serve('/clicks', '<title>0</title><body onclick="document.title++" style="height: 3000px">');
+  site.serve(
+    '/clicks',
+    '<title>0</title><body onclick="document.title++" style="height: 3000px">an apple, and an apple',
+  );
   await main().page.load(`${LOCAL_ORIGIN}/desktop`);
 });
 
@@ -81,6 +84,18 @@ test('a page from outside follows its box, and goes out of sight below what cove
   await expect.poll(isBare).toBe(false);
   await press('nav button:nth-child(4)');
   await expect.poll(isBare).toBe(false);
+});
+
+test('who looks for a text in a page goes from place to place by the keyboard alone', async () => {
+  await press('.browser .tools button:nth-last-child(2)');
+  xdotool('type', 'apple');
+  const count = () => run('document.querySelector(".browser output")?.textContent');
+  for (const place of [1, 2]) {
+    xdotool('key', 'Return');
+    await expect.poll(count).toMatch(new RegExp(`${place}.*of.*2`));
+  }
+  xdotool('key', 'Escape');
+  await expect.poll(count).toBeNull();
 });
 
 test('what a page from outside downloads becomes a file of the workspace', async () => {

@@ -46,7 +46,9 @@ export function DeskWindowFrame({ desk, window, title, children }: DeskWindowPro
         onPointerDown={dragged(frame, moved, next => desk.move(id, next))}
         onDblClick={toggle}
       >
-        <h1>{title}</h1>
+        <h1>
+          <bdi>{title}</bdi>
+        </h1>
         <button
           type="button"
           class="whole-toggle"

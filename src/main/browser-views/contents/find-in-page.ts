@@ -67,7 +67,6 @@ export function findInPage({
     find(record, text, options) {
       const { page } = record.view;
       const matchCase = options.matchCase === true;
-      safely(page.focus, undefined);
       const search = page.find(text, { forward: options.forward !== false, matchCase });
       scheduleFindFallback(record, search, countingScript(text, matchCase));
       return search;
