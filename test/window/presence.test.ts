@@ -1,11 +1,18 @@
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import {
+  type ChildProcess,
+  type ChildProcessByStdio,
+  execFileSync,
+  spawn,
+} from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
+import type { Readable } from 'node:stream';
+import { pathToFileURL } from 'node:url';
 import { afterAll, expect, test } from 'vitest';
 import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
 
 let bus: ChildProcess;
-let notices: ChildProcess;
+let services: ChildProcessByStdio<null, Readable, null>;
 let address = '';
 const { desktop } = realDesktop(async () => {
   const daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address=1']);
@@ -14,12 +21,13 @@ const { desktop } = realDesktop(async () => {
   address = String(line).trim();
   process.env.DBUS_SESSION_BUS_ADDRESS = process.env.DBUS_SYSTEM_BUS_ADDRESS = address;
   const [python] = WINDOW_HOST;
-  const service = spawn(python, [join(import.meta.dirname, 'notification-service.py')]);
-  notices = service;
-  await once(service.stdout, 'data');
+  services = spawn(python, [join(import.meta.dirname, 'desktop-services.py')], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  await once(services.stdout, 'data');
 });
 afterAll(() => {
-  notices.kill();
+  services.kill();
   bus.kill();
 });
 
@@ -64,6 +72,12 @@ test('a notification tells what the person did with it', async () => {
   notice.on('close', () => told.push('close'));
   notice.show();
   await expect.poll(() => told).toEqual(['click', 0, 'Dana, Answer', 'close']);
+});
+
+test('a file is shown by the program that the desktop has for files', async () => {
+  const shown = once(services.stdout, 'data');
+  await desktop.outside.showInFolder('/tmp/גיבוי 1.pdf');
+  expect(String(await shown).trim()).toBe(pathToFileURL('/tmp/גיבוי 1.pdf').href);
 });
 
 function announce(signal: string, values: readonly string[] = []) {

@@ -49,12 +49,12 @@ def read_clipboard():
     data = Application.clipboard().mimeData()
     texts = [name for name in data.formats() if name.startswith("text/") and ";" not in name]
     return [
-        {"type": name, "text": data.text() if name == "text/plain" else text_of(data, name)}
+        {"type": name, "text": data.text() if name == "text/plain" else read_text(data, name)}
         for name in texts
     ]
 
 
-def text_of(data, name):
+def read_text(data, name):
     return bytes(data.data(name)).decode(errors="replace")
 
 

@@ -1,4 +1,7 @@
-"""A desktop's notification service whose person answers every notice at once, then closes it."""
+"""
+What a desktop offers on its bus: notices, which the person answers at once and then closes, and a
+program for files, which says what it was to show.
+"""
 
 import sys
 
@@ -15,6 +18,7 @@ except ImportError:
 
 
 SERVICE, PATH = "org.freedesktop.Notifications", "/org/freedesktop/Notifications"
+FILES, FILES_PATH = "org.freedesktop.FileManager1", "/org/freedesktop/FileManager1"
 NUMBER = 7
 
 
@@ -23,7 +27,7 @@ def uint(number):
 
 
 @ClassInfo({"D-Bus Interface": SERVICE})
-class Service(QObject):
+class Notifications(QObject):
     @Slot(result="QStringList")
     def GetCapabilities(self):
         return ["actions", "inline-reply"]
@@ -48,10 +52,19 @@ class Service(QObject):
         bus.send(message)
 
 
+@ClassInfo({"D-Bus Interface": FILES})
+class Files(QObject):
+    @Slot("QStringList", str)
+    def ShowItems(self, addresses, _start):
+        print(*addresses, flush=True)
+
+
 application = QCoreApplication(sys.argv)
 bus = QDBusConnection.sessionBus()
-service = Service()
-bus.registerObject(PATH, service, QDBusConnection.RegisterOption.ExportAllSlots)
-bus.registerService(SERVICE)
+notifications, files = Notifications(), Files()
+bus.registerObject(PATH, notifications, QDBusConnection.RegisterOption.ExportAllSlots)
+bus.registerObject(FILES_PATH, files, QDBusConnection.RegisterOption.ExportAllSlots)
+for name in (SERVICE, FILES):
+    bus.registerService(name)
 print("ready", flush=True)
 application.exec()
