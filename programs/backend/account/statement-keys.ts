@@ -11,7 +11,7 @@ import {
 } from '../../../src/shared/strict-read.ts';
 
 /** Where an account service publishes the keys with which it signs statements. */
-export const STATEMENT_KEYS_PATH = '/.well-known/jwks.json';
+const STATEMENT_KEYS_PATH = '/.well-known/jwks.json';
 
 const TIMEOUT_MS = 10_000;
 const MAX_BYTES = 64 * 1024;

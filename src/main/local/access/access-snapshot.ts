@@ -12,10 +12,7 @@ export const CONNECTION_LOSS_REASONS = Object.freeze([
 export type ConnectionLossReason = (typeof CONNECTION_LOSS_REASONS)[number];
 
 /** What stands in the tray and on the account screens, and on no card. */
-export const CONNECTION_NOTICES = Object.freeze([
-  'signed-out',
-  ...CONNECTION_LOSS_REASONS,
-] as const);
+const CONNECTION_NOTICES = Object.freeze(['signed-out', ...CONNECTION_LOSS_REASONS] as const);
 
 export type LocalAccessNotice =
   AccountChangeReason | 'previous-device' | 'confirmation-expired' | 'LOCAL_ACCOUNT_OTHER_ACCOUNT';

@@ -10,7 +10,7 @@ export const SIGN_IN_WAY_ORDER: readonly SignInWay[] = Object.freeze([
 ]);
 
 export const EMAIL_ONLY: readonly SignInWay[] = Object.freeze(['email']);
-export const INVITATION_CODE_MAX_LENGTH = 128;
+const INVITATION_CODE_MAX_LENGTH = 128;
 
 export const isSignInWay = oneOf(SIGN_IN_WAY_ORDER);
 export const isInvitationCodeShape = text(INVITATION_CODE_MAX_LENGTH);

@@ -8,7 +8,7 @@ import { safely } from '../../../shared/guarded.ts';
 import { type AccessCore, DONE, refuse } from './access-core.ts';
 
 /** How long a PIN may be chosen after a fresh proof. */
-export const PIN_PROOF_MS = 600_000;
+const PIN_PROOF_MS = 600_000;
 
 /**
  * The session with which the backend opens the workspace: made there, held while a PIN is chosen,

@@ -24,7 +24,7 @@ export const DEFAULT_SCOPES: readonly string[] = Object.freeze([
 ]);
 
 export const DOOR_F_CLIENT_IDS = Object.freeze({ google: clients.googleClientId, apple: '' });
-export const DOOR_F_OFFERED = Object.freeze({ google: true, apple: false });
+const DOOR_F_OFFERED = Object.freeze({ google: true, apple: false });
 export const DOOR_F_DOMAIN_HINT: Readonly<Record<DoorFWay, string | null>> = Object.freeze({
   google: null,
   apple: null,
@@ -32,7 +32,7 @@ export const DOOR_F_DOMAIN_HINT: Readonly<Record<DoorFWay, string | null>> = Obj
 /** Else a browser signed in as somebody else would sign this person in silently. */
 export const DOOR_F_PROMPT = 'login' as const;
 
-export const DOOR_M_OFFERED = true;
+const DOOR_M_OFFERED = true;
 export const MICROSOFT_MAIL_CLIENT_ID = clients.microsoftClientId;
 
 const MICROSOFT_HOST = 'login.microsoftonline.com';

@@ -73,7 +73,7 @@ export interface AccountSettingsInput extends AccountSection {
   readonly doorM?: Readonly<{ clientId?: string; loginOrigin?: string }> | undefined;
 }
 
-export class AccountSettingsError extends settingsError(
+class AccountSettingsError extends settingsError(
   'AccountSettingsError',
   'ACCOUNT_SETTING_INVALID',
   'Vimra account',

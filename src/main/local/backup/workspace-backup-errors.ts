@@ -3,7 +3,7 @@ import { isCode } from '../../../shared/strict-read.ts';
 import { isLocalShellError, type LocalShellCode } from '../vault/shell-error.ts';
 
 /** The errors' own texts; the windows say each code in the person's language. */
-export const WORKSPACE_OPERATION_MESSAGES = Object.freeze({
+const WORKSPACE_OPERATION_MESSAGES = Object.freeze({
   LOCAL_BACKUP_NO_RECOVERY_KEY:
     'This workspace has no recovery key yet. A backup without one could never be restored on another computer, so none was made. Make a recovery key first.',
   LOCAL_BACKUP_TARGET_EXISTS:

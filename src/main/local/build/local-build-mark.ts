@@ -10,7 +10,7 @@ export function localBuildMark(input: {
   return program === '' ? manifest : `${manifest}.${program}`;
 }
 
-export function shownVersion(version: unknown): string {
+function shownVersion(version: unknown): string {
   return typeof version === 'string' && VERSION.test(version) ? version : '';
 }
 

@@ -1,6 +1,6 @@
 import { codedError } from '../../../shared/coded-error.ts';
 
-export const LOCAL_APPLICATION_MESSAGES = Object.freeze({
+const LOCAL_APPLICATION_MESSAGES = Object.freeze({
   LOCAL_APP_CONFIG_INVALID:
     'The configuration of this copy of Kelvora is missing a part or has a part in the wrong form.',
   LOCAL_APP_DEV_CONFIG_REFUSED:

@@ -14,8 +14,8 @@ import { LocalApplicationError } from './application-error.ts';
 import { type AccountSection, LAYOUT_PARTS, type LocalConfiguration } from './configuration.ts';
 import { readPath, readSetting, readSettings, shortText } from './configuration-reading.ts';
 
-export const DEVELOPMENT_CONFIG_OPTION = '--kelvora-local-dev-config=';
-export const DEVELOPMENT_CONFIG_FORMAT = 'kelvora-local-dev-config/1';
+const DEVELOPMENT_CONFIG_OPTION = '--kelvora-local-dev-config=';
+const DEVELOPMENT_CONFIG_FORMAT = 'kelvora-local-dev-config/1';
 
 export interface DevelopmentConfigInput {
   readonly argv: readonly string[];

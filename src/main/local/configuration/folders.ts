@@ -13,7 +13,7 @@ export interface ProfileInput {
   readonly folder?: string;
 }
 
-export const FOLDER_NAME = /^[a-z0-9](?:[a-z0-9-]{0,62}[a-z0-9])?$/;
+const FOLDER_NAME = /^[a-z0-9](?:[a-z0-9-]{0,62}[a-z0-9])?$/;
 
 export function localApplicationProfile({
   platform,

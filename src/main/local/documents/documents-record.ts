@@ -53,7 +53,7 @@ export async function readDocumentsRecord(file: string): Promise<DocumentsRecord
   }
 }
 
-export async function writeDocumentsRecord(file: string, record: DocumentsRecord): Promise<void> {
+async function writeDocumentsRecord(file: string, record: DocumentsRecord): Promise<void> {
   await writeFileAtomic(file, `${JSON.stringify(record, null, 1)}\n`);
 }
 
@@ -69,7 +69,7 @@ const ACCEPTANCE = {
   adult: oneOf([true]),
 };
 
-export function acceptedEntry(value: unknown): Acceptance | null {
+function acceptedEntry(value: unknown): Acceptance | null {
   return readMembers(value, ACCEPTANCE);
 }
 

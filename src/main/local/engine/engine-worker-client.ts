@@ -23,8 +23,8 @@ import {
 } from './engine-work-error.ts';
 import { exitText, launchHoldsASecret } from './worker-launch.ts';
 
-export const DEFAULT_IDLE_MS = 1500;
-export const DEFAULT_END_GRACE_MS = 5000;
+const DEFAULT_IDLE_MS = 1500;
+const DEFAULT_END_GRACE_MS = 5000;
 
 export interface EngineWorkerOptions {
   readonly launcher: ProcessLauncher;

@@ -2,7 +2,7 @@ import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { safely } from '../../../shared/guarded.ts';
 import { systemClock, wait } from '../../../shared/timers.ts';
 
-export const DEFAULT_RESOLUTION_MS = 20;
+const DEFAULT_RESOLUTION_MS = 20;
 
 /** What the platform's delay histogram offers, in nanoseconds. */
 export interface DelayMonitor {

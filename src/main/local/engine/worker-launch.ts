@@ -1,7 +1,7 @@
 import { pathRules } from '../../utils/path-rules.ts';
 import { type ExitRecord, type LaunchRecord, SPAWN_FAILED } from '../programs/process-launcher.ts';
 
-export const ENGINE_WORKER_FILE = 'engine-worker-main.js';
+const ENGINE_WORKER_FILE = 'engine-worker-main.js';
 
 /** The worker's program lies beside the engine module, so that both find the same packages. */
 export function engineWorkerEntry(engineModule: string, platform: NodeJS.Platform): string {

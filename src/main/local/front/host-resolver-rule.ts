@@ -27,7 +27,7 @@ export function installLocalHostResolverRule(
   return rules;
 }
 
-export function buildLocalHostResolverRule(port: number): string {
+function buildLocalHostResolverRule(port: number): string {
   if (!Number.isInteger(port) || port < 1 || port > 65_535) {
     throw new Error('The front port must be an integer between 1 and 65535.');
   }
@@ -35,7 +35,7 @@ export function buildLocalHostResolverRule(port: number): string {
 }
 
 /** Whether a rule would lead the private host elsewhere or keep it from being mapped. */
-export function conflictsWithLocalRule(rules: string): boolean {
+function conflictsWithLocalRule(rules: string): boolean {
   return rules.split(',').some(rule => {
     const [verb = '', pattern] = rule.trim().split(/\s+/);
     if (pattern === undefined) return false;
@@ -52,12 +52,12 @@ export function conflictsWithLocalRule(rules: string): boolean {
 }
 
 /** The pattern without a port at its end. */
-export function patternHost(pattern: string): string {
+function patternHost(pattern: string): string {
   return pattern.replace(/(?<=.):\d+$/, '');
 }
 
 /** "*" stands for any run of characters and "?" for one; letter case does not count. */
-export function chromiumPatternMatches(pattern: string, text: string): boolean {
+function chromiumPatternMatches(pattern: string, text: string): boolean {
   const source = pattern
     .replace(/[.+^${}()|[\]\\]/g, '\\$&')
     .replace(/\*+/g, '.*')

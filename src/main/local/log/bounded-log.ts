@@ -2,9 +2,9 @@ import { appendFileSync, mkdirSync, renameSync, statSync, writeFileSync } from '
 import { join } from 'node:path';
 import { type Log, safely } from '../../../shared/guarded.ts';
 
-export const APPLICATION_LOG_FILE = 'local-application.log';
-export const APPLICATION_LOG_PREVIOUS_FILE = 'local-application.previous.log';
-export const APPLICATION_LOG_MAX_BYTES = 4 * 1024 * 1024;
+const APPLICATION_LOG_FILE = 'local-application.log';
+const APPLICATION_LOG_PREVIOUS_FILE = 'local-application.previous.log';
+const APPLICATION_LOG_MAX_BYTES = 4 * 1024 * 1024;
 
 export type LogFiles = Readonly<{
   makeFolder(path: string): void;

@@ -12,7 +12,7 @@ export interface ToldEvent<Event extends string> {
 }
 
 const isProvider = oneOf(['microsoft', 'google']);
-export const wholeNumber = whole(0, 1e12);
+const wholeNumber = whole(0, 1e12);
 
 /**
  * Lets only known words and whole numbers through to a log, so that no address, token or message

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { safely } from '../../../shared/guarded.ts';
 import { stampedLine } from './bounded-log.ts';
 
-export const PROCESSES_LOG_FILE = 'local-processes.log';
+const PROCESSES_LOG_FILE = 'local-processes.log';
 
 /** Keeps every line the local programs write, without a bound: for development runs alone. */
 export function createProcessesLog(folder: string): (child: string, line: string) => void {

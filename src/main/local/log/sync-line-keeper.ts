@@ -1,7 +1,7 @@
 import { type Log, safely } from '../../../shared/guarded.ts';
 import { readSyncLine, type SyncLineReading } from './sync-lines.ts';
 
-export const SYNC_LINE_DROPPED_CODE = 'LOCAL_SYNC_LINE_OUT_OF_SHAPE';
+const SYNC_LINE_DROPPED_CODE = 'LOCAL_SYNC_LINE_OUT_OF_SHAPE';
 
 export interface SyncLineKeeper {
   /** One line that the program of this name has written. */

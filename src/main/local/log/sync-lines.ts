@@ -1,9 +1,9 @@
 import { type Guard, oneOf, text } from '../../../shared/strict-read.ts';
 
 /** How a program's line about mail synchronisation begins. */
-export const SYNC_LINE_HEADS = Object.freeze(['LOCAL_MAIL_SYNC', 'LOCAL_NEW_MAIL'] as const);
-export const SYNC_LINE_MAX_FIELDS = 8;
-export const SYNC_LINE_MAX_LENGTH = 240;
+const SYNC_LINE_HEADS = Object.freeze(['LOCAL_MAIL_SYNC', 'LOCAL_NEW_MAIL'] as const);
+const SYNC_LINE_MAX_FIELDS = 8;
+const SYNC_LINE_MAX_LENGTH = 240;
 
 const SEGMENT = '(?:[A-Z]{1,20}[0-9]{0,3}|[0-9]{1,6})';
 const CODE = new RegExp(`^(?:OK|[A-Z]{1,20}[0-9]{0,3}(?:_${SEGMENT}){1,11})$`);
@@ -64,7 +64,7 @@ const FIELD_RULES: ReadonlyMap<string, Guard<string>> = new Map<string, Guard<st
 ]);
 
 /** A head and one to eight fields of the closed vocabulary, `event` first, each once. */
-export function isCodedSyncLine(line: string): boolean {
+function isCodedSyncLine(line: string): boolean {
   if (line.length > SYNC_LINE_MAX_LENGTH) return false;
   const [head, ...fields] = line.split(' ');
   if (!oneOf(SYNC_LINE_HEADS)(head)) return false;

@@ -113,7 +113,7 @@ export const parseLocalMailAsk = askReader<MailAskMembers>(LOCAL_MAIL_MESSAGE.as
 });
 
 /** Each purpose once, mail among them; given back in their own order. */
-export function readPurposes(value: unknown): readonly MailPurpose[] | null {
+function readPurposes(value: unknown): readonly MailPurpose[] | null {
   const isPurposes = listOf(isPurpose, MAIL_PURPOSES.length);
   if (!isPurposes(value) || !value.includes('mail')) return null;
   return new Set(value).size === value.length
@@ -183,13 +183,13 @@ const refusals = refusalReader<MailRefusalCode>(
   LOCAL_MAIL_LIMITS.retryAfterMaxSeconds,
 );
 
-export function readRefusal(raw: unknown, id: number): MailRefusal | null {
+function readRefusal(raw: unknown, id: number): MailRefusal | null {
   return refusals.read(raw, id, oneOf(LOCAL_MAIL_REFUSAL_CODES));
 }
 
 export const localMailRefusalMessage = refusals.message;
 
-export function localMailAnswerMessage<Answer extends MailGranted>(answer: Answer) {
+function localMailAnswerMessage<Answer extends MailGranted>(answer: Answer) {
   return { type: LOCAL_MAIL_MESSAGE.answer, ...answer };
 }
 

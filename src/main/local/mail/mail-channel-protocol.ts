@@ -25,7 +25,7 @@ export type MailProvider = (typeof MAIL_PROVIDER_IDS)[number];
 export const MAIL_PURPOSES = Object.freeze(['mail', 'calendar', 'contacts', 'colleagues'] as const);
 export type MailPurpose = (typeof MAIL_PURPOSES)[number];
 
-export const LOCAL_MAIL_OPS = Object.freeze([
+const LOCAL_MAIL_OPS = Object.freeze([
   'list',
   'connect',
   'cancel-connect',
@@ -48,7 +48,7 @@ export const LOCAL_MAIL_ACTIVITY_STATES = Object.freeze([
 ] as const);
 export type MailActivityState = (typeof LOCAL_MAIL_ACTIVITY_STATES)[number];
 
-export const LOCAL_MAIL_CHANGED_STATES = Object.freeze(['needs-reconnect', 'removed'] as const);
+const LOCAL_MAIL_CHANGED_STATES = Object.freeze(['needs-reconnect', 'removed'] as const);
 export type MailChangedState = (typeof LOCAL_MAIL_CHANGED_STATES)[number];
 
 /** Microsoft's one directory of all personal accounts: none of them is a work account. */
@@ -234,7 +234,7 @@ export function isAccountId(provider: MailProvider, value: unknown): value is st
 }
 
 /** Characters that could forge a line or turn the reading direction where a text is shown. */
-export function hasUnsafeCharacter(value: string): boolean {
+function hasUnsafeCharacter(value: string): boolean {
   return /[\p{Cc}\u2028-\u202e\u2066-\u2069]/u.test(value);
 }
 

@@ -16,7 +16,7 @@ export interface MailConnectionStoreOptions extends ConnectionStoreOptions {
   readonly installationKey?: Uint8Array | undefined;
 }
 
-export const MAIL_CONNECTION_FILES = Object.freeze({
+const MAIL_CONNECTION_FILES = Object.freeze({
   microsoft: 'mail-microsoft.sealed',
   google: 'mail-google.sealed',
 });

@@ -2,7 +2,7 @@ import { PROVIDER_ERROR_NAMES } from '../connections/provider-errors.ts';
 import { eventVocabulary } from '../log/event-vocabulary.ts';
 import { LOCAL_MAIL_ACTIVITY_STATES, LOCAL_MAIL_REFUSAL_CODES } from './mail-channel-protocol.ts';
 
-export const MAIL_LOG_EVENTS = Object.freeze([
+const MAIL_LOG_EVENTS = Object.freeze([
   'started',
   'stopped',
   'ask-refused',
@@ -26,7 +26,7 @@ export const MAIL_LOG_EVENTS = Object.freeze([
   'unexpected-failure',
 ] as const);
 
-export const MAIL_LOG_REASONS = Object.freeze([
+const MAIL_LOG_REASONS = Object.freeze([
   'client-not-registered',
   'provider-not-offered',
   'provider-not-built',

@@ -5,7 +5,7 @@ import { createShellMailChannel } from './mail-channel.ts';
 import { createMailConnectionStore } from './mail-connection-store.ts';
 import { type MailSettings, resolveMailSettings } from './mail-provider-settings.ts';
 
-export const MAIL_PART_NAME = 'mail';
+const MAIL_PART_NAME = 'mail';
 
 export interface MailPartOptions extends MailPartSetup {
   /** Those of the build where none are given. */

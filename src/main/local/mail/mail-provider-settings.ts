@@ -26,10 +26,10 @@ import {
 } from './mail-channel-protocol.ts';
 
 declareKelvoraGoogleClient(GOOGLE_MAIL_CLIENT_ID);
-export const GOOGLE_MAIL_OFFERED = true;
-export const LOCAL_CONTACTS_OFFERED = false;
+const GOOGLE_MAIL_OFFERED = true;
+const LOCAL_CONTACTS_OFFERED = false;
 /** The value comes with the packaged program, in a file of its own. */
-export const GOOGLE_DESKTOP_CLIENT_SECRET = '';
+const GOOGLE_DESKTOP_CLIENT_SECRET = '';
 export const GOOGLE_ISSUER = GOOGLE_ACCOUNTS_ORIGIN;
 
 /** Where mailboxes are connected, and as which client; checked once and never changed. */
@@ -89,7 +89,7 @@ const TIMING_RANGES: Ranges<keyof MailTiming> = Object.freeze({
   activityPollMs: [50, 300_000],
 });
 
-export class MailSettingsError extends settingsError(
+class MailSettingsError extends settingsError(
   'MailSettingsError',
   'LOCAL_MAIL_SETTING_INVALID',
   'mail',

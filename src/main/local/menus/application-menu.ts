@@ -24,7 +24,7 @@ export interface MenuOptions {
   readonly removal?: { available(): boolean; open(): unknown } | undefined;
 }
 
-export const MAC_QUIT_ACCELERATOR = 'Command+Q';
+const MAC_QUIT_ACCELERATOR = 'Command+Q';
 
 const SEPARATOR: MenuRow = Object.freeze({ type: 'separator' });
 

@@ -68,7 +68,7 @@ export function mailConnectionsPart(
   return Object.freeze({ ...part, scrubOutputLine: scrubMailSecrets });
 }
 
-export function fileConnectionsPart(
+function fileConnectionsPart(
   setup: PartSetup,
   services: Omit<PartServices, 'createMailPart' | 'sagemoorWindowPart'>,
 ): Part {

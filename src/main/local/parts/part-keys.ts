@@ -1,7 +1,7 @@
 import { wipe } from '../../../shared/secret-bytes.ts';
 import { deriveLocalKey } from '../vault/purpose-keys.ts';
 
-export const PART_KEY_PURPOSES = Object.freeze(['mailConnections', 'fileConnections'] as const);
+const PART_KEY_PURPOSES = Object.freeze(['mailConnections', 'fileConnections'] as const);
 export type PartKeyPurpose = (typeof PART_KEY_PURPOSES)[number];
 
 export interface PartKeyHandout {

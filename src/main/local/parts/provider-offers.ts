@@ -25,7 +25,7 @@ function notOffered(reason: NotOfferedReason): ProviderOffer {
   return Object.freeze({ offered: false, reason });
 }
 
-export function providerOffers(
+function providerOffers(
   files: ProvidersSettings,
   mail: ProvidersSettings,
   platform: string,

@@ -6,20 +6,20 @@ import { deriveLocalKey, type KeyPurpose } from '../vault/purpose-keys.ts';
 import type { ChildDefinition } from './child-definition.ts';
 import { buildChildEnvironment } from './child-environment.ts';
 
-export const LOCAL_ENGINE_CHILD = 'engine';
+const LOCAL_ENGINE_CHILD = 'engine';
 export const LOCAL_BACKEND_CHILD = 'backend';
-export const LOCAL_PAGES_CHILD = 'pages';
+const LOCAL_PAGES_CHILD = 'pages';
 
-export const LOCAL_WORKSPACE_SLUG = 'local';
+const LOCAL_WORKSPACE_SLUG = 'local';
 
-export const LOCAL_CHILD_TIMING = Object.freeze({
+const LOCAL_CHILD_TIMING = Object.freeze({
   engineReadyTimeoutMs: 600_000,
   backendReadyTimeoutMs: 300_000,
   engineStopGraceMs: 60_000,
   backendStopGraceMs: 25_000,
 });
 
-export const LOCAL_PAGES_TIMING = Object.freeze({
+const LOCAL_PAGES_TIMING = Object.freeze({
   readyTimeoutMs: 120_000,
   stopGraceMs: 10_000,
 });

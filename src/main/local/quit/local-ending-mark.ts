@@ -5,11 +5,11 @@ import { readRecord, whole } from '../../../shared/strict-read.ts';
 import { processAlive } from '../../utils/process-alive.ts';
 
 export const ENDING_MARK_FILE = 'kelvora-ending.json';
-export const ENDING_MARK_MAX_AGE_MS = 180_000;
-export const ENDING_WAIT_MAX_MS = 45_000;
-export const ENDING_WAIT_STEP_MS = 100;
+const ENDING_MARK_MAX_AGE_MS = 180_000;
+const ENDING_WAIT_MAX_MS = 45_000;
+const ENDING_WAIT_STEP_MS = 100;
 /** A relaunch is a plain start: it neither hides nor removes anything. */
-export const NOT_REOPENED_SWITCHES = Object.freeze([
+const NOT_REOPENED_SWITCHES = Object.freeze([
   '--kelvora-local-start-hidden',
   '--kelvora-local-remove-workspace',
   '--kelvora-local-finish-removal',
@@ -78,7 +78,7 @@ export function readEndingMark({ folder, fs }: EndingPorts): EndingMark | null {
 }
 
 /** The process that is closing on this profile, when there is one worth waiting for. */
-export function closingProcess(ports: EndingPorts): EndingMark | null {
+function closingProcess(ports: EndingPorts): EndingMark | null {
   const mark = readEndingMark(ports);
   if (mark === null || mark.pid === ports.pid) return null;
   const age = ports.now() - mark.at;

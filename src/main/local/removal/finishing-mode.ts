@@ -8,8 +8,8 @@ import type { ComputerPlaces } from './local-removal-places.ts';
 import { finishWorkspaceRemoval, REMOVAL_EXIT } from './local-workspace-removal.ts';
 import { removeTreeNoFollow } from './remove-tree.ts';
 
-export const REMOVAL_HANDOVER_MAX_BYTES = 1024;
-export const REMOVAL_HANDOVER_WAIT_MS = 10_000;
+const REMOVAL_HANDOVER_MAX_BYTES = 1024;
+const REMOVAL_HANDOVER_WAIT_MS = 10_000;
 
 /** The whole work of a process that was started to finish a removal. */
 export async function beginRemovalFinishingMode(ports: {

@@ -29,7 +29,7 @@ export function removableFolders(profile: string, places: ComputerPlaces): Remov
 }
 
 /** The folder bears the edition's names, and no link between the base and it leads elsewhere. */
-export function guardFolder(folder: string, base: string, platform: NodeJS.Platform): void {
+function guardFolder(folder: string, base: string, platform: NodeJS.Platform): void {
   const parent = dirname(folder);
   const { profileRoot, profileFolder } = LOCAL_APPLICATION_IDENTITY;
   if (basename(folder) !== profileFolder || basename(parent) !== profileRoot) refuse();
@@ -42,7 +42,7 @@ export function guardFolder(folder: string, base: string, platform: NodeJS.Platf
   if (!straight) refuse();
 }
 
-export function sameFolder(a: string, b: string, platform: NodeJS.Platform): boolean {
+function sameFolder(a: string, b: string, platform: NodeJS.Platform): boolean {
   const [left, right] = [resolve(a), resolve(b)];
   if (platform === 'linux') return left === right;
   return left.toLowerCase() === right.toLowerCase();

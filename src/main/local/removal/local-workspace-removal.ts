@@ -13,11 +13,11 @@ import {
 } from './removal-ticket.ts';
 import { removeTreeNoFollow } from './remove-tree.ts';
 
-export const REMOVAL_WAIT_MS = 60_000;
+const REMOVAL_WAIT_MS = 60_000;
 export const REMOVAL_EXIT = Object.freeze({ removed: 0, stillRunning: 3, refused: 4 });
 /** How long a proof taken on the removal screen is good. */
 export const REMOVAL_PROOF_MS = 60_000;
-export const INSTALLATION_SCOPE_FOLDERS = Object.freeze([
+const INSTALLATION_SCOPE_FOLDERS = Object.freeze([
   'vault',
   'wc',
   'engine',
@@ -91,7 +91,7 @@ export async function finishWorkspaceRemoval(input: {
 }
 
 /** The mark goes last: while anything is left, a start still knows what happened here. */
-export async function removeProfileMarkLast(profile: string): Promise<void> {
+async function removeProfileMarkLast(profile: string): Promise<void> {
   for (const name of await readdir(profile)) {
     if (name !== REMOVAL_TICKET_FILE) await removeTreeNoFollow(join(profile, name), profile);
   }

@@ -14,9 +14,9 @@ import { sameSecret } from '../../../shared/secret-bytes.ts';
 import { hexOf, oneOf, readRecord, whole } from '../../../shared/strict-read.ts';
 
 export const REMOVAL_TICKET_FILE = 'remove-ticket.json';
-export const REMOVAL_TICKET_MS = 120_000;
-export const REMOVAL_TICKET_FORMAT = 'vimra-local-removal-ticket/1';
-export const REMOVAL_UNDER_WAY_FORMAT = 'vimra-local-removal-under-way/1';
+const REMOVAL_TICKET_MS = 120_000;
+const REMOVAL_TICKET_FORMAT = 'vimra-local-removal-ticket/1';
+const REMOVAL_UNDER_WAY_FORMAT = 'vimra-local-removal-under-way/1';
 
 /** Proves to the second stage that the first one started it; only its digest stands on the disk. */
 export function writeRemovalTicket(profile: string, pid: number, now: number): string {

@@ -7,7 +7,7 @@ export function isLocalNetworkHost(hostname: string): boolean {
   return LOCAL_NAME.test(host) || isIpv4Private(host) || isIpv6Local(host);
 }
 
-export function isIpv4Private(host: string): boolean {
+function isIpv4Private(host: string): boolean {
   if (!DOTTED.test(host)) return false;
   const [a = 0, b = 0] = host.split('.').map(Number);
   return (
@@ -23,7 +23,7 @@ export function isIpv4Private(host: string): boolean {
 }
 
 /** Every IPv6 address counts as local, but for a public IPv4 address written as one. */
-export function isIpv6Local(host: string): boolean {
+function isIpv6Local(host: string): boolean {
   const address = host.toLowerCase().replace(/^\[|\]$/g, '');
   if (!address.includes(':')) return false;
   const mapped = address.startsWith(MAPPED) ? address.slice(MAPPED.length) : '';

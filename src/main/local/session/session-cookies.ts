@@ -13,9 +13,9 @@ import type { SessionCookies } from '../access/access-ports.ts';
 export const LOCAL_SESSION_COOKIE = 'auth_token';
 /** The pages' own companion to it, which the main side only removes. */
 export const LOCAL_CSRF_COOKIE = 'csrf_token';
-export const LOCAL_COOKIE_URL = `${LOCAL_ORIGIN}/`;
+const LOCAL_COOKIE_URL = `${LOCAL_ORIGIN}/`;
 
-export class LocalCookieError extends codedError('LocalCookieError', {
+class LocalCookieError extends codedError('LocalCookieError', {
   LOCAL_COOKIE_REFUSED: 'LOCAL_COOKIE_REFUSED',
   LOCAL_COOKIE_FAILED: 'LOCAL_COOKIE_FAILED',
 }) {}
@@ -78,7 +78,7 @@ export async function removeLocalSession(cookies: Cookies): Promise<void> {
   }
 }
 
-export function placedSessionOf(token: string): PlacedSession {
+function placedSessionOf(token: string): PlacedSession {
   return Object.freeze({ token, sessionId: sessionIdOfToken(token) });
 }
 
@@ -98,7 +98,7 @@ export interface CookieChange {
   readonly removed: boolean;
 }
 
-export function judgeSessionCookieChange(
+function judgeSessionCookieChange(
   change: CookieChange,
   placed: PlacedSession | null,
 ): 'unrelated' | 'kept' | 'lost' {
@@ -119,7 +119,7 @@ export interface SessionCookieWatch {
 }
 
 /** Tells once when the placed session is removed, expires or gives way to another one. */
-export function watchLocalSessionCookie(source: Cookies, onLost: () => void): SessionCookieWatch {
+function watchLocalSessionCookie(source: Cookies, onLost: () => void): SessionCookieWatch {
   let placed: PlacedSession | null = null;
   const unlisten = source.on('changed', ({ name, value, domain }, cause, removed) => {
     const change = { name, value, domain, cause, removed };

@@ -17,12 +17,12 @@ import { safely } from '../../../shared/guarded.ts';
 import { samePin, spkiPinOf } from '../vault/certificate/installation-certificate.ts';
 import { LocalShellError } from '../vault/shell-error.ts';
 
-export const CERT_VERIFY_ACCEPT: CertificateVerdict = 0;
-export const CERT_VERIFY_REJECT: CertificateVerdict = -2;
+const CERT_VERIFY_ACCEPT: CertificateVerdict = 0;
+const CERT_VERIFY_REJECT: CertificateVerdict = -2;
 /** The engine judges by its own authorities. */
-export const CERT_VERIFY_USE_CHROMIUM: CertificateVerdict = -3;
+const CERT_VERIFY_USE_CHROMIUM: CertificateVerdict = -3;
 
-export const LOCAL_REQUEST_URL_PATTERNS: readonly string[] = Object.freeze([
+const LOCAL_REQUEST_URL_PATTERNS: readonly string[] = Object.freeze([
   `${LOCAL_ORIGIN}/*`,
   `wss://${LOCAL_HOST}/*`,
 ]);
@@ -62,7 +62,7 @@ export function applyLocalSessionPolicy(
   holder = session;
 }
 
-export function createLocalCertificateVerifier(
+function createLocalCertificateVerifier(
   pin: string,
   otherHosts?: CertificateJudge,
 ): CertificateJudge {
@@ -101,7 +101,7 @@ export function localRequestHeaders(
 }
 
 /** Only what the main side or a page of the private origin itself asks of the private host. */
-export function shouldCarryLocalSecret({
+function shouldCarryLocalSecret({
   url,
   initiatorOrigin,
 }: Pick<HeaderedRequest, 'url' | 'initiatorOrigin'>): boolean {

@@ -7,7 +7,7 @@ import { safely } from '../../../shared/guarded.ts';
 import { isLocalNetworkHost } from './network-hosts.ts';
 
 /** What the workspace's own pages are granted. */
-export const LOCAL_PAGE_PERMISSIONS: readonly string[] = Object.freeze([
+const LOCAL_PAGE_PERMISSIONS: readonly string[] = Object.freeze([
   'media',
   'display-capture',
   'clipboard-read',
@@ -86,7 +86,7 @@ export function applyShellWindowSessionRules(
   session.setSpellingLanguages([]);
 }
 
-export function isShellWindowFile(url: string, windowsDirectory: string): boolean {
+function isShellWindowFile(url: string, windowsDirectory: string): boolean {
   if (!URL.canParse(url)) return false;
   const address = new URL(url);
   if (address.protocol !== 'file:' || /[?#]/.test(url)) return false;
@@ -119,6 +119,6 @@ export function originOf(url: string | null | undefined): string | null {
   return url && URL.canParse(url) ? new URL(url).origin : null;
 }
 
-export function isMailOrPhoneAddress(url: string): boolean {
+function isMailOrPhoneAddress(url: string): boolean {
   return /^(?:mailto|tel):/i.test(url);
 }

@@ -82,7 +82,7 @@ export interface PageGate {
 }
 
 /** The two answers to the question about unsaved work, which a lock's first phase waits for. */
-export const LOCK_PHASE_ZERO_CHANNELS: readonly string[] = Object.freeze([
+const LOCK_PHASE_ZERO_CHANNELS: readonly string[] = Object.freeze([
   'work-guard:ack',
   'work-guard:result',
 ]);

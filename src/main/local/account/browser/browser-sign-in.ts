@@ -55,7 +55,7 @@ export async function runBrowserSignIn(
 const isAccessToken = text(8192, { pattern: /^[\w-]*\.[\w-]*\.[\w-]*$/ });
 
 /** The directory's word that this person signed in, for this program, in this very round. */
-export function idTokenMatches(
+function idTokenMatches(
   idToken: unknown,
   { platformIssuer, tenantId }: Pick<AccountSettings, 'platformIssuer' | 'tenantId'>,
   nonce: string,

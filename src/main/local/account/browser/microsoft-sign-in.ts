@@ -35,7 +35,7 @@ export async function runMicrosoftSignIn(
 }
 
 /** The times of a token in which Microsoft says who signed in here just now; null on any doubt. */
-export function microsoftIdTokenFacts(
+function microsoftIdTokenFacts(
   idToken: unknown,
   { issuerTemplate, clientId }: Pick<DoorM, 'issuerTemplate' | 'clientId'>,
   nonce: string,

@@ -39,13 +39,13 @@ export const SERVICE_REFUSAL_STATUS = Object.freeze({
 
 export type ServiceRefusalCode = keyof typeof SERVICE_REFUSAL_STATUS;
 
-export const SERVICE_REFUSAL_CODES = Object.freeze(
+const SERVICE_REFUSAL_CODES = Object.freeze(
   Object.keys(SERVICE_REFUSAL_STATUS) as ServiceRefusalCode[],
 );
 export const isServiceRefusalCode = oneOf(SERVICE_REFUSAL_CODES);
 
 /** What the account client says of itself, beside the service's own refusals. */
-export const ACCOUNT_CLIENT_CODES = Object.freeze([
+const ACCOUNT_CLIENT_CODES = Object.freeze([
   'not-signed-in',
   'already-signed-in',
   'sign-in-needed',
@@ -78,7 +78,7 @@ export const ACCOUNT_CLIENT_CODES = Object.freeze([
 export type AccountCode = ServiceRefusalCode | (typeof ACCOUNT_CLIENT_CODES)[number];
 
 /** What a "rate-limited" refusal has counted. */
-export const RATE_LIMIT_KINDS = Object.freeze([
+const RATE_LIMIT_KINDS = Object.freeze([
   'short',
   'removals-today',
   'deletion-requests-today',

@@ -1,7 +1,7 @@
 import { safely } from '../../../../shared/guarded.ts';
 import { oneOf, text, whole } from '../../../../shared/strict-read.ts';
 
-export const ACCOUNT_LOG_EVENTS = Object.freeze([
+const ACCOUNT_LOG_EVENTS = Object.freeze([
   'started',
   'record-unusable',
   'sign-in-started',

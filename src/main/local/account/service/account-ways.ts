@@ -29,7 +29,7 @@ const WAYS = Object.freeze({
 } satisfies Record<string, WayFacts>);
 export type AccountWay = keyof typeof WAYS;
 
-export const ACCOUNT_WAYS = Object.freeze(Object.keys(WAYS) as AccountWay[]);
+const ACCOUNT_WAYS = Object.freeze(Object.keys(WAYS) as AccountWay[]);
 const isAccountWay = oneOf(ACCOUNT_WAYS);
 
 /** The service may come to name ways that this version does not know. */

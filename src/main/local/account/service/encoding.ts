@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { type Fields, isRecord, parseJson, text } from '../../../../shared/strict-read.ts';
 
 /** Never padded; a text counts by its UTF-8 bytes. */
-export function b64url(data: string | Uint8Array): string {
+function b64url(data: string | Uint8Array): string {
   return Buffer.from(data).toString('base64url');
 }
 

@@ -4,7 +4,7 @@ import { within } from '../../../../shared/timers.ts';
 import type { ApplicationCore } from '../application-core.ts';
 import type { RunningParts } from '../workspace/running-parts.ts';
 
-export const STOP_STEP_LIMIT_MS = 5_000;
+const STOP_STEP_LIMIT_MS = 5_000;
 /** The whole quit has 30 s; the rest after the other steps belongs to the programs. */
 const PROCESSES_STOP_BY_MS = 28_000;
 const PROCESSES_LEAST_MS = 3_000;

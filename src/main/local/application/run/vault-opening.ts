@@ -3,7 +3,7 @@ import { type ApplicationCore, codeOf } from '../application-core.ts';
 import { StartStopped } from './start-stopped.ts';
 
 /** After these refusals the recovery key may bring the installation key back. */
-export const RECOVERABLE_KEY_CODES: readonly string[] = Object.freeze([
+const RECOVERABLE_KEY_CODES: readonly string[] = Object.freeze([
   'LOCAL_KEY_UNOPENABLE',
   'LOCAL_KEY_DAMAGED',
   'LOCAL_KEY_MISMATCH',

@@ -4,8 +4,8 @@ import type { LocalVimraAccountClient } from '../../account/account-client.ts';
 import type { StateStore } from '../state-store.ts';
 import { HELD_SIGN_IN_STEPS, signInFlowAtWays } from './flow-records.ts';
 
-export const HELD_TIMER_SLACK_MS = 250;
-export const HELD_TIMER_MAX_MS = 900_000;
+const HELD_TIMER_SLACK_MS = 250;
+const HELD_TIMER_MAX_MS = 900_000;
 
 export interface HeldSignInWatch {
   /** Offers the ways again once the service no longer keeps the sign-in. */

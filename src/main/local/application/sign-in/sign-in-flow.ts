@@ -30,8 +30,8 @@ import {
 import { heldSignInWatch } from './held-sign-in.ts';
 import { confirmWhoNow, readConfirmName } from './who-signed-in.ts';
 
-export const MAX_WAY_BACK_COMPUTERS = 32;
-export const MAX_SHOWN_WAIT_SECONDS = 900;
+const MAX_WAY_BACK_COMPUTERS = 32;
+const MAX_SHOWN_WAIT_SECONDS = 900;
 
 export interface SignInFlowPorts {
   readonly store: StateStore;

@@ -47,7 +47,7 @@ export interface SupervisedProgramOptions
   readonly onOutputLine: (line: string) => void;
 }
 
-export const STARTING_CHILD_STOP_GRACE_MS = 1_000;
+const STARTING_CHILD_STOP_GRACE_MS = 1_000;
 
 export function supervisedProgram({
   clock,

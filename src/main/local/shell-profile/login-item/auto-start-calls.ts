@@ -34,7 +34,7 @@ export function registerLocalAutoStartIpc(
   return Object.freeze({ name: 'auto-start' });
 }
 
-export async function localAutoStartState(owner: LoginItemOwner | null): Promise<AutoStartState> {
+async function localAutoStartState(owner: LoginItemOwner | null): Promise<AutoStartState> {
   if (!owner?.offered()) return UNKNOWN;
   const answer = await owner.read().catch(() => null);
   if (answer === null) return UNKNOWN;

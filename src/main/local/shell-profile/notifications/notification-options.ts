@@ -11,7 +11,7 @@ import { isSafeRendererPath } from '../../../utils/renderer-path.ts';
 /** What a page wants the person to see, each member as the page gave it. */
 export type PageNotification = NonNullable<ReturnType<typeof normalizeNotificationOptions>>;
 
-export const NOTIFICATION_TEXT_LIMITS = Object.freeze({
+const NOTIFICATION_TEXT_LIMITS = Object.freeze({
   id: 256,
   title: 256,
   body: 4096,

@@ -5,7 +5,7 @@ import { readRecord, text } from '../../../../shared/strict-read.ts';
 import type { SiteFilter } from '../../../web-safety/site-filter.ts';
 
 /** Why this edition lacks a feature, with the number under which that is agreed. */
-export const EXCEPTION_OF = Object.freeze({
+const EXCEPTION_OF = Object.freeze({
   LOCAL_SIGN_OUT_IS_THE_SHELLS: 'X-02',
   LOCAL_ONE_PERSON_ONE_PIN: 'X-04',
   LOCAL_NO_BROWSING_POLICY_ADMINISTRATOR: 'X-05',
@@ -175,6 +175,6 @@ const DISPENSE_REQUEST = {
 };
 
 /** The receipt is all that goes back to the page; null: it is none. */
-export function parseGumballDispenseRequest(value: unknown): string | null {
+function parseGumballDispenseRequest(value: unknown): string | null {
   return readRecord(value, DISPENSE_REQUEST)?.actionReceipt ?? null;
 }

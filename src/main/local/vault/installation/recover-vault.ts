@@ -122,11 +122,7 @@ export async function recoverWithKey({
 }
 
 /** Keeps a copy of the file under its first free dated name and answers that name. */
-export async function keepUnderDatedName(
-  directory: string,
-  name: string,
-  at: number,
-): Promise<string> {
+async function keepUnderDatedName(directory: string, name: string, at: number): Promise<string> {
   const stamp = new Date(at).toISOString().replace(/[-:.]/g, '');
   for (let attempt = 1; attempt <= DATED_NAMES; attempt += 1) {
     const kept = `${name}.replaced-${stamp}${attempt === 1 ? '' : `-${attempt}`}`;

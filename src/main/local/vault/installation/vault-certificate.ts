@@ -62,7 +62,7 @@ async function openCertificateKey(
 }
 
 /** Null unless it is a private key on P-256. */
-export function certificateKeyFromDer(der: Buffer): CertificateKeyPair | null {
+function certificateKeyFromDer(der: Buffer): CertificateKeyPair | null {
   return safely(() => {
     const privateKey = createPrivateKey({ key: der, type: 'pkcs8', format: 'der' });
     const curve = privateKey.asymmetricKeyDetails?.namedCurve;

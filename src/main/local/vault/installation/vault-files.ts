@@ -22,7 +22,7 @@ export const VAULT_FILES = Object.freeze({
   neverBound: 'never-bound.sealed',
 });
 
-export const RETIRED_VAULT_FILES = Object.freeze({ requestSecret: 'request-secret.sealed' });
+const RETIRED_VAULT_FILES = Object.freeze({ requestSecret: 'request-secret.sealed' });
 
 export type VaultFile = keyof typeof VAULT_FILES;
 

@@ -51,7 +51,7 @@ export function recoveryRecordToJson(record: RecoveryRecord) {
   };
 }
 
-export function recoveryRecordFromJson(value: unknown): RecoveryRecord {
+function recoveryRecordFromJson(value: unknown): RecoveryRecord {
   const head = readMembers(value, { format: oneOf([RECORD_FORMAT]), version: whole(1) });
   if (head !== null && head.version > RECORD_VERSION) {
     throw new LocalShellError('LOCAL_RECOVERY_RECORD_UNSUPPORTED');

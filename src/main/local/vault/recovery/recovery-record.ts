@@ -66,7 +66,7 @@ export function createRecoveryRecord({
 }
 
 /** The installation key, which the caller wipes. */
-export function unwrapRecoveryRecord(record: RecoveryRecord, recoveryMaterial: Uint8Array): Buffer {
+function unwrapRecoveryRecord(record: RecoveryRecord, recoveryMaterial: Uint8Array): Buffer {
   const installationKey = unwrap(record, recoveryMaterial);
   const keyCheck = Buffer.from(installationKeyId(installationKey), 'base64url');
   if (sameSecret(keyCheck, record.keyCheck)) return installationKey;

@@ -27,7 +27,7 @@ export function secondsToWait({ notBeforeMs }: Attempts, now: number): number {
   return Math.max(0, Math.ceil((notBeforeMs - now) / 1000));
 }
 
-export function waitAfterFailures(failures: number): number {
+function waitAfterFailures(failures: number): number {
   if (!(failures >= FIRST_WAIT) || !Number.isFinite(failures)) return 0;
   const seconds = WAITS[Math.floor(failures) - FIRST_WAIT] ?? LONGEST_WAIT;
   return seconds * 1000;

@@ -3,7 +3,7 @@ import { type Outcome, refused } from '../../../../shared/coded-error.ts';
 export type PinRuleCode =
   'LOCAL_PIN_CHARACTERS' | 'LOCAL_PIN_TOO_SHORT' | 'LOCAL_PIN_TOO_LONG' | 'LOCAL_PIN_TOO_SIMPLE';
 
-export const PIN_LENGTH = Object.freeze({ least: 6, most: 64 });
+const PIN_LENGTH = Object.freeze({ least: 6, most: 64 });
 /** Typed text beyond this is never normalised or hashed. */
 export const MAX_TYPED_CHARACTERS = 1024;
 
@@ -33,7 +33,7 @@ export function normalizedPin(typed: unknown): string | null {
 const FORBIDDEN_CHARACTERS = /[\p{Cc}\p{Cf}\p{Co}\p{Cn}\p{Zl}\p{Zp}]/u;
 
 /** One to three characters repeated, or digits that count up or down; letters in order may pass. */
-export function isTooSimple(characters: readonly string[]): boolean {
+function isTooSimple(characters: readonly string[]): boolean {
   return [1, 2, 3].some(length => repeats(characters, length)) || countsInSteps(characters);
 }
 

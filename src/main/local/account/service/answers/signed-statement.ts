@@ -85,7 +85,7 @@ export function readStatement(
 }
 
 /** Whom the statement names; a claim out of shape is left out and refuses nothing. */
-export function statementPerson(claims: Fields): StatementPerson | null {
+function statementPerson(claims: Fields): StatementPerson | null {
   const email = claims.email_verified === true && isStatementEmail(claims.email) && claims.email;
   const name = isStatementName(claims.name) && claims.name;
   if (!email && !name) return null;
