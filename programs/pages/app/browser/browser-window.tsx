@@ -113,10 +113,12 @@ function BrowserRoom({ id, desk, view }: BrowserRoomProps) {
           close={() => {
             view.endFind();
             setFinding(false);
+            // The next step of the keyboard leads into the page.
+            box.current?.focus();
           }}
         />
       )}
-      <div ref={box} class="view-box">
+      <div ref={box} class="view-box" tabIndex={-1}>
         <p role="status">{page.failure ? texts[page.failure] : isShown ? '' : texts.whereTo}</p>
         {page.failure && page.failure !== 'noAddress' && (
           <button type="button" class="plain" onClick={() => void view.go(page.address)}>

@@ -141,6 +141,6 @@ function nextFrame(
     left: Math.round(width * 0.1) + step,
     top: STEP + step,
     width: Math.round(width * 0.7),
-    height: Math.round(height * 0.75),
+    height: Math.round(height * 0.7),
   };
 }
