@@ -1,11 +1,10 @@
 """Finding a text in a page."""
 
+from page_scripts import APART
 from pages import Action, WebPage, pages
-from qt import QtWebEngineCore
 from wire import operation, tell
 
 Flag = WebPage.FindFlag
-APART = QtWebEngineCore.QWebEngineScript.ScriptWorldId.ApplicationWorld.value
 # What was found last has the focus by then, where it can have it.
 ACTIVATE = "if (document.activeElement !== document.body) document.activeElement.click()"
 

@@ -3,6 +3,7 @@
 import ctypes
 import sys
 
+from page_view import is_on_screen
 from qt import QtCore
 from wire import operation, tell
 
@@ -26,13 +27,6 @@ def watch_dock(application):
 
     if sys.platform == "darwin":
         application.applicationStateChanged.connect(changed)
-
-
-def is_on_screen(window):
-    """One that waits to be seen is visible to Qt, since its page paints already."""
-    return window.isVisible() and not window.testAttribute(
-        QtCore.Qt.WidgetAttribute.WA_DontShowOnScreen
-    )
 
 
 @operation("app.activate")

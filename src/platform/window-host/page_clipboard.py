@@ -41,4 +41,4 @@ class PageClipboard:
             self.page.settings().setAttribute(setting, is_open)
 
         for permission, setting in SETTINGS.items():
-            self.page.ask_permission(self.page.url(), permission, partial(decide, setting))
+            self.page.permissions.ask(self.page.url(), permission, partial(decide, setting))

@@ -6,10 +6,11 @@ every page until there is an answer: a request that is answered late holds up it
 import json
 import secrets
 
+from page_scripts import PAGE, run_in_every_document
+from page_view import is_on_screen
 from qt import QtCore, QtWebEngineCore, QtWidgets
 
 Scheme = QtWebEngineCore.QWebEngineUrlScheme
-Script = QtWebEngineCore.QWebEngineScript
 Buttons = QtWidgets.QDialogButtonBox
 Button = Buttons.StandardButton
 
@@ -28,8 +29,6 @@ ASK = """{
   window.alert = (text = '') => void ask('one', text);
   window.confirm = (text = '') => ask('two', text);
 }"""
-# Of a window whose page paints already, though it stands on no screen yet.
-UNSEEN = QtCore.Qt.WidgetAttribute.WA_DontShowOnScreen
 
 # By the word that each page alone knows.
 views = {}
@@ -50,11 +49,7 @@ def let_ask(page):
         profile.installUrlSchemeHandler(SCHEME, Questions(profile))
     views[word] = page.view
     page.destroyed.connect(lambda: views.pop(word))
-    script = Script()
-    script.setInjectionPoint(Script.InjectionPoint.DocumentCreation)
-    script.setWorldId(Script.ScriptWorldId.MainWorld.value)
-    script.setSourceCode(ASK % json.dumps(word))
-    page.scripts().insert(script)
+    run_in_every_document(page, ASK % json.dumps(word), PAGE)
 
 
 class Questions(QtWebEngineCore.QWebEngineUrlSchemeHandler):
@@ -70,8 +65,8 @@ class Questions(QtWebEngineCore.QWebEngineUrlSchemeHandler):
 
 def can_ask(view):
     """Where the person sees it, one question at a time: a page could also ask without waiting."""
-    is_seen = view.isVisible() and not view.window().testAttribute(UNSEEN)
-    return is_seen and not any(other.isVisible() for other in view.findChildren(Question))
+    is_asking = any(other.isVisible() for other in view.findChildren(Question))
+    return is_on_screen(view) and not is_asking
 
 
 class Question(QtWidgets.QWidget):

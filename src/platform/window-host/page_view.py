@@ -2,8 +2,16 @@
 
 from addresses import text_of
 from keys import KeyFilter
-from qt import QtWebEngineWidgets, QtWidgets
+from qt import QtCore, QtWebEngineWidgets, QtWidgets
 from wire import tell
+
+# Of a window whose page paints already, though it stands on no screen yet.
+UNSEEN = QtCore.Qt.WidgetAttribute.WA_DontShowOnScreen
+
+
+def is_on_screen(widget):
+    """Though other windows may cover it."""
+    return widget.isVisible() and not widget.window().testAttribute(UNSEEN)
 
 
 class View(QtWebEngineWidgets.QWebEngineView):

@@ -1,26 +1,25 @@
-"""Pages: loading them, what they tell, and the channel to their bridge scripts."""
+"""Pages: loading them, and what they tell."""
 
-import itertools
 import os
 import signal
 
 from addresses import origin_of, text_of
+from page_bridge import Bridge
 from page_clipboard import PageClipboard
+from page_permissions import PagePermissions
 from page_questions import let_ask
+from page_scripts import APART, PAGE
 from page_view import View
 from pulse import Pulse
-from qt import QtCore, QtGui, QtWebChannel, QtWebEngineCore, Signal, Slot
+from qt import QtCore, QtGui, QtWebEngineCore
 from sessions import sessions
 from wire import Later, Numbered, ask, catch_up, operation, tell
 
 WebPage = QtWebEngineCore.QWebEnginePage
 Action = WebPage.WebAction
-Feature = WebPage.Feature
-Policy = WebPage.PermissionPolicy
 Termination = WebPage.RenderProcessTerminationStatus
 Loading = QtWebEngineCore.QWebEngineLoadingInfo.LoadStatus
 Navigation = QtWebEngineCore.QWebEngineNavigationRequest.NavigationType
-Script = QtWebEngineCore.QWebEngineScript
 Setting = QtWebEngineCore.QWebEngineSettings.WebAttribute
 
 # A before-unload that asks to stay comes like a `confirm` of the page's own, with these words.
@@ -35,24 +34,9 @@ MOST_TITLES, TITLES_MS = 10, 100
 CANCELLED = -3
 INVALID_ADDRESS = -300
 
-PERMISSIONS = {
-    Feature.MediaAudioCapture: ("media", ["audio"]),
-    Feature.MediaVideoCapture: ("media", ["video"]),
-    Feature.MediaAudioVideoCapture: ("media", ["audio", "video"]),
-    Feature.DesktopVideoCapture: ("display-capture", []),
-    Feature.DesktopAudioVideoCapture: ("display-capture", []),
-    Feature.Notifications: ("notifications", []),
-    Feature.Geolocation: ("geolocation", []),
-    Feature.MouseLock: ("pointer-lock", []),
-}
 REASONS = {
     Termination.NormalTerminationStatus: "clean-exit",
     Termination.KilledTerminationStatus: "killed",
-}
-
-WORLDS = {
-    "page": Script.ScriptWorldId.MainWorld,
-    "apart": Script.ScriptWorldId.ApplicationWorld,
 }
 
 pages = Numbered()
@@ -67,10 +51,7 @@ class Page(WebPage):
         self.view = View(self)
         self.zoom = 1.0
         self.bridge = Bridge(self)
-        self.permissions = Numbered()
-        self.permission_numbers = itertools.count(1)
-        # What waits for each answer. A page may ask the same without an end; one answer is for all.
-        self.asked = {}
+        self.permissions = PagePermissions(self)
         self.clipboard = PageClipboard(self)
         self.pulse = Pulse(self, lambda on: self._tell("page.responsive", responsive=on))
         self.leaving = None
@@ -107,7 +88,6 @@ class Page(WebPage):
         self.newWindowRequested.connect(self._wants_window)
         self.certificateError.connect(self._judge_certificate)
         self.proxyAuthenticationRequired.connect(self.session.log_in)
-        self.featurePermissionRequested.connect(self._wants_permission)
         self.windowCloseRequested.connect(self._closes)
         self.renderProcessTerminated.connect(self._gone)
 
@@ -136,7 +116,7 @@ class Page(WebPage):
     def hold(self):
         """Once the engine is told to print. A page has begun when it answers what it is asked next."""
         self.held = []
-        self.runJavaScript("0", WORLDS["apart"].value, self.free)
+        self.runJavaScript("0", APART, self.free)
 
     def free(self, _=None):
         held, self.held = self.held or [], None
@@ -247,29 +227,6 @@ class Page(WebPage):
         url = text_of(error.url())
         self._tell("page.certificate-refused", url=url, text=error.description())
 
-    def _wants_permission(self, origin, feature):
-        def decide(granted):
-            policy = Policy.PermissionGrantedByUser if granted else Policy.PermissionDeniedByUser
-            self.setFeaturePermission(origin, feature, policy)
-
-        permission, media = PERMISSIONS.get(feature, ("other", []))
-        self.ask_permission(origin, permission, decide, media)
-
-    def ask_permission(self, origin, permission, decide, media=()):
-        question = origin_of(origin), permission, *media
-        is_asked, self.asked[question] = question in self.asked, decide
-        if is_asked:
-            return
-        request = next(self.permission_numbers)
-        self.permissions[request] = question
-        self._tell(
-            "page.permission",
-            request=request,
-            origin=origin_of(origin),
-            permission=permission,
-            media=media,
-        )
-
     def _gone(self, status, code):
         self.end_leaving(True)
         self.end_printing()
@@ -315,38 +272,6 @@ class Page(WebPage):
         return False, ""
 
 
-class Bridge(QtCore.QObject):
-    """The end of the channel that the bridge scripts speak to."""
-
-    said = Signal(str)
-
-    def __init__(self, page):
-        super().__init__(page)
-        self.page = page
-
-    @Slot(str)
-    def call(self, text):
-        tell("page.said", page=self.page.number, text=text)
-
-
-def add_scripts(page, scripts):
-    channel = QtWebChannel.QWebChannel(page)
-    channel.registerObject("bridge", page.bridge)
-    page.setWebChannel(channel, Script.ScriptWorldId.ApplicationWorld.value)
-    numbers = page.bridge.metaObject()
-    for part in scripts:
-        text = part["text"].replace("%CALL%", str(numbers.indexOfMethod("call(QString)")))
-        text = text.replace("%SAID%", str(numbers.indexOfMethod("said(QString)")))
-        world = WORLDS[part["world"]]
-        script = Script()
-        script.setInjectionPoint(Script.InjectionPoint.DocumentCreation)
-        script.setWorldId(world.value)
-        # A frame inside a page may be anybody's, and has no bridge.
-        script.setRunsOnSubFrames(False)
-        script.setSourceCode(text)
-        page.scripts().insert(script)
-
-
 def destroy_page(page):
     page.end_leaving(True)
     page.end_printing()
@@ -369,7 +294,7 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
     made.settings().setAttribute(Setting.PlaybackRequiresUserGesture, mediaNeedsGesture)
     made.setBackgroundColor(QtGui.QColor(background))
     if scripts:
-        add_scripts(made, scripts)
+        made.bridge.open(scripts)
     else:
         let_ask(made)
 
@@ -426,7 +351,7 @@ def say(page, text):
 @operation("page.run")
 def run(page, script):
     later = Later(seconds=30)
-    pages[page].runJavaScript(script, Script.ScriptWorldId.MainWorld.value, later.answer)
+    pages[page].runJavaScript(script, PAGE, later.answer)
     return later
 
 
@@ -458,8 +383,7 @@ def end_process(page):
 
 @operation("page.permit")
 def permit(page, request, granted):
-    entry = pages[page]
-    entry.asked.pop(entry.permissions.pop(request))(granted)
+    pages[page].permissions.answer(request, granted)
 
 
 @operation("page.ask-to-close")

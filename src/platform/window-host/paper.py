@@ -3,13 +3,13 @@
 import base64
 import json
 
+from page_scripts import APART
 from pages import Setting, pages
-from qt import QtCore, QtGui, QtPrintSupport, QtWebEngineCore
+from qt import QtCore, QtGui, QtPrintSupport
 from wire import Later, Refusal, operation
 
 Orientation = QtGui.QPageLayout.Orientation
 Unit = QtGui.QPageLayout.Unit
-APART = QtWebEngineCore.QWebEngineScript.ScriptWorldId.ApplicationWorld.value
 MARGINS = QtCore.QMarginsF(10, 10, 10, 10)
 PDF_SECONDS = 60
 # Python would take them away from under the engine, which may need them longer than their page.

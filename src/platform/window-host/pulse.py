@@ -1,8 +1,8 @@
 """Whether a page's process still answers; the engine itself tells nobody."""
 
-from qt import QtCore, QtWebEngineCore
+from page_scripts import APART
+from qt import QtCore
 
-APART = QtWebEngineCore.QWebEngineScript.ScriptWorldId.ApplicationWorld.value
 BEAT_MS = 5000
 # Counted, not timed: a computer that slept or had no time for anybody made no beats meanwhile.
 MOST_MISSED = 3

@@ -4,6 +4,7 @@ import ctypes
 import sys
 
 import mac
+from page_view import UNSEEN, is_on_screen
 from pages import destroy_page, pages
 from qt import QtCore, QtGui, QtWidgets
 from wire import Numbered, Refusal, operation, tell
@@ -21,8 +22,6 @@ SOON_MS = 15
 MOST_COMING_MS = 300
 # Of a window without a frame.
 EDGE_WIDTH = 6
-# Of a window whose page paints already, though it stands on no screen yet.
-UNSEEN = Qt.WidgetAttribute.WA_DontShowOnScreen
 # The states that a window may lack, and the buttons of its frame.
 STATES = {
     "minimize": State.WindowMinimized,
@@ -197,7 +196,7 @@ class Window(QtWidgets.QWidget):
         self.show()
 
     def is_wanted(self):
-        return self.isVisible() and not self.is_leaving and not self.testAttribute(UNSEEN)
+        return is_on_screen(self) and not self.is_leaving
 
     def is_coming(self):
         is_asked_for = self.is_wanted() and not self.isMinimized()
