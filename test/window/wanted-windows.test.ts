@@ -1,23 +1,39 @@
 import { afterAll, expect, test, vi } from 'vitest';
+import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { openOutsideSite } from '../support/outside-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const site = await openOutsideSite();
-const { desktop } = realDesktop(site.trustIn, undefined, site.resolve);
+const { desktop, xdotool } = realDesktop(site.trustIn, undefined, site.resolve);
 afterAll(site.close);
 
 const SIZE = { width: 500, height: 400 };
+
+/** What a page does when the person presses a key, as only then it may open a window. */
+async function onKey(page: Page, script: string) {
+  await page.run(`pressed = false;
+    onkeydown = () => { onkeydown = null; pressed = true; ${script} }; 0`);
+  await expect
+    .poll(() => {
+      page.focus();
+      xdotool('key', 'a');
+      return page.run('pressed');
+    })
+    .toBe(true);
+}
 
 test('a wanted window becomes one that its page knows as its own, or nothing', async () => {
   const { page } = desktop.windows.create(SIZE);
   await page.load(site.url('/links'));
   const wanted = vi.fn();
   page.on('wanted-window', ({ url }) => wanted(url));
-  const press = () => page.run(`document.querySelector('#popup').click()`);
+  await page.run(`made = open('/unasked'); 0`);
+  expect(await page.run('made')).toBeNull();
+  const press = () => onKey(page, `document.querySelector('#popup').click()`);
   await press();
   await expect.poll(() => page.run('made.closed')).toBe(true);
-  expect(wanted).toHaveBeenLastCalledWith(site.url('/linked'));
+  expect(wanted.mock.calls).toEqual([[site.url('/linked')]]);
 
   let popup: Window | undefined;
   const went: string[] = [];
@@ -34,7 +50,7 @@ test('a wanted window becomes one that its page knows as its own, or nothing', a
   await page.run('made.close()');
   await expect.poll(() => popup?.isDestroyed()).toBe(true);
 
-  await page.run(`made = open('about:blank'); made.document.write('written'); 0`);
+  await onKey(page, `made = open('about:blank'); made.document.write('written');`);
   await expect.poll(() => popup?.page.run('document.body.innerText')).toBe('written');
   await page.run(`made.location = '/titles'; 0`);
   await expect.poll(() => popup?.page.title()).toBe('First');
@@ -46,7 +62,7 @@ test('a wanted window that goes at once takes nobody along', async () => {
   page.on('wanted-window', wantedBy =>
     desktop.windows.create({ ...SIZE, page: { wantedBy } }).destroy(),
   );
-  await page.run(`open('about:blank'); 0`);
+  await onKey(page, `open('about:blank');`);
   await new Promise(resolve => setTimeout(resolve, 500));
   expect(await page.run('1 + 1')).toBe(2);
 });

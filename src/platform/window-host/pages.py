@@ -297,6 +297,8 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
         made.bridge.open(scripts)
     else:
         let_ask(made)
+        # It may open a window for what the person does, but none by itself.
+        made.settings().setAttribute(Setting.JavascriptCanOpenWindows, False)
 
 
 @operation("page.load")
