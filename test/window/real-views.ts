@@ -4,7 +4,7 @@ import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect } from 'vitest';
 import { WebSocketServer } from 'ws';
-import { createDownloadRouting } from '../../src/main/browser-views/download-routing.ts';
+import { createDownloadRouting } from '../../src/main/browser-views/downloads/download-routing.ts';
 import { createManagedSessionSecurity } from '../../src/main/browser-views/managed-session-security.ts';
 import { createManagedViews } from '../../src/main/browser-views/managed-views.ts';
 import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';

@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { createDownloadRouting } from '../../src/main/browser-views/download-routing.ts';
+import { createDownloadRouting } from '../../src/main/browser-views/downloads/download-routing.ts';
 import { fenceOn } from '../support/fence.ts';
 import { openOutsideSite } from '../support/outside-site.ts';
 import { SHIPPED } from '../support/shipped.ts';

@@ -6,12 +6,12 @@ import type {
 import type { OfficeLauncher } from '../local/shell-profile/doors/program-launches.ts';
 import { answerViewRequests } from './channels/answer-views.ts';
 import { type PartitionRules, viewMaking } from './channels/create-view.ts';
-import { closedEditors as rememberClosedEditors } from './closed-editors.ts';
 import { addressRules } from './contents/address-rules.ts';
 import { findInPage } from './contents/find-in-page.ts';
 import { safetyDecisions } from './contents/safety-decisions.ts';
 import { viewContents } from './contents/view-contents.ts';
 import { viewLoads } from './contents/view-loads.ts';
+import { closedEditors as rememberClosedEditors } from './editors/closed-editors.ts';
 import { createWordEditors, type WordEditorPorts } from './editors/word-editors.ts';
 import { viewParking } from './parking.ts';
 import { viewHosts } from './view-hosts.ts';

@@ -5,7 +5,7 @@ import {
   enterBorderlessFullscreen,
   fillsDisplay,
   isBorderlessFullscreen,
-} from '../fullscreen-mode.ts';
+} from '../utils/fullscreen-mode.ts';
 import { hasLeftFullScreen, placeForGood } from './full-screen.ts';
 import { planDisplayRefit } from './refit-plan.ts';
 

@@ -4,7 +4,7 @@ import {
   enterBorderlessFullscreen,
   exitDarwinFullscreenThen,
   isBorderlessFullscreen,
-} from '../fullscreen-mode.ts';
+} from '../utils/fullscreen-mode.ts';
 import type { WindowPlaces } from './window-places.ts';
 
 const PLACE_AGAIN_MS = 100;

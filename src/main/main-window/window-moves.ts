@@ -1,7 +1,7 @@
 import type { Displays } from '../../platform/displays.ts';
 import type { Bounds } from '../../platform/windows.ts';
 import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
-import { fillsDisplay } from '../fullscreen-mode.ts';
+import { fillsDisplay } from '../utils/fullscreen-mode.ts';
 import { type CurrentWindow, settledStep } from './current-window.ts';
 import { tellPageItsSize } from './page-size.ts';
 import { inside } from './window-places.ts';

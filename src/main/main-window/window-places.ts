@@ -2,8 +2,8 @@ import type { Displays } from '../../platform/displays.ts';
 import type { Bounds, Window } from '../../platform/windows.ts';
 import { safely } from '../../shared/guarded.ts';
 import { isFiniteNumber, readMembers } from '../../shared/strict-read.ts';
-import { fillsDisplay } from '../fullscreen-mode.ts';
 import type { SettingsStores } from '../local/shell-profile/settings-stores.ts';
+import { fillsDisplay } from '../utils/fullscreen-mode.ts';
 
 const MAIN_WINDOW_BOUNDS_KEY = 'main-window-bounds';
 export const MAIN_WINDOW_DEFAULT_SIZE = Object.freeze({ width: 1400, height: 900 });

@@ -1,13 +1,13 @@
 import type { Displays } from '../../platform/displays.ts';
 import type { Bounds, Window } from '../../platform/windows.ts';
 import type { Clock } from '../../shared/timers.ts';
+import { groupDisplaysByRow } from '../main-window/display-rows.ts';
+import type { WindowPlaces } from '../main-window/window-places.ts';
 import {
   enterBorderlessFullscreen,
   exitDarwinFullscreenThen,
   isBorderlessFullscreen,
-} from '../fullscreen-mode.ts';
-import { groupDisplaysByRow } from '../main-window/display-rows.ts';
-import type { WindowPlaces } from '../main-window/window-places.ts';
+} from '../utils/fullscreen-mode.ts';
 import {
   type DisplayShare,
   type Extent,

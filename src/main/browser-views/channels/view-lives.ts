@@ -1,5 +1,5 @@
 import { isRecord } from '../../../shared/strict-read.ts';
-import type { ClosedEditors } from '../closed-editors.ts';
+import type { ClosedEditors } from '../editors/closed-editors.ts';
 import type { WordEditors } from '../editors/word-editors.ts';
 import type { Parking } from '../parking.ts';
 import { isWordEditor, type ViewRecord } from '../view-record.ts';

@@ -1,10 +1,10 @@
 import { type Fields, isRecord, text } from '../../../shared/strict-read.ts';
 import { WHATSAPP_PARTITION } from '../../web-safety/browser-partitions.ts';
-import { downloadableUrl, loadableUrl } from '../addresses.ts';
 import type { FindInPage } from '../contents/find-in-page.ts';
 import { sanitizePdfOptions, sanitizePrintOptions } from '../contents/print-options.ts';
 import { clearSiteData } from '../contents/site-data.ts';
 import type { ViewLoads } from '../contents/view-loads.ts';
+import { downloadableUrl, loadableUrl } from '../loadable-url.ts';
 import { isWordEditor } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 import {

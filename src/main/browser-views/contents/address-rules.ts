@@ -2,7 +2,7 @@ import type { NavigationEvent, Page } from '../../../platform/pages.ts';
 import type { OfficeLauncher } from '../../local/shell-profile/doors/program-launches.ts';
 import { parseUrl } from '../../web-safety/addresses.ts';
 import { TEAMS_WEB_HOST } from '../../web-safety/service-hosts.ts';
-import { loadableUrl } from '../addresses.ts';
+import { loadableUrl } from '../loadable-url.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 import type { SafetyDecisions } from './safety-decisions.ts';

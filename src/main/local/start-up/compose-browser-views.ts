@@ -1,4 +1,4 @@
-import { createDownloadRouting } from '../../browser-views/download-routing.ts';
+import { createDownloadRouting } from '../../browser-views/downloads/download-routing.ts';
 import { createManagedSessionSecurity } from '../../browser-views/managed-session-security.ts';
 import { createManagedViews } from '../../browser-views/managed-views.ts';
 import { createPartitionFence } from '../../web-safety/partition-fence.ts';

@@ -4,12 +4,12 @@ import type { Bounds, Window, WindowOptions } from '../../../platform/windows.ts
 import type { LocalWindowView } from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
+import { intersectionArea } from '../../main-window/refit-plan.ts';
 import {
   enterBorderlessFullscreen,
   exitDarwinFullscreenThen,
   isBorderlessFullscreen,
-} from '../../fullscreen-mode.ts';
-import { intersectionArea } from '../../main-window/refit-plan.ts';
+} from '../../utils/fullscreen-mode.ts';
 import type { LocalAccessState } from '../access/access-states.ts';
 import type { WindowPlacement } from '../shell-profile/window-ports.ts';
 import { browserSignInWaits } from './local-window-frame.ts';

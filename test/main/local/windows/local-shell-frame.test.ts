@@ -1,5 +1,4 @@
 import { describe, expect, it, vi } from 'vitest';
-import { exitDarwinFullscreenThen } from '../../../../src/main/fullscreen-mode.ts';
 import {
   borderlessMode,
   createShellWindowFullScreen,
@@ -7,6 +6,7 @@ import {
   returnTarget,
   takePlace,
 } from '../../../../src/main/local/windows/local-shell-frame.ts';
+import { exitDarwinFullscreenThen } from '../../../../src/main/utils/fullscreen-mode.ts';
 import type { LocalWindowView } from '../../../../src/shared/contracts/local-window-contract.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { manualClock, settled } from '../../../support/manual-clock.ts';

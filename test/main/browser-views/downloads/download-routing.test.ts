@@ -10,10 +10,10 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
-import { createDownloadRouting } from '../../../src/main/browser-views/download-routing.ts';
-import type { PageDelivery } from '../../../src/main/main-window/workspace-page.ts';
-import { testDesktop } from '../../support/desktop.ts';
-import { manualClock } from '../../support/manual-clock.ts';
+import { createDownloadRouting } from '../../../../src/main/browser-views/downloads/download-routing.ts';
+import type { PageDelivery } from '../../../../src/main/main-window/workspace-page.ts';
+import { testDesktop } from '../../../support/desktop.ts';
+import { manualClock } from '../../../support/manual-clock.ts';
 
 const MIB = 1024 * 1024;
 

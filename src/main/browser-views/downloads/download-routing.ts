@@ -1,14 +1,17 @@
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page } from '../../platform/pages.ts';
-import type { Download, Sessions } from '../../platform/sessions.ts';
-import { codeOf, errorName } from '../../shared/coded-error.ts';
-import type { DownloadComplete, DownloadProgress } from '../../shared/contracts/page-downloads.ts';
-import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
-import { type Log, safely } from '../../shared/guarded.ts';
-import { type Clock, systemClock } from '../../shared/timers.ts';
-import type { WorkspacePage } from '../main-window/workspace-page.ts';
-import { sanitizeIpcFilename } from '../utils/safe-file-name.ts';
+import type { Page } from '../../../platform/pages.ts';
+import type { Download, Sessions } from '../../../platform/sessions.ts';
+import { codeOf, errorName } from '../../../shared/coded-error.ts';
+import type {
+  DownloadComplete,
+  DownloadProgress,
+} from '../../../shared/contracts/page-downloads.ts';
+import { MAIN_WINDOW_EVENTS } from '../../../shared/contracts/workspace-page-channels.ts';
+import { type Log, safely } from '../../../shared/guarded.ts';
+import { type Clock, systemClock } from '../../../shared/timers.ts';
+import type { WorkspacePage } from '../../main-window/workspace-page.ts';
+import { sanitizeIpcFilename } from '../../utils/safe-file-name.ts';
 import {
   handOverDownload,
   MAX_INTERNAL_DOWNLOAD_BYTES,

@@ -1,4 +1,4 @@
-import type { Page } from '../../platform/pages.ts';
+import type { Page } from '../../../platform/pages.ts';
 
 /** So that a page which asks to close a document that is gone hears that it is closed. */
 export interface ClosedEditors {

@@ -1,7 +1,7 @@
-import type { Window } from '../platform/windows.ts';
-import { listenerList } from '../shared/listeners.ts';
-import { once } from '../shared/queues.ts';
-import { type Clock, systemClock } from '../shared/timers.ts';
+import type { Window } from '../../platform/windows.ts';
+import { listenerList } from '../../shared/listeners.ts';
+import { once } from '../../shared/queues.ts';
+import { type Clock, systemClock } from '../../shared/timers.ts';
 
 type FullScreenWindow = Pick<
   Window,

@@ -1,11 +1,11 @@
 import { type FileHandle, open } from 'node:fs/promises';
-import type { Page } from '../../platform/pages.ts';
+import type { Page } from '../../../platform/pages.ts';
 import type {
   DownloadComplete,
   DownloadHandOver,
   DownloadSlice,
-} from '../../shared/contracts/page-downloads.ts';
-import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+} from '../../../shared/contracts/page-downloads.ts';
+import { MAIN_WINDOW_EVENTS } from '../../../shared/contracts/workspace-page-channels.ts';
 
 export const MAX_INTERNAL_DOWNLOAD_BYTES = 150 * 1024 * 1024;
 const SLICE_BYTES = 1024 * 1024;
