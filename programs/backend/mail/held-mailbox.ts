@@ -30,6 +30,10 @@ export interface HeldMailboxPorts {
   readonly changed: () => void;
 }
 
+type Wish =
+  | { readonly state: 'connecting'; readonly connectId: string }
+  | { readonly state: 'disconnecting' };
+
 const PURPOSES: readonly MailPurpose[] = Object.freeze(['mail', 'calendar']);
 /** Access is asked for anew when no more than this is left of it. */
 const LEAST_ACCESS_MS = 5 * 60_000;
@@ -40,8 +44,8 @@ export function heldMailbox(
   { shell, clock, changed }: HeldMailboxPorts,
 ): HeldMailbox {
   let account: MailAccountFacts | null = null;
-  let connectId: string | null = null;
-  let isDisconnecting = false;
+  /** What the person wants of it, until the main side has answered. */
+  let wish: Wish | null = null;
   let isOpen = false;
   /** Access was asked for, and will be again in time. */
   let isSeenTo = false;
@@ -90,16 +94,11 @@ export function heldMailbox(
     changed();
   }
 
-  function stateNow(): Mailbox['state'] {
-    if (connectId !== null) return 'connecting';
-    return isDisconnecting ? 'disconnecting' : (account?.state ?? 'absent');
-  }
-
   return Object.freeze<HeldMailbox>({
     current: () => ({
       provider,
       address: account?.address ?? null,
-      state: stateNow(),
+      state: wish?.state ?? account?.state ?? 'absent',
       isOpen,
       problem,
     }),
@@ -113,12 +112,13 @@ export function heldMailbox(
       changed();
     },
     async connect() {
-      if (connectId !== null || isDisconnecting) return;
-      connectId = randomUUID();
+      if (wish !== null) return;
+      const connectId = randomUUID();
+      wish = { state: 'connecting', connectId };
       problem = null;
       changed();
       const answer = await shell.ask('connect', { provider, connectId, purposes: PURPOSES });
-      connectId = null;
+      wish = null;
       if (answer.ok) {
         rest();
         account = answer.account;
@@ -129,16 +129,17 @@ export function heldMailbox(
       }
     },
     async cancelConnect() {
-      if (connectId !== null) await shell.ask('cancel-connect', { connectId });
+      if (wish?.state !== 'connecting') return;
+      await shell.ask('cancel-connect', { connectId: wish.connectId });
     },
     async disconnect(revokeAtProvider) {
-      if (account === null || connectId !== null || isDisconnecting) return;
-      isDisconnecting = true;
+      if (account === null || wish !== null) return;
+      wish = { state: 'disconnecting' };
       problem = null;
       changed();
       const { accountId } = account;
       const answer = await shell.ask('disconnect', { provider, accountId, revokeAtProvider });
-      isDisconnecting = false;
+      wish = null;
       problem = answer.ok ? null : answer.code;
       if (answer.ok) {
         account = null;

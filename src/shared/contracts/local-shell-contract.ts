@@ -1,5 +1,6 @@
 import type { Outcome } from '../coded-error.ts';
 import { type Guard, whole } from '../strict-read.ts';
+import { CONNECTION_PROVIDERS, type ConnectionProvider } from './connection-providers.ts';
 import { LOCAL_ORIGIN } from './local-constants.ts';
 
 /** The only origin whose top frame may use these channels. */
@@ -80,7 +81,7 @@ export type NotOfferedReason = (typeof NOT_OFFERED_REASONS)[number];
 
 export type ProviderOffer =
   { readonly offered: true } | { readonly offered: false; readonly reason: NotOfferedReason };
-export type ProviderOffers = Readonly<Record<'microsoft' | 'google', ProviderOffer>>;
+export type ProviderOffers = Readonly<Record<ConnectionProvider, ProviderOffer>>;
 export type LocalShellOffers = Readonly<Record<'mail' | 'files', ProviderOffers>>;
 export type LocalShellOffersAnswer = ShellAnswer<{ readonly offers: LocalShellOffers }>;
 
@@ -93,11 +94,10 @@ export type LocalLockWhenIdleAnswer = ShellAnswer<{
   readonly choices: readonly number[];
 }>;
 
-export const MAIL_AFTER_SIGN_IN_PROVIDERS = Object.freeze(['microsoft', 'google'] as const);
-export type MailAfterSignInProvider = (typeof MAIL_AFTER_SIGN_IN_PROVIDERS)[number];
+export const MAIL_AFTER_SIGN_IN_PROVIDERS = CONNECTION_PROVIDERS;
 export type LocalMailAfterSignInAnswer = ShellAnswer<{
   readonly offer: {
-    readonly provider: MailAfterSignInProvider;
+    readonly provider: ConnectionProvider;
     readonly shownAddress: string;
   } | null;
 }>;

@@ -8,6 +8,7 @@ import {
   unlessMissing,
   writeFileAtomic,
 } from '../../../shared/atomic-file.ts';
+import type { ConnectionProvider } from '../../../shared/contracts/connection-providers.ts';
 import { isUsableSecret, SECRET_BYTES } from '../../../shared/contracts/local-constants.ts';
 import { wipe } from '../../../shared/secret-bytes.ts';
 import { bytesOf, WITHOUT_CONTROLS } from '../../../shared/strict-read.ts';
@@ -19,9 +20,6 @@ import {
   openConnectionEnvelope,
   sealConnectionEnvelope,
 } from './connection-envelope.ts';
-
-export const CONNECTION_PROVIDERS = Object.freeze(['microsoft', 'google'] as const);
-export type ConnectionProvider = (typeof CONNECTION_PROVIDERS)[number];
 
 /** What every stored connection has, of a mailbox or of a drive. */
 export interface StoredConnection {

@@ -1,4 +1,8 @@
 import { type Refusal, refused } from '../../../shared/coded-error.ts';
+import {
+  CONNECTION_PROVIDERS,
+  type ConnectionProvider,
+} from '../../../shared/contracts/connection-providers.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { AccountHttpTransport } from '../account/service/account-http.ts';
 import type { ToldEvent } from '../log/event-vocabulary.ts';
@@ -6,11 +10,7 @@ import { isLocalShellError } from '../vault/shell-error.ts';
 import type { BrowserSteps } from './browser-steps.ts';
 import type { ChangeOrder } from './change-order.ts';
 import type { OpenedConnection } from './connection-envelope.ts';
-import {
-  CONNECTION_PROVIDERS,
-  type ConnectionProvider,
-  type ConnectionStore,
-} from './connection-store.ts';
+import type { ConnectionStore } from './connection-store.ts';
 import { revokeAtGoogle } from './revoke-at-google.ts';
 import type { KeptConnection, TokenKeeper } from './token-keeper.ts';
 import { retrySeconds } from './waits.ts';
@@ -32,6 +32,7 @@ export interface HeldConnections<Connection extends KeptConnection, Code extends
   ): Promise<{ readonly ok: true } | Refusal<Code>>;
 }
 
+/** Just made; nothing of it is stored yet. */
 export interface BroughtConnection<Connection> {
   readonly record: Connection;
   readonly accessToken: string;
@@ -54,7 +55,7 @@ export interface Kept<Connection> {
 
 export interface HeldConnectionsPorts<Connection extends KeptConnection, Code extends string> {
   readonly store: Pick<ConnectionStore<Connection>, 'read' | 'write' | 'remove'>;
-  readonly order: Pick<ChangeOrder<ConnectionProvider>, 'run' | 'begin'>;
+  readonly order: Pick<ChangeOrder, 'run' | 'begin'>;
   readonly steps: Pick<BrowserSteps, 'cancel'>;
   readonly tokens: Pick<TokenKeeper<Connection, never, Code>, 'seed' | 'forget'>;
   readonly workspaceOpen: () => boolean;

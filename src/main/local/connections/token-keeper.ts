@@ -1,4 +1,5 @@
 import { type Outcome, type Refusal, refused } from '../../../shared/coded-error.ts';
+import type { ConnectionProvider } from '../../../shared/contracts/connection-providers.ts';
 import { leftOf, NO_SPAN, spanFrom } from '../../../shared/spans.ts';
 import { wait } from '../../../shared/timers.ts';
 import type { AccountHttpTransport } from '../account/service/account-http.ts';
@@ -6,7 +7,7 @@ import type { Scheduler } from '../account/session/scheduler.ts';
 import type { ToldEvent } from '../log/event-vocabulary.ts';
 import type { NetworkState } from '../parts/part.ts';
 import type { ChangeOrder } from './change-order.ts';
-import type { ConnectionProvider, ConnectionStore, StoredConnection } from './connection-store.ts';
+import type { ConnectionStore, StoredConnection } from './connection-store.ts';
 import { calm, createGrants, type FoundGrant, type Grant, type HeldToken } from './grants.ts';
 import { grantRenewal, type RenewalRequest } from './renew-grant.ts';
 import { resultWithin, retrySeconds } from './waits.ts';
@@ -67,7 +68,7 @@ export interface TokenKeeperPorts<Connection extends KeptConnection> {
   readonly scheduler: Scheduler;
   readonly timing: TokenKeeperTiming;
   /** The same by which connects and disconnects change the files. */
-  readonly order: Pick<ChangeOrder<ConnectionProvider>, 'run' | 'generation'>;
+  readonly order: Pick<ChangeOrder, 'run' | 'generation'>;
   /** The provider took the grant back, or no longer grants what the connection is for. */
   onNeedsReconnect(provider: ConnectionProvider, accountId: string): void;
   log(event: ToldEvent<TokenKeeperEvent>): void;

@@ -1,3 +1,7 @@
+import {
+  CONNECTION_PROVIDERS,
+  type ConnectionProvider,
+} from '../../../shared/contracts/connection-providers.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { isRecord, oneOf, whole } from '../../../shared/strict-read.ts';
 import type { LoggedEvent } from './event-line.ts';
@@ -5,14 +9,14 @@ import type { LoggedEvent } from './event-line.ts';
 /** What a step tells of itself; a code may be a provider's own word, which is then not kept. */
 export interface ToldEvent<Event extends string> {
   readonly event: Event;
-  readonly provider?: 'microsoft' | 'google' | undefined;
+  readonly provider?: ConnectionProvider | undefined;
   readonly code?: string | undefined;
   readonly count?: number | undefined;
   readonly ms?: number | undefined;
 }
 
-const isProvider = oneOf(['microsoft', 'google']);
-const wholeNumber = whole(0, 1e12);
+const isProvider = oneOf(CONNECTION_PROVIDERS);
+export const isCount = whole(0, 1e12);
 
 /**
  * Lets only known words and whole numbers through to a log, so that no address, token or message
@@ -32,8 +36,8 @@ export function eventVocabulary<const Event extends string>(
         event,
         ...(isProvider(provider) && { provider }),
         ...(code !== undefined && { code: isCode(code) ? code : 'other' }),
-        ...(wholeNumber(count) && { count }),
-        ...(wholeNumber(ms) && { ms }),
+        ...(isCount(count) && { count }),
+        ...(isCount(ms) && { ms }),
       });
       safely(() => sink?.(kept), undefined);
     };

@@ -5,12 +5,12 @@ import { loginHintOf } from './mail-after-sign-in.ts';
 import { isAccountId } from './mail-channel-protocol.ts';
 import {
   connectMailbox,
+  connectRefused,
   isBoundRightly,
   type MailboxAsked,
   type MailboxOwner,
   type MailConnectOptions,
   type MailConnectResult,
-  refused,
 } from './mail-connect.ts';
 import { GOOGLE_ISSUER, type GoogleMailSettings } from './mail-provider-settings.ts';
 import { hostedDomainOf } from './mail-record.ts';
@@ -22,10 +22,10 @@ export async function runGoogleConnect(
 ): Promise<MailConnectResult> {
   const { clientId, desktopClientSecret, issuer } = settings;
   const { asked, loginHint } = options;
-  if (!settings.offered) return refused('LOCAL_MAIL_NOT_READY', 'provider-not-offered');
+  if (!settings.offered) return connectRefused('LOCAL_MAIL_NOT_READY', 'provider-not-offered');
   const hostedDomain = options.workAccount?.hostedDomain ?? null;
   if (!isBoundRightly('google', options, hostedDomain !== null))
-    return refused('LOCAL_MAIL_REQUEST_INVALID', 'not-a-work-account');
+    return connectRefused('LOCAL_MAIL_REQUEST_INVALID', 'not-a-work-account');
   // Google also names itself without the scheme.
   const issuers = issuer === GOOGLE_ISSUER ? [issuer, new URL(issuer).host] : [issuer];
 
@@ -62,7 +62,7 @@ export async function runGoogleConnect(
       describe: async ({ address, name }) => ({
         addresses: [address],
         names: [name],
-        otherwise: refused('LOCAL_MAIL_CONNECT_REFUSED', 'answer-refused'),
+        otherwise: connectRefused('LOCAL_MAIL_CONNECT_REFUSED', 'answer-refused'),
       }),
     },
     options,

@@ -1,3 +1,7 @@
+import {
+  CONNECTION_PROVIDERS,
+  type ConnectionProvider,
+} from '../../../shared/contracts/connection-providers.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import { recordOf } from '../../../shared/record-of.ts';
 import {
@@ -19,8 +23,8 @@ export const LOCAL_MAIL_MESSAGE = Object.freeze({
   changed: 'kelvora-local/mail-changed',
 });
 
-export const MAIL_PROVIDER_IDS = Object.freeze(['microsoft', 'google'] as const);
-export type MailProvider = (typeof MAIL_PROVIDER_IDS)[number];
+export const MAIL_PROVIDER_IDS = CONNECTION_PROVIDERS;
+export type MailProvider = ConnectionProvider;
 
 export const MAIL_PURPOSES = Object.freeze(['mail', 'calendar', 'contacts', 'colleagues'] as const);
 export type MailPurpose = (typeof MAIL_PURPOSES)[number];

@@ -97,7 +97,7 @@ export function createShellMailChannel({
   let subscriptions: readonly (() => void)[] | null = null;
   let stopping: Promise<void> | null = null;
 
-  const order = changeOrder<MailProvider>();
+  const order = changeOrder();
   const steps = browserSteps(log);
   const tokens = createMailTokenKeeper({
     order,

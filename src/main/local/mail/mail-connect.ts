@@ -8,6 +8,7 @@ import {
   browserRound,
   type RoundFailure,
 } from '../connections/browser-round.ts';
+import type { BroughtConnection } from '../connections/held-connections.ts';
 import type { ProviderError } from '../connections/provider-errors.ts';
 import { shownNameOf } from '../connections/shown-name.ts';
 import { approvedScopesOf } from '../connections/token-answer.ts';
@@ -42,15 +43,8 @@ export interface WorkAccount {
   readonly hostedDomain: string | null;
 }
 
-/** A mailbox that was connected just now; nothing of it is stored yet. */
-export interface MailConnection {
-  readonly record: MailRecord;
-  readonly accessToken: string;
-  readonly expiresAtMs: number;
-}
-
 export type MailConnectResult =
-  { readonly ok: true; readonly value: MailConnection } | MailConnectRefusal;
+  { readonly ok: true; readonly value: BroughtConnection<MailRecord> } | MailConnectRefusal;
 
 export interface MailConnectRefusal extends Refusal<MailRefusalCode> {
   /** For the log. */
@@ -95,23 +89,27 @@ export async function connectMailbox(
   async function judge(grant: BrowserGrant): Promise<MailConnectResult> {
     const { answer, nonce, sentAtMs } = grant;
     if (answer.kind === 'unavailable')
-      return refused('LOCAL_MAIL_PROVIDER_UNAVAILABLE', answer.error, answer.retryAfterSeconds);
+      return connectRefused(
+        'LOCAL_MAIL_PROVIDER_UNAVAILABLE',
+        answer.error,
+        answer.retryAfterSeconds,
+      );
     if (answer.kind !== 'tokens')
-      return refused(errorCodes[answer.error] ?? 'LOCAL_MAIL_CONNECT_REFUSED', answer.error);
+      return connectRefused(errorCodes[answer.error] ?? 'LOCAL_MAIL_CONNECT_REFUSED', answer.error);
 
     const owner = kind.ownerOf(answer.idToken, nonce, Math.floor(clock.now() / 1000));
-    if (typeof owner === 'string') return refused('LOCAL_MAIL_CONNECT_REFUSED', owner);
+    if (typeof owner === 'string') return connectRefused('LOCAL_MAIL_CONNECT_REFUSED', owner);
     const { accountId, directoryId, hostedDomain } = owner;
     const isOther =
       workAccount !== null &&
       (directoryId !== workAccount.directoryId || hostedDomain !== workAccount.hostedDomain);
-    if (isOther) return refused('LOCAL_MAIL_OTHER_ACCOUNT', kind.otherOrganisation);
+    if (isOther) return connectRefused('LOCAL_MAIL_OTHER_ACCOUNT', kind.otherOrganisation);
     const { accessToken, refreshToken } = answer;
-    if (refreshToken === null) return refused(kind.withoutRefreshToken, 'no-refresh-token');
+    if (refreshToken === null) return connectRefused(kind.withoutRefreshToken, 'no-refresh-token');
 
     const grantedScopes = approvedScopesOf(asked, answer);
     if (!grantedPurposes(provider, grantedScopes).mail)
-      return refused('LOCAL_MAIL_SCOPES_MISSING', 'mail-scopes-missing');
+      return connectRefused('LOCAL_MAIL_SCOPES_MISSING', 'mail-scopes-missing');
     logServicesLeftOut(log, provider, asked, grantedScopes);
 
     const { addresses, names, otherwise } = await kind.describe(owner, accessToken, grant);
@@ -172,10 +170,10 @@ function logServicesLeftOut(
 function refusalOfRound({ failure, reason }: RoundFailure): MailConnectRefusal {
   // A mailbox has one word for all that an organisation's administrator could change.
   const word = failure === 'BLOCKED_BY_ORGANISATION' ? 'ADMIN_APPROVAL_REQUIRED' : failure;
-  return refused(`LOCAL_MAIL_${word}`, reason);
+  return connectRefused(`LOCAL_MAIL_${word}`, reason);
 }
 
-export function refused(
+export function connectRefused(
   code: MailRefusalCode,
   reason: string,
   retryAfterSeconds: number | null = null,

@@ -9,11 +9,11 @@ import { loginHintOf } from './mail-after-sign-in.ts';
 import { MICROSOFT_PERSONAL_DIRECTORY_ID } from './mail-channel-protocol.ts';
 import {
   connectMailbox,
+  connectRefused,
   isBoundRightly,
   type MailboxAsked,
   type MailConnectOptions,
   type MailConnectResult,
-  refused,
 } from './mail-connect.ts';
 import {
   type MicrosoftMailSettings,
@@ -28,11 +28,11 @@ export async function runMicrosoftConnect(
 ): Promise<MailConnectResult> {
   const { clientId, profileUrl } = settings;
   const { asked, loginHint } = options;
-  if (!settings.offered) return refused('LOCAL_MAIL_NOT_READY', 'client-not-registered');
+  if (!settings.offered) return connectRefused('LOCAL_MAIL_NOT_READY', 'client-not-registered');
   const directoryId = options.workAccount?.directoryId ?? null;
   const isWorkAccount = directoryId !== null && directoryId !== MICROSOFT_PERSONAL_DIRECTORY_ID;
   if (!isBoundRightly('microsoft', options, isWorkAccount))
-    return refused('LOCAL_MAIL_REQUEST_INVALID', 'not-a-work-account');
+    return connectRefused('LOCAL_MAIL_REQUEST_INVALID', 'not-a-work-account');
   const { authorizeUrl, exchangeUrl } = isWorkAccount
     ? microsoftDirectoryAddresses(settings, directoryId)
     : settings;
@@ -68,7 +68,7 @@ export async function runMicrosoftConnect(
         return {
           addresses: [profile?.mail, profile?.userPrincipalName, address],
           names: [profile?.displayName, name],
-          otherwise: refused(
+          otherwise: connectRefused(
             read === 'unavailable'
               ? 'LOCAL_MAIL_PROVIDER_UNAVAILABLE'
               : 'LOCAL_MAIL_CONNECT_REFUSED',

@@ -110,6 +110,3 @@ function connections(setup: PartSetup, name: string): Connections {
     log: event => log(eventLine(name, event)),
   };
 }
-
-export const mailLogLine = (event: LoggedEvent) => eventLine(MAIL, event);
-export const filesLogLine = (event: LoggedEvent) => eventLine(CLOUD_FILES, event);

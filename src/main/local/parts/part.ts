@@ -1,4 +1,5 @@
 import type { Refusal } from '../../../shared/coded-error.ts';
+import type { ConnectionProvider } from '../../../shared/contracts/connection-providers.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { text } from '../../../shared/strict-read.ts';
 import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
@@ -60,7 +61,7 @@ export interface NetworkState {
 
 export interface MailAfterSignInHint {
   /** The address with which the person signed in, once; null when there is no offer. */
-  take(provider: 'microsoft' | 'google'): string | null;
+  take(provider: ConnectionProvider): string | null;
 }
 
 /** What a part may use while it runs. */

@@ -1,3 +1,4 @@
+import type { ConnectionProvider } from '../../../shared/contracts/connection-providers.ts';
 import type {
   LocalShellOffers,
   NotOfferedReason,
@@ -11,14 +12,14 @@ export interface ProviderSettings {
   readonly clientId: string;
   readonly offered: boolean;
 }
-export type ProvidersSettings = Readonly<Record<'microsoft' | 'google', ProviderSettings>>;
+export type ProvidersSettings = Readonly<Record<ConnectionProvider, ProviderSettings>>;
 
 const OFFERING_PLATFORMS: readonly string[] = ['win32', 'darwin'];
 
 export function providerOffer(settings: ProviderSettings, platform: string): ProviderOffer {
   if (!OFFERING_PLATFORMS.includes(platform)) return notOffered('not-on-this-platform');
   if (settings.clientId === '') return notOffered('not-registered');
-  return settings.offered === true ? Object.freeze({ offered: true }) : notOffered('switched-off');
+  return settings.offered ? Object.freeze({ offered: true }) : notOffered('switched-off');
 }
 
 function notOffered(reason: NotOfferedReason): ProviderOffer {

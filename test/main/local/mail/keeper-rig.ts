@@ -28,7 +28,7 @@ export function keeperRig(
   google: MailSettingsOverrides = GOOGLE_CLIENT,
 ) {
   const clock = manualClock();
-  const order = changeOrder<MailProvider>();
+  const order = changeOrder();
   const disk = new Map<MailProvider, MailRecord>([[record.provider, record]]);
   const requests: { readonly url: string; readonly form: Record<string, string> }[] = [];
   const log: string[] = [];

@@ -1,7 +1,7 @@
 import type { Fields } from '../../../../shared/strict-read.ts';
 import { parseJsonObject } from './encoding.ts';
 
-/** The only road to the account service and to the token endpoints of the directories. */
+/** The only road to the account service, and to those who sign people in or have their mailboxes. */
 export interface AccountHttpTransport {
   /** Every fault is an outcome: it never rejects. */
   send(request: TransportRequest): Promise<TransportOutcome>;

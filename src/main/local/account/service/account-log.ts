@@ -1,5 +1,6 @@
 import { safely } from '../../../../shared/guarded.ts';
-import { oneOf, text, whole } from '../../../../shared/strict-read.ts';
+import { oneOf, text } from '../../../../shared/strict-read.ts';
+import { isCount } from '../../log/event-vocabulary.ts';
 
 const ACCOUNT_LOG_EVENTS = Object.freeze([
   'started',
@@ -67,4 +68,3 @@ export function safeAccountLog(sink: AccountLog | null | undefined): AccountLog 
 
 const isEvent = oneOf(ACCOUNT_LOG_EVENTS);
 const isCodeWord = text(40, { pattern: /^[a-z0-9-]+$/ });
-const isCount = whole(0, 1_000_000_000_000);

@@ -13,7 +13,7 @@ export interface Pace {
   /** Counts a failure in a row. */
   countFailure(): void;
   /** Longer with each failure, and at least as long as the service asks. */
-  backoffDelay(waitSeconds?: number): number;
+  waitAfterFailure(waitSeconds?: number): number;
   /** After a wake the computers come back together: answers this one's share of the time. */
   spreadAfterWake(): number;
   /** How long the first renewal after a wake still waits. */
@@ -54,7 +54,7 @@ export function pace({
     countFailure() {
       failures += 1;
     },
-    backoffDelay: waitAfterFailure,
+    waitAfterFailure,
     spreadAfterWake() {
       const spread = random() * timing.resumeSpreadMs;
       wakeSpread = spanFrom(now(), spread);

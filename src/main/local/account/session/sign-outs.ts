@@ -53,7 +53,7 @@ export function signOuts({
     const turn = turns.current;
     if ((await queue.run(() => tell(turn))) === 'told') return;
     pace.countFailure();
-    tellLater(pace.backoffDelay());
+    tellLater(pace.waitAfterFailure());
   }
 
   function tellAfterNetwork() {
@@ -135,7 +135,7 @@ export function signOuts({
         const told = await tell(turn);
         if (told === 'pending') {
           log({ event: 'sign-out-pending' });
-          if (network.isOnline()) tellLater(pace.backoffDelay());
+          if (network.isOnline()) tellLater(pace.waitAfterFailure());
           else tellAfterNetwork();
         }
         return told;
