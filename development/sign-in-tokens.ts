@@ -7,6 +7,7 @@ import {
 import type { AccountWay } from '../src/main/local/account/service/account-ways.ts';
 import { signCompactJws } from '../src/main/local/account/service/encoding.ts';
 import { microsoftIssuer } from '../src/main/local/connections/provider-addresses.ts';
+import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../src/main/local/mail/mail-channel-protocol.ts';
 import { SIGN_IN_REGISTRATIONS } from '../src/shared/build-values.ts';
 import { signEs256 } from '../src/shared/es256.ts';
 
@@ -86,12 +87,10 @@ export function directoryTokens(
   };
 }
 
-/** The directory in which Microsoft keeps the accounts of private persons. */
-export const PERSONAL_TENANT = '9188040d-6c67-4c5b-b112-36a304b66dad';
 const WORK_TENANT = '4be1c7d2-93f5-4a60-8e2b-7d0c5a9f1e38';
 
 export function microsoftTenantOf({ way }: Pick<Person, 'way'>): string {
-  return way === 'microsoft-work' ? WORK_TENANT : PERSONAL_TENANT;
+  return way === 'microsoft-work' ? WORK_TENANT : MICROSOFT_PERSONAL_DIRECTORY_ID;
 }
 
 /** The one token of a sign-in at Microsoft itself. */

@@ -1,13 +1,13 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { SERVICE_REFUSAL_STATUS } from '../../src/main/local/account/service/account-codes.ts';
 import { serialQueue } from '../../src/shared/queues.ts';
-import { serve } from '../serve.ts';
+import { serve, tokenOf, writeJson } from '../http.ts';
 import { openAccountBook } from './account-book.ts';
 import { accountsOf, type ServiceRules, USUAL_RULES } from './accounts.ts';
 import { type Command, control, readCommand } from './commands.ts';
-import { bodyOf, jsonOf, tokenOf, writeJson } from './http.ts';
 import { proofChecks } from './proofs.ts';
 import { Refusal } from './refusal.ts';
+import { bodyOf, jsonOf } from './request-body.ts';
 import { type RouteAnswer, type RouteName, routeAt, serviceRoutes } from './routes.ts';
 import { sessions } from './sessions.ts';
 import { type KnownDirectories, signInChecks } from './sign-in-checks.ts';

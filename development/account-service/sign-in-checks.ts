@@ -6,6 +6,7 @@ import {
 import { deviceKeyNonce } from '../../src/main/local/account/browser/device-key-nonce.ts';
 import type { AccountWay } from '../../src/main/local/account/service/account-ways.ts';
 import { decodeCompactJws } from '../../src/main/local/account/service/encoding.ts';
+import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../src/main/local/mail/mail-channel-protocol.ts';
 import { SIGN_IN_REGISTRATIONS } from '../../src/shared/build-values.ts';
 import { isSignedBy } from '../../src/shared/es256.ts';
 import {
@@ -16,7 +17,7 @@ import {
   text,
   whole,
 } from '../../src/shared/strict-read.ts';
-import { directoryClientOf, PERSONAL_TENANT, type Person } from '../sign-in-tokens.ts';
+import { directoryClientOf, type Person } from '../sign-in-tokens.ts';
 import { insist } from './refusal.ts';
 
 /** The keys by which the directories sign. */
@@ -121,7 +122,8 @@ export function signInChecks(keys: KnownDirectories, now: () => number): SignInC
       const issuedAt = Number(made.split('.')[1]);
       const ours = seal(made, jkt) === read.nonce.slice(end + 1);
       insist(ours && issuedAt + NONCE_LIFE_SECONDS > nowSeconds(), 'sign-in-refused');
-      const way = claims.tid === PERSONAL_TENANT ? 'microsoft-personal' : 'microsoft-work';
+      const way =
+        claims.tid === MICROSOFT_PERSONAL_DIRECTORY_ID ? 'microsoft-personal' : 'microsoft-work';
       return person(claims, way);
     },
   });

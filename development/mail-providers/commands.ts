@@ -4,7 +4,7 @@ import {
   type ProviderError,
 } from '../../src/main/local/connections/provider-errors.ts';
 import { oneOf, record, text } from '../../src/shared/strict-read.ts';
-import { writeJson } from '../account-service/http.ts';
+import { writeJson } from '../http.ts';
 
 const ROUTES = ['authorize', 'token', 'revoke', 'profile'] as const;
 export type ProviderRoute = (typeof ROUTES)[number];

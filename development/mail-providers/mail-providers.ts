@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { text } from 'node:stream/consumers';
 import { MICROSOFT_GRAPH_ORIGIN } from '../../src/main/local/connections/provider-addresses.ts';
 import type { ProviderError } from '../../src/main/local/connections/provider-errors.ts';
 import {
@@ -9,9 +10,8 @@ import {
 import type { MailSettingsOverrides } from '../../src/main/local/mail/mail-provider-settings.ts';
 import { recordOf } from '../../src/shared/record-of.ts';
 import { parseJson } from '../../src/shared/strict-read.ts';
-import { bodyOf, tokenOf, writeJson } from '../account-service/http.ts';
 import { faults } from '../faults.ts';
-import { type Serving, serve } from '../serve.ts';
+import { type Serving, serve, tokenOf, writeJson } from '../http.ts';
 import { answerBrowser, authorizationDesk } from '../sign-in-directories/authorization-desk.ts';
 import type { PeopleBook } from '../sign-in-directories/people-book.ts';
 import { microsoftTenantOf, tokenSigner } from '../sign-in-tokens.ts';
@@ -118,7 +118,7 @@ export async function openMailProviders({
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
     const { pathname, searchParams } = new URL(request.url ?? '', 'http://providers');
-    const body = await bodyOf(request);
+    const body = await text(request);
     if (pathname === '/development') {
       const given = readProviderCommand(parseJson(body));
       if (given) command(given);
@@ -127,8 +127,7 @@ export async function openMailProviders({
     }
     const place = placeOf(pathname);
     if (place === null) return writeJson(response, 404, {});
-    const form =
-      request.method === 'POST' ? new URLSearchParams(Buffer.from(body).toString()) : null;
+    const form = request.method === 'POST' ? new URLSearchParams(body) : null;
     const fault = orders.take(place.route);
     if (place.route === 'authorize' && (fault === null || fault.do === 'refuse')) {
       const choice = fault ? new URLSearchParams({ error: fault.error }) : form;

@@ -1,7 +1,7 @@
 import type { KeyObject } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { bodyOf, writeJson } from '../account-service/http.ts';
-import { type Serving, serve } from '../serve.ts';
+import { text } from 'node:stream/consumers';
+import { type Serving, serve, writeJson } from '../http.ts';
 import { tokenSigner } from '../sign-in-tokens.ts';
 import { answerBrowser, authorizationDesk } from './authorization-desk.ts';
 import type { DirectoryDoor } from './directory-doors.ts';
@@ -43,7 +43,7 @@ export async function openSignInDirectory({
     response.setHeader('date', new Date(now()).toUTCString());
     const { pathname, searchParams } = new URL(request.url ?? '', 'http://directory');
     const posted = request.method === 'POST';
-    const form = new URLSearchParams(Buffer.from(await bodyOf(request)).toString());
+    const form = new URLSearchParams(await text(request));
     if (posted && pathname === `/${door.segment}/oauth2/v2.0/token`) {
       const tokens = exchange(form);
       writeJson(response, tokens ? 200 : 400, tokens ?? { error: 'invalid_grant' });

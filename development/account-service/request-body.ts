@@ -1,4 +1,4 @@
-import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { IncomingMessage } from 'node:http';
 import { isRecord, parseJson } from '../../src/shared/strict-read.ts';
 import { insist } from './refusal.ts';
 
@@ -22,20 +22,4 @@ export function jsonOf({ headers }: IncomingMessage, body: Uint8Array): object |
   const value = parseJson(body);
   insist(isRecord(value), 'bad-request');
   return value;
-}
-
-/** The token of an authorization of this scheme, or the empty text. */
-export function tokenOf({ headers }: IncomingMessage, scheme: 'Bearer' | 'DPoP'): string {
-  const [given, token = ''] = (headers.authorization ?? '').split(' ');
-  return given === scheme ? token : '';
-}
-
-export function writeJson(response: ServerResponse, status: number, body: object) {
-  const text = JSON.stringify(body);
-  response.writeHead(status, {
-    'content-type': 'application/json; charset=utf-8',
-    'content-length': Buffer.byteLength(text),
-    'cache-control': 'no-store',
-  });
-  response.end(text);
 }

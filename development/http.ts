@@ -1,5 +1,10 @@
 import { once } from 'node:events';
-import { createServer, type RequestListener } from 'node:http';
+import {
+  createServer,
+  type IncomingMessage,
+  type RequestListener,
+  type ServerResponse,
+} from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { LOOPBACK_ADDRESS } from '../src/shared/contracts/local-constants.ts';
 
@@ -22,4 +27,20 @@ export async function serve(listener: RequestListener, port = 0): Promise<Servin
         server.closeAllConnections();
       }),
   });
+}
+
+/** The token of an authorization of this scheme, or the empty text. */
+export function tokenOf({ headers }: IncomingMessage, scheme: 'Bearer' | 'DPoP'): string {
+  const [given, token = ''] = (headers.authorization ?? '').split(' ');
+  return given === scheme ? token : '';
+}
+
+export function writeJson(response: ServerResponse, status: number, body: object) {
+  const text = JSON.stringify(body);
+  response.writeHead(status, {
+    'content-type': 'application/json; charset=utf-8',
+    'content-length': Buffer.byteLength(text),
+    'cache-control': 'no-store',
+  });
+  response.end(text);
 }
