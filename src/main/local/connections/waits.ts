@@ -8,9 +8,9 @@ export async function resultWithin<T>(
   work: Promise<T>,
   ms: number,
   fallback: T,
-  clock?: Clock,
+  clock: Clock,
 ): Promise<T> {
-  const raced = await within(work, Math.max(0, ms), { ...(clock && { clock }) }).catch(() => null);
+  const raced = await within(work, Math.max(0, ms), { clock }).catch(() => null);
   return raced?.end === 'done' ? raced.value : fallback;
 }
 

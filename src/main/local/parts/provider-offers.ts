@@ -26,24 +26,16 @@ function notOffered(reason: NotOfferedReason): ProviderOffer {
   return Object.freeze({ offered: false, reason });
 }
 
-function providerOffers(
-  files: ProvidersSettings,
-  mail: ProvidersSettings,
-  platform: string,
-): LocalShellOffers {
-  const offers = ({ microsoft, google }: ProvidersSettings) => ({
-    microsoft: providerOffer(microsoft, platform),
-    google: providerOffer(google, platform),
-  });
-  return deepFreeze({ mail: offers(mail), files: offers(files) });
-}
-
 /** What this build offers on this computer; it is registered with no drive so far. */
 export function localProviderOffers(
   platform: string = process.platform,
   mail: ProvidersSettings = resolveMailSettings(),
 ): LocalShellOffers {
-  return providerOffers(NOT_REGISTERED, mail, platform);
+  const offers = ({ microsoft, google }: ProvidersSettings) => ({
+    microsoft: providerOffer(microsoft, platform),
+    google: providerOffer(google, platform),
+  });
+  return deepFreeze({ mail: offers(mail), files: offers(NOT_REGISTERED) });
 }
 
 const NONE: ProviderSettings = { clientId: '', offered: false };

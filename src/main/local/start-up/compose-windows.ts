@@ -37,6 +37,7 @@ export function composeWindows(
     else if (await mainWindow.confirmCloseOrQuit('close')) await application.lockNow();
   }
 
+  /** The workspace's window gets ready while the PIN is checked. */
   async function unlock(pin: string) {
     const unlocking = application.unlock(pin);
     const throwAway = mainWindow.getReady();
