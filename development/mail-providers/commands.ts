@@ -2,7 +2,7 @@ import type { ServerResponse } from 'node:http';
 import {
   PROVIDER_ERROR_NAMES,
   type ProviderError,
-} from '../../src/main/local/connections/provider-errors.ts';
+} from '../../src/main/local/connections/providers/provider-errors.ts';
 import { oneOf, record, text } from '../../src/shared/strict-read.ts';
 import { writeJson } from '../http.ts';
 

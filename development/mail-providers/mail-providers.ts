@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { text } from 'node:stream/consumers';
-import { MICROSOFT_GRAPH_ORIGIN } from '../../src/main/local/connections/provider-addresses.ts';
-import type { ProviderError } from '../../src/main/local/connections/provider-errors.ts';
+import { MICROSOFT_GRAPH_ORIGIN } from '../../src/main/local/connections/providers/provider-addresses.ts';
+import type { ProviderError } from '../../src/main/local/connections/providers/provider-errors.ts';
 import {
   MAIL_PROVIDER_IDS,
   type MailProvider,

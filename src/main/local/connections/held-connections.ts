@@ -7,13 +7,13 @@ import type { Clock } from '../../../shared/timers.ts';
 import type { AccountHttpTransport } from '../account/service/account-http.ts';
 import type { ToldEvent } from '../log/event-vocabulary.ts';
 import { isLocalShellError } from '../vault/shell-error.ts';
-import type { BrowserSteps } from './browser-steps.ts';
-import type { ChangeOrder } from './change-order.ts';
-import type { OpenedConnection } from './connection-envelope.ts';
-import type { ConnectionStore } from './connection-store.ts';
-import { revokeAtGoogle } from './revoke-at-google.ts';
-import type { KeptConnection, TokenKeeper } from './token-keeper.ts';
-import { retrySeconds } from './waits.ts';
+import type { BrowserSteps } from './browser/browser-steps.ts';
+import type { ChangeOrder } from './stored/change-order.ts';
+import type { OpenedConnection } from './stored/connection-envelope.ts';
+import type { ConnectionStore } from './stored/connection-store.ts';
+import { revokeAtGoogle } from './tokens/revoke-at-google.ts';
+import type { KeptConnection, TokenKeeper } from './tokens/token-keeper.ts';
+import { retrySeconds } from './tokens/waits.ts';
 
 /** The connections of one kind that this computer holds, such as its mailboxes. */
 export interface HeldConnections<Connection extends KeptConnection, Code extends string> {

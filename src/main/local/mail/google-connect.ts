@@ -1,6 +1,6 @@
 import { oneOf } from '../../../shared/strict-read.ts';
 import { type ExpectedToken, ownClaimsOf } from '../account/browser/id-token.ts';
-import { MAX_ID_TOKEN_CHARS } from '../connections/token-answer.ts';
+import { MAX_ID_TOKEN_CHARS } from '../connections/tokens/token-answer.ts';
 import { loginHintOf } from './mail-after-sign-in.ts';
 import { isAccountId } from './mail-channel-protocol.ts';
 import {

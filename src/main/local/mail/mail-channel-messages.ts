@@ -17,8 +17,8 @@ import {
   type ChannelRefusal,
   LATEST_TIME_MS,
   refusalReader,
-} from '../connections/channel-reading.ts';
-import { isAccessToken } from '../connections/grant-forms.ts';
+} from '../connections/channel/channel-reading.ts';
+import { isAccessToken } from '../connections/tokens/grant-forms.ts';
 import {
   grantedPurposes,
   isAccountId,

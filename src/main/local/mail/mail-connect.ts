@@ -7,11 +7,11 @@ import {
   type BrowserRoundOptions,
   browserRound,
   type RoundFailure,
-} from '../connections/browser-round.ts';
+} from '../connections/browser/browser-round.ts';
+import { shownNameOf } from '../connections/browser/shown-name.ts';
 import type { BroughtConnection } from '../connections/held-connections.ts';
-import type { ProviderError } from '../connections/provider-errors.ts';
-import { shownNameOf } from '../connections/shown-name.ts';
-import { approvedScopesOf } from '../connections/token-answer.ts';
+import type { ProviderError } from '../connections/providers/provider-errors.ts';
+import { approvedScopesOf } from '../connections/tokens/token-answer.ts';
 import {
   grantedPurposes,
   LOCAL_MAIL_SCOPES,

@@ -4,7 +4,7 @@ import {
   type ConnectionStoreOptions,
   connectionStoreError,
   createConnectionStore,
-} from '../connections/connection-store.ts';
+} from '../connections/stored/connection-store.ts';
 import { MAIL_PROVIDER_IDS } from './mail-channel-protocol.ts';
 import { type MailRecord, readMailRecord } from './mail-record.ts';
 

@@ -1,4 +1,4 @@
-import { PROVIDER_ERROR_NAMES } from '../connections/provider-errors.ts';
+import { PROVIDER_ERROR_NAMES } from '../connections/providers/provider-errors.ts';
 import { eventVocabulary } from '../log/event-vocabulary.ts';
 import { LOCAL_MAIL_ACTIVITY_STATES, LOCAL_MAIL_REFUSAL_CODES } from './mail-channel-protocol.ts';
 

@@ -8,8 +8,8 @@ import {
   declareKelvoraGoogleClient,
   heldGoogleClientValue,
   withHiddenClientValue,
-} from '../connections/google-client-values.ts';
-import { pinnedSettings } from '../connections/pinned-settings.ts';
+} from '../connections/providers/google-client-values.ts';
+import { pinnedSettings } from '../connections/providers/pinned-settings.ts';
 import {
   GOOGLE_ACCOUNTS_ORIGIN,
   GOOGLE_OAUTH_ORIGIN,
@@ -19,7 +19,7 @@ import {
   microsoftAddresses,
   microsoftIssuer,
   microsoftProfileUrl,
-} from '../connections/provider-addresses.ts';
+} from '../connections/providers/provider-addresses.ts';
 import {
   LOCAL_MAIL_SHELL_LIMIT_MS,
   MICROSOFT_PERSONAL_DIRECTORY_ID,

@@ -6,7 +6,7 @@ import {
   readRecord,
   text,
 } from '../../../shared/strict-read.ts';
-import { isHeldScope, isRefreshToken } from '../connections/grant-forms.ts';
+import { isHeldScope, isRefreshToken } from '../connections/tokens/grant-forms.ts';
 import {
   LOCAL_MAIL_ACCOUNT_STATES,
   LOCAL_MAIL_LIMITS,

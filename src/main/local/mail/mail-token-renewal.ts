@@ -3,7 +3,7 @@ import {
   type GrantRules,
   type TokenKeeper,
   type TokenKeeperPorts,
-} from '../connections/token-keeper.ts';
+} from '../connections/tokens/token-keeper.ts';
 import type { MailAskMembers } from './mail-channel-messages.ts';
 import {
   googleScope,

@@ -4,7 +4,7 @@ import {
   MAX_PROFILE_ANSWER_BYTES,
   readMicrosoftIdToken,
   readMicrosoftProfile,
-} from '../connections/microsoft-identity.ts';
+} from '../connections/browser/microsoft-identity.ts';
 import { loginHintOf } from './mail-after-sign-in.ts';
 import { MICROSOFT_PERSONAL_DIRECTORY_ID } from './mail-channel-protocol.ts';
 import {

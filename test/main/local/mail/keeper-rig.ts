@@ -1,5 +1,5 @@
 import type { TransportOutcome } from '../../../../src/main/local/account/service/account-http.ts';
-import { changeOrder } from '../../../../src/main/local/connections/change-order.ts';
+import { changeOrder } from '../../../../src/main/local/connections/stored/change-order.ts';
 import type { MailProvider } from '../../../../src/main/local/mail/mail-channel-protocol.ts';
 import {
   type MailSettingsOverrides,

@@ -1,7 +1,7 @@
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
-import { sealConnectionEnvelope } from '../../../../src/main/local/connections/connection-envelope.ts';
+import { sealConnectionEnvelope } from '../../../../src/main/local/connections/stored/connection-envelope.ts';
 import {
   LOCAL_MAIL_SCOPES,
   type MailProvider,

@@ -1,5 +1,5 @@
-import { type BackoffTiming, backoffDelay } from '../../../shared/backoff.ts';
-import { type Clock, within } from '../../../shared/timers.ts';
+import { type BackoffTiming, backoffDelay } from '../../../../shared/backoff.ts';
+import { type Clock, within } from '../../../../shared/timers.ts';
 
 const LONGEST_WAIT_SECONDS = 3600;
 

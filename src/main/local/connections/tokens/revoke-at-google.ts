@@ -1,4 +1,4 @@
-import { type AccountHttpTransport, formRequest } from '../account/service/account-http.ts';
+import { type AccountHttpTransport, formRequest } from '../../account/service/account-http.ts';
 import { readTokenAnswer } from './token-answer.ts';
 
 export type Revocation =

@@ -3,8 +3,8 @@ import { describe, expect, it } from 'vitest';
 import {
   openConnectionEnvelope,
   sealConnectionEnvelope,
-} from '../../../../src/main/local/connections/connection-envelope.ts';
-import { memoryKeyStore } from '../../../support/memory-key-store.ts';
+} from '../../../../../src/main/local/connections/stored/connection-envelope.ts';
+import { memoryKeyStore } from '../../../../support/memory-key-store.ts';
 
 const HERE = '9b1f4c1e-2f64-4a52-8a39-0c5b7d0c1a11';
 const ELSEWHERE = '00000000-2f64-4a52-8a39-0c5b7d0c1a11';

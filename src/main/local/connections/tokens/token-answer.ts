@@ -1,15 +1,21 @@
-import { safely } from '../../../shared/guarded.ts';
-import { type Fields, type Guard, readMembers, text, whole } from '../../../shared/strict-read.ts';
+import { safely } from '../../../../shared/guarded.ts';
+import {
+  type Fields,
+  type Guard,
+  readMembers,
+  text,
+  whole,
+} from '../../../../shared/strict-read.ts';
 import {
   httpDateMs,
   jsonObjectOf,
   singleHeader,
   type TransportAnswer,
   type TransportOutcome,
-} from '../account/service/account-http.ts';
+} from '../../account/service/account-http.ts';
+import { MICROSOFT_GRAPH_ORIGIN } from '../providers/provider-addresses.ts';
+import { type ProviderError, providerErrorOf } from '../providers/provider-errors.ts';
 import { isAccessToken, isRefreshToken } from './grant-forms.ts';
-import { MICROSOFT_GRAPH_ORIGIN } from './provider-addresses.ts';
-import { type ProviderError, providerErrorOf } from './provider-errors.ts';
 import { retrySeconds } from './waits.ts';
 
 /** What a provider's token endpoint answered, judged before anything is taken from it. */

@@ -1,8 +1,8 @@
 import {
   CONNECTION_PROVIDERS,
   type ConnectionProvider,
-} from '../../../shared/contracts/connection-providers.ts';
-import { keyedQueue } from '../../../shared/queues.ts';
+} from '../../../../shared/contracts/connection-providers.ts';
+import { keyedQueue } from '../../../../shared/queues.ts';
 
 /**
  * Orders what changes the stored connections: one change at a time for each provider. The

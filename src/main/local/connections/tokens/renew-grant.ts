@@ -1,6 +1,6 @@
-import { type Refusal, refused } from '../../../shared/coded-error.ts';
-import { spanFrom } from '../../../shared/spans.ts';
-import { formRequest } from '../account/service/account-http.ts';
+import { type Refusal, refused } from '../../../../shared/coded-error.ts';
+import { spanFrom } from '../../../../shared/spans.ts';
+import { formRequest } from '../../account/service/account-http.ts';
 import { calm, type Grant, type Grants } from './grants.ts';
 import {
   approvedScopesOf,

@@ -1,4 +1,4 @@
-import { oneOf } from '../../../shared/strict-read.ts';
+import { oneOf } from '../../../../shared/strict-read.ts';
 
 /** What a provider may name in the terms of its sign-in protocol; any other error is "other". */
 export const PROVIDER_ERROR_NAMES = Object.freeze([

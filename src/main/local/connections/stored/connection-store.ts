@@ -7,13 +7,13 @@ import {
   removeStaleTemporaryFiles,
   unlessMissing,
   writeFileAtomic,
-} from '../../../shared/atomic-file.ts';
-import type { ConnectionProvider } from '../../../shared/contracts/connection-providers.ts';
-import { isUsableSecret, SECRET_BYTES } from '../../../shared/contracts/local-constants.ts';
-import { wipe } from '../../../shared/secret-bytes.ts';
-import { bytesOf, WITHOUT_CONTROLS } from '../../../shared/strict-read.ts';
-import type { KeyStore } from '../vault/key-store.ts';
-import { deriveLocalKey, type KeyPurpose } from '../vault/purpose-keys.ts';
+} from '../../../../shared/atomic-file.ts';
+import type { ConnectionProvider } from '../../../../shared/contracts/connection-providers.ts';
+import { isUsableSecret, SECRET_BYTES } from '../../../../shared/contracts/local-constants.ts';
+import { wipe } from '../../../../shared/secret-bytes.ts';
+import { bytesOf, WITHOUT_CONTROLS } from '../../../../shared/strict-read.ts';
+import type { KeyStore } from '../../vault/key-store.ts';
+import { deriveLocalKey, type KeyPurpose } from '../../vault/purpose-keys.ts';
 import {
   type ConnectionFileKind,
   type OpenedConnection,

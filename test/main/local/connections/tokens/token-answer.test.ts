@@ -1,12 +1,15 @@
 import { expect, test } from 'vitest';
-import type { TransportOutcome } from '../../../../src/main/local/account/service/account-http.ts';
-import { revokeAtGoogle } from '../../../../src/main/local/connections/revoke-at-google.ts';
+import type { TransportOutcome } from '../../../../../src/main/local/account/service/account-http.ts';
+import { revokeAtGoogle } from '../../../../../src/main/local/connections/tokens/revoke-at-google.ts';
 import {
   approvedScopesOf,
   readTokenAnswer,
   retryAfterSecondsOf,
-} from '../../../../src/main/local/connections/token-answer.ts';
-import { backoffDelayMs, retrySeconds } from '../../../../src/main/local/connections/waits.ts';
+} from '../../../../../src/main/local/connections/tokens/token-answer.ts';
+import {
+  backoffDelayMs,
+  retrySeconds,
+} from '../../../../../src/main/local/connections/tokens/waits.ts';
 
 const NOW = Date.UTC(2026, 0, 1);
 const JSON_TYPE = { 'content-type': ['Application/JSON; charset=utf-8'] };

@@ -1,11 +1,15 @@
-import { type Refusal, refused } from '../../../shared/coded-error.ts';
-import { MESSAGE } from '../../../shared/contracts/child-protocol.ts';
-import { safely } from '../../../shared/guarded.ts';
-import { type Fields, isRecord, parseJson, whole } from '../../../shared/strict-read.ts';
-import type { Clock } from '../../../shared/timers.ts';
-import type { ToldEvent } from '../log/event-vocabulary.ts';
-import { LOCAL_BACKEND_CHILD } from '../programs/child-definitions.ts';
-import type { LaunchRecord, ProcessHandle, ProcessLauncher } from '../programs/process-launcher.ts';
+import { type Refusal, refused } from '../../../../shared/coded-error.ts';
+import { MESSAGE } from '../../../../shared/contracts/child-protocol.ts';
+import { safely } from '../../../../shared/guarded.ts';
+import { type Fields, isRecord, parseJson, whole } from '../../../../shared/strict-read.ts';
+import type { Clock } from '../../../../shared/timers.ts';
+import type { ToldEvent } from '../../log/event-vocabulary.ts';
+import { LOCAL_BACKEND_CHILD } from '../../programs/child-definitions.ts';
+import type {
+  LaunchRecord,
+  ProcessHandle,
+  ProcessLauncher,
+} from '../../programs/process-launcher.ts';
 import type { AskReading } from './channel-reading.ts';
 
 /** The shell's end of one channel with the backend program, over whichever backend runs now. */

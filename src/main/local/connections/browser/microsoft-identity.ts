@@ -1,6 +1,6 @@
-import { type ExpectedToken, isGuid, ownClaimsOf } from '../account/browser/id-token.ts';
-import { jsonObjectOf, type TransportOutcome } from '../account/service/account-http.ts';
-import { isOverloaded, MAX_ID_TOKEN_CHARS } from './token-answer.ts';
+import { type ExpectedToken, isGuid, ownClaimsOf } from '../../account/browser/id-token.ts';
+import { jsonObjectOf, type TransportOutcome } from '../../account/service/account-http.ts';
+import { isOverloaded, MAX_ID_TOKEN_CHARS } from '../tokens/token-answer.ts';
 
 /** Who a Microsoft account is, by the identity token that came with its tokens. */
 export interface MicrosoftIdentity {

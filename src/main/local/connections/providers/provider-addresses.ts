@@ -1,4 +1,4 @@
-import { MICROSOFT_SIGN_IN } from '../account/account-build.ts';
+import { MICROSOFT_SIGN_IN } from '../../account/account-build.ts';
 
 /** Where the providers of mailboxes and drives are reached. */
 export const MICROSOFT_LOGIN_ORIGIN = MICROSOFT_SIGN_IN.loginOrigin;

@@ -1,17 +1,21 @@
-import { type Clock, systemClock, within } from '../../../shared/timers.ts';
-import type { ReturnAddressHost } from '../account/account-settings.ts';
-import { isPinnedAuthorizationAddress } from '../account/browser/authorization-address.ts';
-import type { ReturnedCode } from '../account/browser/exchange-code.ts';
-import { RETURN_ERROR_UNKNOWN } from '../account/browser/judge-return.ts';
-import { openLoopbackReturn, type ReturnOutcome } from '../account/browser/loopback-return.ts';
-import { pkcePair } from '../account/browser/pkce-pair.ts';
-import { randomText } from '../account/browser/random-text.ts';
+import { type Clock, systemClock, within } from '../../../../shared/timers.ts';
+import type { ReturnAddressHost } from '../../account/account-settings.ts';
+import { isPinnedAuthorizationAddress } from '../../account/browser/authorization-address.ts';
+import type { ReturnedCode } from '../../account/browser/exchange-code.ts';
+import { RETURN_ERROR_UNKNOWN } from '../../account/browser/judge-return.ts';
+import { openLoopbackReturn, type ReturnOutcome } from '../../account/browser/loopback-return.ts';
+import { pkcePair } from '../../account/browser/pkce-pair.ts';
+import { randomText } from '../../account/browser/random-text.ts';
 import {
   type AccountHttpTransport,
   formRequest,
   type TransportOutcome,
-} from '../account/service/account-http.ts';
-import { MAX_TOKEN_ANSWER_BYTES, readTokenAnswer, type TokenAnswer } from './token-answer.ts';
+} from '../../account/service/account-http.ts';
+import {
+  MAX_TOKEN_ANSWER_BYTES,
+  readTokenAnswer,
+  type TokenAnswer,
+} from '../tokens/token-answer.ts';
 
 /** What differs from provider to provider in asking a person's leave. */
 export interface BrowserDoor {

@@ -5,8 +5,8 @@ import {
   processSources,
   readGoogleClientValues,
   withHiddenClientValue,
-} from '../../../../src/main/local/connections/google-client-values.ts';
-import { temporaryFolder } from '../../../support/temporary-folder.ts';
+} from '../../../../../src/main/local/connections/providers/google-client-values.ts';
+import { temporaryFolder } from '../../../../support/temporary-folder.ts';
 
 const MAIL = { clientId: 'mail', clientValue: 'GOCSPX-mail' };
 const DRIVE = { clientId: 'drive', clientValue: 'GOCSPX_drive' };

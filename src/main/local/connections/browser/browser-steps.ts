@@ -1,5 +1,5 @@
-import type { ConnectionProvider } from '../../../shared/contracts/connection-providers.ts';
-import type { ToldEvent } from '../log/event-vocabulary.ts';
+import type { ConnectionProvider } from '../../../../shared/contracts/connection-providers.ts';
+import type { ToldEvent } from '../../log/event-vocabulary.ts';
 
 /** The connects that show the person their browser: one at a time, of which the newest wins. */
 export interface BrowserSteps {

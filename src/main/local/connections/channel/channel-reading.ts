@@ -5,7 +5,7 @@ import {
   oneOf,
   readRecord,
   whole,
-} from '../../../shared/strict-read.ts';
+} from '../../../../shared/strict-read.ts';
 
 /** What the backend program asks on one channel: each operation with its own members. */
 export type AskOf<Members> = {

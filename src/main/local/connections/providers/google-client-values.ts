@@ -1,7 +1,7 @@
 import { readFileSync, statSync } from 'node:fs';
 import { isAbsolute, join } from 'node:path';
-import { BUILD_VALUES } from '../../../shared/build-values.ts';
-import { safely } from '../../../shared/guarded.ts';
+import { BUILD_VALUES } from '../../../../shared/build-values.ts';
+import { safely } from '../../../../shared/guarded.ts';
 import {
   type Guard,
   isAnything,
@@ -10,8 +10,8 @@ import {
   parseJson,
   readRecord,
   text,
-} from '../../../shared/strict-read.ts';
-import { RESOURCES } from '../build/resources.ts';
+} from '../../../../shared/strict-read.ts';
+import { RESOURCES } from '../../build/resources.ts';
 
 const PACKAGED_GOOGLE_CLIENTS_FILE = join('local', 'google-clients.json');
 const PACKAGED_GOOGLE_CLIENTS_FORMAT = 'kelvora-local-google-clients/1';

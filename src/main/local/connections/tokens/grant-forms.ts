@@ -1,4 +1,4 @@
-import { text } from '../../../shared/strict-read.ts';
+import { text } from '../../../../shared/strict-read.ts';
 
 /** A bearer token, fit for a request's header. */
 export const isAccessToken = text(16_384, { least: 16, pattern: /^[\w.~+/-]+=*$/ });

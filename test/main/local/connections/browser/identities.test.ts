@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { tokenSigner } from '../../../../development/sign-in-tokens.ts';
-import { readMicrosoftIdToken } from '../../../../src/main/local/connections/microsoft-identity.ts';
-import { shownNameOf } from '../../../../src/main/local/connections/shown-name.ts';
-import { readGoogleIdToken } from '../../../../src/main/local/mail/google-connect.ts';
+import { tokenSigner } from '../../../../../development/sign-in-tokens.ts';
+import { readMicrosoftIdToken } from '../../../../../src/main/local/connections/browser/microsoft-identity.ts';
+import { shownNameOf } from '../../../../../src/main/local/connections/browser/shown-name.ts';
+import { readGoogleIdToken } from '../../../../../src/main/local/mail/google-connect.ts';
 
 const { sign } = tokenSigner();
 const NOW = 1_800_000_000;

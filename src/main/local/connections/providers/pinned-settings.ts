@@ -1,11 +1,11 @@
-import { LOOPBACK_ADDRESS } from '../../../shared/contracts/local-constants.ts';
+import { LOOPBACK_ADDRESS } from '../../../../shared/contracts/local-constants.ts';
 import {
   isSafeTransport,
   LOOPBACK_HTTP_BUILT_IN,
   plainHttpAllowed,
-} from '../../../shared/service-origin.ts';
-import { type Fields, isBoolean, oneOf, text } from '../../../shared/strict-read.ts';
-import type { ReturnAddressHost } from '../account/account-settings.ts';
+} from '../../../../shared/service-origin.ts';
+import { type Fields, isBoolean, oneOf, text } from '../../../../shared/strict-read.ts';
+import type { ReturnAddressHost } from '../../account/account-settings.ts';
 
 export interface PinnedSettingsOptions<Name extends string> {
   /** What may be given in place of a pinned value; another name is refused. */

@@ -1,7 +1,7 @@
-import type { ConnectionProvider } from '../../../shared/contracts/connection-providers.ts';
-import { NO_SPAN, type Span } from '../../../shared/spans.ts';
-import { isLocalShellError } from '../vault/shell-error.ts';
-import type { OpenedConnection } from './connection-envelope.ts';
+import type { ConnectionProvider } from '../../../../shared/contracts/connection-providers.ts';
+import { NO_SPAN, type Span } from '../../../../shared/spans.ts';
+import { isLocalShellError } from '../../vault/shell-error.ts';
+import type { OpenedConnection } from '../stored/connection-envelope.ts';
 import type { KeptConnection, TokenKeeperPorts } from './token-keeper.ts';
 
 /** What is known of a provider's connection since it was last connected or disconnected. */

@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { sameSecret, wipe } from '../../../shared/secret-bytes.ts';
-import { isRecord, oneOf, parseJson, readRecord, text } from '../../../shared/strict-read.ts';
-import type { KeyStore } from '../vault/key-store.ts';
+import { sameSecret, wipe } from '../../../../shared/secret-bytes.ts';
+import { isRecord, oneOf, parseJson, readRecord, text } from '../../../../shared/strict-read.ts';
+import type { KeyStore } from '../../vault/key-store.ts';
 import {
   digestOf,
   isSomeText,
@@ -9,7 +9,7 @@ import {
   readSealedLine,
   type SealedFailure,
   writeSealedLine,
-} from '../vault/sealed-line.ts';
+} from '../../vault/sealed-line.ts';
 
 /** One for each provider and use. */
 export interface ConnectionFileKind {
