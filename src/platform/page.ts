@@ -43,6 +43,8 @@ export interface KeyPress {
   readonly composing: boolean;
 }
 
+export type KeyRule = (press: KeyPress) => boolean;
+
 export interface FoundInPage {
   readonly search: number;
   /** From 1; 0 when there is none. */
@@ -106,7 +108,7 @@ export interface Page extends Heard<PageEvents> {
    * Whether the page may have a key, asked before it hears it; never for plain writing. Null: it
    * has them all.
    */
-  setKeyRule(rule: ((press: KeyPress) => boolean) | null): void;
+  setKeyRule(rule: KeyRule | null): void;
 
   /** Answers the number under which `found` tells the results; the same text again goes on. */
   find(
@@ -211,7 +213,7 @@ export function openPage(
   };
   /** Where a redirect would have led the page, had its session's rules let it. */
   let barred: string | null = null;
-  let keyRule: ((press: KeyPress) => boolean) | null = null;
+  let keyRule: KeyRule | null = null;
   let lastSearch = 0;
   /** The engine forgets what it is told to print while it prints the page. */
   const papers = serialQueue();
@@ -225,12 +227,15 @@ export function openPage(
     mediaNeedsGesture,
   });
 
-  function ask<Op extends PageOperation>(op: Op, args: Omit<Arguments<Op>, 'page'>) {
+  function requireAlive() {
     if (state.destroyed) throw new DesktopError('DESKTOP_GONE');
+  }
+  function ask<Op extends PageOperation>(op: Op, args: Omit<Arguments<Op>, 'page'>) {
+    requireAlive();
     return host.call(op, { page: id, ...args } as Arguments<Op>);
   }
   function order<Op extends PageOperation>(op: Op, args: Omit<Arguments<Op>, 'page'>) {
-    if (state.destroyed) throw new DesktopError('DESKTOP_GONE');
+    requireAlive();
     host.tell(op, { page: id, ...args } as Arguments<Op>);
   }
 
@@ -240,7 +245,7 @@ export function openPage(
     url: string,
     { headers = {} }: { headers?: Readonly<Record<string, string>> } = {},
   ) {
-    if (state.destroyed) throw new DesktopError('DESKTOP_GONE');
+    requireAlive();
     if (!SHOWN.test(url)) throw new LoadError(UNKNOWN_SCHEME, url);
     await loads.ask(url, load => order('page.load', { load, url, headers }));
   }
@@ -290,7 +295,7 @@ export function openPage(
       // A page that has nothing to say any more cannot hold its window.
       return state.crashed || ask('page.ask-to-close', { mustAnswer }).catch(() => true);
     },
-    setKeyRule(rule: ((press: KeyPress) => boolean) | null) {
+    setKeyRule(rule: KeyRule | null) {
       order('page.set', { asksKeys: rule !== null });
       keyRule = rule;
     },

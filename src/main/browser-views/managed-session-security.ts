@@ -1,7 +1,7 @@
 import type { Page } from '../../platform/pages.ts';
 import type { PermissionRequest, Session, Sessions } from '../../platform/sessions.ts';
 import { safely } from '../../shared/guarded.ts';
-import { parseUrl } from '../web-safety/addresses.ts';
+import { parseUrl, parseWebUrl } from '../web-safety/addresses.ts';
 import { matchesDomainList } from '../web-safety/domain-list.ts';
 import { MEDIA_PERMISSION_DOMAINS } from '../web-safety/service-hosts.ts';
 
@@ -107,13 +107,8 @@ function decisionOn(
 
 /** The page's whole address tells more than an origin, unless a frame of another site asks. */
 export function getPermissionTelemetryUrl(pageUrl: string, requestingUrl: string): string | null {
-  const page = webAddress(pageUrl);
-  const asking = webAddress(requestingUrl);
+  const page = parseWebUrl(pageUrl);
+  const asking = parseWebUrl(requestingUrl);
   if (page !== null && (asking === null || asking.hostname === page.hostname)) return pageUrl;
   return asking === null ? null : requestingUrl;
-}
-
-function webAddress(text: string): URL | null {
-  const address = parseUrl(text);
-  return address !== null && /^https?:$/.test(address.protocol) ? address : null;
 }

@@ -10,10 +10,6 @@ export function readCssBounds({ x, y, width, height }: Fields): CssBounds | null
   return areNumbers ? { x, y, width, height } : null;
 }
 
-export function clampZoom(factor: number): number {
-  return Math.min(5, Math.max(0.25, factor));
-}
-
 /** The window host ends with a view that is too large to be painted. */
 const MOST_PIXELS = 8192;
 

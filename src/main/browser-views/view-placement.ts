@@ -1,7 +1,9 @@
 import type { Page } from '../../platform/pages.ts';
 import type { Window } from '../../platform/windows.ts';
 import { type Fields, isFiniteNumber, isRecord } from '../../shared/strict-read.ts';
-import { clampZoom, readCssBounds, safeBounds } from './view-bounds.ts';
+import { clampZoom, windowZoomFactor } from '../main-window/page-size.ts';
+import { onDocumentEnd } from '../utils/document-end.ts';
+import { readCssBounds, safeBounds } from './view-bounds.ts';
 import type { ViewRecord } from './view-record.ts';
 import type { ViewRegistry } from './view-registry.ts';
 
@@ -79,7 +81,7 @@ export function createViewPlacement({
   function place(record: ViewRecord): boolean {
     const { host, lastCssBounds } = record;
     if (host === null || lastCssBounds === null) return false;
-    const bounds = safeBounds(lastCssBounds, clampZoom(host.page.zoom()), host.bounds());
+    const bounds = safeBounds(lastCssBounds, windowZoomFactor(host), host.bounds());
     if (bounds === null) return false;
     record.view.setBounds(bounds);
     placed.add(record);
@@ -130,14 +132,7 @@ export function createViewPlacement({
       };
       if (owner === null) end();
       else if (!modals.has(host)) {
-        const watches = [
-          owner.on('destroyed', end),
-          owner.on('process-gone', end),
-          owner.on('did-start-navigation', end),
-        ];
-        modals.set(host, () => {
-          for (const stop of watches) stop();
-        });
+        modals.set(host, onDocumentEnd(owner, end));
         syncViewAttachmentOrder(host);
       }
     },

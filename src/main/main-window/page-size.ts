@@ -3,12 +3,14 @@ import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channe
 import { safely } from '../../shared/guarded.ts';
 import type { WorkspacePage } from './workspace-page.ts';
 
-const ZOOM = Object.freeze({ least: 0.25, most: 5 });
-
 export function windowZoomFactor(window: Window | null): number {
   const factor = window && !window.isDestroyed() ? safely(window.page.zoom, 1) : 1;
   const isUsable = Number.isFinite(factor) && factor > 0;
-  return isUsable ? Math.min(ZOOM.most, Math.max(ZOOM.least, factor)) : 1;
+  return isUsable ? clampZoom(factor) : 1;
+}
+
+export function clampZoom(factor: number): number {
+  return Math.min(5, Math.max(0.25, factor));
 }
 
 /** As the window's page measures. */

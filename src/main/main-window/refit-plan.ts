@@ -1,6 +1,6 @@
 import type { Display } from '../../platform/displays.ts';
 import type { Bounds } from '../../platform/windows.ts';
-import { inside } from './window-places.ts';
+import { inside, intersectionArea } from '../utils/rectangles.ts';
 
 /** A window that covers so much of two displays was laid across them on purpose. */
 const SPAN_COVERAGE_FRACTION = 0.5;
@@ -47,12 +47,6 @@ export function planDisplayRefit(
   };
   if (overhang.x <= TOLERATED_OVERHANG && overhang.y <= TOLERATED_OVERHANG) return null;
   return { target: inside(workArea, window), overhang, display };
-}
-
-export function intersectionArea(a: Bounds, b: Bounds): number {
-  const width = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x);
-  const height = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y);
-  return Math.max(0, width) * Math.max(0, height);
 }
 
 function holdsCentre(display: Bounds, { x, y, width, height }: Bounds): boolean {

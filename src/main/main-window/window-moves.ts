@@ -2,9 +2,9 @@ import type { Displays } from '../../platform/displays.ts';
 import type { Bounds } from '../../platform/windows.ts';
 import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
 import { fillsDisplay } from '../utils/fullscreen-mode.ts';
+import { inside } from '../utils/rectangles.ts';
 import { type CurrentWindow, settledStep } from './current-window.ts';
 import { tellPageItsSize } from './page-size.ts';
-import { inside } from './window-places.ts';
 import type { WorkspacePage } from './workspace-page.ts';
 
 /** Fewer are a window manager's own doing, unless the person is known to hold the window. */

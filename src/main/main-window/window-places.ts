@@ -4,6 +4,7 @@ import { safely } from '../../shared/guarded.ts';
 import { isFiniteNumber, readMembers } from '../../shared/strict-read.ts';
 import type { SettingsStores } from '../local/shell-profile/settings-stores.ts';
 import { fillsDisplay } from '../utils/fullscreen-mode.ts';
+import { around, inside, shiftedInto } from '../utils/rectangles.ts';
 
 const MAIN_WINDOW_BOUNDS_KEY = 'main-window-bounds';
 export const MAIN_WINDOW_DEFAULT_SIZE = Object.freeze({ width: 1400, height: 900 });
@@ -45,13 +46,7 @@ export function windowPlaces({ displays, stores }: WindowPlacesPorts) {
     const { workArea: primary } = displays.primary();
     const x = saved?.x ?? primary.x + Math.round((primary.width - width) / 2);
     const y = saved?.y ?? primary.y + Math.round((primary.height - height) / 2);
-    const union = getAllDisplaysWorkAreaUnion();
-    return {
-      x: kept(x, width, union.x, union.width),
-      y: kept(y, height, union.y, union.height),
-      width,
-      height,
-    };
+    return shiftedInto(getAllDisplaysWorkAreaUnion(), { x, y, width, height });
   }
 
   return Object.freeze({
@@ -72,15 +67,6 @@ export function windowPlaces({ displays, stores }: WindowPlacesPorts) {
   });
 }
 
-/** The smallest rectangle that holds them all. */
-export function around(areas: readonly Bounds[]): Bounds {
-  const x = Math.min(...areas.map(area => area.x));
-  const y = Math.min(...areas.map(area => area.y));
-  const right = Math.max(...areas.map(area => area.x + area.width));
-  const bottom = Math.max(...areas.map(area => area.y + area.height));
-  return { x, y, width: right - x, height: bottom - y };
-}
-
 const POINT = { x: isFiniteNumber, y: isFiniteNumber };
 const SIZE = { width: isFiniteNumber, height: isFiniteNumber };
 
@@ -92,21 +78,4 @@ function standsOn(display: Bounds, { x, y, width, height }: Bounds): boolean {
     y + height > display.y &&
     y < display.y + display.height
   );
-}
-
-/** No larger than the area, and wholly on it. */
-export function inside(area: Bounds, window: Bounds): Bounds {
-  const width = Math.max(1, Math.min(window.width, area.width));
-  const height = Math.max(1, Math.min(window.height, area.height));
-  return {
-    x: kept(window.x, width, area.x, area.width),
-    y: kept(window.y, height, area.y, area.height),
-    width,
-    height,
-  };
-}
-
-/** Inside the room, and at its beginning where there is too little of it. */
-function kept(from: number, length: number, least: number, room: number): number {
-  return Math.max(least, Math.min(from, least + room - length));
 }

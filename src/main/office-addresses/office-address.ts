@@ -1,4 +1,4 @@
-import { parseUrl } from '../web-safety/addresses.ts';
+import { parseUrl, parseWebUrl } from '../web-safety/addresses.ts';
 import { matchesDomainList } from '../web-safety/domain-list.ts';
 import { OFFICE_DOCUMENT_DOMAINS } from '../web-safety/service-hosts.ts';
 
@@ -48,10 +48,8 @@ export function validateOfficeUri(address: string): OfficeAddressCheck {
 export function redactOfficeUriForLog(address: string): string {
   if (!isOfficeProtocolUri(address)) return '<non-office-uri>';
   const { protocol, command, document } = partsOf(address);
-  const url = command === '' ? null : parseUrl(document);
-  const isNamed =
-    url !== null && /^https?:$/.test(url.protocol) && /^[a-z0-9.-]+$/.test(url.hostname);
-  return isNamed
+  const url = command === '' ? null : parseWebUrl(document);
+  return url !== null && /^[a-z0-9.-]+$/.test(url.hostname)
     ? `${protocol}${command}${url.protocol}//${url.hostname}/<redacted>`
     : `${protocol}<redacted>`;
 }

@@ -2,7 +2,12 @@ import type { Display } from '../../platform/displays.ts';
 import type { Bounds } from '../../platform/windows.ts';
 import { type Guarded, isFiniteNumber, type record } from '../../shared/strict-read.ts';
 import { type DisplayRow, groupDisplaysByRow } from '../main-window/display-rows.ts';
-import { around } from '../main-window/window-places.ts';
+import {
+  MAIN_WINDOW_DEFAULT_SIZE,
+  MAIN_WINDOW_MIN_HEIGHT,
+  MAIN_WINDOW_MIN_WIDTH,
+} from '../main-window/window-places.ts';
+import { around } from '../utils/rectangles.ts';
 
 type Size = Pick<Bounds, 'width' | 'height'>;
 
@@ -33,8 +38,10 @@ export function snapRectInWorkArea(share: DisplayShare, area: Bounds, least: Siz
 
 /** Beneath a window that fills the target, for the person to come back to. */
 export function restoreRectangle(target: Bounds): Bounds {
-  const width = Math.max(560, Math.min(1400, Math.round(0.6 * target.width)));
-  const height = Math.max(400, Math.min(900, Math.round(0.6 * target.height)));
+  const { width: usualWidth, height: usualHeight } = MAIN_WINDOW_DEFAULT_SIZE;
+  const part = (length: number) => Math.round(0.6 * length);
+  const width = Math.max(MAIN_WINDOW_MIN_WIDTH, Math.min(usualWidth, part(target.width)));
+  const height = Math.max(MAIN_WINDOW_MIN_HEIGHT, Math.min(usualHeight, part(target.height)));
   return {
     x: target.x + Math.round((target.width - width) / 2),
     y: target.y + Math.round((target.height - height) / 2),

@@ -10,15 +10,19 @@ import type {
 } from '../local/shell-profile/desktop-shell/page-modules.ts';
 import { groupDisplaysByRow } from '../main-window/display-rows.ts';
 import { contentBoundsSizeInCssPixels } from '../main-window/page-size.ts';
-import { windowPlaces } from '../main-window/window-places.ts';
+import {
+  MAIN_WINDOW_MIN_HEIGHT,
+  MAIN_WINDOW_MIN_WIDTH,
+  windowPlaces,
+} from '../main-window/window-places.ts';
 import { isBorderlessFullscreen } from '../utils/fullscreen-mode.ts';
 import { type Extent, SHARE } from './display-shares.ts';
 import { windowPlacing } from './window-placing.ts';
 
 const NO_PROGRESS = -1;
 const NO_WINDOW_METRICS = Object.freeze({
-  minWidth: 560,
-  minHeight: 400,
+  minWidth: MAIN_WINDOW_MIN_WIDTH,
+  minHeight: MAIN_WINDOW_MIN_HEIGHT,
   workAreaWidth: 1920,
   workAreaHeight: 1080,
   displayCount: 1,

@@ -8,6 +8,7 @@ import {
   exitDarwinFullscreenThen,
   isBorderlessFullscreen,
 } from '../utils/fullscreen-mode.ts';
+import { isSamePlace } from '../utils/rectangles.ts';
 import {
   type DisplayShare,
   type Extent,
@@ -53,7 +54,7 @@ export function windowPlacing({ displays, places, platform, clock }: WindowPlaci
   function setBoundsWithSnapReset(window: Window, target: Bounds) {
     const fillsDisplay = displays
       .all()
-      .some(({ workArea, bounds }) => isSame(workArea, target) || isSame(bounds, target));
+      .some(({ workArea, bounds }) => isSamePlace(workArea, target) || isSamePlace(bounds, target));
     if (platform === 'win32' && fillsDisplay) window.setBounds(restoreRectangle(target));
     window.setBounds(target);
   }
@@ -100,8 +101,4 @@ export function windowPlacing({ displays, places, platform, clock }: WindowPlaci
       }
     },
   });
-}
-
-function isSame(a: Bounds, b: Bounds): boolean {
-  return a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
 }

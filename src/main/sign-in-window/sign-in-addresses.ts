@@ -1,4 +1,4 @@
-import { isLocalHttpUrl, parseUrl } from '../web-safety/addresses.ts';
+import { isLocalHttpUrl, isWebUrl, parseUrl, parseWebUrl } from '../web-safety/addresses.ts';
 import { MICROSOFT_SIGN_IN_HOSTS } from '../web-safety/service-hosts.ts';
 
 /** The workspace's own path that begins a sign-in, and all those that belong to one. */
@@ -12,7 +12,7 @@ const DISGUISING = /[\s\\\u0000-\u001f\u007f-\u009f]/;
 /** Whether the person is to sign in there, for which a window of its own opens. */
 export function startsInteractiveSignIn(raw: string, appUrl: string): boolean {
   const address = plainAddress(raw);
-  const app = webAddress(appUrl);
+  const app = parseWebUrl(appUrl);
   if (address === null || app === null) return false;
   if (address.origin === app.origin) {
     return (
@@ -28,9 +28,9 @@ export function classifySignInWindowNavigation(
   appUrl: string,
 ): 'continue' | 'finish' | 'refuse' {
   const address = plainAddress(raw);
-  const app = webAddress(appUrl);
+  const app = parseWebUrl(appUrl);
   if (address === null || app === null) return 'refuse';
-  if (isWeb(address) && address.origin === app.origin) {
+  if (isWebUrl(address) && address.origin === app.origin) {
     return address.pathname.startsWith(APP_SIGN_IN_PATH_PREFIX) ? 'continue' : 'finish';
   }
   const isDevelopment = isLocalHttpUrl(app) && isLocalHttpUrl(address);
@@ -40,21 +40,23 @@ export function classifySignInWindowNavigation(
 /** What a sign-in page opens in a window of its own goes to the person's browser. */
 export function signInPopupOpensInBrowser(raw: string, appUrl: string): boolean {
   const address = plainAddress(raw);
-  const app = webAddress(appUrl);
+  const app = parseWebUrl(appUrl);
   if (address === null || app === null) return false;
   return isSecurePage(address) && address.origin !== app.origin;
 }
 
 export function signInWindowTitle(label: string, raw: string): string {
   const address = plainAddress(raw);
-  return address !== null && isWeb(address) ? `${label} — ${address.host}` : label;
+  return address !== null && isWebUrl(address) ? `${label} — ${address.host}` : label;
 }
 
 /** For the log: a path or query may hold what opens the account. */
 export function describeSignInAddress(raw: string): string {
   const address = plainAddress(raw);
   if (address === null) return 'an unreadable address';
-  return isWeb(address) ? `${address.protocol}//${address.host}` : `a ${address.protocol} address`;
+  return isWebUrl(address)
+    ? `${address.protocol}//${address.host}`
+    : `a ${address.protocol} address`;
 }
 
 /** An address that is what it seems to be: without a name or password in it, or signs that hide its end. */
@@ -67,13 +69,4 @@ export function plainAddress(raw: string): URL | null {
 /** Https, at the port that it always has. */
 export function isSecurePage({ protocol, port }: URL): boolean {
   return protocol === 'https:' && port === '';
-}
-
-function webAddress(raw: string): URL | null {
-  const address = parseUrl(raw);
-  return address !== null && isWeb(address) ? address : null;
-}
-
-function isWeb({ protocol }: URL): boolean {
-  return protocol === 'https:' || protocol === 'http:';
 }

@@ -2,7 +2,8 @@ import type { Window } from '../../platform/windows.ts';
 import { once } from '../../shared/queues.ts';
 import { type Clock, systemClock } from '../../shared/timers.ts';
 import type { PageDesktop } from '../local/shell-profile/doors/page-desktop.ts';
-import { shellLanguageFrom } from '../local/texts/shell-language.ts';
+import { computerLanguage } from '../local/texts/shell-language.ts';
+import { showAndFocus } from '../utils/show-and-focus.ts';
 import { followSignIn, type SignInJourney } from './follow-sign-in.ts';
 import { classifySignInWindowNavigation, describeSignInAddress } from './sign-in-addresses.ts';
 import { SIGN_IN_TITLE } from './sign-in-failure-page.ts';
@@ -41,7 +42,7 @@ export function createSignInWindows({
   let open: Window | null = null;
 
   function openWindow({ parent, startUrl, appUrl, onFinish }: SignInRequest) {
-    const language = shellLanguageFrom(application.languages().slice(0, 1));
+    const language = computerLanguage(application);
     const window = windows.create({
       ...boundsOver(displays.matching(parent.bounds()).workArea),
       minWidth: SIGN_IN_WINDOW_MIN_WIDTH,
@@ -69,8 +70,7 @@ export function createSignInWindows({
   return Object.freeze({
     openSignInWindow(request: SignInRequest) {
       if (open !== null) {
-        open.show();
-        open.focus();
+        showAndFocus(open);
         log.info('[sign-in] a sign-in is already open; brought it forward');
         return false;
       }

@@ -1,6 +1,6 @@
 import type { Window } from '../../platform/windows.ts';
 import type { PageDesktop } from '../local/shell-profile/doors/page-desktop.ts';
-import { shellLanguageFrom } from '../local/texts/shell-language.ts';
+import { computerLanguage } from '../local/texts/shell-language.ts';
 import { p } from '../local/texts/text-record.ts';
 
 /** Keeps documents that are open in a window beside its page from going with the page. */
@@ -46,7 +46,7 @@ export function createEditorProtection(
   async function tellWhy(host: Window) {
     if (told.has(host)) return;
     told.add(host);
-    const language = shellLanguageFrom(application.languages().slice(0, 1));
+    const language = computerLanguage(application);
     const { title, message, detail, keep } = NOTICE;
     await dialogs
       .showMessageBox(

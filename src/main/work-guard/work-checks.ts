@@ -3,7 +3,8 @@ import { WORK_GUARD_CHANNELS } from '../../shared/contracts/workspace-page-chann
 import { safely } from '../../shared/guarded.ts';
 import type { Clock } from '../../shared/timers.ts';
 import type { PageDesktop } from '../local/shell-profile/doors/page-desktop.ts';
-import { showAndFocus } from '../local/windows/local-shell-frame.ts';
+import { onDocumentEnd } from '../utils/document-end.ts';
+import { showAndFocus } from '../utils/show-and-focus.ts';
 
 /** `unattended`: the page keeps its work by itself, and can hold nobody. */
 export type CheckMode = 'interactive' | 'unattended';
@@ -64,12 +65,7 @@ export function workChecks({
     const verdict = new Promise<boolean>(settle => {
       const proceed = () => settle(true);
       const endAck = clock.after(bounded(WORK_GUARD_ACK_TIMEOUT_MS), proceed);
-      ends.push(
-        endAck,
-        page.on('destroyed', proceed),
-        page.on('process-gone', proceed),
-        page.on('did-start-navigation', proceed),
-      );
+      ends.push(endAck, onDocumentEnd(page, proceed));
       const check: Check = {
         page,
         settle: answer => settle(mode === 'unattended' || answer),

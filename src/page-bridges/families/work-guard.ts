@@ -3,7 +3,7 @@ import type {
   WorkGuardMode,
 } from '../../shared/contracts/page-bridge/shell-families.ts';
 import { WORK_GUARD_CHANNELS } from '../../shared/contracts/workspace-page-channels.ts';
-import { safely } from '../../shared/guarded.ts';
+import { listenerList } from '../../shared/listeners.ts';
 import { text } from '../../shared/strict-read.ts';
 import { type Clock, systemClock } from '../../shared/timers.ts';
 import type { MainSide } from '../main-side.ts';
@@ -17,7 +17,7 @@ export function createWorkGuardBridge(
   clock: Clock = systemClock,
 ): WorkGuardBridge {
   const checks = new Set<(mode: WorkGuardMode) => unknown>();
-  const cancels = new Set<() => void>();
+  const cancelled = listenerList();
 
   on(WORK_GUARD_CHANNELS.check, (requestId, mode) => {
     if (!isRequestId(requestId)) return;
@@ -26,9 +26,7 @@ export function createWorkGuardBridge(
       send(WORK_GUARD_CHANNELS.result, requestId, proceed),
     );
   });
-  on(WORK_GUARD_CHANNELS.cancelled, () => {
-    for (const cancelled of [...cancels]) safely(cancelled, undefined);
-  });
+  on(WORK_GUARD_CHANNELS.cancelled, () => cancelled.tell());
 
   /** Unattended, all are asked so that all keep their work, and none can hold the page. */
   async function mayClose(mode: WorkGuardMode) {
@@ -40,11 +38,14 @@ export function createWorkGuardBridge(
   }
 
   return {
-    onWorkGuardCheck: handler => joined(checks, handler),
+    onWorkGuardCheck(handler) {
+      checks.add(handler);
+      return () => void checks.delete(handler);
+    },
     notifyWorkDirtied: throttled(clock, DIRTIED_THROTTLE_MS, () =>
       send(WORK_GUARD_CHANNELS.dirtied),
     ),
-    onWorkGuardCancelled: handler => joined(cancels, handler),
+    onWorkGuardCancelled: cancelled.add,
     confirmDetachedWork: mode => request(WORK_GUARD_CHANNELS.confirmDetached, modeOf(mode)),
   };
 }
@@ -59,13 +60,6 @@ async function answerOf(check: (mode: WorkGuardMode) => unknown, mode: WorkGuard
   } catch {
     return false;
   }
-}
-
-function joined<T>(all: Set<T>, one: T): () => void {
-  all.add(one);
-  return () => {
-    all.delete(one);
-  };
 }
 
 /** Runs at once and, for all calls that come too soon after it, once more when the time has passed. */

@@ -2,7 +2,7 @@ import { MANAGED_BROWSER_CHANNELS } from '../../../shared/contracts/workspace-pa
 import { entriesOf } from '../../../shared/record-of.ts';
 import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
 import type { ViewHosts } from '../view-hosts.ts';
-import { type Answers, refuse, type ViewRequest } from './view-answers.ts';
+import { type Answers, untrustedSender, type ViewRequest } from './view-answers.ts';
 import { type ViewLifePorts, viewLives } from './view-lives.ts';
 import { type ViewPagePorts, viewPages } from './view-pages.ts';
 import { type ViewSightPorts, viewSights } from './view-sights.ts';
@@ -23,12 +23,10 @@ export function answerViewRequests(ports: ViewChannelPorts): void {
     ...viewPages(ports),
   };
   for (const [name, answer] of entriesOf(answers)) {
-    channels.handle(MANAGED_BROWSER_CHANNELS[name], (event, ...values) => {
+    const channel = MANAGED_BROWSER_CHANNELS[name];
+    channels.handle(channel, (event, ...values) => {
       const host = hosts.hostOf(event);
-      if (host !== null) return answer(host, ...values);
-      return name === 'requestClose'
-        ? { success: false, closed: false, reason: 'untrusted_sender' }
-        : refuse('Untrusted sender');
+      return host === null ? untrustedSender(channel) : answer(host, ...values);
     });
   }
 }

@@ -1,6 +1,6 @@
 import { isBoolean, isFiniteNumber, isRecord } from '../../../shared/strict-read.ts';
+import { clampZoom } from '../../main-window/page-size.ts';
 import type { WordEditors } from '../editors/word-editors.ts';
-import { clampZoom } from '../view-bounds.ts';
 import type { ViewPlacement } from '../view-placement.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';

@@ -1,5 +1,6 @@
 import type { NavigationEvent, Page } from '../../../platform/pages.ts';
 import type { OfficeLauncher } from '../../local/shell-profile/doors/program-launches.ts';
+import { isOfficeProtocolUri } from '../../office-addresses/office-address.ts';
 import { parseUrl } from '../../web-safety/addresses.ts';
 import { TEAMS_WEB_HOST } from '../../web-safety/service-hosts.ts';
 import { loadableUrl } from '../loadable-url.ts';
@@ -20,13 +21,10 @@ export interface AddressRulePorts {
   readonly officeLauncher: Pick<OfficeLauncher, 'launchOfficeUriFireAndForget'>;
 }
 
-const OFFICE_PROTOCOLS: readonly string[] = ['ms-word:', 'ms-excel:', 'ms-powerpoint:'];
-
 export function addressRules({ registry, safety, officeLauncher }: AddressRulePorts): AddressRules {
   /** True: the address was for another program, or leads elsewhere, and nobody loads it. */
   function isDiverted(record: ViewRecord, url: string): boolean {
-    const protocol = `${url.split(':', 1)[0]}:`;
-    const isOffice = OFFICE_PROTOCOLS.includes(protocol);
+    const isOffice = isOfficeProtocolUri(url);
     if (isOffice || loadableUrl(url) === null) {
       const isLaunched = isOffice && officeLauncher.launchOfficeUriFireAndForget(url);
       registry.sendRecordEvent(record, {
@@ -34,7 +32,7 @@ export function addressRules({ registry, safety, officeLauncher }: AddressRulePo
         url,
         action: isLaunched ? 'allowed' : 'blocked',
         signal: 'protocol',
-        reason: protocol,
+        reason: `${url.split(':', 1)[0]}:`,
       });
       return true;
     }

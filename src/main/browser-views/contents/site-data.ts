@@ -1,6 +1,6 @@
 import type { StorageKind } from '../../../platform/sessions.ts';
 import type { Fields } from '../../../shared/strict-read.ts';
-import { parseUrl } from '../../web-safety/addresses.ts';
+import { parseWebUrl } from '../../web-safety/addresses.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 
@@ -15,7 +15,7 @@ export async function clearSiteData(
   const { page } = record.view;
   const url = page.url();
   const scope = asked === 'partition' ? 'partition' : 'current-origin';
-  const origin = scope === 'partition' ? undefined : webOrigin(url);
+  const origin = scope === 'partition' ? undefined : (parseWebUrl(url)?.origin ?? null);
   if (origin === null) return 'No clearable site origin';
   const kinds: readonly StorageKind[] =
     includeCookies === false ? ALL_BUT_COOKIES : ['cookies', ...ALL_BUT_COOKIES];
@@ -29,9 +29,4 @@ export async function clearSiteData(
     reason: scope,
   });
   return null;
-}
-
-function webOrigin(url: string): string | null {
-  const address = parseUrl(url);
-  return address !== null && /^https?:$/.test(address.protocol) ? address.origin : null;
 }

@@ -6,6 +6,7 @@ import type {
   DownloadSlice,
 } from '../../../shared/contracts/page-downloads.ts';
 import { MAIN_WINDOW_EVENTS } from '../../../shared/contracts/workspace-page-channels.ts';
+import { onDocumentEnd } from '../../utils/document-end.ts';
 
 export const MAX_INTERNAL_DOWNLOAD_BYTES = 150 * 1024 * 1024;
 const SLICE_BYTES = 1024 * 1024;
@@ -24,14 +25,9 @@ export async function handOverDownload(
   page: Page,
 ): Promise<'completed' | 'blocked-too-large' | 'replaced'> {
   let isSamePage = true;
-  const gone = () => {
+  const stopWatching = onDocumentEnd(page, () => {
     isSamePage = false;
-  };
-  const unhear = [
-    page.on('did-start-navigation', gone),
-    page.on('process-gone', gone),
-    page.on('destroyed', gone),
-  ];
+  });
   let file: FileHandle | undefined;
   try {
     file = await open(path);
@@ -53,7 +49,7 @@ export async function handOverDownload(
     page.send(MAIN_WINDOW_EVENTS.downloadComplete, complete);
     return 'completed';
   } finally {
-    for (const stop of unhear) stop();
+    stopWatching();
     await file?.close();
   }
 }

@@ -1,6 +1,7 @@
 import type { EditorCloseAnswer } from '../../../shared/contracts/managed-browser.ts';
 import { type Clock, within } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
+import { computerLanguage } from '../../local/texts/shell-language.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 import { CLOSE_DOCUMENT, wordEditorCloseCopy } from './close-question.ts';
@@ -39,7 +40,7 @@ export function editorClosing({
       return stays('host_unavailable');
     }
     const { host } = record;
-    const question = wordEditorCloseCopy(application.languages()[0] ?? 'en');
+    const question = wordEditorCloseCopy(computerLanguage(application));
     const { response } = await dialogs.showMessageBox(
       question,
       host?.isVisible() ? host : undefined,

@@ -1,13 +1,12 @@
 import type { MessageBoxOptions } from '../../../platform/dialogs.ts';
-import { shellLanguageFrom } from '../../local/texts/shell-language.ts';
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { p } from '../../local/texts/text-record.ts';
 
 /** The answer that closes the document; any other keeps it. */
 export const CLOSE_DOCUMENT = 1;
 
 /** Before a document closes: nobody but Word knows whether all of it has been saved. */
-export function wordEditorCloseCopy(locale: string): MessageBoxOptions {
-  const language = shellLanguageFrom([locale]);
+export function wordEditorCloseCopy(language: InterfaceLanguage): MessageBoxOptions {
   return {
     type: 'question',
     title: TITLE[language],

@@ -1,6 +1,6 @@
 import type { Window } from '../../../platform/windows.ts';
 import type { PageModuleGround } from '../../local/shell-profile/desktop-shell/page-modules.ts';
-import { showAndFocus } from '../../local/windows/local-shell-frame.ts';
+import { showAndFocus } from '../../utils/show-and-focus.ts';
 import type { EditorProtection } from '../../work-guard/editor-protection.ts';
 import type { ViewPlacement } from '../view-placement.ts';
 import type { ViewRecord } from '../view-record.ts';

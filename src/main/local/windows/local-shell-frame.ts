@@ -4,12 +4,13 @@ import type { Bounds, Window, WindowOptions } from '../../../platform/windows.ts
 import type { LocalWindowView } from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
-import { intersectionArea } from '../../main-window/refit-plan.ts';
 import {
   enterBorderlessFullscreen,
   exitDarwinFullscreenThen,
   isBorderlessFullscreen,
 } from '../../utils/fullscreen-mode.ts';
+import { intersectionArea } from '../../utils/rectangles.ts';
+import { showAndFocus } from '../../utils/show-and-focus.ts';
 import type { LocalAccessState } from '../access/access-states.ts';
 import type { WindowPlacement } from '../shell-profile/window-ports.ts';
 import { browserSignInWaits } from './local-window-frame.ts';
@@ -189,12 +190,6 @@ export function bringWindowForward(
     showAndFocus(window);
     return true;
   }, false);
-}
-
-/** The program comes forward with its window. */
-export function showAndFocus(window: Window): void {
-  if (!window.isVisible() || window.isMinimized()) window.show();
-  window.focus();
 }
 
 /** Only a Mac shows the program's menu by itself; false: nothing was installed. */

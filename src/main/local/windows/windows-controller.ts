@@ -7,6 +7,7 @@ import {
 } from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { systemClock } from '../../../shared/timers.ts';
+import { showAndFocus } from '../../utils/show-and-focus.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import {
   mainWindowShouldShow,
@@ -21,7 +22,7 @@ import { cardChoice } from './card-choice.ts';
 import type { WindowsController, WindowsControllerPorts } from './controller-ports.ts';
 import { createCoveredCard } from './covered-card.ts';
 import { createKeyGate } from './key-gate.ts';
-import { placeOf, showAndFocus } from './local-shell-frame.ts';
+import { placeOf } from './local-shell-frame.ts';
 import { watchMainWindow } from './main-window-watch.ts';
 import { createLocalOverWindow } from './over-window.ts';
 import { createShellQuestion } from './shell-question.ts';

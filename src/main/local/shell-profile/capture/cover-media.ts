@@ -1,6 +1,7 @@
 import type { Page } from '../../../../platform/pages.ts';
 import type { PermissionHandler, Session } from '../../../../platform/sessions.ts';
 import { type Log, safely } from '../../../../shared/guarded.ts';
+import { onDocumentEnd } from '../../../utils/document-end.ts';
 import type { PageGate } from '../page-gate.ts';
 
 const CAPTURE_PERMISSIONS: readonly string[] = ['media', 'display-capture'];
@@ -47,10 +48,7 @@ export function createCoverMedia({
     calls.add(page);
     if (watched.has(page)) return;
     watched.add(page);
-    const ended = () => calls.delete(page);
-    page.on('did-start-navigation', ended);
-    page.on('process-gone', ended);
-    page.on('destroyed', ended);
+    onDocumentEnd(page, () => calls.delete(page));
   }
 
   return Object.freeze({

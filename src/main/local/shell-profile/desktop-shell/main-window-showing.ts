@@ -4,13 +4,9 @@ import { guarded, type Log } from '../../../../shared/guarded.ts';
 import { listenerList } from '../../../../shared/listeners.ts';
 import type { Clock } from '../../../../shared/timers.ts';
 import type { MainWindowMaker } from '../../../main-window/main-window.ts';
+import { showAndFocus } from '../../../utils/show-and-focus.ts';
 import { isLocalPageUrl } from '../../windows/local-page-watch.ts';
-import {
-  type BorderlessMode,
-  placeOf,
-  showAndFocus,
-  takePlace,
-} from '../../windows/local-shell-frame.ts';
+import { type BorderlessMode, placeOf, takePlace } from '../../windows/local-shell-frame.ts';
 import type { PageGate } from '../page-gate.ts';
 import type { ShellWindowHooks } from '../window-ports.ts';
 

@@ -1,4 +1,5 @@
 import type { ChannelEvent, Channels } from '../../../../platform/channels.ts';
+import { untrustedSender } from '../../../browser-views/channels/view-answers.ts';
 import type { PageGate } from '../page-gate.ts';
 import type { PageCall } from './channel-rules/channel-rule.ts';
 import { type DragOutPorts, dragOutRules } from './channel-rules/drag-out.ts';
@@ -66,7 +67,7 @@ export function createPageChannels(ports: PageChannelPorts): Channels {
       channels.handle(channel, async (event, ...values) => {
         const call = admit(channel, event, values);
         if (call === null) return undefined;
-        if (isHeld(channel)) return heldAnswer(channel);
+        if (isHeld(channel)) return untrustedSender(channel);
         const run = async () => answer(event, ...values);
         const answering = requests.get(channel)?.(call, run) ?? run();
         await Promise.allSettled([answering]);
@@ -88,11 +89,4 @@ export function createPageChannels(ports: PageChannelPorts): Channels {
         admit(channel, event, values) === null || isHeld(channel) ? null : read(event, ...values),
       ),
   });
-}
-
-/** What these handlers answer a sender that they do not know. */
-function heldAnswer(channel: string) {
-  return channel === 'managed-browser:request-close'
-    ? { success: false, closed: false, reason: 'untrusted_sender' }
-    : { success: false, error: 'Untrusted sender' };
 }

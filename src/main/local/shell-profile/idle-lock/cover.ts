@@ -2,6 +2,7 @@ import type { Notification } from '../../../../platform/notifications.ts';
 import type { Page } from '../../../../platform/pages.ts';
 import type { Window } from '../../../../platform/windows.ts';
 import { guarded, type Log, safely } from '../../../../shared/guarded.ts';
+import { showAndFocus } from '../../../utils/show-and-focus.ts';
 import type { CoverCard, CoverCardState, WindowPlacement } from '../window-ports.ts';
 import type { IdleLockHost } from './idle-lock-ports.ts';
 
@@ -174,11 +175,7 @@ export function createCover({
 }
 
 function showAgain(window: Window, isMain: boolean, minimized: boolean) {
-  if (isMain && !minimized) {
-    window.show();
-    window.focus();
-    return;
-  }
+  if (isMain && !minimized) return showAndFocus(window);
   // Some desktops bring up again what was just focused and then minimized.
   window.showInactive();
   if (minimized) window.minimize();

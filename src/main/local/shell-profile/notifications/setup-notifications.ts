@@ -7,6 +7,7 @@ import {
 import { given } from '../../../../shared/given.ts';
 import { safely } from '../../../../shared/guarded.ts';
 import type { Clock } from '../../../../shared/timers.ts';
+import { showAndFocus } from '../../../utils/show-and-focus.ts';
 import type { PageModuleGround } from '../desktop-shell/page-modules.ts';
 import { normalizeNotificationOptions, type PageNotification } from './notification-options.ts';
 import { createQuietHours, type QuietHours } from './quiet-hours.ts';
@@ -86,7 +87,7 @@ export function setupNotifications(ports: NotificationPorts): ShownNotifications
     };
     notification.on('click', () =>
       inWorkspace(window => {
-        comeForward(window);
+        showAndFocus(window);
         if (link) window.page.send(NAVIGATE_CHANNEL, link);
       }),
     );
@@ -95,7 +96,7 @@ export function setupNotifications(ports: NotificationPorts): ShownNotifications
         const action = actions[index];
         if (action === undefined) return;
         tell(window, NOTIFICATION_CHANNELS.action, { actionId: action.id, link });
-        comeForward(window);
+        showAndFocus(window);
       }),
     );
     notification.on('reply', reply =>
@@ -134,9 +135,4 @@ function computersQuietHours(
   clock: Clock,
 ): QuietHours {
   return createQuietHours({ platform, programs, systemRoot: () => variable('SystemRoot'), clock });
-}
-
-function comeForward(window: Window) {
-  window.show();
-  window.focus();
 }

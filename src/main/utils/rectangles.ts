@@ -1,0 +1,37 @@
+import type { Bounds } from '../../platform/windows.ts';
+
+/** The smallest rectangle that holds them all. */
+export function around(areas: readonly Bounds[]): Bounds {
+  const x = Math.min(...areas.map(area => area.x));
+  const y = Math.min(...areas.map(area => area.y));
+  const right = Math.max(...areas.map(area => area.x + area.width));
+  const bottom = Math.max(...areas.map(area => area.y + area.height));
+  return { x, y, width: right - x, height: bottom - y };
+}
+
+/** No larger than the area, and wholly on it. */
+export function inside(area: Bounds, window: Bounds): Bounds {
+  const width = Math.max(1, Math.min(window.width, area.width));
+  const height = Math.max(1, Math.min(window.height, area.height));
+  return shiftedInto(area, { ...window, width, height });
+}
+
+/** As large as it is; at the beginning of an area that has too little room for it. */
+export function shiftedInto(area: Bounds, { x, y, width, height }: Bounds): Bounds {
+  return {
+    x: Math.max(area.x, Math.min(x, area.x + area.width - width)),
+    y: Math.max(area.y, Math.min(y, area.y + area.height - height)),
+    width,
+    height,
+  };
+}
+
+export function intersectionArea(a: Bounds, b: Bounds): number {
+  const width = Math.min(a.x + a.width, b.x + b.width) - Math.max(a.x, b.x);
+  const height = Math.min(a.y + a.height, b.y + b.height) - Math.max(a.y, b.y);
+  return Math.max(0, width) * Math.max(0, height);
+}
+
+export function isSamePlace(a: Bounds, b: Bounds): boolean {
+  return a.x === b.x && a.y === b.y && a.width === b.width && a.height === b.height;
+}
