@@ -132,9 +132,7 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     const own = cards.ofState(state);
     const pageFailed = isOpen && own === null && main.hasFailed();
     const shows = isOpen && !pageFailed;
-    // Read before the workspace is hidden.
-    const placement = shows ? null : placementOfMain();
-    showMain(shows);
+    if (shows) showMain(true);
     const recovered = programs === 'recovering' && state.supervisor?.phase === 'running';
     programs = state.supervisor?.phase;
     if (shows && recovered) mainWindow.reload({ staysHidden: mainHiddenByPerson });
@@ -150,7 +148,10 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     const asked = cards.asked(state);
     // A card that the person sees at work says as much until the workspace takes its place.
     const says = asked === null && now === opening && shell.view()?.busy === true;
+    const placement = shows ? null : placementOfMain();
     if (onItsWay !== 'soon' || !says) drawInShell(asked ?? now, placement);
+    // Only now: nothing else is to be seen between the two windows.
+    if (!shows) showMain(false);
   }
 
   function lockHasBegun() {
