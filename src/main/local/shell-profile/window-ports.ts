@@ -67,6 +67,8 @@ export interface CoverCard {
 export interface ShellWindowHooks {
   /** The lock screen takes the workspace's place. */
   showForLock(placement: WindowPlacement): void;
+  /** The card of an operation is about to: until it is drawn, its window stands there empty. */
+  showForOperation(placement: WindowPlacement): void;
   showShellWindow(): void;
   startZoomFactor(): number | null;
   overWindow(): Window | null;

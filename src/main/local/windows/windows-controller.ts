@@ -251,6 +251,12 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     }
   }
 
+  function showInPlace(placement: WindowPlacement) {
+    isQuiet = false;
+    shell.place(placement);
+    shell.bringForward();
+  }
+
   function showShellWindow() {
     cover.setHidden(false);
     isQuiet = false;
@@ -324,10 +330,9 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     showForLock(placement: WindowPlacement) {
       lockedEpoch = unlockedEpoch();
       over.close();
-      isQuiet = false;
-      shell.place(placement);
-      shell.bringForward();
+      showInPlace(placement);
     },
+    showForOperation: showInPlace,
     showShellWindow,
     // The person chooses a zoom in the workspace's page alone.
     startZoomFactor: () => null,

@@ -207,6 +207,8 @@ export function pageTeardown(ports: PageTeardownPorts) {
       operationEpoch = gate.pageGateEpoch();
       const endTeardown = gate.beginPageTeardown();
       try {
+        const here = placement();
+        step('show the card window', () => shellWindow()?.showForOperation(here));
         await leave();
         const closed = closeEveryPageWindow();
         takeBack();

@@ -131,7 +131,7 @@ it('closes the pages for a backup once they kept their work, and saves nothing u
   expect([workspace.isVisible(), workspace.isDestroyed(), card.isVisible()]).toEqual([
     false,
     false,
-    false,
+    true,
   ]);
   await clock.advance(3000);
   await closed;

@@ -80,6 +80,7 @@ export async function desktopShellRig({
       placements.push(placement);
       card.show();
     },
+    showForOperation: () => card.show(),
     showShellWindow: () => void told.push('card forward'),
     startZoomFactor: () => null,
     overWindow: () => over,
