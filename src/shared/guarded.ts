@@ -35,6 +35,14 @@ export function safely<T>(read: () => T, fallback: T): T {
   }
 }
 
+/** Whether the work ended well; why not, nobody wants to know. */
+export function succeeds(work: Promise<unknown>): Promise<boolean> {
+  return work.then(
+    () => true,
+    () => false,
+  );
+}
+
 function tellFailure(log: Log, step: string, error: unknown) {
   try {
     log(`${step} failed: ${errorName(error)}`);

@@ -9,6 +9,7 @@ import {
 } from '../../../src/shared/atomic-file.ts';
 import type { WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
 import type { EngineStep } from '../../../src/shared/contracts/engine-work.ts';
+import { succeeds } from '../../../src/shared/guarded.ts';
 import { discard } from './discarded.ts';
 import {
   databaseFolder,
@@ -176,9 +177,6 @@ async function removeDurably(file: string): Promise<void> {
   await flushFolder(dirname(file));
 }
 
-async function exists(path: string): Promise<boolean> {
-  return lstat(path).then(
-    () => true,
-    () => false,
-  );
+function exists(path: string): Promise<boolean> {
+  return succeeds(lstat(path));
 }

@@ -1,3 +1,4 @@
+import { succeeds } from '../../../../src/shared/guarded.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { singleFlight } from '../../../../src/shared/queues.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
@@ -33,11 +34,7 @@ export function openDraft({ storage, files, notesKept, onBack, clock }: DraftPor
     while (text !== null && text !== held) {
       await wait(clock, PAUSE_MS);
       const next = text;
-      const isHeld = await holdOnce(next).then(
-        () => true,
-        () => false,
-      );
-      if (isHeld) held = next;
+      if (await succeeds(holdOnce(next))) held = next;
     }
   });
   async function holdOnce(next: string) {

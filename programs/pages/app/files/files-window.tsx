@@ -1,4 +1,5 @@
 import { useEffect } from 'preact/hooks';
+import { systemClock } from '../../../../src/shared/timers.ts';
 import { tell } from '../desk/notices.tsx';
 import { ask } from '../desk/question.tsx';
 import { useChanges } from '../use-changes.ts';
@@ -111,5 +112,5 @@ function saveCopy(name: string, content: Blob) {
   link.href = URL.createObjectURL(content);
   link.download = name;
   link.click();
-  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+  systemClock.after(60_000, () => URL.revokeObjectURL(link.href));
 }

@@ -1,3 +1,4 @@
+import { succeeds } from '../../../../src/shared/guarded.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { serialQueue } from '../../../../src/shared/queues.ts';
 import {
@@ -52,12 +53,7 @@ export function keptFiles(files: WorkspaceFiles, clock: Clock) {
 
   /** Tries until the workspace has it: nobody else holds the content. */
   async function keep(file: KeptFile, content: Blob) {
-    const isKept = () =>
-      write(file, content).then(
-        () => true,
-        () => false,
-      );
-    while (!(await isKept())) {
+    while (!(await succeeds(write(file, content)))) {
       failing = true;
       changed.tell();
       await wait(clock, RETRY_MS);

@@ -4,7 +4,7 @@ import type {
   Session,
   UnlockMethod,
 } from '../../../shared/contracts/account-messages.ts';
-import { safely } from '../../../shared/guarded.ts';
+import { safely, succeeds } from '../../../shared/guarded.ts';
 import { type AccessCore, DONE, refuse } from './access-core.ts';
 
 /** How long a PIN may be chosen after a fresh proof. */
@@ -57,14 +57,9 @@ export function workspaceSession(core: AccessCore, onOpened: () => void): Worksp
   }
 
   async function removeCookies(): Promise<boolean> {
-    const remove = () =>
-      cookies.remove().then(
-        () => true,
-        () => false,
-      );
-    if (await remove()) return true;
+    if (await succeeds(cookies.remove())) return true;
     await cookies.clear().catch(() => {});
-    return remove();
+    return succeeds(cookies.remove());
   }
 
   async function place(session: Session, lockBegan: () => boolean): Promise<Outcome> {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { localOpenExternalDecision } from '../../../../src/main/local/shell-profile/open-external-decision.ts';
+import { localOpenExternalDecision } from '../../../../src/main/local/shell-profile/doors/channel-rules/open-external-decision.ts';
 import { externalAddressKind } from '../../../../src/main/utils/mail-or-phone-address.ts';
 import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
 

@@ -5,7 +5,6 @@ import { isTrustedShellSender } from '../../../main-window/main-window.ts';
 import { borderlessMode } from '../../windows/local-shell-frame.ts';
 import { createCoverMedia } from '../capture/cover-media.ts';
 import { createIdleLockHold } from '../idle-lock/idle-lock-hold.ts';
-import { setupLocalPowerService } from '../notifications/power-service.ts';
 import { setupNotifications } from '../notifications/setup-notifications.ts';
 import type { ShellWindowHooks } from '../window-ports.ts';
 import type { DesktopShellOptions, LocalDesktopShell } from './desktop-shell-ports.ts';
@@ -17,6 +16,7 @@ import { clearOwnClipboardWrite } from './own-clipboard.ts';
 import type { PageModuleGround } from './page-modules.ts';
 import { pageTeardown } from './page-teardown.ts';
 import { pageWindowRegistry } from './page-window-registry.ts';
+import { setupLocalPowerService } from './power-service.ts';
 import { sessionDownloads } from './session-downloads.ts';
 import { windowHolds } from './window-holds.ts';
 

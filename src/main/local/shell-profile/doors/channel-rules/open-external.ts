@@ -1,8 +1,9 @@
 import type { ChannelEvent } from '../../../../../platform/channels.ts';
 import { WINDOW_CHANNELS } from '../../../../../shared/contracts/page-window-channels.ts';
 import { guardedAsync, type Log } from '../../../../../shared/guarded.ts';
-import { localOpenExternalDecision } from '../../open-external-decision.ts';
+import type { ExternalAddressAnswer } from '../external-address-question.ts';
 import type { ChannelRules, PageCall } from './channel-rule.ts';
+import { localOpenExternalDecision } from './open-external-decision.ts';
 
 const CHANNEL = WINDOW_CHANNELS.openExternal;
 
@@ -11,7 +12,7 @@ export interface OpenExternalPorts {
   readonly askToOpenExternalAddress: (
     call: ChannelEvent,
     address: string,
-  ) => Promise<'open' | 'refuse' | 'not-asked'>;
+  ) => Promise<ExternalAddressAnswer>;
   readonly log: Log;
 }
 

@@ -1,5 +1,5 @@
-import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
-import { isLocalNetworkHost } from '../session/network-hosts.ts';
+import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../../shared/contracts/local-constants.ts';
+import { isLocalNetworkHost } from '../../../session/network-hosts.ts';
 
 const LOCAL_OPEN_EXTERNAL_MAX_LENGTH = 4096;
 

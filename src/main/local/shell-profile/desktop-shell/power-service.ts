@@ -1,6 +1,6 @@
 import { POWER_CHANNELS } from '../../../../shared/contracts/shell-service-channels.ts';
 import { safely } from '../../../../shared/guarded.ts';
-import type { PageModuleGround } from '../desktop-shell/page-modules.ts';
+import type { PageModuleGround } from './page-modules.ts';
 
 /** Keeps the display awake while the workspace's page wants it, as in a call. */
 export interface LocalPowerService {

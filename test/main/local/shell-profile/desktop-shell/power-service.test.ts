@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { setupLocalPowerService } from '../../../../../src/main/local/shell-profile/notifications/power-service.ts';
+import { setupLocalPowerService } from '../../../../../src/main/local/shell-profile/desktop-shell/power-service.ts';
 import { pageGround } from '../../../../support/page-ground.ts';
 
 it('keeps the display awake for the workspace alone, until it says once that it need not', async () => {
