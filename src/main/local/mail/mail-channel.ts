@@ -8,10 +8,11 @@ import { backendLink } from '../connections/channel/backend-link.ts';
 import { heldConnections } from '../connections/held-connections.ts';
 import { changeOrder } from '../connections/stored/change-order.ts';
 import type { LoggedEvent } from '../log/event-line.ts';
-import type { MailAfterSignInHint, NetworkState, PowerEvents } from '../parts/part.ts';
+import type { NetworkState, PowerEvents } from '../parts/part.ts';
 import type { ProcessLauncher } from '../programs/process-launcher.ts';
 import { runGoogleConnect } from './google-connect.ts';
 import { mailActivityMonitor } from './mail-activity.ts';
+import type { MailAfterSignIn } from './mail-after-sign-in.ts';
 import {
   localMailActivityMessage,
   localMailChangedMessage,
@@ -53,7 +54,7 @@ export interface ShellMailChannelOptions {
   readonly network?: NetworkState | undefined;
   readonly idleSeconds?: (() => number) | undefined;
   readonly log?: ((event: LoggedEvent) => void) | undefined;
-  readonly afterSignIn?: MailAfterSignInHint | undefined;
+  readonly afterSignIn?: Pick<MailAfterSignIn, 'take'> | undefined;
   /** Shorter limits than the protocol's own. */
   readonly limits?: Partial<Readonly<Record<MailOp, number>>> | undefined;
   readonly transport?: AccountHttpTransport | undefined;

@@ -1,7 +1,7 @@
 import type { Log } from '../../../shared/guarded.ts';
 import { eventLine, type LoggedEvent } from '../log/event-line.ts';
 import { scrubMailSecrets } from '../log/scrubber/mail-secret-shapes.ts';
-import type { MailAfterSignInHint, Part, PartFactory, PartSetup } from './part.ts';
+import type { Part, PartFactory, PartSetup } from './part.ts';
 
 /** The subsystems that the shipped parts bring into the application. */
 export interface PartServices {
@@ -21,7 +21,7 @@ type Connections = Pick<
 export type MailPartSetup = Connections &
   Pick<PartSetup, 'idleSeconds' | 'windowShown'> & {
     readonly mailKey: Uint8Array;
-    readonly afterSignIn?: MailAfterSignInHint | undefined;
+    readonly afterSignIn?: PartSetup['mailAfterSignIn'];
   };
 
 export type FilesPartSetup = Connections & {

@@ -1,9 +1,9 @@
 import type { Refusal } from '../../../shared/coded-error.ts';
-import type { ConnectionProvider } from '../../../shared/contracts/connection-providers.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { text } from '../../../shared/strict-read.ts';
 import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
 import type { AccountStatement, LocalVimraAccountClient } from '../account/account-client.ts';
+import type { MailAfterSignIn } from '../mail/mail-after-sign-in.ts';
 import type { ProcessLauncher } from '../programs/process-launcher.ts';
 import type { KeyStore } from '../vault/key-store.ts';
 import type { PartKeyPurpose } from './part-keys.ts';
@@ -47,7 +47,7 @@ export interface PartSetup {
   /** The session of the workspace's pages, by which a part knows its callers. */
   readonly pageSession: object;
   readonly log: Log;
-  readonly mailAfterSignIn?: MailAfterSignInHint | undefined;
+  readonly mailAfterSignIn?: Pick<MailAfterSignIn, 'take'> | undefined;
 }
 
 export interface PowerEvents {
@@ -57,11 +57,6 @@ export interface PowerEvents {
 
 export interface NetworkState {
   isOnline(): boolean;
-}
-
-export interface MailAfterSignInHint {
-  /** The address with which the person signed in, once; null when there is no offer. */
-  take(provider: ConnectionProvider): string | null;
 }
 
 /** What a part may use while it runs. */
