@@ -59,7 +59,7 @@ export function mailConnectionsPart(
 ): Part {
   const { idleSeconds, windowShown, mailAfterSignIn } = setup;
   const part = createMailPart({
-    ...connections(setup, MAIL),
+    ...connections(setup, MAIL, mailLogLine),
     mailKey: setup.deriveKey('mailConnections'),
     idleSeconds,
     windowShown,
@@ -72,7 +72,7 @@ function fileConnectionsPart(
   setup: PartSetup,
   services: Omit<PartServices, 'createMailPart' | 'sagemoorWindowPart'>,
 ): Part {
-  const given = connections(setup, CLOUD_FILES);
+  const given = connections(setup, CLOUD_FILES, filesLogLine);
   const { workingCopyRoot: root, log } = setup;
   const workingCopies =
     root === undefined
@@ -98,7 +98,14 @@ function fileConnectionsPart(
   });
 }
 
-function connections(setup: PartSetup, name: string): Connections {
+export const mailLogLine = (event: LoggedEvent) => eventLine(MAIL, event);
+const filesLogLine = (event: LoggedEvent) => eventLine(CLOUD_FILES, event);
+
+function connections(
+  setup: PartSetup,
+  name: string,
+  line: (event: LoggedEvent) => string,
+): Connections {
   const { installationId, keyStore, openExternal, power, network, log } = setup;
   return {
     directory: setup.folderFor(name),
@@ -107,6 +114,6 @@ function connections(setup: PartSetup, name: string): Connections {
     openExternal,
     power,
     network,
-    log: event => log(eventLine(name, event)),
+    log: event => log(line(event)),
   };
 }

@@ -26,16 +26,24 @@ function notOffered(reason: NotOfferedReason): ProviderOffer {
   return Object.freeze({ offered: false, reason });
 }
 
-/** What this build offers on this computer; it is registered with no drive so far. */
-export function localProviderOffers(
-  platform: string = process.platform,
-  mail: ProvidersSettings = resolveMailSettings(),
+function providerOffers(
+  files: ProvidersSettings,
+  mail: ProvidersSettings,
+  platform: string,
 ): LocalShellOffers {
   const offers = ({ microsoft, google }: ProvidersSettings) => ({
     microsoft: providerOffer(microsoft, platform),
     google: providerOffer(google, platform),
   });
-  return deepFreeze({ mail: offers(mail), files: offers(NOT_REGISTERED) });
+  return deepFreeze({ mail: offers(mail), files: offers(files) });
+}
+
+/** What this build offers on this computer; it is registered with no drive so far. */
+export function localProviderOffers(
+  platform: string = process.platform,
+  mail: ProvidersSettings = resolveMailSettings(),
+): LocalShellOffers {
+  return providerOffers(NOT_REGISTERED, mail, platform);
 }
 
 const NONE: ProviderSettings = { clientId: '', offered: false };

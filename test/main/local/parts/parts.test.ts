@@ -2,9 +2,9 @@ import { mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, test, vi } from 'vitest';
-import { eventLine } from '../../../../src/main/local/log/event-line.ts';
 import {
   applicationParts,
+  mailLogLine,
   type PartServices,
 } from '../../../../src/main/local/parts/application-parts.ts';
 import {
@@ -123,7 +123,7 @@ describe('the shipped parts', () => {
     expect(parts.map(({ name }) => name)).toEqual(['mail', 'cloud-files', 'sagemoor-window']);
     expect(log).toHaveBeenCalledWith('mail connect-completed google count=0');
     expect(parts[1]?.scrubOutputLine?.('Bearer abcdefghijklmnop')).not.toContain('abcdef');
-    expect(eventLine('mail', { event: 'renewed', code: '', ms: 412 })).toBe('mail renewed ms=412');
+    expect(mailLogLine({ event: 'renewed', code: '', ms: 412 })).toBe('mail renewed ms=412');
   });
 
   test('the working copies stop even when the cloud files do not', async () => {
