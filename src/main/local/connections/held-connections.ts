@@ -1,4 +1,4 @@
-import { type Refusal, refused } from '../../../shared/coded-error.ts';
+import { type Outcome, type Refusal, refused } from '../../../shared/coded-error.ts';
 import {
   CONNECTION_PROVIDERS,
   type ConnectionProvider,
@@ -18,18 +18,15 @@ import { retrySeconds } from './tokens/waits.ts';
 /** The connections of one kind that this computer holds, such as its mailboxes. */
 export interface HeldConnections<Connection extends KeptConnection, Code extends string> {
   /** Also while the workspace is locked: it tells no more than which there are. */
-  list(): Promise<{ readonly ok: true; readonly held: readonly Connection[] } | Refusal<Code>>;
+  list(): Promise<Outcome<{ readonly held: readonly Connection[] }, Code>>;
   /** Refuses where the connect is cancelled or the workspace locked before all is written. */
   keep(
     brought: BroughtConnection<Connection>,
     signal: AbortSignal,
     decide: (held: Connection | null) => Connection | KeepRefusal,
-  ): Promise<Kept<Connection> | Refusal<Code>>;
+  ): Promise<Outcome<{ readonly record: Connection }, Code>>;
   /** A connection whose grant is to be revoked stays where that does not succeed in time. */
-  disconnect(
-    ask: DisconnectAsk,
-    deadlineAtMs: number,
-  ): Promise<{ readonly ok: true } | Refusal<Code>>;
+  disconnect(ask: DisconnectAsk, deadlineAtMs: number): Promise<Outcome<object, Code>>;
 }
 
 /** Just made; nothing of it is stored yet. */
@@ -47,11 +44,6 @@ export interface DisconnectAsk {
 
 /** Another account is held, which is connected or needs reconnecting. */
 export type KeepRefusal = 'account-exists' | 'other-account';
-
-export interface Kept<Connection> {
-  readonly ok: true;
-  readonly record: Connection;
-}
 
 export interface HeldConnectionsPorts<Connection extends KeptConnection, Code extends string> {
   readonly store: Pick<ConnectionStore<Connection>, 'read' | 'write' | 'remove'>;

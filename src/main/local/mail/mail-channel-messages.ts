@@ -1,4 +1,4 @@
-import type { Refusal } from '../../../shared/coded-error.ts';
+import type { Outcome } from '../../../shared/coded-error.ts';
 import {
   type Fields,
   isAnything,
@@ -81,8 +81,7 @@ export interface MailReplyMembers {
 export type MailGranted<Op extends MailOp = MailOp> = Readonly<{ id: number; ok: true }> &
   MailReplyMembers[Op];
 /** An answer before it has the id of its ask. */
-export type MailReply<Op extends MailOp = MailOp> =
-  (Readonly<{ ok: true }> & MailReplyMembers[Op]) | Refusal<MailRefusalCode>;
+export type MailReply<Op extends MailOp = MailOp> = Outcome<MailReplyMembers[Op], MailRefusalCode>;
 export type MailRefusal = ChannelRefusal<MailRefusalCode>;
 export type MailAnswer<Op extends MailOp = MailOp> = MailGranted<Op> | MailRefusal;
 

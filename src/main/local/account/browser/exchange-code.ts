@@ -22,7 +22,7 @@ export interface CodeExchange extends ReturnedCode {
   readonly signal: AbortSignal;
 }
 
-export interface TokenAnswer {
+export interface ExchangedTokens {
   readonly tokens: Fields;
   /** The time on the directory's clock, as its header says it. */
   readonly date: string | null;
@@ -32,7 +32,7 @@ export interface TokenAnswer {
 export async function exchangeCode(
   transport: AccountHttpTransport,
   { tokenUrl, clientId, scopes, timeoutMs, signal, ...returned }: CodeExchange,
-): Promise<Outcome<TokenAnswer, 'sign-in-cancelled' | 'sign-in-failed'>> {
+): Promise<Outcome<ExchangedTokens, 'sign-in-cancelled' | 'sign-in-failed'>> {
   const form = codeForm(clientId, scopes, returned);
   const limits = { maxAnswerBytes: MAX_TOKEN_ANSWER_BYTES, timeoutMs, signal };
   const answer = await transport.send(formRequest(tokenUrl, form, limits));

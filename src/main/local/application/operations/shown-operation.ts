@@ -1,9 +1,8 @@
+import type { Outcome } from '../../../../shared/coded-error.ts';
 import type { OperationResult } from '../../../../shared/contracts/local-window-contract.ts';
 import { pauseText } from '../../engine/window-pauses.ts';
 import type { ApplicationCore } from '../application-core.ts';
 import type { Operation } from '../application-state.ts';
-
-type Outcome = { readonly ok: true } | { readonly ok: false; readonly code: string };
 
 export const OPERATION_FAILED = {
   backup: 'LOCAL_BACKUP_FAILED',

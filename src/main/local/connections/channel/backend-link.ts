@@ -1,4 +1,4 @@
-import { type Refusal, refused } from '../../../../shared/coded-error.ts';
+import { type Outcome, refused } from '../../../../shared/coded-error.ts';
 import { MESSAGE } from '../../../../shared/contracts/child-protocol.ts';
 import { safely } from '../../../../shared/guarded.ts';
 import { type Fields, isRecord, parseJson, whole } from '../../../../shared/strict-read.ts';
@@ -61,7 +61,7 @@ export interface AnyAsk<Op extends string> {
 }
 
 /** An answer without the id of its ask. */
-export type Reply<Code extends string> = ({ readonly ok: true } & Fields) | Refusal<Code>;
+export type Reply<Code extends string> = Outcome<Fields, Code>;
 
 /** One launched backend, with the asks of it that wait for an answer. */
 interface Attachment {
