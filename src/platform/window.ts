@@ -5,6 +5,7 @@ import type { Arguments, Host } from './host.ts';
 import type { Page, PageKeeper, PageOptions } from './pages.ts';
 import type { Bounds, WindowAction, WindowState } from './protocol.ts';
 import type { EmbeddedView } from './views.ts';
+import { windowState } from './window-state.ts';
 
 export interface WindowOptions {
   readonly width: number;
@@ -188,55 +189,30 @@ export function openWindow(
     tellEnd = resolve;
   });
 
-  // What was ordered holds for readers until the host has answered the last order; what the host
-  // says is told to listeners in its own order.
-  let told: WindowState | null = null;
-  let state: WindowState = {
-    bounds: { x: options.x ?? 0, y: options.y ?? 0, width, height },
-    visible: false,
-    minimized: false,
-    maximized: false,
-    fullScreen: false,
-    focused: false,
-  };
-  let unanswered = 0;
+  const state = windowState({
+    host,
+    window: id,
+    first: {
+      bounds: { x: options.x ?? 0, y: options.y ?? 0, width, height },
+      visible: false,
+      minimized: false,
+      maximized: false,
+      fullScreen: false,
+      focused: false,
+    },
+    tell: events.tell,
+  });
 
-  function changed(next: WindowState) {
-    if (isDestroyed) return;
-    const before = told;
-    told = next;
-    if (unanswered === 0) state = next;
-    if (before !== null) for (const name of changes(before, next)) events.tell(name);
-  }
-
-  /** Rejects when the host could not do it. */
-  async function order<Op extends WindowOrder>(
-    op: Op,
-    args: Omit<Arguments<Op>, 'window'>,
-    expected: Partial<WindowState>,
-  ): Promise<void> {
-    state = { ...state, ...expected };
-    unanswered += 1;
-    let answer: WindowState | null = null;
-    try {
-      answer = await host.call(op, { window: id, ...args } as Arguments<Op>);
-    } finally {
-      unanswered -= 1;
-      if (answer !== null) changed(answer);
-      else if (unanswered === 0 && told !== null) state = told;
-    }
-  }
-
-  /** A window that the host cannot change stays as it is, and the mirror with it. */
+  /** A window that the host cannot change stays as it is, also for its readers. */
   function act(action: WindowAction, expected: Partial<WindowState> = {}) {
     requireAlive();
     if (!STAYS_IN_PLACE.includes(action)) events.tell('placed');
-    order('window.do', { action }, expected).catch(() => {});
+    state.order('window.do', { action }, expected).catch(() => {});
   }
 
   function set(features: Omit<Arguments<'window.set'>, 'window'>) {
     requireAlive();
-    order('window.set', features, {}).catch(() => {});
+    state.order('window.set', features).catch(() => {});
   }
 
   function requireAlive() {
@@ -281,6 +257,7 @@ export function openWindow(
   function ended() {
     if (isDestroyed) return;
     isDestroyed = true;
+    state.end();
     adopt(null);
     for (const view of [...views]) leave(view);
     tellEnd();
@@ -300,7 +277,7 @@ export function openWindow(
     minimize: unlessRefused('minimize', () => act('minimize', { minimized: true, focused: false })),
     maximize: unlessRefused('maximize', () => act('maximize', { maximized: true })),
     restore: unlessRefused('restore', () =>
-      act('restore', state.minimized ? { minimized: false } : { maximized: false }),
+      act('restore', state.now().minimized ? { minimized: false } : { maximized: false }),
     ),
     setFullScreen: unlessRefused('setFullScreen', (on: boolean) =>
       act(on ? 'enter-full-screen' : 'leave-full-screen'),
@@ -311,22 +288,22 @@ export function openWindow(
     }),
 
     isDestroyed: () => isDestroyed,
-    isVisible: () => !isDestroyed && state.visible,
-    isMinimized: () => !isDestroyed && state.minimized,
-    isMaximized: () => !isDestroyed && state.maximized,
-    isFullScreen: () => !isDestroyed && state.fullScreen,
+    isVisible: () => !isDestroyed && state.now().visible,
+    isMinimized: () => !isDestroyed && state.now().minimized,
+    isMaximized: () => !isDestroyed && state.now().maximized,
+    isFullScreen: () => !isDestroyed && state.now().fullScreen,
     isSimpleFullScreen: () => !isDestroyed && isSimpleFullScreen,
-    isFocused: () => !isDestroyed && state.focused,
+    isFocused: () => !isDestroyed && state.now().focused,
     isEnabled: () => !isDestroyed && isEnabled,
     parent: () => parent,
-    bounds: () => state.bounds,
+    bounds: () => state.now().bounds,
     minimumSize: () => minimum,
 
     setBounds(change: Partial<Bounds>) {
       requireAlive();
       events.tell('placed');
-      const bounds = { ...state.bounds, ...change };
-      order('window.place', { bounds }, { bounds }).catch(() => {});
+      const bounds = { ...state.now().bounds, ...change };
+      state.order('window.place', { bounds }, { bounds }).catch(() => {});
     },
     setTitle: (title: string) => set({ title }),
     setParent(next: Window | null) {
@@ -340,7 +317,7 @@ export function openWindow(
     setAlwaysOnTop: unlessRefused('setAlwaysOnTop', (alwaysOnTop: boolean) => set({ alwaysOnTop })),
     async setContentProtection(hiddenFromCapture: boolean) {
       requireAlive();
-      await order('window.set', { hiddenFromCapture }, {});
+      await state.order('window.set', { hiddenFromCapture });
     },
     flashFrame: unlessRefused('flashFrame', (on: boolean) => {
       requireAlive();
@@ -371,9 +348,8 @@ export function openWindow(
     destroy,
   });
 
-  order(
-    'window.create',
-    {
+  state
+    .order('window.create', {
       page: page.id,
       width,
       height,
@@ -392,9 +368,8 @@ export function openWindow(
       background,
       waits: options.show === false,
       ...(options.icon === undefined ? {} : { icon: options.icon }),
-    },
-    {},
-  ).catch(() => {});
+    })
+    .catch(() => {});
   adopt(options.parent ?? null);
 
   return Object.freeze({
@@ -404,7 +379,7 @@ export function openWindow(
     },
     shows: (asked: Page) => asked === page || views.some(view => view.page === asked),
     askToClose,
-    changed,
+    changed: state.changed,
     drag() {
       events.tell('will-move');
       host.tell('window.drag', { window: id });
@@ -412,27 +387,4 @@ export function openWindow(
     sessionEnds: () => events.tell('session-end'),
     ended,
   });
-}
-
-type WindowOrder = 'window.create' | 'window.do' | 'window.place' | 'window.set';
-
-type StateEvent = Exclude<
-  keyof WindowEvents,
-  'close' | 'closed' | 'session-end' | 'will-move' | 'placed'
->;
-
-function changes(from: WindowState, to: WindowState): readonly StateEvent[] {
-  const turned = (name: 'visible' | 'minimized' | 'maximized' | 'fullScreen' | 'focused') =>
-    from[name] !== to[name];
-  const [old, now] = [from.bounds, to.bounds];
-  const told: (StateEvent | false)[] = [
-    turned('visible') && (to.visible ? 'show' : 'hide'),
-    turned('minimized') && (to.minimized ? 'minimize' : 'restore'),
-    turned('maximized') && (to.maximized ? 'maximize' : 'unmaximize'),
-    turned('fullScreen') && (to.fullScreen ? 'enter-full-screen' : 'leave-full-screen'),
-    turned('focused') && (to.focused ? 'focus' : 'blur'),
-    (old.x !== now.x || old.y !== now.y) && 'move',
-    (old.width !== now.width || old.height !== now.height) && 'resize',
-  ];
-  return told.filter(name => name !== false);
 }
