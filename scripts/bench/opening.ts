@@ -14,6 +14,8 @@ import { openProgram } from './opening/opened-program.ts';
 
 const PIN = '493120';
 const RUNS = 9;
+/** Who has changed nothing on the screen for so long has done its work. */
+const QUIET_MS = 2000;
 /** By then a page has all that it loads. */
 const IDLE_MS = 5000;
 
@@ -49,8 +51,8 @@ async function measure() {
     program.send(step);
     await once(program, 'message');
   };
-  const settled = () => {
-    watcher.stdin.write('\n');
+  const settled = (quietMs = QUIET_MS) => {
+    watcher.stdin.write(`${quietMs}\n`);
     return line();
   };
   await once(program, 'message');
@@ -63,10 +65,12 @@ async function measure() {
     await ask('lock');
     await settled();
     // In turns, so that whatever else the computer does weighs on both alike.
-    hashes.push(await medianMs(1, hashPin));
+    const hash = await medianMs(1, hashPin);
+    hashes.push(hash);
     execFileSync('xdotool', ['type', PIN], { env });
     await wait(500);
-    const seen = settled();
+    // The card stands still while the PIN is hashed, which may take longer this time.
+    const seen = settled(QUIET_MS + Math.round(2 * hash));
     await wait(50);
     const enter = Date.now();
     execFileSync('xdotool', ['key', 'Return'], { env });

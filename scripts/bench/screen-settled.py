@@ -1,4 +1,4 @@
-"""At each line that it reads: says when the screen first looked as it then stays."""
+"""At each line that it reads: says when the screen first looked as it then stays for so many ms."""
 
 import sys
 import time
@@ -10,7 +10,6 @@ except ImportError:
 
 # So much may still change: the caret blinks, and a clock goes on.
 LIKE = 0.99
-QUIET_SECONDS = 2
 LONGEST_SECONDS = 30
 
 application = QGuiApplication(sys.argv)
@@ -28,10 +27,11 @@ def are_alike(one, other):
 
 
 print("ready", flush=True)
-for _ in sys.stdin:
+for line in sys.stdin:
+    quiet_seconds = int(line) / 1000
     begin = changed = time.time()
     pictures = [(begin, look())]
-    while time.time() < min(changed + QUIET_SECONDS, begin + LONGEST_SECONDS):
+    while time.time() < min(changed + quiet_seconds, begin + LONGEST_SECONDS):
         picture = look()
         if not are_alike(picture, pictures[-1][1]):
             changed = time.time()
