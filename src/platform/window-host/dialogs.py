@@ -3,7 +3,7 @@
 import os
 
 from qt import QtCore, QtWidgets
-from windows import windows
+from window import windows
 from wire import Later, operation
 
 Qt = QtCore.Qt

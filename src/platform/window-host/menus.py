@@ -6,7 +6,8 @@ import mac
 from pages import Action
 from pictures import icon_from
 from qt import QtCore, QtGui, QtWidgets
-from windows import Window, share_actions
+from window import Window
+from windows import share_actions
 from wire import Later, Numbered, operation, tell
 
 Tray = QtWidgets.QSystemTrayIcon

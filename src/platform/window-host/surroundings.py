@@ -3,7 +3,7 @@
 import bus
 from addresses import text_of
 from qt import QtCore, QtGui
-from windows import bounds_of
+from window import bounds_of
 from wire import Refusal, operation, tell
 
 Application = QtGui.QGuiApplication

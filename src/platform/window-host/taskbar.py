@@ -4,7 +4,7 @@ import ctypes
 import sys
 import uuid
 
-from windows import windows
+from window import windows
 from wire import operation
 
 TASKBAR_LIST = "56fdf344-fd6d-11d0-958a-006097c9a090"

@@ -1,277 +1,20 @@
-"""Windows, each filled by a page, and the views that stand above that page."""
+"""What the main side does with windows, and with the views that stand above their pages."""
 
-import ctypes
-import sys
-
-import mac
-from page_view import UNSEEN, is_on_screen
 from pages import destroy_page, pages
 from qt import QtCore, QtGui, QtWidgets
-from wire import Numbered, Refusal, operation, tell
+from window import TITLE_HEIGHT, Hint, Window, change_flags, hide_from_capture, once_replaced
+from window import shared, windows
+from wire import operation
 
 Qt = QtCore.Qt
-Edge = Qt.Edge
-Hint = Qt.WindowType
-State = Qt.WindowState
 # What Qt takes for no limit.
 LARGEST = 0xFFFFFF
-# More than a title bar takes: above the edge of a small screen nobody could reach it.
-TITLE_HEIGHT = 40
-# A window manager brings a window up a moment after it was asked for, seldom this late.
-SOON_MS = 15
-MOST_COMING_MS = 300
-# Of a window without a frame.
-EDGE_WIDTH = 6
-# The states that a window may lack, and the buttons of its frame.
-STATES = {
-    "minimize": State.WindowMinimized,
-    "maximize": State.WindowMaximized,
-    "enter-full-screen": State.WindowFullScreen,
-}
+# The buttons of a frame.
 BUTTONS = {
     "minimize": Hint.WindowMinimizeButtonHint,
     "maximize": Hint.WindowMaximizeButtonHint,
     "close": Hint.WindowCloseButtonHint,
 }
-
-windows = Numbered()
-# The application's menu, and those of its actions that have shortcuts.
-shared = {"menu": None, "actions": []}
-
-
-def bounds_of(rectangle):
-    return dict(zip(("x", "y", "width", "height"), rectangle.getRect()))
-
-
-class Window(QtWidgets.QWidget):
-    def __init__(self, number, page, lacks):
-        super().__init__()
-        self.number = number
-        self.page = page
-        self.lacks = lacks
-        self.resizable = True
-        self.takes_input = True
-        self.is_leaving = False
-        self.last_press = QtCore.QElapsedTimer()
-        # Where it stays if it cannot be moved. Its new size may come long before its new place.
-        self.placed = None
-        self.resized = QtCore.QTimer(singleShot=True, interval=500)
-        self.resized.timeout.connect(self._note_place)
-        # How it filled the screen before it was minimized or went to full screen: Qt forgets it.
-        self.before_minimized = State.WindowNoState
-        # For a moment the window system may call it a plain window, and then minimized once more.
-        self.just_minimized = QtCore.QTimer(singleShot=True, interval=500)
-        self.before_full_screen = State.WindowNoState
-        self.before_simple_full_screen = None
-        self.hidden_from_capture = False
-        self.told = None
-        # Many changes come together: a maximized window moves, grows and changes its state.
-        self.news = QtCore.QTimer(singleShot=True, interval=0)
-        self.news.timeout.connect(self._tell_change)
-        page.view.setParent(self)
-        self.addActions(shared["actions"])
-
-    def state(self):
-        """For an answer or as news: the main side knows it from then on."""
-        self.told = {
-            "bounds": bounds_of(self.geometry()),
-            "visible": self.is_wanted(),
-            "minimized": self.isMinimized(),
-            "maximized": self.isMaximized(),
-            "fullScreen": self.isFullScreen(),
-            "focused": self.is_wanted() and self.isActiveWindow(),
-        }
-        return self.told
-
-    def _tell_change(self):
-        before = self.told
-        if self.state() != before:
-            tell("window.changed", window=self.number, state=self.told)
-
-    def event(self, event):
-        self.news.start()
-        handle = self.windowHandle()
-        if event.type() == QtCore.QEvent.Type.WinIdChange and handle is not None:
-            # The first page on the screen gives the window a new handle, which fills nothing yet
-            # and knows no smaller place to come back to.
-            if self.isMaximized():
-                handle.setGeometry(self.normalGeometry())
-            handle.setWindowStates(self.windowState())
-            if self.hidden_from_capture:
-                hide_from_capture(self, True)
-        return super().event(event)
-
-    def changeEvent(self, event):
-        if event.type() != QtCore.QEvent.Type.WindowStateChange:
-            return
-        before = event.oldState()
-        is_new = not before & State.WindowMinimized and not self.just_minimized.isActive()
-        if self.isMinimized() and is_new:
-            self.before_minimized = before
-            self.just_minimized.start()
-        if any(self.windowState() & STATES[name] for name in self.lacks if name in STATES):
-            QtCore.QTimer.singleShot(0, lambda: self._take_back(before))
-
-    def _take_back(self, before):
-        """The window manager asked nobody; but a child goes along when its parent is minimized."""
-        parent = self.parentWidget()
-        if parent is None or not parent.isMinimized():
-            self.become(before)
-
-    def moveEvent(self, _event):
-        if "move" in self.lacks:
-            QtCore.QTimer.singleShot(0, self._stay)
-
-    def _stay(self):
-        """One that changes its size too was not moved: it grows, or fills the screen."""
-        if not self.fills_screen() and self.size() == self.placed.size():
-            self.setGeometry(self.placed)
-
-    def _note_place(self):
-        if not self.fills_screen():
-            self.placed = self.geometry()
-
-    def fills_screen(self):
-        return self.isMaximized() or self.isFullScreen()
-
-    def resizeEvent(self, _event):
-        if self.number in windows:  # Else its page is gone, and it stays for a last moment.
-            self.page.view.resize(self.size())
-            self.resized.start()
-
-    def grasped_edges(self):
-        """Those of a window without a frame that the pointer holds."""
-        has_frame = not self.windowFlags() & Hint.FramelessWindowHint
-        if has_frame or self.fills_screen() or not self.resizable:
-            return Edge(0)
-        at, size = self.mapFromGlobal(QtGui.QCursor.pos()), self.size()
-        distances = {
-            Edge.LeftEdge: at.x(),
-            Edge.TopEdge: at.y(),
-            Edge.RightEdge: size.width() - at.x(),
-            Edge.BottomEdge: size.height() - at.y(),
-        }
-        edges = Edge(0)
-        for edge, distance in distances.items():
-            if distance <= EDGE_WIDTH:
-                edges |= edge
-        return edges
-
-    def pressed_twice(self):
-        """As on the system's own title bars, the second press fills the screen."""
-        is_second = self.last_press.isValid() and not self.last_press.hasExpired(
-            QtWidgets.QApplication.doubleClickInterval()
-        )
-        self.last_press.invalidate() if is_second else self.last_press.start()
-        return is_second
-
-    def closeEvent(self, event):
-        event.ignore()
-        if "close" not in self.lacks:
-            tell("window.closing", window=self.number)
-
-    def focused_page(self):
-        """The page that the person works in: a view or the window's own."""
-        focus = self.focusWidget()
-        for page in pages.values():
-            if focus is not None and page.view.isAncestorOf(focus):
-                return page
-        return self.page
-
-    def paint_unseen(self):
-        """Else a window that waits to be seen would come up blank, while its page begins to paint."""
-        if not self.isVisible():
-            self.setAttribute(UNSEEN)
-            self.show()
-
-    def come_up(self):
-        if self.isMinimized():
-            self.restore()
-        self.come_on_screen()
-
-    def come_on_screen(self):
-        if self.testAttribute(UNSEEN):
-            self.hide()
-            self.setAttribute(UNSEEN, False)
-        self.show()
-
-    def is_wanted(self):
-        return is_on_screen(self) and not self.is_leaving
-
-    def is_coming(self):
-        is_asked_for = self.is_wanted() and not self.isMinimized()
-        return is_asked_for and not self.windowHandle().isExposed()
-
-    def leave(self):
-        self.is_leaving = True
-        once_replaced(lambda: self.is_leaving and self.hide())
-
-    def minimize(self):
-        self.setWindowState(self.windowState() | State.WindowMinimized)
-
-    def maximize(self):
-        self.setWindowState(State.WindowMaximized)
-
-    def zoom(self):
-        (self.restore if self.isMaximized() else self.maximize)()
-
-    def restore(self):
-        self.become(self.before_minimized if self.isMinimized() else State.WindowNoState)
-
-    def enter_full_screen(self):
-        if not self.isFullScreen():
-            self.before_full_screen = self.windowState() & ~State.WindowMinimized
-            self.setWindowState(State.WindowFullScreen)
-
-    def leave_full_screen(self):
-        if self.isFullScreen():
-            self.become(self.before_full_screen)
-
-    def enter_simple_full_screen(self):
-        if self.before_simple_full_screen is None:
-            self.before_simple_full_screen = self.geometry(), self.windowFlags()
-            change_flags(self, self.windowFlags() | Hint.FramelessWindowHint)
-            self.setGeometry(self.screen().geometry())
-
-    def leave_simple_full_screen(self):
-        if self.before_simple_full_screen is not None:
-            geometry, flags = self.before_simple_full_screen
-            self.before_simple_full_screen = None
-            change_flags(self, flags)
-            self.setGeometry(geometry)
-
-    def become(self, state):
-        self.resized.stop()  # It still has the size that it leaves.
-        self.setWindowState(state)
-        self.activateWindow()
-
-    def place(self, x, y, width, height):
-        asked_for = QtCore.QRect(x, y, width, height)
-        has_title = not self.windowFlags() & Hint.FramelessWindowHint
-        if has_title:
-            y, height = below_title(asked_for)
-        if not self.resizable:
-            self.setFixedSize(width, height)
-        self.placed = QtCore.QRect(x, y, width, height)
-        self.setGeometry(self.placed)
-        # Beside its title bar there is no room left: only the window manager lays both exactly.
-        if has_title and self.resizable and asked_for.contains(free_around(asked_for)):
-            self.maximize()
-
-
-def once_replaced(run):
-    """Runs it when what takes the window's place is seen, else the desktop would shine through."""
-    waited = QtCore.QElapsedTimer()
-    waited.start()
-
-    def look():
-        is_one_coming = any(window.is_coming() for window in windows.values())
-        if is_one_coming and not waited.hasExpired(MOST_COMING_MS):
-            QtCore.QTimer.singleShot(SOON_MS, look)
-        else:
-            run()
-
-    QtCore.QTimer.singleShot(SOON_MS, look)
 
 
 def share_actions(menu, actions):
@@ -323,24 +66,6 @@ def stay_on_top(window, on):
     change_flags(window, others | Hint.WindowStaysOnTopHint if on else others)
 
 
-def change_flags(window, flags):
-    """Without taking the window away for a moment, as Qt's widgets would."""
-    window.overrideWindowFlags(flags)
-    window.windowHandle().setFlags(flags)
-
-
-def hide_from_capture(window, hidden):
-    if sys.platform == "win32":
-        only_on_screen = 0x11
-        affinity = only_on_screen if hidden else 0
-        ctypes.windll.user32.SetWindowDisplayAffinity(int(window.winId()), affinity)
-    elif sys.platform == "darwin":
-        mac.hide_from_capture(int(window.winId()), hidden)
-    elif hidden:
-        raise Refusal("unsupported")
-    window.hidden_from_capture = hidden
-
-
 FEATURES = {
     "title": Window.setWindowTitle,
     "minimum": set_minimum,
@@ -355,18 +80,6 @@ FEATURES = {
 def set_features(window, features):
     for name, value in features.items():
         FEATURES[name](window, value)
-
-
-def free_around(bounds):
-    """What windows may cover of the screen that the bounds lie on."""
-    screens = QtGui.QGuiApplication
-    return (screens.screenAt(bounds.center()) or screens.primaryScreen()).availableGeometry()
-
-
-def below_title(bounds):
-    """Where a window without a frame reaches the top, one with a title bar cannot stand."""
-    missing = max(0, free_around(bounds).y() + TITLE_HEIGHT - bounds.y())
-    return bounds.y() + missing, max(bounds.height() - missing, 1)
 
 
 def middle_of_screen(width, height, has_title):
