@@ -61,7 +61,7 @@ export interface WindowState {
   readonly focused: boolean;
 }
 
-interface Size {
+export interface Size {
   readonly width: number;
   readonly height: number;
 }

@@ -3,7 +3,7 @@ import { DesktopError } from './desktop-error.ts';
 import { type Cancellable, cancellable, emitter, type Heard, heard } from './events.ts';
 import type { Arguments, Host } from './host.ts';
 import type { Page, PageKeeper, PageOptions } from './pages.ts';
-import type { Bounds, WindowAction, WindowState } from './protocol.ts';
+import type { Bounds, Size, WindowAction, WindowState } from './protocol.ts';
 import type { EmbeddedView } from './views.ts';
 import { windowState } from './window-state.ts';
 
@@ -84,7 +84,7 @@ export interface Window extends Heard<WindowEvents> {
   isEnabled(): boolean;
   parent(): Window | null;
   bounds(): Bounds;
-  minimumSize(): Pick<Bounds, 'width' | 'height'>;
+  minimumSize(): Size;
 
   setBounds(bounds: Partial<Bounds>): void;
   setTitle(title: string): void;

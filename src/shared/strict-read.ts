@@ -63,6 +63,11 @@ export function isRecord(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
+/** What is no record has no members: for options, which may be absent or anything. */
+export function fieldsOf(value: unknown): Fields {
+  return isRecord(value) ? value : {};
+}
+
 /** What a page may hand over: a record without a prototype of its own, so without hidden behaviour. */
 export function isPlainRecord(value: unknown): value is Fields {
   if (!isRecord(value)) return false;

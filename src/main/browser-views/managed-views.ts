@@ -4,8 +4,8 @@ import type {
   PageModuleGround,
 } from '../local/shell-profile/desktop-shell/page-modules.ts';
 import type { OfficeLauncher } from '../local/shell-profile/doors/program-launches.ts';
-import { answerViewRequests } from './channels/answer-views.ts';
-import { type PartitionRules, viewMaking } from './channels/create-view.ts';
+import { answerViewRequests } from './channels/answer-view-requests.ts';
+import { type PartitionRules, viewMaker } from './channels/create-view.ts';
 import { addressRules } from './contents/address-rules.ts';
 import { findInPage } from './contents/find-in-page.ts';
 import { safetyDecisions } from './contents/safety-decisions.ts';
@@ -54,7 +54,7 @@ export function createManagedViews(
   const contents = viewContents({ registry, editors, rules, safety, loads, find });
   const parking = viewParking({ registry, placement, contents, clock });
   const shared = { registry, placement, parking, loads, editors, closedEditors };
-  const create = viewMaking({ ...ports, ...shared, desktop, contents });
+  const create = viewMaker({ ...ports, ...shared, desktop, contents });
   answerViewRequests({ ...shared, channels: desktop.channels, hosts, create, find });
 
   const destroyAll = () => registry.destroyRecordsWhere(() => true);

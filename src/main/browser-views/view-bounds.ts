@@ -1,4 +1,4 @@
-import type { Bounds } from '../../platform/windows.ts';
+import type { Bounds, Size } from '../../platform/windows.ts';
 import type { Fields } from '../../shared/strict-read.ts';
 import { isFiniteNumber } from '../../shared/strict-read.ts';
 import type { CssBounds } from './view-record.ts';
@@ -20,7 +20,7 @@ const MOST_PIXELS = 8192;
 export function safeBounds(
   { x, y, width, height }: CssBounds,
   zoom: number,
-  host: Pick<Bounds, 'width' | 'height'>,
+  host: Size,
 ): Bounds | null {
   if (width < 1 || height < 1 || width * zoom < 1 || height * zoom < 1) return null;
   // Each edge by itself, so that views beside each other leave no gap.

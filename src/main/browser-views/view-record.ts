@@ -1,5 +1,5 @@
 import type { EmbeddedView } from '../../platform/views.ts';
-import type { Window } from '../../platform/windows.ts';
+import type { Bounds, Window } from '../../platform/windows.ts';
 import type { WordEditor } from './editors/word-editors.ts';
 
 /** A page from outside, laid over the page that asked for it. */
@@ -22,12 +22,7 @@ export interface ViewRecord {
 }
 
 /** In pixels of the host's page, at its own zoom. */
-export interface CssBounds {
-  readonly x: number;
-  readonly y: number;
-  readonly width: number;
-  readonly height: number;
-}
+export type CssBounds = Bounds;
 
 export function isWordEditor(
   record: ViewRecord,

@@ -1,4 +1,4 @@
-import type { Window } from '../../platform/windows.ts';
+import type { Size, Window } from '../../platform/windows.ts';
 import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
 import { safely } from '../../shared/guarded.ts';
 import type { WorkspacePage } from './workspace-page.ts';
@@ -14,9 +14,7 @@ export function clampZoom(factor: number): number {
 }
 
 /** As the window's page measures. */
-export function contentBoundsSizeInCssPixels(
-  window: Window | null,
-): { readonly width: number; readonly height: number } | null {
+export function contentBoundsSizeInCssPixels(window: Window | null): Size | null {
   if (window === null || window.isDestroyed()) return null;
   const { width, height } = window.bounds();
   const zoom = windowZoomFactor(window);

@@ -1,5 +1,5 @@
 import type { Display } from '../../platform/displays.ts';
-import type { Bounds } from '../../platform/windows.ts';
+import type { Bounds, Size } from '../../platform/windows.ts';
 import { type Guarded, isFiniteNumber, type record } from '../../shared/strict-read.ts';
 import { type DisplayRow, groupDisplaysByRow } from '../main-window/display-rows.ts';
 import {
@@ -8,8 +8,6 @@ import {
   MAIN_WINDOW_MIN_WIDTH,
 } from '../main-window/window-places.ts';
 import { around } from '../utils/rectangles.ts';
-
-type Size = Pick<Bounds, 'width' | 'height'>;
 
 const isPercentage = (value: unknown): value is number =>
   isFiniteNumber(value) && value >= 0 && value <= 100;

@@ -1,5 +1,5 @@
 import { deepFreeze } from '../../shared/deep-freeze.ts';
-import { isRecord } from '../../shared/strict-read.ts';
+import { fieldsOf } from '../../shared/strict-read.ts';
 import { isIpLiteralHostname } from '../radio/ip-addresses.ts';
 import { isLocalHttpUrl, parseUrl } from './addresses.ts';
 import { domainPattern, matchesDomainList } from './domain-list.ts';
@@ -100,7 +100,7 @@ export function normalizePaymentSecurityPolicy(
   value: unknown,
   fallback: PaymentSecurityPolicy = PAYMENT_POLICY_DEFAULTS,
 ): PaymentSecurityPolicy {
-  const given = isRecord(value) ? value : {};
+  const given = fieldsOf(value);
   const mode = given.mode ?? fallback.mode;
   return deepFreeze({
     mode: mode === 'allowlist' || mode === 'block' ? mode : 'monitor',

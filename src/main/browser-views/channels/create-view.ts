@@ -15,7 +15,7 @@ import type { Parking } from '../parking.ts';
 import type { ViewPlacement } from '../view-placement.ts';
 import { isWordEditor, type ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
-import { isSafeId, MAX_MANAGED_BROWSER_VIEWS, refuse, SUCCESS } from './view-answers.ts';
+import { isSafeId, MAX_MANAGED_BROWSER_VIEWS, refuse, SUCCESS } from './answer-forms.ts';
 
 /** What stands around every partition before it shows its first page. */
 export interface PartitionRules {
@@ -24,7 +24,7 @@ export interface PartitionRules {
   readonly downloadRouting: DownloadRouting;
 }
 
-export interface ViewMakingPorts extends PartitionRules {
+export interface ViewMakerPorts extends PartitionRules {
   readonly desktop: Pick<PageModuleGround['desktop'], 'sessions' | 'views'>;
   readonly registry: ViewRegistry;
   readonly placement: ViewPlacement;
@@ -35,10 +35,10 @@ export interface ViewMakingPorts extends PartitionRules {
   readonly closedEditors: ClosedEditors;
 }
 
-export type ViewMaking = (host: Window, options: Fields) => { readonly success: boolean };
+export type ViewMaker = (host: Window, options: Fields) => { readonly success: boolean };
 
 /** A page asks for a view: it gets a new one, or the one that another window sent it. */
-export function viewMaking(ports: ViewMakingPorts): ViewMaking {
+export function viewMaker(ports: ViewMakerPorts): ViewMaker {
   const { desktop, registry, placement, parking, contents, loads, editors, closedEditors } = ports;
 
   return (host, options) => {

@@ -8,10 +8,10 @@ import type { Log } from '../../../shared/guarded.ts';
 import { type InterfaceLanguage, isInterfaceLanguage } from '../../../shared/interface-language.ts';
 import { serialQueue } from '../../../shared/queues.ts';
 import {
+  fieldsOf,
   type Guard,
   isBoolean,
   isFiniteNumber,
-  isRecord,
   nullable,
   oneOf,
   parseJson,
@@ -146,7 +146,7 @@ export async function openLocalShellSettings(options: {
 /** Each member is judged alone, so that one damaged value costs no other. */
 function readValues(json: string | Uint8Array): Values {
   const parsed = parseJson(json);
-  const given = isRecord(parsed) ? parsed : {};
+  const given = fieldsOf(parsed);
   const read = <T>(name: keyof Values, guard: Guard<T>) => {
     const value = given[name];
     return guard(value) ? value : undefined;

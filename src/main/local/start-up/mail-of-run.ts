@@ -1,5 +1,5 @@
 import type { LocalShellOffers } from '../../../shared/contracts/local-shell-contract.ts';
-import { isRecord, parseJson } from '../../../shared/strict-read.ts';
+import { fieldsOf, parseJson } from '../../../shared/strict-read.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import { type MailSettings, resolveMailSettings } from '../mail/mail-provider-settings.ts';
 import { localProviderOffers } from '../parts/provider-offers.ts';
@@ -22,7 +22,7 @@ export function mailOfRun(
 ): MailOfRun {
   const { KELVORA_MAIL_PROVIDERS: played } = environment;
   const given = config.development && played ? parseJson(played) : {};
-  const mailSettings = resolveMailSettings(isRecord(given) ? given : {}, {
+  const mailSettings = resolveMailSettings(fieldsOf(given), {
     allowLoopbackHttp: config.development,
   });
   const { registerAs } = accountOfRun(config, environment);

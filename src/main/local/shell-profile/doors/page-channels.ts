@@ -1,5 +1,5 @@
 import type { ChannelEvent, Channels } from '../../../../platform/channels.ts';
-import { untrustedSender } from '../../../browser-views/channels/view-answers.ts';
+import { untrustedSender } from '../../../browser-views/channels/answer-forms.ts';
 import type { PageGate } from '../page-gate.ts';
 import type { PageCall } from './channel-rules/channel-rule.ts';
 import { type DragOutPorts, dragOutRules } from './channel-rules/drag-out.ts';

@@ -1,4 +1,4 @@
-import { type Fields, isRecord, text } from '../../../shared/strict-read.ts';
+import { fieldsOf, text } from '../../../shared/strict-read.ts';
 import { WHATSAPP_PARTITION } from '../../web-safety/browser-partitions.ts';
 import type { FindInPage } from '../contents/find-in-page.ts';
 import { sanitizePdfOptions, sanitizePrintOptions } from '../contents/print-options.ts';
@@ -14,9 +14,9 @@ import {
   type RecordAnswer,
   refuse,
   SUCCESS,
-} from './view-answers.ts';
+} from './answer-forms.ts';
 
-export interface ViewPagePorts {
+export interface PageAnswerPorts {
   readonly registry: ViewRegistry;
   readonly loads: Pick<ViewLoads, 'load'>;
   readonly find: FindInPage;
@@ -34,7 +34,7 @@ const FIND_ENDS: ReadonlyMap<unknown, Parameters<FindInPage['stop']>[1]> = new M
 ] as const);
 
 /** What a browser's buttons and menus do with the page that they stand around. */
-export function viewPages({ registry, loads, find }: ViewPagePorts): Answers<PageRequest> {
+export function pageAnswers({ registry, loads, find }: PageAnswerPorts): Answers<PageRequest> {
   const { own, ownUnlessEditor } = ownViews(registry);
   /** The messaging site has a search of its own. */
   const searched = (answer: RecordAnswer) =>
@@ -63,7 +63,7 @@ export function viewPages({ registry, loads, find }: ViewPagePorts): Answers<Pag
       return SUCCESS;
     }),
     reload: ownUnlessEditor(({ view: { page } }, options) => {
-      page.reload({ ignoringCache: fields(options).ignoreCache === true });
+      page.reload({ ignoringCache: fieldsOf(options).ignoreCache === true });
       return SUCCESS;
     }),
     stop: own(({ view: { page } }) => {
@@ -80,23 +80,23 @@ export function viewPages({ registry, loads, find }: ViewPagePorts): Answers<Pag
 
     print: own(({ view: { page } }, options) =>
       answered('Print failed', async () => {
-        await page.print(sanitizePrintOptions(fields(options)));
+        await page.print(sanitizePrintOptions(fieldsOf(options)));
         return SUCCESS;
       }),
     ),
     printToPdf: own(({ view: { page } }, options) =>
       answered('PDF generation failed', async () => {
-        const data = await page.printToPdf(sanitizePdfOptions(fields(options)));
+        const data = await page.printToPdf(sanitizePdfOptions(fieldsOf(options)));
         return { success: true, data };
       }),
     ),
     findInPage: searched((record, text, options) =>
       isSearchText(text)
-        ? { success: true, requestId: find.find(record, text, fields(options)) }
+        ? { success: true, requestId: find.find(record, text, fieldsOf(options)) }
         : refuse('Invalid search text'),
     ),
     stopFindInPage: searched((record, options) => {
-      const then = FIND_ENDS.get(fields(options).action ?? 'clearSelection');
+      const then = FIND_ENDS.get(fieldsOf(options).action ?? 'clearSelection');
       if (then === undefined) return refuse('Invalid find action');
       find.stop(record, then);
       return SUCCESS;
@@ -108,14 +108,12 @@ export function viewPages({ registry, loads, find }: ViewPagePorts): Answers<Pag
         .some(other => isWordEditor(other) && other.partition === partition);
       if (hasEditor) return EDITOR_FIRST;
       return answered('Site data clear failed', async () => {
-        const refusal = await clearSiteData(registry, record, fields(options));
+        const refusal = await clearSiteData(registry, record, fieldsOf(options));
         return refusal === null ? SUCCESS : refuse(refusal);
       });
     }),
   };
 }
-
-const fields = (value: unknown): Fields => (isRecord(value) ? value : {});
 
 /** What the engine could not do is an answer too. */
 async function answered(failure: string, run: () => Promise<unknown>): Promise<unknown> {

@@ -1,10 +1,9 @@
-import { isRecord } from '../../../shared/strict-read.ts';
+import { fieldsOf } from '../../../shared/strict-read.ts';
 import type { ClosedEditors } from '../editors/closed-editors.ts';
 import type { WordEditors } from '../editors/word-editors.ts';
 import type { Parking } from '../parking.ts';
 import { isWordEditor, type ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
-import type { ViewMaking } from './create-view.ts';
 import {
   type Answers,
   EDITOR_FIRST,
@@ -13,10 +12,11 @@ import {
   ownViews,
   refuse,
   SUCCESS,
-} from './view-answers.ts';
+} from './answer-forms.ts';
+import type { ViewMaker } from './create-view.ts';
 
-export interface ViewLifePorts {
-  readonly create: ViewMaking;
+export interface LifeAnswerPorts {
+  readonly create: ViewMaker;
   readonly registry: ViewRegistry;
   readonly parking: Parking;
   readonly editors: Pick<WordEditors, 'requestWordEditorClose'>;
@@ -24,20 +24,20 @@ export interface ViewLifePorts {
 }
 
 /** How views come, go, and pass from one window to another. */
-export function viewLives({
+export function lifeAnswers({
   create,
   registry,
   parking,
   editors,
   closedEditors,
-}: ViewLifePorts): Answers<'create' | 'destroy' | 'requestClose' | 'park' | 'unpark'> {
+}: LifeAnswerPorts): Answers<'create' | 'destroy' | 'requestClose' | 'park' | 'unpark'> {
   const { ownRecord, ownUnlessEditor } = ownViews(registry);
   const destroy = ownUnlessEditor(record => {
     registry.destroyManagedBrowserView(record);
     return SUCCESS;
   });
   return {
-    create: (host, options) => create(host, isRecord(options) ? options : {}),
+    create: (host, options) => create(host, fieldsOf(options)),
     destroy: (host, id) =>
       isSafeId(id) && registry.find(id)?.host === null
         ? { success: true, parked: true }

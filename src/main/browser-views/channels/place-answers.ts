@@ -4,20 +4,20 @@ import type { WordEditors } from '../editors/word-editors.ts';
 import type { ViewPlacement } from '../view-placement.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
-import { type Answers, ownViews, refuse, SUCCESS } from './view-answers.ts';
+import { type Answers, ownViews, refuse, SUCCESS } from './answer-forms.ts';
 
-export interface ViewSightPorts {
+export interface PlaceAnswerPorts {
   readonly registry: Pick<ViewRegistry, 'find'>;
   readonly placement: ViewPlacement;
   readonly editors: Pick<WordEditors, 'closeEditorAuthDialog'>;
 }
 
 /** Where views stand, and whether they are seen. */
-export function viewSights({
+export function placeAnswers({
   registry,
   placement,
   editors,
-}: ViewSightPorts): Answers<'setBounds' | 'setVisible' | 'setModalOcclusion' | 'setZoom'> {
+}: PlaceAnswerPorts): Answers<'setBounds' | 'setVisible' | 'setModalOcclusion' | 'setZoom'> {
   const { own } = ownViews(registry);
 
   /** Nobody signs in to a document that is out of sight. */

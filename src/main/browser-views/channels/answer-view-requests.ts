@@ -2,25 +2,25 @@ import { MANAGED_BROWSER_CHANNELS } from '../../../shared/contracts/workspace-pa
 import { entriesOf } from '../../../shared/record-of.ts';
 import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
 import type { ViewHosts } from '../view-hosts.ts';
-import { type Answers, untrustedSender, type ViewRequest } from './view-answers.ts';
-import { type ViewLifePorts, viewLives } from './view-lives.ts';
-import { type ViewPagePorts, viewPages } from './view-pages.ts';
-import { type ViewSightPorts, viewSights } from './view-sights.ts';
+import { type Answers, untrustedSender, type ViewRequest } from './answer-forms.ts';
+import { type LifeAnswerPorts, lifeAnswers } from './life-answers.ts';
+import { type PageAnswerPorts, pageAnswers } from './page-answers.ts';
+import { type PlaceAnswerPorts, placeAnswers } from './place-answers.ts';
 
-export interface ViewChannelPorts extends ViewLifePorts, ViewSightPorts, ViewPagePorts {
+export interface ViewRequestPorts extends LifeAnswerPorts, PlaceAnswerPorts, PageAnswerPorts {
   readonly channels: PageDesktop['channels'];
   readonly hosts: Pick<ViewHosts, 'hostOf'>;
-  readonly registry: ViewLifePorts['registry'];
-  readonly editors: ViewLifePorts['editors'] & ViewSightPorts['editors'];
+  readonly registry: LifeAnswerPorts['registry'];
+  readonly editors: LifeAnswerPorts['editors'] & PlaceAnswerPorts['editors'];
 }
 
 /** Answers all that a page may ask of the views in its own window. */
-export function answerViewRequests(ports: ViewChannelPorts): void {
+export function answerViewRequests(ports: ViewRequestPorts): void {
   const { channels, hosts } = ports;
   const answers: Answers<ViewRequest> = {
-    ...viewLives(ports),
-    ...viewSights(ports),
-    ...viewPages(ports),
+    ...lifeAnswers(ports),
+    ...placeAnswers(ports),
+    ...pageAnswers(ports),
   };
   for (const [name, answer] of entriesOf(answers)) {
     const channel = MANAGED_BROWSER_CHANNELS[name];
