@@ -1,5 +1,5 @@
 import type { Host } from './host.ts';
-import type { ClipboardText } from './protocol.ts';
+import type { ClipboardText } from './protocol/records.ts';
 
 export type { ClipboardText };
 

@@ -1,6 +1,7 @@
 import { type Emitter, emitter, type Heard, heard } from './events.ts';
 import type { Host } from './host.ts';
-import type { CookieFacts, HostEvents } from './protocol.ts';
+import type { HostEvents } from './protocol/events.ts';
+import type { CookieFacts } from './protocol/records.ts';
 
 export interface Cookies extends Heard<CookieEvents> {
   all(): Promise<readonly StoredCookie[]>;

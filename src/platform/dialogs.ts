@@ -1,5 +1,5 @@
 import type { Arguments, Host } from './host.ts';
-import type { FileFilter } from './protocol.ts';
+import type { FileFilter } from './protocol/records.ts';
 import type { Window } from './windows.ts';
 
 export interface Dialogs {

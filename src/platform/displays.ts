@@ -1,6 +1,6 @@
 import { emitter, type Heard, heard } from './events.ts';
 import type { Host } from './host.ts';
-import type { Bounds, DisplayFacts } from './protocol.ts';
+import type { Bounds, DisplayFacts } from './protocol/records.ts';
 
 export type Display = DisplayFacts;
 

@@ -6,7 +6,7 @@ import { codeOf } from '../shared/coded-error.ts';
 import { cancellable, emitter, type Heard, heard } from './events.ts';
 import type { Host } from './host.ts';
 import type { PageKeeper } from './pages.ts';
-import type { Questions } from './protocol.ts';
+import type { Questions } from './protocol/questions.ts';
 import type { SessionKeeper } from './sessions.ts';
 
 export interface Download extends Heard<DownloadEvents> {

@@ -1,5 +1,8 @@
 import { codedError } from '../shared/coded-error.ts';
-import type { HostEvents, Operations, Questions, StartOptions } from './protocol.ts';
+import type { HostEvents } from './protocol/events.ts';
+import type { Operations } from './protocol/operations.ts';
+import type { StartOptions } from './protocol/protocol.ts';
+import type { Questions } from './protocol/questions.ts';
 
 export type Arguments<Op extends keyof Operations> = Parameters<Operations[Op]>[0];
 export type Answer<Op extends keyof Operations> = ReturnType<Operations[Op]>;

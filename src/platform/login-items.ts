@@ -1,7 +1,7 @@
 import type { Host } from './host.ts';
-import type { LoginItem, LoginItemState } from './protocol.ts';
+import type { LoginItem, LoginItemState } from './protocol/records.ts';
 
-export type { LoginItem, LoginItemState } from './protocol.ts';
+export type { LoginItem, LoginItemState } from './protocol/records.ts';
 
 /** What the computer opens when the person signs in to it. All reject where it has no such list. */
 export interface LoginItems {

@@ -1,6 +1,8 @@
 import type { Host } from './host.ts';
-import type { MenuItem, MenuRole } from './protocol.ts';
+import type { MenuItem, MenuRole } from './protocol/records.ts';
 import type { Window } from './windows.ts';
+
+export type { MenuRole } from './protocol/records.ts';
 
 export interface Menus {
   /** Its shortcuts work in every window; null takes it away. */

@@ -8,7 +8,9 @@ import { type Cancellable, cancellable, emitter, type Heard, heard } from './eve
 import type { Arguments, Host } from './host.ts';
 import { LoadError, pageLoads } from './page-loads.ts';
 import { type PdfOptions, PrintError, type PrintOptions, pdfOrder, printOrder } from './paper.ts';
-import type { HostEvents, Operations, Questions } from './protocol.ts';
+import type { HostEvents } from './protocol/events.ts';
+import type { Operations } from './protocol/operations.ts';
+import type { Questions } from './protocol/questions.ts';
 import type { Session, SessionKeeper } from './sessions.ts';
 
 /**

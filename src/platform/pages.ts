@@ -8,7 +8,7 @@ import {
   writtenUrl,
 } from './page.ts';
 import { LoadError } from './page-loads.ts';
-import type { HostEvents } from './protocol.ts';
+import type { HostEvents } from './protocol/events.ts';
 
 export type {
   ContextMenuRequest,
@@ -22,7 +22,7 @@ export type {
 } from './page.ts';
 export type { LoadError } from './page-loads.ts';
 export type { PdfOptions, PrintOptions } from './paper.ts';
-export type { PaperSize } from './protocol.ts';
+export type { PaperSize } from './protocol/records.ts';
 
 export interface Pages extends Heard<{ created: readonly [page: Page] }> {
   /** Of windows and of embedded views. */

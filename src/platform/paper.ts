@@ -1,6 +1,6 @@
 import { codedError } from '../shared/coded-error.ts';
 import type { Arguments } from './host.ts';
-import type { PaperSize } from './protocol.ts';
+import type { PaperSize } from './protocol/records.ts';
 
 export interface PdfOptions {
   readonly landscape?: boolean;

@@ -1,5 +1,5 @@
 import { safely } from '../shared/guarded.ts';
-import type { Questions, RequestVerdict } from './protocol.ts';
+import type { Questions, RequestVerdict } from './protocol/questions.ts';
 
 export interface RequestFacts {
   readonly url: string;

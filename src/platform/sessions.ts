@@ -7,7 +7,7 @@ import type { Host } from './host.ts';
 import type { Network } from './network/network.ts';
 import type { SessionProxy } from './network/session-proxy.ts';
 import type { Page } from './pages.ts';
-import type { StorageKind } from './protocol.ts';
+import type { StorageKind } from './protocol/records.ts';
 import {
   type HeaderRule,
   type RequestFilter,
@@ -17,7 +17,7 @@ import {
 
 export type { Cookie, CookieCause, Cookies, NewCookie, StoredCookie } from './cookies.ts';
 export type { Download } from './downloads.ts';
-export type { StorageKind } from './protocol.ts';
+export type { StorageKind } from './protocol/records.ts';
 export type { HeaderRule, RequestFacts, RequestFilter } from './request-rules.ts';
 
 export interface Sessions extends Heard<{ created: readonly [session: Session] }> {

@@ -1,6 +1,6 @@
 import type { Host } from './host.ts';
 import type { Page, PageKeeper, PageOptions } from './pages.ts';
-import type { Bounds } from './protocol.ts';
+import type { Bounds } from './protocol/records.ts';
 
 export interface Views {
   /** Seen once a window adds it. */

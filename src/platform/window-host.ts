@@ -3,7 +3,8 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Clock, every, systemClock } from '../shared/timers.ts';
 import { type Host, HostError, type HostLoss } from './host.ts';
-import { SAFE_ANSWERS, type StartOptions, type ToHost } from './protocol.ts';
+import type { StartOptions, ToHost } from './protocol/protocol.ts';
+import { SAFE_ANSWERS } from './protocol/questions.ts';
 import { createWire, eachLine } from './wire.ts';
 
 export interface WindowHostOptions {

@@ -1,5 +1,5 @@
 import type { Arguments, Host } from './host.ts';
-import type { WindowState } from './protocol.ts';
+import type { WindowState } from './protocol/records.ts';
 
 type StateEvent =
   | 'show'

@@ -3,7 +3,7 @@ import { DesktopError } from './desktop-error.ts';
 import { type Cancellable, cancellable, emitter, type Heard, heard } from './events.ts';
 import type { Arguments, Host } from './host.ts';
 import type { Page, PageKeeper, PageOptions } from './pages.ts';
-import type { Bounds, Size, WindowAction, WindowState } from './protocol.ts';
+import type { Bounds, Size, WindowAction, WindowState } from './protocol/records.ts';
 import type { EmbeddedView } from './views.ts';
 import { windowState } from './window-state.ts';
 

@@ -3,7 +3,7 @@ import type { Host } from './host.ts';
 import type { Page, PageKeeper } from './pages.ts';
 import { openWindow, type Window, type WindowControl, type WindowOptions } from './window.ts';
 
-export type { Bounds, Size } from './protocol.ts';
+export type { Bounds, Size } from './protocol/records.ts';
 export type { ShowingCall, Window, WindowEvents, WindowOptions } from './window.ts';
 
 export interface Windows extends Heard<{ created: readonly [window: Window] }> {

@@ -1,6 +1,7 @@
 import type { Readable } from 'node:stream';
 import { type Answer, type Host, HostError } from './host.ts';
-import { type FromHost, type HostErrorCode, SAFE_ANSWERS, type ToHost } from './protocol.ts';
+import type { FromHost, HostErrorCode, ToHost } from './protocol/protocol.ts';
+import { SAFE_ANSWERS } from './protocol/questions.ts';
 
 /** The main side's end of the protocol, whatever carries the lines. */
 export interface Wire extends Pick<Host, 'call' | 'tell' | 'on' | 'answer'> {

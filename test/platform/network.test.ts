@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { createNetwork } from '../../src/platform/network/network.ts';
 import { shownLogin } from '../../src/platform/network/proxy-login.ts';
 import { createSessionProxy, type SessionRules } from '../../src/platform/network/session-proxy.ts';
-import type { SystemProxy } from '../../src/platform/protocol.ts';
+import type { SystemProxy } from '../../src/platform/protocol/records.ts';
 import { joinSockets } from '../../src/shared/join-sockets.ts';
 import { manualClock } from '../support/manual-clock.ts';
 

@@ -5,13 +5,11 @@ import { createDesktop, type Desktop } from '../../src/platform/desktop.ts';
 import type { Answer, Arguments, Host, HostLoss } from '../../src/platform/host.ts';
 import type { KeyStore } from '../../src/platform/key-store.ts';
 import type { Page } from '../../src/platform/pages.ts';
-import type {
-  HostEvents,
-  Operations,
-  Questions,
-  StartOptions,
-  WindowState,
-} from '../../src/platform/protocol.ts';
+import type { HostEvents } from '../../src/platform/protocol/events.ts';
+import type { Operations } from '../../src/platform/protocol/operations.ts';
+import type { StartOptions } from '../../src/platform/protocol/protocol.ts';
+import type { Questions } from '../../src/platform/protocol/questions.ts';
+import type { WindowState } from '../../src/platform/protocol/records.ts';
 import type { Clock } from '../../src/shared/timers.ts';
 import { memoryKeyStore } from './memory-key-store.ts';
 import { SHIPPED } from './shipped.ts';

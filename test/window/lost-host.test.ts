@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { createInterface } from 'node:readline';
 import { describe, expect, onTestFinished, test } from 'vitest';
 import { startVirtualDisplay } from '../../scripts/display.mjs';
-import { SAFE_ANSWERS } from '../../src/platform/protocol.ts';
+import { SAFE_ANSWERS } from '../../src/platform/protocol/questions.ts';
 import { systemClock } from '../../src/shared/timers.ts';
 import { processesBelow } from '../support/processes.ts';
 import { realDesktop, WINDOW_HOST } from './real-desktop.ts';

@@ -30,8 +30,6 @@ export interface QuitApprovalPorts {
   readonly clock: Clock;
 }
 
-export type QuitApproval = ReturnType<typeof quitApproval>;
-
 export function quitApproval({ freeDetached, tellCancelled, clock }: QuitApprovalPorts) {
   let state: State = 'none';
   let cancelTimer = () => {};

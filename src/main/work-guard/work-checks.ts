@@ -24,8 +24,6 @@ interface Check {
   settle(proceed: boolean): void;
 }
 
-export type WorkChecks = ReturnType<typeof workChecks>;
-
 /** Asks pages whether their unsaved work may go. */
 export function workChecks({
   desktop: { channels, windows },

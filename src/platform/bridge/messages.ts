@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { isBoolean, oneOf, readRecord, text, whole } from '../../shared/strict-read.ts';
-import type { PageScript } from '../protocol.ts';
+import type { PageScript } from '../protocol/records.ts';
 import { relayScript } from './relay.ts';
 import { valueCodec } from './values.ts';
 

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { request as ask } from 'node:http';
 import type { Socket } from 'node:net';
 import { SocksClient } from 'socks';
-import type { SystemProxy } from '../protocol.ts';
+import type { SystemProxy } from '../protocol/records.ts';
 import { connectToFirst, type Patience } from './connect-to-first.ts';
 import { authorityOf, type Destination } from './destination.ts';
 import { shownLogin } from './proxy-login.ts';

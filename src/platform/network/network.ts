@@ -2,7 +2,7 @@ import { isIP, type Socket } from 'node:net';
 import { codedError } from '../../shared/coded-error.ts';
 import { type Clock, systemClock } from '../../shared/timers.ts';
 import type { Host } from '../host.ts';
-import type { SystemProxy } from '../protocol.ts';
+import type { SystemProxy } from '../protocol/records.ts';
 import { connectThroughProxy } from './connect-through-proxy.ts';
 import { connectToFirst } from './connect-to-first.ts';
 import { authorityOf, type Destination } from './destination.ts';

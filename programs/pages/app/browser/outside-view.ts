@@ -152,7 +152,7 @@ function changeBy(event: ManagedBrowserEvent): Partial<OutsidePage> {
 const HAS_SCHEME = /^[a-z][a-z\d+.-]*:\/\//i;
 
 /** Null for what can be no address. */
-export function addressOf(typed: string): string | null {
+function addressOf(typed: string): string | null {
   const text = typed.trim();
   const address = HAS_SCHEME.test(text) ? text : `https://${text}`;
   return text === '' || /\s/.test(text) ? null : safely(() => new URL(address).href, null);

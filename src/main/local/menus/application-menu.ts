@@ -1,5 +1,4 @@
-import type { CommandRow, MenuRow } from '../../../platform/menus.ts';
-import type { MenuRole } from '../../../platform/protocol.ts';
+import type { CommandRow, MenuRole, MenuRow } from '../../../platform/menus.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { LockWhenIdle } from '../page-bridge/local-shell-ports.ts';

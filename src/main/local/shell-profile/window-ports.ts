@@ -1,5 +1,4 @@
-import type { Bounds } from '../../../platform/protocol.ts';
-import type { Window } from '../../../platform/windows.ts';
+import type { Bounds, Window } from '../../../platform/windows.ts';
 
 /** Ends what was taken; only its first call counts. */
 export type Release = () => void;

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { contentFor } from '../../../../src/main/main-window/navigation/content-panels.ts';
 import { createNavigationGuard } from '../../../../src/main/main-window/navigation/navigation-guard.ts';
 import type { SignInRequest } from '../../../../src/main/sign-in-window/sign-in-window.ts';
-import type { CookieFacts } from '../../../../src/platform/protocol.ts';
+import type { CookieFacts } from '../../../../src/platform/protocol/records.ts';
 import { LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 

@@ -1,0 +1,109 @@
+import type { CookieFacts, DisplayFacts, WindowState } from './records.ts';
+
+export interface HostEvents {
+  /** The loop turns and operations are welcome. */
+  ready: {
+    displays: readonly DisplayFacts[];
+    notifications: boolean;
+  };
+  /** Something failed that nobody waited for. */
+  fault: { text: string };
+  /** macOS: the person came to the program while it showed no window, as by its icon in the Dock. */
+  'app.recalled': Record<string, never>;
+
+  /**
+   * All that changed in one moment, in order: an overwritten cookie is removed and added in the
+   * same list. Told for the main side's own changes too.
+   */
+  'cookies.changed': {
+    session: number;
+    changes: readonly { readonly cookie: CookieFacts; readonly removed: boolean }[];
+  };
+
+  /** The main frame begins to load another document. `load`: that of `page.load`; null: any other. */
+  'page.started': { page: number; url: string; load: number | null };
+  /** It shows another address; `inPlace`: within the same document. */
+  'page.went': {
+    page: number;
+    url: string;
+    inPlace: boolean;
+    canGoBack: boolean;
+    canGoForward: boolean;
+  };
+  'page.finished': { page: number };
+  /**
+   * -3: cancelled or replaced by another load, told before that one's `page.started`; -20: cancelled
+   * by `session.request`; else the engine's code. Each `page.started` ends as this or `page.finished`.
+   */
+  'page.failed': { page: number; code: number; url: string };
+  'page.title': { page: number; title: string };
+  'page.audible': { page: number; audible: boolean };
+  /** What the scripts of the world `apart` handed to `call`. */
+  'page.said': { page: number; text: string };
+  'page.console': { page: number; text: string; source: string; line: number };
+  'page.found': { page: number; search: number; active: number; matches: number };
+  /** Its certificate was not trusted, so the request failed. */
+  'page.certificate-refused': { page: number; url: string; text: string };
+  /** Its process has not answered for a while, or does again. */
+  'page.responsive': { page: number; responsive: boolean };
+  /** Wants `page.permit`, now or later. */
+  'page.permission': {
+    page: number;
+    request: number;
+    origin: string;
+    permission:
+      | 'media'
+      | 'display-capture'
+      | 'clipboard-read'
+      | 'notifications'
+      | 'geolocation'
+      | 'pointer-lock'
+      | 'other';
+    /** For `media`. */
+    media: readonly ('audio' | 'video')[];
+  };
+  'page.context-menu': {
+    page: number;
+    x: number;
+    y: number;
+    selection: string;
+    editable: boolean;
+    link: string;
+  };
+  /** The page's process ended: only `page.load` and `page.destroy` still work. */
+  'page.gone': { page: number; reason: 'clean-exit' | 'crashed' | 'killed'; code: number };
+
+  'window.changed': { window: number; state: WindowState };
+  /** The person wants the window closed; it stays until `window.destroy`. */
+  'window.closing': { window: number };
+
+  'menu.chosen': { item: number };
+  'tray.pressed': { tray: number; button: 'left' | 'right' };
+  'notification.answered': {
+    notification: number;
+    /** `closed` comes last and always. */
+    how: 'pressed' | 'button' | 'replied' | 'closed';
+    /** Which one, for `button`. */
+    button: number;
+    /** What the person wrote, for `replied`. */
+    text: string;
+  };
+
+  'displays.changed': { displays: readonly DisplayFacts[] };
+  /** The last input was so long ago; told at start and at every new input, at most once a second. */
+  'presence.input': { idleSeconds: number };
+  'presence.power': {
+    what:
+      | 'suspend'
+      | 'resume'
+      | 'lock-screen'
+      | 'unlock-screen'
+      | 'shutdown'
+      | 'on-battery'
+      | 'on-mains';
+  };
+
+  /** `total`: -1 while it is unknown. */
+  'download.progress': { download: number; received: number; total: number };
+  'download.ended': { download: number; how: 'completed' | 'cancelled' | 'interrupted' };
+}
