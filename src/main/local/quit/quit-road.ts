@@ -79,6 +79,9 @@ export interface QuitRoadOptions {
 const END_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const;
 type EndSignal = (typeof END_SIGNALS)[number];
 
+/** One that loses its windows sooner may lose them at every start. */
+const LEAST_RUN_BEFORE_REOPENING_MS = 60_000;
+
 /** From the wish to quit to the last log line; nothing else ends the program. */
 export function createQuitRoad(
   desktop: Pick<Desktop, 'application' | 'windows' | 'presence' | 'outside'>,
@@ -87,6 +90,7 @@ export function createQuitRoad(
   const { application: app, windows, presence, outside } = desktop;
   const { ending, process, clock = systemClock, log } = options;
   const tail = createQuitTail();
+  const begunAt = clock.elapsed();
   let running: (RunningProgram & { readonly lifecycle: LifecycleBinding }) | null = null;
   let bringToFront = () => {};
 
@@ -179,7 +183,13 @@ export function createQuitRoad(
     tail.mark('will-quit');
   });
   // Nobody is asked any more: the will-quit follows at once.
-  app.on('host-lost', () => log('the windows are lost; the program ends: LOCAL_WINDOWS_LOST'));
+  app.on('host-lost', () => {
+    log('the windows are lost; the program ends: LOCAL_WINDOWS_LOST');
+    const hasLasted = clock.elapsed() - begunAt >= LEAST_RUN_BEFORE_REOPENING_MS;
+    const isLeaving = latch.quitting() || running?.application.removalUnderWay();
+    // The person saw everything vanish, and has asked for nothing of the kind.
+    if (running && hasLasted && !isLeaving) reopenAfterEnd();
+  });
   app.on('second-start', secondStarts.secondStart);
   app.on('recalled', secondStarts.secondStart);
   for (const signal of END_SIGNALS) process.on(signal, () => void end());

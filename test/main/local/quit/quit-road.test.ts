@@ -6,6 +6,7 @@ import {
   endingPorts,
 } from '../../../../src/main/local/quit/local-ending-mark.ts';
 import { createQuitRoad } from '../../../../src/main/local/quit/quit-road.ts';
+import { systemClock } from '../../../../src/shared/timers.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 
 /** The program runs with one window, which closes only once the quit road has released it. */
@@ -13,12 +14,19 @@ async function running({ removing = false, holdsQuit = false } = {}) {
   const { desktop, host, exits, folder } = await testDesktop();
   const signals = new Map<string, () => void>();
   const log: string[] = [];
-  const road = createQuitRoad(desktop, {
-    folder,
-    ending: endingPorts(folder),
-    process: { on: (name, listener) => signals.set(name, listener) },
-    log: line => log.push(line),
-  });
+  const relaunch = vi.fn();
+  let elapsed = 0;
+  const application = { ...desktop.application, relaunch };
+  const road = createQuitRoad(
+    { ...desktop, application },
+    {
+      clock: { ...systemClock, elapsed: () => elapsed },
+      folder,
+      ending: endingPorts(folder),
+      process: { on: (name, listener) => signals.set(name, listener) },
+      log: line => log.push(line),
+    },
+  );
   let released = false;
   const window = desktop.windows.create({ width: 400, height: 300 });
   window.on('close', event => {
@@ -49,9 +57,27 @@ async function running({ removing = false, holdsQuit = false } = {}) {
   const isMarked = () => existsSync(join(folder, ENDING_MARK_FILE));
   return {
     ...{ desktop, host, log, road, window, signals, exits, isMarked },
-    ...{ leaveWorkspace, shutdown, dispose },
+    ...{ leaveWorkspace, shutdown, dispose, relaunch },
+    lastsFor(ms: number) {
+      elapsed = ms;
+    },
   };
 }
+
+it.each([
+  { why: 'it had run for long', lasted: 60_000, opensAgain: true },
+  { why: 'it had only begun', lasted: 59_000, opensAgain: false },
+  { why: 'the person was quitting', lasted: 60_000, quits: true, opensAgain: false },
+  { why: 'it removes the workspace', lasted: 60_000, removing: true, opensAgain: false },
+])('opens again after its windows were lost: $opensAgain, as $why', async given => {
+  const { lasted, quits = false, removing = false, opensAgain } = given;
+  const { desktop, host, relaunch, exits, lastsFor } = await running({ removing });
+  lastsFor(lasted);
+  if (quits) desktop.application.quit();
+  host.lose('ended');
+  await expect.poll(() => exits).toHaveLength(1);
+  expect(relaunch).toHaveBeenCalledTimes(opensAgain ? 1 : 0);
+});
 
 it.each(['the person', 'SIGTERM', 'SIGINT'])('ends in order when %s asks', async who => {
   const { road, signals, shutdown, dispose, exits, isMarked } = await running();
