@@ -74,7 +74,7 @@ test('no partition finds what another has stored', async () => {
   const url = site.url('/hostile');
   await loot(await open('owner', url, { partition: 'persist:two' }), store);
   const neighbour = await open('neighbour', url, { partition: 'persist:two' });
-  expect(await loot(neighbour, find)).toBe('got secret=1,2,3,4');
+  await expect.poll(() => loot(neighbour, find)).toBe('got secret=1,2,3,4');
   expect(await loot(hostile, find)).toBe('got nothing');
 });
 

@@ -71,26 +71,30 @@ test('an address for another program is told as it was written', async () => {
 test('a page waits alone for what the person answers it', async () => {
   const view = await open('a', site.url('/titles'));
   await touched(150, 150, view);
-  const questions = `setTimeout(() => {
-    document.title = 'asks';
-    document.title = [alert('Hear'), confirm('Yes?'), confirm('No?'), prompt('Never')];
-  }); 0`;
-  await view.run(questions);
+  const asks = (...questions: readonly string[]) =>
+    view.run(`setTimeout(() => {
+      document.title = 'asks';
+      document.title = 'heard ' + [${questions}];
+    }); 0`);
+  /** Pressed until it was heard: nothing tells when a question stands before the person. */
+  const answeredBy = (key: string) =>
+    expect.poll(() => {
+      xdotool('key', key);
+      return view.title();
+    });
+  await asks("alert('Hear')", "confirm('Yes?')");
   await expect.poll(() => view.title()).toBe('asks');
   expect(await main().page.run('1 + 1')).toBe(2);
-  for (const key of ['Return', 'Return', 'Escape']) {
-    await new Promise(resolve => setTimeout(resolve, 500));
-    expect(view.title()).toBe('asks');
-    xdotool('key', key);
-  }
-  await expect.poll(() => view.title()).toBe(',true,false,');
+  await answeredBy('Return').toBe('heard ,true');
+  await asks("confirm('No?')", "prompt('Never')");
+  await answeredBy('Escape').toBe('heard false,');
 
   // One that nobody sees hears no, and one that goes leaves nothing behind.
   await ask('setVisible', 'a', false);
-  await view.run(questions);
-  await expect.poll(() => view.title()).toBe(',false,false,');
+  await asks("alert('Hear')", "confirm('Yes?')");
+  await expect.poll(() => view.title()).toBe('heard ,false');
   await ask('setVisible', 'a', true);
-  await view.run(questions);
+  await asks("confirm('Yes?')");
   await expect.poll(() => view.title()).toBe('asks');
   expect(await ask('destroy', 'a')).toEqual({ success: true });
   expect(await main().page.run('1 + 1')).toBe(2);

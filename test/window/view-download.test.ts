@@ -41,9 +41,7 @@ test('what a page from outside downloads comes whole to the page of the workspac
   const length = 2_500_000;
   await view.page.run(`location = '/file?length=${length}&name=notes%20שלי.txt'; 0`);
   const told = async () => JSON.parse(String(await page.run('JSON.stringify(told)')));
-  await expect
-    .poll(told, { timeout: 15_000 })
-    .toEqual(['notes שלי.txt', length, true, 'completed']);
+  await expect.poll(told).toEqual(['notes שלי.txt', length, true, 'completed']);
   const [run = ''] = readdirSync(join(temporary, 'vimra-local-download-staging'));
   const left = () => readdirSync(join(temporary, 'vimra-local-download-staging', run));
   await expect.poll(left).toEqual([]);

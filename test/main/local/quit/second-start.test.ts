@@ -2,7 +2,7 @@ import * as fs from 'node:fs';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, describe, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, describe, expect, it, vi } from 'vitest';
 import {
   createSecondStartAnswer,
   ENDING_MARK_FILE,
@@ -16,6 +16,7 @@ import {
 const NOW = 1_700_000_000_000;
 const folder = mkdtempSync(join(tmpdir(), 'ending-'));
 afterEach(() => rmSync(join(folder, ENDING_MARK_FILE), { force: true }));
+afterAll(() => rmSync(folder, { recursive: true }));
 
 function ports(changes: Partial<EndingPorts> = {}): EndingPorts {
   let now = NOW;
