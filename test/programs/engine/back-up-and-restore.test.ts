@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
 import { writeArchive } from '../../../programs/engine/archive/archive-writer.ts';
 import { lockWorkspace } from '../../../programs/engine/workspace/workspace-lock.ts';
+import { KILLS } from '../../support/kills.ts';
 import { SHIPPED_LAYOUT } from '../../support/shipped.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
 import { keySource, runningEngine } from './running-engine.ts';
@@ -212,7 +213,7 @@ describe('a restore', () => {
     const duration = performance.now() - started;
     const steps = ['committed', 'store-set-aside', 'store-placed', 'pointer-moved'];
 
-    for (let round = 0; round < 24; round += 1) {
+    for (let round = 0; round < KILLS; round += 1) {
       await rm(roots.fileStoreRoot, { recursive: true });
       await rm(roots.root, { recursive: true });
       await fill(roots, KEY, `round ${round}`, 1);

@@ -20,6 +20,7 @@ import {
 import { developmentKeyStore } from '../../../../src/platform/key-store.ts';
 import { keySource, runningEngine } from '../../../programs/engine/running-engine.ts';
 import { contentsOf, fill, workspaceIn } from '../../../programs/engine/workspace-fixture.ts';
+import { KILLS } from '../../../support/kills.ts';
 import { SHIPPED, SHIPPED_LAYOUT } from '../../../support/shipped.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 import type { RestoringComputer } from './restoring-computer.ts';
@@ -130,9 +131,6 @@ describe('a backup of another computer', () => {
     });
   });
 });
-
-/** A longer search for a bad moment asks for more. */
-const KILLS = Number(process.env.KELVORA_TEST_KILLS ?? 10);
 
 it('leaves the unused workspace or the restored one, whole, wherever it is killed', async () => {
   const outfile = join(SHIPPED, 'restoring-computer.js');
