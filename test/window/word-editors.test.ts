@@ -22,14 +22,15 @@ test('a document keeps what was typed into it while its window goes, and asks be
   expect([window === main(), await typed()]).toEqual([false, expect.stringMatching(/^a+$/)]);
 
   // The question's first button keeps the document, the second closes it.
+  const hasKeyboard = () =>
+    xdotool('getwindowfocus', 'getwindowname').startsWith('Close Word document');
   const answer = async (...keys: readonly string[]) => {
+    await expect.poll(hasKeyboard).toBe(false);
     const asked = editorProtection().closeManagedEditors();
-    await expect.poll(() => dialogs()).toBe(1);
+    await expect.poll(hasKeyboard).toBe(true);
     xdotool('key', ...keys);
     return asked;
   };
-  const dialogs = () =>
-    xdotool('search', '--onlyvisible', '--name', 'Close Word document').trim().split('\n').length;
   expect([await answer('Escape'), page.isDestroyed()]).toEqual([false, false]);
   // The page itself asks to stay.
   expect([await answer('Tab', 'Return'), page.isDestroyed()]).toEqual([false, false]);
