@@ -15,9 +15,9 @@ import type {
   LocalDesktopShell,
   RecordingQuestions,
 } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
+import { createExternalAddressQuestion } from '../shell-profile/desktop-shell/external-address-question.ts';
 import { createLocalDesktopShell } from '../shell-profile/desktop-shell/local-desktop-shell.ts';
 import type { PageModuleMaker } from '../shell-profile/desktop-shell/page-modules.ts';
-import { createExternalAddressQuestion } from '../shell-profile/doors/external-address-question.ts';
 import { createPageDesktop, type PageDesktop } from '../shell-profile/doors/page-desktop.ts';
 import { configureLocalSpellCheck } from '../shell-profile/local-spell-check.ts';
 import { registerLocalAutoStartIpc } from '../shell-profile/login-item/auto-start-calls.ts';

@@ -2,7 +2,7 @@ import { createNavigationGuard } from '../../main-window/navigation/navigation-g
 import { createOfficeLauncher } from '../../office-addresses/office-launcher.ts';
 import { createSignInWindows } from '../../sign-in-window/sign-in-window.ts';
 import type { EditorProtection } from '../../work-guard/editor-protection.ts';
-import type { ExternalAddressQuestion } from '../shell-profile/doors/external-address-question.ts';
+import type { ExternalAddressQuestion } from '../shell-profile/desktop-shell/external-address-question.ts';
 import type { PageDesktop } from '../shell-profile/doors/page-desktop.ts';
 import { gatedOfficeLaunchers } from '../shell-profile/doors/program-launches.ts';
 import type { PageGate } from '../shell-profile/page-gate.ts';

@@ -1,14 +1,15 @@
 import type { ChannelEvent } from '../../../../../platform/channels.ts';
 import { WINDOW_CHANNELS } from '../../../../../shared/contracts/page-window-channels.ts';
 import { guardedAsync, type Log } from '../../../../../shared/guarded.ts';
-import type { ExternalAddressAnswer } from '../external-address-question.ts';
 import type { ChannelRules, PageCall } from './channel-rule.ts';
 import { localOpenExternalDecision } from './open-external-decision.ts';
 
 const CHANNEL = WINDOW_CHANNELS.openExternal;
 
+/** `not-asked`: it is not for this question to decide, and the handler refuses by itself. */
+export type ExternalAddressAnswer = 'open' | 'refuse' | 'not-asked';
+
 export interface OpenExternalPorts {
-  /** `not-asked`: it is not for this question to decide, and the handler refuses by itself. */
   readonly askToOpenExternalAddress: (
     call: ChannelEvent,
     address: string,

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import {
   createExternalAddressQuestion,
   shownAddress,
-} from '../../../../../src/main/local/shell-profile/doors/external-address-question.ts';
+} from '../../../../../src/main/local/shell-profile/desktop-shell/external-address-question.ts';
 import { testDesktop } from '../../../../support/desktop.ts';
 import { testPageDesktop } from '../../../../support/page-desktop.ts';
 

@@ -2,11 +2,9 @@ import type { Page } from '../../../../platform/pages.ts';
 import type { InterfaceLanguage } from '../../../../shared/interface-language.ts';
 import { externalAddressKind } from '../../../utils/mail-or-phone-address.ts';
 import { UI } from '../../texts/window-texts.ts';
+import type { ExternalAddressAnswer } from '../doors/channel-rules/open-external.ts';
+import type { PageDesktop } from '../doors/page-desktop.ts';
 import type { PageGate } from '../page-gate.ts';
-import type { PageDesktop } from './page-desktop.ts';
-
-/** `not-asked`: it is no address that this question is for. */
-export type ExternalAddressAnswer = 'open' | 'refuse' | 'not-asked';
 
 /** Asks the person before a page hands an address to their mail or phone program. */
 export interface ExternalAddressQuestion {
