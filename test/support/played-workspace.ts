@@ -44,9 +44,12 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
     return [200, JSON.stringify({ notes: page, more: from + PAGE < ids.length })];
   }
 
-  const listener: RequestListener = async (request, response) => {
-    const [status, body] = await answer(request);
-    response.writeHead(status).end(body);
+  const listener: RequestListener = (request, response) => {
+    answer(request).then(
+      ([status, body]) => response.writeHead(status).end(body),
+      // The page has gone before its request was whole.
+      () => response.destroy(),
+    );
   };
   return { listener, held, files, state };
 }

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type RequestListener, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
 import { type ConnectionOptions, connect, type TLSSocket } from 'node:tls';
 import { onTestFinished } from 'vitest';
 import {
@@ -40,13 +41,19 @@ export interface Program {
 export async function program(name: string, answer?: RequestListener): Promise<Program> {
   const seen: string[] = [];
   const requests: IncomingMessage[] = [];
-  const server = createServer({ keepAliveTimeout: 60_000 }, async (request, response) => {
+  const reply: RequestListener = (request, response) => {
+    text(request).then(
+      body => {
+        seen.push(`${request.method} ${request.url} ${body}`.trim());
+        response.end(name);
+      },
+      // The front has cut it off.
+      () => response.destroy(),
+    );
+  };
+  const server = createServer({ keepAliveTimeout: 60_000 }, (request, response) => {
     requests.push(request);
-    if (answer !== undefined) return answer(request, response);
-    let body = '';
-    for await (const piece of request) body += piece;
-    seen.push(`${request.method} ${request.url} ${body}`.trim());
-    response.end(name);
+    (answer ?? reply)(request, response);
   });
   server.listen(0, '127.0.0.1');
   await once(server, 'listening');

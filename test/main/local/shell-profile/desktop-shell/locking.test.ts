@@ -148,6 +148,8 @@ it('closes the pages for a backup once they kept their work, and saves nothing u
   await rig.settle();
   expect([port.pageUnavailableMayShow(), typeof download()]).toEqual([true, 'string']);
   expect(log).toContain('local-files download ended: refused (LOCAL_PAGE_DOWNLOAD_DURING_BACKUP)');
+  host.fire('download.ended', { download: 1, how: 'cancelled' });
+  await expect.poll(() => log.at(-1)).toBe('local-files download ended: cancelled');
 });
 
 it('brings no workspace up while its pages close for a backup', async () => {
