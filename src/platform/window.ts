@@ -88,7 +88,6 @@ export interface Window extends Heard<WindowEvents> {
 
   setBounds(bounds: Partial<Bounds>): void;
   setTitle(title: string): void;
-  setParent(parent: Window | null): void;
   /** A window that is not enabled takes no input. */
   setEnabled(enabled: boolean): void;
   setAlwaysOnTop(on: boolean): void;
@@ -113,8 +112,6 @@ export interface Window extends Heard<WindowEvents> {
 export interface WindowEvents {
   close: readonly [event: Cancellable];
   closed: readonly [];
-  /** The person's session ends: log-out, restart or shutdown. */
-  'session-end': readonly [];
   show: readonly [];
   hide: readonly [];
   focus: readonly [];
@@ -150,7 +147,6 @@ export interface WindowControl {
   changed(state: WindowState): void;
   /** The person presses where its page lets the window be moved. */
   drag(): void;
-  sessionEnds(): void;
   /** The host has taken it away already. */
   ended(): void;
 }
@@ -180,7 +176,7 @@ export function openWindow(
   const page = pages.create({ background, ...options.page });
   const events = emitter<WindowEvents>();
   const views: EmbeddedView[] = [];
-  let parent: Window | null = null;
+  const parent = options.parent ?? null;
   let isEnabled = true;
   let isSimpleFullScreen = false;
   let isDestroyed = false;
@@ -225,12 +221,6 @@ export function openWindow(
       if (refuses?.(call) !== true) run(...values);
     };
 
-  function adopt(next: Window | null) {
-    if (parent !== null) children.get(parent)?.delete(window);
-    parent = next;
-    if (next !== null) children.set(next, (children.get(next) ?? new Set()).add(window));
-  }
-
   function leave(view: EmbeddedView) {
     const at = views.indexOf(view);
     if (at >= 0) views.splice(at, 1);
@@ -258,7 +248,7 @@ export function openWindow(
     if (isDestroyed) return;
     isDestroyed = true;
     state.end();
-    adopt(null);
+    if (parent !== null) children.get(parent)?.delete(window);
     for (const view of [...views]) leave(view);
     tellEnd();
     pages.ended(page);
@@ -306,10 +296,6 @@ export function openWindow(
       state.order('window.place', { bounds }, { bounds }).catch(() => {});
     },
     setTitle: (title: string) => set({ title }),
-    setParent(next: Window | null) {
-      set({ parent: next?.id ?? null });
-      adopt(next);
-    },
     setEnabled(enabled: boolean) {
       set({ enabled });
       isEnabled = enabled;
@@ -364,13 +350,13 @@ export function openWindow(
       ),
       skipTaskbar: options.skipTaskbar ?? false,
       alwaysOnTop: options.alwaysOnTop ?? false,
-      parent: options.parent?.id ?? null,
+      parent: parent?.id ?? null,
       background,
       waits: options.show === false,
       ...(options.icon === undefined ? {} : { icon: options.icon }),
     })
     .catch(() => {});
-  adopt(options.parent ?? null);
+  if (parent !== null) children.set(parent, (children.get(parent) ?? new Set()).add(window));
 
   return Object.freeze({
     window,
@@ -384,7 +370,6 @@ export function openWindow(
       events.tell('will-move');
       host.tell('window.drag', { window: id });
     },
-    sessionEnds: () => events.tell('session-end'),
     ended,
   });
 }

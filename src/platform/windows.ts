@@ -37,9 +37,6 @@ export function createWindows({ host, pages, onLastClosed }: WindowPorts): Windo
 
   host.on('window.changed', ({ window, state }) => controls.get(window)?.changed(state));
   host.on('window.closing', ({ window }) => controls.get(window)?.window.close());
-  host.on('presence.power', ({ what }) => {
-    if (what === 'shutdown') for (const control of [...controls.values()]) control.sessionEnds();
-  });
 
   const controlOf = (page: Page) => [...controls.values()].find(({ shows }) => shows(page));
 

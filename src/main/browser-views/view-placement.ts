@@ -14,8 +14,6 @@ export interface ViewPlacement {
   /** False: nothing of it would be seen there. What was said is kept all the same. */
   setBounds(record: ViewRecord, bounds: Fields): boolean;
   setVisible(record: ViewRecord, visible: boolean): void;
-  /** Brings what the records of a window say before the person's eyes; also views new to it. */
-  syncViewAttachmentOrder(host: Window): void;
 
   setManagedBrowserViewsOccluded(occluded: boolean): void;
   /** While the window's page shows something above its views; without an owner it ends. */
@@ -51,6 +49,7 @@ export function createViewPlacement({
   const isOccluded = (host: Window) =>
     modals.has(host) || (isMainCovered && host === getMainWindow());
 
+  /** Brings what the records of a window say before the person's eyes; also views new to it. */
   function syncViewAttachmentOrder(host: Window) {
     if (host.isDestroyed()) return;
     const hosted = registry
@@ -117,7 +116,6 @@ export function createViewPlacement({
       record.visible = visible;
       sync(record);
     },
-    syncViewAttachmentOrder,
 
     setManagedBrowserViewsOccluded(occluded) {
       isMainCovered = occluded;

@@ -103,8 +103,6 @@ export const LOCAL_MAIL_SHELL_LIMIT_MS: Readonly<Record<MailOp, number>> = Objec
 });
 
 export const LOCAL_MAIL_LIMITS = Object.freeze({
-  accessTokenMaxChars: 16_384,
-  accessTokenMinChars: 16,
   addressMaxChars: 320,
   displayNameMaxChars: 256,
   grantedScopesMaxEntries: 32,
