@@ -23,7 +23,6 @@ export interface ManagedViews {
   /** A further window whose page may hold views; answers its removal. */
   registerManagedBrowserHostWindow(window: Window): () => void;
   destroyManagedBrowserViewsForWindow(windowId: number): void;
-  destroyAllManagedBrowserViews(): void;
   /** Out of sight, though they go on running, while something stands above the main window. */
   setManagedBrowserViewsOccluded(occluded: boolean): void;
   /** After a page's zoom has changed. */
@@ -57,7 +56,6 @@ export function createManagedViews(
   const create = viewMaker({ ...ports, ...shared, desktop, contents });
   answerViewRequests({ ...shared, channels: desktop.channels, hosts, create, find });
 
-  const destroyAll = () => registry.destroyRecordsWhere(() => true);
   workspacePage.onBeforeMainWindowRebuild(() => {
     const main = workspacePage.getMainWindow();
     if (main !== null) editors.rescueWordEditors(main);
@@ -69,11 +67,10 @@ export function createManagedViews(
   return Object.freeze<PageModule & ManagedViews>({
     name: 'views',
     hideViews: placement.setManagedBrowserViewsOccluded,
-    closeViews: destroyAll,
+    closeViews: () => registry.destroyRecordsWhere(() => true),
     registerManagedBrowserHostWindow: hosts.register,
     destroyManagedBrowserViewsForWindow: id =>
       registry.destroyRecordsWhere(({ host }) => host?.id === id),
-    destroyAllManagedBrowserViews: destroyAll,
     setManagedBrowserViewsOccluded: placement.setManagedBrowserViewsOccluded,
     reapplyManagedBrowserBounds: placement.reapplyManagedBrowserBounds,
   });
