@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import {
   createPageDownloads,
   type PageDownloadPorts,
@@ -66,6 +66,11 @@ async function downloading(given: Partial<PageDownloadPorts> = {}, url = `blob:$
       ...{ session: 0, download: 1, page: null, url, name },
       type: 'application/pdf',
     });
+  // What the person was still asked about leaves no folder behind.
+  onTestFinished(() => {
+    host.fire('download.ended', { download: 1, how: 'cancelled' });
+    return settled();
+  });
   return {
     ...{ host, clock, gate, log, tracked, folder, start },
     async choose(path: string | null) {
