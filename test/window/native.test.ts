@@ -64,6 +64,13 @@ test('a file is saved where the person says, or nowhere', async () => {
   expect(next.filePath).toBe(join(desktop.application.folder('temp'), 'next.txt'));
 });
 
+test('a dialog for a folder that is not there begins in the nearest one', async () => {
+  const temp = desktop.application.folder('temp');
+  const asked = { defaultPath: join(temp, 'missing', 'too'), folder: true };
+  const chosen = await pressing('Return', desktop.dialogs.showOpenDialog(asked));
+  expect(chosen.filePaths).toEqual([temp]);
+});
+
 test("a file dialog speaks the program's language, also after another was chosen", async () => {
   for (const [language, saveAs] of Object.entries({ he: 'שמירה', ar: 'احفظ', en: 'Save' })) {
     desktop.application.setLanguage(language);

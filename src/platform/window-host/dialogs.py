@@ -126,10 +126,17 @@ def open_file(dialog, window, title, path, what, filters):
 
 def file_dialog(window, title, path, filters):
     folder = path if os.path.isdir(path) else os.path.dirname(path)
-    chooser = Files(parent_of(window), title, folder or last["folder"] or documents())
+    chooser = Files(parent_of(window), title, nearest(folder or last["folder"] or documents()))
     if filters:
         chooser.setNameFilters([filter_text(entry) for entry in filters])
     return chooser
+
+
+def nearest(folder):
+    """One that is there: a new home may have no place for documents yet."""
+    while folder and not os.path.isdir(folder):
+        folder = os.path.dirname(folder)
+    return folder
 
 
 def documents():
