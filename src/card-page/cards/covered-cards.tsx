@@ -12,7 +12,7 @@ export function CoveredCard({ view }: CardProps<'covered'>) {
   const [forgot, setForgot] = useState(false);
   return (
     <Card title={t('lockedTitle')}>
-      <p class="recording">{t('coverLine')}</p>
+      <p class="lamp">{t('coverLine')}</p>
       <TypedForm
         action="uncover"
         label={t('pinLabel')}

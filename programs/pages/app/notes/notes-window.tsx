@@ -41,7 +41,7 @@ export function NotesWindow({ notes: desk, session }: NotesWindowProps) {
         <header>
           <Since session={session} connected={state !== 'connecting'} />
           {/* Read out only where it matters: it changes at every pause in the writing. */}
-          <output class={`state ${state}`} aria-live={state === 'notKept' ? 'polite' : 'off'}>
+          <output class={`lamp state ${state}`} aria-live={state === 'notKept' ? 'polite' : 'off'}>
             {texts[state]}
           </output>
           <button type="button" class="primary" onClick={() => setInHand(desk.add())}>

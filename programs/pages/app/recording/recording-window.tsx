@@ -34,7 +34,7 @@ function Elapsed({ since }: { readonly since: number }) {
   const seconds = Math.floor((systemClock.elapsed() - since) / 1_000);
   const digits = (value: number) => String(value).padStart(2, '0');
   return (
-    <output class="elapsed" dir="ltr" aria-live="off">
+    <output class="lamp elapsed" dir="ltr" aria-live="off">
       {digits(Math.floor(seconds / 60))}:{digits(seconds % 60)}
     </output>
   );
