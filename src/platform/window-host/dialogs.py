@@ -134,9 +134,9 @@ def file_dialog(window, title, path, filters):
 
 def nearest(folder):
     """One that is there: a new home may have no place for documents yet."""
-    while folder and not os.path.isdir(folder):
-        folder = os.path.dirname(folder)
-    return folder
+    above = os.path.dirname(folder)
+    # A drive that was taken out has nothing above it.
+    return folder if os.path.isdir(folder) or above == folder else nearest(above)
 
 
 def documents():
