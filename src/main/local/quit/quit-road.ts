@@ -186,7 +186,9 @@ export function createQuitRoad(
   app.on('host-lost', () => {
     log('the windows are lost; the program ends: LOCAL_WINDOWS_LOST');
     const hasLasted = clock.elapsed() - begunAt >= LEAST_RUN_BEFORE_REOPENING_MS;
-    const isLeaving = latch.quitting() || running?.application.removalUnderWay();
+    // A signal or the session's end stops everything without a quit, and takes the windows too.
+    const isStopping = running?.lifecycle.stopping() != null;
+    const isLeaving = latch.quitting() || isStopping || running?.application.removalUnderWay();
     // The person saw everything vanish, and has asked for nothing of the kind.
     if (running && hasLasted && !isLeaving) reopenAfterEnd();
   });
