@@ -1,10 +1,10 @@
 import { useEffect } from 'preact/hooks';
-import { systemClock } from '../../../../src/shared/timers.ts';
+import { Menu } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
-import { ask } from '../desk/question.tsx';
 import { useChanges } from '../use-changes.ts';
 import { filled, moment, size, texts } from '../words.ts';
 import type { Download, Downloads } from './downloads.ts';
+import { fileActs } from './file-acts.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 
 interface FilesWindowProps {
@@ -74,43 +74,27 @@ function Progress({
 }
 
 function Kept({ file, files }: { readonly file: KeptFile; readonly files: KeptFiles }) {
-  const { id, name, keptAt } = file;
-  const save = async () => {
-    const content = await files.open(id).catch(() => null);
-    if (content) saveCopy(name, content);
-    else tell(texts.notDone);
-  };
-  const remove = async () => {
-    const message = filled(texts.deleteFileQuestion, { name });
-    const answers = { keep: texts.keepFile, delete: texts.deleteFile };
-    if ((await ask({ message, answers, escape: 'keep' })) === 'keep') return;
-    await files.remove(id).catch(() => tell(texts.notDone));
-  };
+  const [first, ...others] = fileActs(file, files);
   return (
     <li>
       <div>
-        <bdi>{name}</bdi>
+        <bdi>{file.name}</bdi>
         <small>
-          <bdi>{size(file.size)}</bdi> · <bdi>{moment(keptAt)}</bdi>
+          <bdi>{size(file.size)}</bdi> · <bdi>{moment(file.keptAt)}</bdi>
         </small>
       </div>
       <div class="buttons">
-        <button type="button" class="plain" onClick={save}>
-          {texts.saveCopy}
+        <button type="button" class="plain" onClick={first?.act}>
+          {first?.name}
         </button>
-        <button type="button" class="plain" onClick={remove}>
-          {texts.deleteFile}
-        </button>
+        <Menu
+          class="acts"
+          name={filled(texts.actsOf, { name: file.name })}
+          entries={() => [others]}
+        >
+          ⋯
+        </Menu>
       </div>
     </li>
   );
-}
-
-/** The program asks the person where. */
-function saveCopy(name: string, content: Blob) {
-  const link = document.createElement('a');
-  link.href = URL.createObjectURL(content);
-  link.download = name;
-  link.click();
-  systemClock.after(60_000, () => URL.revokeObjectURL(link.href));
 }
