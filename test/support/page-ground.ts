@@ -2,6 +2,7 @@ import type { PageModuleGround } from '../../src/main/local/shell-profile/deskto
 import { createMainWindowLook } from '../../src/main/local/shell-profile/main-window-look.ts';
 import { createMainWindowMaker } from '../../src/main/main-window/main-window.ts';
 import { createSiteFilter } from '../../src/main/web-safety/site-filter.ts';
+import type { ChannelEvent } from '../../src/platform/channels.ts';
 import { type Clock, systemClock } from '../../src/shared/timers.ts';
 import { testDesktop } from './desktop.ts';
 import { testPageDesktop } from './page-desktop.ts';
@@ -17,13 +18,16 @@ export async function pageGround({ clock }: { readonly clock?: Clock } = {}) {
   });
   const main = workspacePage.create();
   await new Promise<void>(resolve => main.page.on('did-finish-load', resolve));
+  const isFromMain = ({ sender, senderFrame }: ChannelEvent) =>
+    sender === main.page && senderFrame.top;
   const ground: PageModuleGround = {
     desktop: pageDesktop,
     gate,
     pageSession,
     siteFilter: createSiteFilter({ stores: pageDesktop.stores, categoryOf: () => null }),
     workspacePage,
-    isTrustedShellSender: ({ sender, senderFrame }) => sender === main.page && senderFrame.top,
+    isTrustedShellSender: isFromMain,
+    isTrustedPageSender: isFromMain,
     clock: clock ?? systemClock,
     log: line => log.push(line),
   };

@@ -15,6 +15,7 @@ import {
   createEditorProtection,
   type EditorProtection,
 } from '../../src/main/work-guard/editor-protection.ts';
+import type { ChannelEvent } from '../../src/platform/channels.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
@@ -103,13 +104,15 @@ export async function realViews({
       setCallAttention: () => {},
       onBeforeMainWindowRebuild: () => () => {},
     };
+    const isFromMain = ({ sender, senderFrame }: ChannelEvent) =>
+      sender === main().page && senderFrame.top && senderFrame.origin === LOCAL_ORIGIN;
     shown.views = createManagedViews(
       {
         ...{ desktop: pageDesktop, gate, pageSession, siteFilter, clock: systemClock },
         log: () => {},
         workspacePage,
-        isTrustedShellSender: ({ sender, senderFrame }) =>
-          sender === main().page && senderFrame.top && senderFrame.origin === LOCAL_ORIGIN,
+        isTrustedShellSender: isFromMain,
+        isTrustedPageSender: isFromMain,
       },
       {
         fence,

@@ -3,6 +3,7 @@ import { systemClock } from '../../../shared/timers.ts';
 import { registerAppIdentityIpc } from '../../ipc/app-identity.ts';
 import { createMainWindowMaker } from '../../main-window/main-window.ts';
 import { offlinePageFile } from '../../main-window/page-recovery.ts';
+import { detachedTable } from '../../page-windows/detached-table.ts';
 import { registerWindowControlsIpc } from '../../page-windows/window-controls.ts';
 import { createEditorProtection } from '../../work-guard/editor-protection.ts';
 import { installOsSessionEndHandler } from '../../work-guard/session-end.ts';
@@ -85,8 +86,10 @@ export function composeDesktopShell(
     guardNavigation,
   });
 
+  const detached = detachedTable();
   const shell = createLocalDesktopShell({
     application,
+    detached,
     gate,
     pageSession,
     language,

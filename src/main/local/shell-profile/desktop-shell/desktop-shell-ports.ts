@@ -5,6 +5,7 @@ import type { Log } from '../../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../../shared/interface-language.ts';
 import type { Clock } from '../../../../shared/timers.ts';
 import type { MainWindowMaker } from '../../../main-window/main-window.ts';
+import type { DetachedTable } from '../../../page-windows/detached-table.ts';
 import type { SiteFilter } from '../../../web-safety/site-filter.ts';
 import type { WorkGuard } from '../../../work-guard/work-guard.ts';
 import type { LocalApplication } from '../../application/local-application.ts';
@@ -46,6 +47,7 @@ export interface DesktopShellOptions {
   readonly application: Pick<LocalApplication, 'pageGate' | 'lockNow' | 'windowChanged'>;
   readonly desktop: PageDesktop;
   readonly mainWindow: MainWindowMaker;
+  readonly detached: Pick<DetachedTable, 'isTrustedDetachedSender'>;
   readonly gate: PageGate;
   readonly pageSession: Session;
   readonly siteFilter: SiteFilter;

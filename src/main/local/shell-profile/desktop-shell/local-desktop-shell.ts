@@ -59,6 +59,8 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     siteFilter: options.siteFilter,
     workspacePage: mainWindow,
     isTrustedShellSender: isTrusted,
+    isTrustedPageSender: event =>
+      isTrusted(event) || options.detached.isTrustedDetachedSender(event),
   };
   const workGuard = options.makeWorkGuard(moduleGround);
   const modules = options.pageModules.map(make => make(moduleGround));

@@ -22,6 +22,8 @@ export interface PageModuleGround {
   readonly workspacePage: WorkspacePage;
   /** Only the workspace's own page in its main window: the first test of nearly every call. */
   readonly isTrustedShellSender: (event: ChannelEvent) => boolean;
+  /** That page, or one of its panels in a window of its own. */
+  readonly isTrustedPageSender: (event: ChannelEvent) => boolean;
   readonly clock: Clock;
   readonly log: Log;
 }

@@ -37,6 +37,7 @@ export async function desktopShellRig({
     locks.tell(cause);
   }
   const shell = createLocalDesktopShell({
+    detached: { isTrustedDetachedSender: () => false },
     application: {
       pageGate: () => ({ unlockedEpoch: gate.pageGateEpoch, onLockStarted: locks.add }),
       async lockNow() {
