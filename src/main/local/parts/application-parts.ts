@@ -1,6 +1,7 @@
 import type { Log } from '../../../shared/guarded.ts';
 import { eventLine, type LoggedEvent } from '../log/event-line.ts';
 import { scrubMailSecrets } from '../log/scrubber/mail-secret-shapes.ts';
+import type { WorkingCopies } from '../office/working-copies-port.ts';
 import type { Part, PartFactory, PartSetup } from './part.ts';
 
 /** The subsystems that the shipped parts bring into the application. */
@@ -35,10 +36,6 @@ export interface WorkingCopiesSetup {
   /** Where the list of the copies still open is kept for the next start. */
   readonly listDirectory: string;
   readonly log: Log;
-}
-
-export interface WorkingCopies {
-  stop(): void | Promise<void>;
 }
 
 /** The shipped parts, in the order in which they are made, started and asked to scrub. */

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, test, vi } from 'vitest';
+import type { WorkingCopies } from '../../../../src/main/local/office/working-copies-port.ts';
 import {
   applicationParts,
   mailLogLine,
@@ -105,7 +106,7 @@ describe('the shipped parts', () => {
         return { name: 'mail' };
       },
       createFilesPart: () => ({ name: 'cloud-files', stop: filesStop }),
-      localWorkingCopies: () => ({ stop: stopCopies }),
+      localWorkingCopies: () => ({ stop: stopCopies }) as Partial<WorkingCopies> as WorkingCopies,
       openPickerReturn: null,
       sagemoorWindowPart: () => ({ name: 'sagemoor-window' }),
     };
