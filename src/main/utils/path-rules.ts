@@ -10,3 +10,13 @@ export function pathKey(path: string, platform: NodeJS.Platform): string {
   const resolved = pathRules(platform).resolve(path);
   return platform === 'win32' ? resolved.toLowerCase() : resolved;
 }
+
+/**
+ * The same for two writings of one name: macOS takes no notice of case either, and Windows may put
+ * its long-path mark before a drive.
+ */
+export function lexicalPathKey(path: string, platform: NodeJS.Platform): string {
+  const plain = platform === 'win32' ? path.replace(/^\\\\\?\\(?=[a-z]:\\)/i, '') : path;
+  const key = pathKey(plain, platform);
+  return platform === 'darwin' ? key.toLowerCase() : key;
+}

@@ -1,0 +1,50 @@
+import { lstat } from 'node:fs/promises';
+import { codeOf } from '../../../shared/coded-error.ts';
+import type { Log } from '../../../shared/guarded.ts';
+import { pathRules } from '../../utils/path-rules.ts';
+import {
+  type RemovalPorts,
+  removeTemporaryFile,
+  SAVE_TO_COMPUTER_TEMP_NAME_PATTERN,
+} from './temporary-files.ts';
+import type { TempsJournal } from './temps-journal.ts';
+
+export interface SweepPorts extends RemovalPorts {
+  readonly platform: NodeJS.Platform;
+  readonly journal: TempsJournal;
+  readonly warn: Log;
+}
+
+/**
+ * Removes what an earlier run left behind, and answers how many files that were. A path leaves the
+ * journal only once its file is gone or proves not to be ours, so that a run that ends in the middle
+ * forgets nothing.
+ */
+export async function sweepAbandonedTemps(ports: SweepPorts): Promise<number> {
+  const { platform, journal, warn } = ports;
+  let removed = 0;
+  for (const path of journal.list()) {
+    try {
+      if (isTemporaryPath(path, platform) && (await lstat(path)).isFile()) {
+        await removeTemporaryFile(path, ports);
+        removed += 1;
+      }
+    } catch (error) {
+      // Perhaps the next start can remove it.
+      if (codeOf(error, null) !== 'ENOENT') continue;
+    }
+    journal.remove(path);
+  }
+  if (removed > 0) warn(`removed ${removed} temporary file(s) left by an earlier run`);
+  return removed;
+}
+
+/** The journal is a file like any other: it must not be able to name a person's document. */
+function isTemporaryPath(path: string, platform: NodeJS.Platform): boolean {
+  const { isAbsolute, basename } = pathRules(platform);
+  return (
+    isAbsolute(path) &&
+    !path.includes('\0') &&
+    SAVE_TO_COMPUTER_TEMP_NAME_PATTERN.test(basename(path))
+  );
+}

@@ -1,0 +1,43 @@
+import { rm } from 'node:fs/promises';
+import { codeOf } from '../../../shared/coded-error.ts';
+import { type Clock, systemClock, wait } from '../../../shared/timers.ts';
+import { pathRules } from '../../utils/path-rules.ts';
+
+/** The leading dot hides the file on macOS and Linux. */
+const SAVE_TO_COMPUTER_TEMP_PREFIX = '.~vimra-save-';
+const SAVE_TO_COMPUTER_TEMP_SUFFIX = '.tmp';
+/** The only names that are ever swept. */
+export const SAVE_TO_COMPUTER_TEMP_NAME_PATTERN =
+  /^\.~vimra-save-[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}\.tmp$/;
+/** What the person's own file mask leaves of it. */
+export const SAVE_TO_COMPUTER_NEW_FILE_MODE = 0o666;
+/** On Windows, where a scanner may hold a fresh file: the waits before a link or rename is retried. */
+export const SAVE_TO_COMPUTER_RENAME_RETRY_DELAYS_MS: readonly number[] = [50, 100, 200, 400, 800];
+
+/** In the folder where the file will stand: a name is given within one disk only. */
+export function temporaryPathIn(folder: string, uuid: string, platform: NodeJS.Platform): string {
+  const name = SAVE_TO_COMPUTER_TEMP_PREFIX + uuid + SAVE_TO_COMPUTER_TEMP_SUFFIX;
+  return pathRules(platform).join(folder, name);
+}
+
+export interface RemovalPorts {
+  readonly rm?: typeof rm | undefined;
+  readonly clock?: Clock | undefined;
+}
+
+/** Removes the file, also where another program holds it for a moment; none there is well too. */
+export async function removeTemporaryFile(path: string, ports: RemovalPorts = {}): Promise<void> {
+  const { rm: remove = rm, clock = systemClock } = ports;
+  for (let retry = 1; ; retry += 1) {
+    try {
+      return await remove(path, { force: true });
+    } catch (error) {
+      if (retry > REMOVAL_RETRIES || !HELD_CODES.includes(codeOf(error, ''))) throw error;
+      await wait(clock, REMOVAL_WAIT_MS * retry);
+    }
+  }
+}
+
+const REMOVAL_RETRIES = 3;
+const REMOVAL_WAIT_MS = 100;
+const HELD_CODES: readonly string[] = ['EBUSY', 'EPERM', 'EMFILE', 'ENFILE', 'ENOTEMPTY'];
