@@ -1,4 +1,8 @@
-import type { Outcome } from '../../coded-error.ts';
+import type {
+  CopyProgress,
+  CopyToThisComputerInput,
+  CopyToThisComputerResult,
+} from '../copy-to-this-computer.ts';
 import type {
   HOSTED_STATEMENT_PROTOCOL,
   HostedStatementAnswer,
@@ -79,27 +83,4 @@ export interface LocalShellBridge {
     requestStatement(request: HostedStatementRequest): Promise<HostedStatementAnswer | undefined>;
     openExternal(url: string): Promise<{ readonly opened: boolean } | undefined>;
   };
-}
-
-export interface CopyToThisComputerInput {
-  readonly items: readonly {
-    readonly ticket: string;
-    readonly name: string;
-    readonly size: number;
-    readonly folderPath: string;
-  }[];
-  readonly suggestedName: string;
-}
-
-export type CopyToThisComputerResult = Outcome<{
-  readonly saved: number;
-  readonly skipped: number;
-  readonly blocked: number;
-}>;
-
-export interface CopyProgress {
-  readonly done: number;
-  readonly total: number;
-  readonly bytesDone: number;
-  readonly bytesTotal: number;
 }
