@@ -7,8 +7,8 @@ import {
 import type { AccountWay } from '../src/main/local/account/service/account-ways.ts';
 import { signCompactJws } from '../src/main/local/account/service/encoding.ts';
 import { microsoftIssuer } from '../src/main/local/connections/providers/provider-addresses.ts';
-import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../src/main/local/mail/mail-channel-protocol.ts';
 import { SIGN_IN_REGISTRATIONS } from '../src/shared/build-values.ts';
+import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../src/shared/contracts/connection-providers.ts';
 import { signEs256 } from '../src/shared/es256.ts';
 
 /**

@@ -6,8 +6,8 @@ import {
 import { deviceKeyNonce } from '../../src/main/local/account/browser/device-key-nonce.ts';
 import type { AccountWay } from '../../src/main/local/account/service/account-ways.ts';
 import { decodeCompactJws } from '../../src/main/local/account/service/encoding.ts';
-import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../src/main/local/mail/mail-channel-protocol.ts';
 import { SIGN_IN_REGISTRATIONS } from '../../src/shared/build-values.ts';
+import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../src/shared/contracts/connection-providers.ts';
 import { isSignedBy } from '../../src/shared/es256.ts';
 import {
   type Fields,

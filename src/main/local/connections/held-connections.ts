@@ -23,6 +23,7 @@ export interface HeldConnections<Connection extends KeptConnection, Code extends
   keep(
     brought: BroughtConnection<Connection>,
     signal: AbortSignal,
+    /** What is written in place of the one that is held. */
     decide: (held: Connection | null) => Connection | KeepRefusal,
   ): Promise<Outcome<{ readonly record: Connection }, Code>>;
   /** A connection whose grant is to be revoked stays where that does not succeed in time. */
@@ -34,6 +35,8 @@ export interface BroughtConnection<Connection> {
   readonly record: Connection;
   readonly accessToken: string;
   readonly expiresAtMs: number;
+  /** How much came with it, for the log. */
+  readonly count?: number;
 }
 
 export interface DisconnectAsk {
@@ -42,8 +45,8 @@ export interface DisconnectAsk {
   readonly revokeAtProvider: boolean;
 }
 
-/** Another account is held, which is connected or needs reconnecting. */
-export type KeepRefusal = 'account-exists' | 'other-account';
+/** Another account is held, which is connected or needs reconnecting; or none, where one must be. */
+export type KeepRefusal = 'account-exists' | 'other-account' | 'not-connected';
 
 export interface HeldConnectionsPorts<Connection extends KeptConnection, Code extends string> {
   readonly store: Pick<ConnectionStore<Connection>, 'read' | 'write' | 'remove'>;
@@ -122,7 +125,7 @@ export function heldConnections<Connection extends KeptConnection, Code extends 
     },
 
     keep(
-      { record, accessToken, expiresAtMs }: BroughtConnection<Connection>,
+      { record, accessToken, expiresAtMs, count }: BroughtConnection<Connection>,
       signal: AbortSignal,
       decide: (held: Connection | null) => Connection | KeepRefusal,
     ) {
@@ -152,7 +155,7 @@ export function heldConnections<Connection extends KeptConnection, Code extends 
         }
         // A lock in the last moment of the write leaves the connection, but no token in memory.
         if (!isCancelled()) tokens.seed(decided, accessToken, expiresAtMs);
-        log({ event: 'connect-completed', provider });
+        log({ event: 'connect-completed', provider, count });
         return { ok: true, record: decided } as const;
       });
     },

@@ -1,6 +1,7 @@
 import {
   CONNECTION_PROVIDERS,
   type ConnectionProvider,
+  MICROSOFT_PERSONAL_DIRECTORY_ID,
 } from '../../../shared/contracts/connection-providers.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import { recordOf } from '../../../shared/record-of.ts';
@@ -54,9 +55,6 @@ export type MailActivityState = (typeof LOCAL_MAIL_ACTIVITY_STATES)[number];
 
 const LOCAL_MAIL_CHANGED_STATES = Object.freeze(['needs-reconnect', 'removed'] as const);
 export type MailChangedState = (typeof LOCAL_MAIL_CHANGED_STATES)[number];
-
-/** Microsoft's one directory of all personal accounts: none of them is a work account. */
-export const MICROSOFT_PERSONAL_DIRECTORY_ID = '9188040d-6c67-4c5b-b112-36a304b66dad';
 
 export const LOCAL_MAIL_REFUSAL_CODES = Object.freeze([
   'LOCAL_MAIL_REQUEST_INVALID',

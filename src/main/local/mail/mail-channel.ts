@@ -76,6 +76,7 @@ const CODES = Object.freeze({
   failed: 'LOCAL_MAIL_FAILED',
   'account-exists': 'LOCAL_MAIL_ACCOUNT_EXISTS',
   'other-account': 'LOCAL_MAIL_OTHER_ACCOUNT',
+  'not-connected': 'LOCAL_MAIL_NOT_CONNECTED',
 } as const);
 
 export function createShellMailChannel({

@@ -1,4 +1,5 @@
 import { GOOGLE_MAIL_CLIENT_ID } from '../../../shared/build-values.ts';
+import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import { type Fields, isUuid } from '../../../shared/strict-read.ts';
 import { MICROSOFT_MAIL_CLIENT_ID } from '../account/account-build.ts';
@@ -20,10 +21,7 @@ import {
   microsoftIssuer,
   microsoftProfileUrl,
 } from '../connections/providers/provider-addresses.ts';
-import {
-  LOCAL_MAIL_SHELL_LIMIT_MS,
-  MICROSOFT_PERSONAL_DIRECTORY_ID,
-} from './mail-channel-protocol.ts';
+import { LOCAL_MAIL_SHELL_LIMIT_MS } from './mail-channel-protocol.ts';
 
 declareKelvoraGoogleClient(GOOGLE_MAIL_CLIENT_ID);
 const GOOGLE_MAIL_OFFERED = true;
@@ -186,15 +184,6 @@ export function microsoftDirectoryAddresses(
   if (!isUuid(directoryId) || directoryId === MICROSOFT_PERSONAL_DIRECTORY_ID)
     refuse('directoryId');
   return microsoftAddresses(loginOrigin, directoryId);
-}
-
-/** Where a connection is renewed, a personal account's too. */
-export function microsoftRenewalUrl(
-  { loginOrigin }: Pick<MicrosoftMailSettings, 'loginOrigin'>,
-  directoryId: string,
-): string {
-  if (!isUuid(directoryId)) refuse('directoryId');
-  return microsoftAddresses(loginOrigin, directoryId).exchangeUrl;
 }
 
 export function microsoftIssuerFor(

@@ -1,3 +1,4 @@
+import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
 import {
   hasExactly,
   listOf,
@@ -14,7 +15,6 @@ import {
   MAIL_PROVIDER_IDS,
   type MailAccountFacts,
   type MailProvider,
-  MICROSOFT_PERSONAL_DIRECTORY_ID,
   readAccountFacts,
 } from './mail-channel-protocol.ts';
 

@@ -1,3 +1,4 @@
+import { renewalRequestOf } from '../connections/tokens/renewal-request.ts';
 import {
   createTokenKeeper,
   type GrantRules,
@@ -11,7 +12,7 @@ import {
   LOCAL_MAIL_SCOPES,
   type MailRefusalCode,
 } from './mail-channel-protocol.ts';
-import { type MailSettings, microsoftRenewalUrl } from './mail-provider-settings.ts';
+import type { MailSettings } from './mail-provider-settings.ts';
 import type { MailRecord } from './mail-record.ts';
 
 export type MailTokenAsk = MailAskMembers['access-token'];
@@ -25,34 +26,18 @@ export function createMailTokenKeeper({
   settings,
   ...ports
 }: MailTokenKeeperPorts): MailTokenKeeper {
-  const { microsoft, google, timing } = settings;
+  const { google, timing } = settings;
   const rules: GrantRules<MailRecord, MailTokenAsk, MailRefusalCode> = {
     codes: CODES,
     lostScopes: 'mail-scopes-missing',
     identityScopes: IDENTITY_SCOPES,
+    codeOfEnd: () => CODES.reconnect,
     // A mailbox at Microsoft stays in use where no new one could be connected.
     isOffered: provider => provider === 'microsoft' || google.offered,
     covers: (provider, scopes, ask) => grantedPurposes(provider, scopes)[ask?.purpose ?? 'mail'],
 
-    renewalRequest({ provider, directoryId, grantedScopes, refreshToken }) {
-      if (refreshToken === null) return null;
-      const held = grantedScopes.map(scope => scope.toLowerCase());
-      const { requested } = LOCAL_MAIL_SCOPES[provider];
-      const scopes = requested.filter(scope => held.includes(scope.toLowerCase()));
-      const grant = { grant_type: 'refresh_token', refresh_token: refreshToken };
-      if (directoryId !== null) {
-        const url = microsoftRenewalUrl(microsoft, directoryId);
-        return {
-          url,
-          form: { client_id: microsoft.clientId, ...grant, scope: scopes.join(' ') },
-          scopes,
-        };
-      }
-      const { tokenUrl: url, clientId: client_id, desktopClientSecret: client_secret } = google;
-      // Google goes on granting what the refresh token stands for.
-      const form = { client_id, ...grant, ...(client_secret !== '' && { client_secret }) };
-      return google.offered ? { url, form, scopes } : null;
-    },
+    renewalRequest: record =>
+      renewalRequestOf(record, LOCAL_MAIL_SCOPES[record.provider].requested, settings),
   };
   return createTokenKeeper(rules, { ...ports, timing });
 }

@@ -1,3 +1,4 @@
+import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
 import { authorizationUrl } from '../account/browser/authorization-address.ts';
 import { codeForm } from '../account/browser/exchange-code.ts';
 import {
@@ -6,7 +7,6 @@ import {
   readMicrosoftProfile,
 } from '../connections/browser/microsoft-identity.ts';
 import { loginHintOf } from './mail-after-sign-in.ts';
-import { MICROSOFT_PERSONAL_DIRECTORY_ID } from './mail-channel-protocol.ts';
 import {
   connectMailbox,
   connectRefused,

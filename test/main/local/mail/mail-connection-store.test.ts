@@ -5,7 +5,6 @@ import { sealConnectionEnvelope } from '../../../../src/main/local/connections/s
 import {
   LOCAL_MAIL_SCOPES,
   type MailProvider,
-  MICROSOFT_PERSONAL_DIRECTORY_ID,
 } from '../../../../src/main/local/mail/mail-channel-protocol.ts';
 import {
   createMailConnectionStore,
@@ -17,6 +16,7 @@ import {
   type MailRecord,
 } from '../../../../src/main/local/mail/mail-record.ts';
 import { deriveLocalKey } from '../../../../src/main/local/vault/purpose-keys.ts';
+import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../../src/shared/contracts/connection-providers.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 import { mailRecord } from './mail-records.ts';

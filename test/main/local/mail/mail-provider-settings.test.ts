@@ -4,7 +4,6 @@ import {
   type MailSettingsContext,
   type MailSettingsOverrides,
   microsoftDirectoryAddresses,
-  microsoftRenewalUrl,
   resolveMailSettings,
 } from '../../../../src/main/local/mail/mail-provider-settings.ts';
 
@@ -76,10 +75,9 @@ test('in any run the browser may come back to either name of this computer', () 
   expect(microsoft.returnAddressHost).toBe('localhost');
 });
 
-test('a work account has its own directory, and a personal one is renewed in its own', () => {
+test('only a work account is asked for at a directory of its own', () => {
   const { microsoft } = resolveMailSettings();
   expect(microsoftDirectoryAddresses(microsoft, DIRECTORY).authorizeUrl).toContain(DIRECTORY);
-  expect(microsoftRenewalUrl(microsoft, PERSONAL)).toContain(PERSONAL);
   for (const directory of [PERSONAL, DIRECTORY.toUpperCase()])
     expect(() => microsoftDirectoryAddresses(microsoft, directory)).toThrow('"directoryId"');
 });

@@ -3,9 +3,14 @@ import type { ReturnAddressHost } from '../../account/account-settings.ts';
 import { isPinnedAuthorizationAddress } from '../../account/browser/authorization-address.ts';
 import type { ReturnedCode } from '../../account/browser/exchange-code.ts';
 import { RETURN_ERROR_UNKNOWN } from '../../account/browser/judge-return.ts';
-import { openLoopbackReturn, type ReturnOutcome } from '../../account/browser/loopback-return.ts';
+import {
+  type LoopbackReturn,
+  openLoopbackReturn,
+  type ReturnOutcome,
+} from '../../account/browser/loopback-return.ts';
 import { pkcePair } from '../../account/browser/pkce-pair.ts';
 import { randomText } from '../../account/browser/random-text.ts';
+import type { LoopbackReturnOptions } from '../../account/browser/return-options.ts';
 import {
   type AccountHttpTransport,
   formRequest,
@@ -24,9 +29,17 @@ export interface BrowserDoor {
   readonly exchangeUrl: string;
   readonly returnAddressHost: ReturnAddressHost;
   address(values: AskedValues): string;
+  /** Judges what came back beside the code; a reason refuses all of it before the code is used. */
+  refuseReturn?(also: Readonly<Record<string, string>>): string | null;
   /** What is sent with the code, in this order. */
   form(returned: ReturnedCode): Readonly<Record<string, string>>;
 }
+
+/** Waits on this computer for the browser's return. */
+export type OpenReturn = (
+  wait: LoopbackReturnOptions,
+  clock: Clock,
+) => Promise<Pick<LoopbackReturn, 'redirectUri' | 'outcome' | 'close'>>;
 
 export interface AskedValues {
   readonly redirectUri: string;
@@ -41,6 +54,8 @@ export interface BrowserRoundOptions {
   readonly signal: AbortSignal;
   readonly transport: AccountHttpTransport;
   readonly openExternal: (address: string) => Promise<void>;
+  /** Where more than a code comes back. */
+  readonly openReturn?: OpenReturn | undefined;
   readonly timing: { readonly requestTimeoutMs: number };
   readonly clock?: Clock | undefined;
   /** How far the person is. */
@@ -84,7 +99,8 @@ export async function browserRound<Result>(
   options: BrowserRoundOptions,
   take: (grant: BrowserGrant) => Promise<Result>,
 ): Promise<Result | RoundFailure> {
-  const { signal, transport, timing, onStep, clock = systemClock } = options;
+  const { signal, transport, timing, onStep } = options;
+  const { clock = systemClock, openReturn = openLoopbackReturn } = options;
   const timeLeft = () => options.deadlineAtMs - clock.now();
   if (signal.aborted) return CANCELLED;
   if (timeLeft() <= LEAST_TIME_MS) return LATE;
@@ -93,7 +109,7 @@ export async function browserRound<Result>(
   const { verifier, challenge } = pkcePair();
   const host = door.returnAddressHost;
   const wait = { state, timeoutMs: timeLeft(), signal, host, purpose: 'connection' } as const;
-  const listener = await openLoopbackReturn(wait, clock).catch(() => null);
+  const listener = await openReturn(wait, clock).catch(() => null);
   if (listener === null) return ENDS.failed;
   const limits = (maxAnswerBytes: number) => {
     const timeoutMs = Math.max(1, Math.min(timing.requestTimeoutMs, timeLeft()));
@@ -118,6 +134,8 @@ export async function browserRound<Result>(
     onStep('connect-returned');
     if (signal.aborted) return CANCELLED;
     if (timeLeft() <= 0) return LATE;
+    const reason = door.refuseReturn?.(returned.also ?? {}) ?? null;
+    if (reason !== null) return failed('FAILED', reason);
 
     const sentAtMs = clock.now();
     const form = door.form({ code: returned.code, redirectUri, verifier });

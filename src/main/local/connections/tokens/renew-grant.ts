@@ -1,6 +1,7 @@
 import { type Refusal, refused } from '../../../../shared/coded-error.ts';
 import { spanFrom } from '../../../../shared/spans.ts';
 import { formRequest } from '../../account/service/account-http.ts';
+import type { ProviderError } from '../providers/provider-errors.ts';
 import { calm, type Grant, type Grants } from './grants.ts';
 import {
   approvedScopesOf,
@@ -41,10 +42,12 @@ export function grantRenewal<
   Ask extends TokenAsk,
   Code extends string,
 >(
-  { codes, lostScopes, identityScopes, covers, renewalRequest }: GrantRules<Connection, Ask, Code>,
+  rules: GrantRules<Connection, Ask, Code>,
   { transport, scheduler, timing, onNeedsReconnect, log }: TokenKeeperPorts<Connection>,
   grants: Grants<Connection>,
 ): RenewGrant<Connection, Code> {
+  const { codes, lostScopes, identityScopes, covers } = rules;
+
   async function send({ url, form }: RenewalRequest): Promise<TokenAnswer> {
     const { requestTimeoutMs: timeoutMs } = timing;
     const limits = { maxAnswerBytes: MAX_TOKEN_ANSWER_BYTES, timeoutMs };
@@ -62,18 +65,22 @@ export function grantRenewal<
     return isFailed ? refused(codes.failed) : refused(codes.unavailable, retrySeconds(delay));
   }
 
-  function lose({ provider, accountId }: Connection, grant: Grant<Connection>, code: string) {
+  function lose(
+    { provider, accountId }: Connection,
+    grant: Grant<Connection>,
+    error: ProviderError | null,
+  ) {
     grant.token = null;
     calm(grant);
-    log({ event: 'needs-reconnect', provider, code });
+    log({ event: 'needs-reconnect', provider, code: error ?? lostScopes });
     onNeedsReconnect(provider, accountId);
-    return refused(codes.reconnect);
+    return refused(rules.codeOfEnd(error));
   }
 
   return async (record, grant, mayHold) => {
     const { provider, accountId } = record;
     const tell = (event: TokenKeeperEvent, code: string) => log({ event, provider, code });
-    const request = renewalRequest(record);
+    const request = rules.renewalRequest(record);
     if (request === null) {
       tell('renewal-failed', 'provider-not-offered');
       return refused(codes.failed);
@@ -92,6 +99,11 @@ export function grantRenewal<
       tell('renewal-failed', answer.error === 'other' ? refusal.code : answer.error);
       return refusal;
     }
+    const unusable = rules.refuseAnswer?.(provider, answer) ?? null;
+    if (unusable !== null) {
+      tell('renewal-failed', unusable);
+      return putOff({ kind: 'failed', error: 'other' }, grant);
+    }
 
     const refreshToken = answer.refreshToken ?? record.refreshToken;
     const { scopes } = request;
@@ -102,7 +114,7 @@ export function grantRenewal<
       : { ...record, refreshToken, grantedScopes: scopes, state: 'needs-reconnect' as const };
     const written = await grants.write(next, grant);
     if (written === 'overtaken') return refused(codes.failed);
-    if (!isCovered) return lose(record, grant, lostScopes);
+    if (!isCovered) return lose(record, grant, null);
     // The next renewal presents the new refresh token, which only memory has so far.
     if (written === 'failed') return refused(codes.failed);
 

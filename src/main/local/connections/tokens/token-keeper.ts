@@ -6,10 +6,12 @@ import type { AccountHttpTransport } from '../../account/service/account-http.ts
 import type { Scheduler } from '../../account/session/scheduler.ts';
 import type { ToldEvent } from '../../log/event-vocabulary.ts';
 import type { NetworkState } from '../../parts/part.ts';
+import type { ProviderError } from '../providers/provider-errors.ts';
 import type { ChangeOrder } from '../stored/change-order.ts';
 import type { ConnectionStore, StoredConnection } from '../stored/connection-store.ts';
 import { calm, createGrants, type FoundGrant, type Grant, type HeldToken } from './grants.ts';
 import { grantRenewal, type RenewalRequest } from './renew-grant.ts';
+import type { Tokens } from './token-answer.ts';
 import { resultWithin, retrySeconds } from './waits.ts';
 
 /**
@@ -111,6 +113,10 @@ export interface GrantRules<
   readonly lostScopes: string;
   /** They name the account and permit nothing: no renewal takes them away. */
   readonly identityScopes: readonly string[];
+  /** What whoever asks is told of a grant's end; null for one that no longer covers the use. */
+  codeOfEnd(error: ProviderError | null): Code;
+  /** Why a renewal's answer is not used, though its grant goes on. */
+  refuseAnswer?(provider: ConnectionProvider, tokens: Tokens): string | null;
   isOffered(provider: ConnectionProvider): boolean;
   /** Whether the scopes suffice for the ask; without one, for the connection to be of any use. */
   covers(provider: ConnectionProvider, scopes: readonly string[], ask?: Ask): boolean;
