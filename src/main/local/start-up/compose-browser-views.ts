@@ -1,9 +1,9 @@
 import { createDownloadRouting } from '../../browser-views/downloads/download-routing.ts';
 import { createManagedSessionSecurity } from '../../browser-views/managed-session-security.ts';
-import { createManagedViews } from '../../browser-views/managed-views.ts';
+import { createManagedViews, type ManagedViews } from '../../browser-views/managed-views.ts';
 import { createPartitionFence } from '../../web-safety/partition-fence.ts';
 import type { EditorProtection } from '../../work-guard/editor-protection.ts';
-import type { PageModuleMaker } from '../shell-profile/desktop-shell/page-modules.ts';
+import type { PageModule, PageModuleGround } from '../shell-profile/desktop-shell/page-modules.ts';
 import type { OfficeLauncher } from '../shell-profile/doors/program-launches.ts';
 import { createBrowserPeerGuard } from '../shell-profile/local-browser-peer-guard.ts';
 import type { ShellGround } from './shell-ground.ts';
@@ -17,7 +17,7 @@ interface Others {
 export function composeBrowserViews(
   { desktop, siteFilter, userPartitions, admitsPeer = createBrowserPeerGuard() }: ShellGround,
   others: Others,
-): PageModuleMaker {
+): (ground: PageModuleGround) => PageModule & ManagedViews {
   const { application: app, sessions } = desktop;
   return ground =>
     createManagedViews(ground, {

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { systemClock } from '../../../shared/timers.ts';
+import type { ManagedViews } from '../../browser-views/managed-views.ts';
 import { registerAppIdentityIpc } from '../../ipc/app-identity.ts';
 import { createMainWindowMaker } from '../../main-window/main-window.ts';
 import { offlinePageFile } from '../../main-window/page-recovery.ts';
@@ -86,6 +87,7 @@ export function composeDesktopShell(
     guardNavigation,
   });
 
+  const makeViews = composeBrowserViews(ground, { editorProtection, officeLauncher });
   const detached = detachedTable();
   const shell = createLocalDesktopShell({
     application,
@@ -111,16 +113,22 @@ export function composeDesktopShell(
     },
     downloadDialogTitle: () => say('downloadSaveTitle'),
     makeWorkGuard: ground => createWorkGuard(ground, { editorProtection }),
-    pageModules: [
-      composeBrowserViews(ground, { editorProtection, officeLauncher }),
-      ...pageModules(loginItem),
-    ],
+    pageModules(ground) {
+      const views = makeViews(ground);
+      return [views, ...pageModules({ loginItem, views }).map(make => make(ground))];
+    },
   });
   return { shell, pageDesktop };
 }
 
+interface PageModulePorts {
+  readonly loginItem: LoginItemOwner;
+  /** The pages from outside inside the workspace's own. */
+  readonly views: ManagedViews;
+}
+
 /** Whoever answers further calls of the pages joins this list. */
-function pageModules(loginItem: LoginItemOwner): readonly PageModuleMaker[] {
+function pageModules({ loginItem }: PageModulePorts): readonly PageModuleMaker[] {
   return [
     ground => registerLocalAutoStartIpc(ground, loginItem),
     registerWindowControlsIpc,

@@ -14,7 +14,7 @@ import type { PageDesktop } from '../doors/page-desktop.ts';
 import type { IdleLockHold, IdleLockHost } from '../idle-lock/idle-lock-ports.ts';
 import type { PageGate } from '../page-gate.ts';
 import type { MainWindowPort, ShellWindowHooks } from '../window-ports.ts';
-import type { PageModuleGround, PageModuleMaker } from './page-modules.ts';
+import type { PageModule, PageModuleGround } from './page-modules.ts';
 
 /** Everything that faces the workspace's pages, as the rest of the program drives it. */
 export interface LocalDesktopShell {
@@ -61,8 +61,8 @@ export interface DesktopShellOptions {
   readonly cover: CoverPorts;
   /** Tells a page's Save dialog what it is about. */
   readonly downloadDialogTitle: () => string;
-  /** What answers the pages' calls, in the order in which it is made. */
-  readonly pageModules: readonly PageModuleMaker[];
+  /** Makes what answers the pages' calls. */
+  readonly pageModules: (ground: PageModuleGround) => readonly PageModule[];
   readonly makeWorkGuard: (ground: PageModuleGround) => WorkGuard;
   readonly clock?: Clock | undefined;
   readonly log: Log;

@@ -63,7 +63,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
       isTrusted(event) || options.detached.isTrustedDetachedSender(event),
   };
   const workGuard = options.makeWorkGuard(moduleGround);
-  const modules = options.pageModules.map(make => make(moduleGround));
+  const modules = options.pageModules(moduleGround);
   const showShellWindow = () => shellWindow()?.showShellWindow();
   const shownNotifications = setupNotifications({ ...moduleGround, showShellWindow });
   const power = setupLocalPowerService(moduleGround);

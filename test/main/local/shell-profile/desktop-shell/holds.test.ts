@@ -46,7 +46,7 @@ it('gives back after a cover what it hid for a PIN', async () => {
 it('hides the embedded views below a card, and never those of the next unlock', async () => {
   const hidden: boolean[] = [];
   const rig = await desktopShellRig({
-    pageModules: [() => ({ name: 'views', hideViews: is => void hidden.push(is) })],
+    pageModules: () => [{ name: 'views', hideViews: is => void hidden.push(is) }],
   });
   await rig.showWorkspace();
   rig.port.holdBrowserViews(rig.openOver())?.();

@@ -15,7 +15,7 @@ it('takes every page away at a lock, and shows the lock screen in the place of t
     },
     lock: () => void steps.push('lock'),
   };
-  const rig = await desktopShellRig({ pageModules: [() => module] });
+  const rig = await desktopShellRig({ pageModules: () => [module] });
   const { shell, pageDesktop, pageSession, gate, placements, host, log, lock, settle } = rig;
   const workspace = await rig.showWorkspace();
   const detached = pageDesktop.windows.create({ ...WINDOW, page: { session: pageSession } });
@@ -208,12 +208,10 @@ it('clears the clipboard of what the workspace wrote, and of nothing else', asyn
 
 it('watches the sessions that a module opens when it is made', async () => {
   const { host, log, lock } = await desktopShellRig({
-    pageModules: [
-      ({ desktop }) => {
-        desktop.sessions.fromPartition('persist:browser');
-        return { name: 'views' };
-      },
-    ],
+    pageModules({ desktop }) {
+      desktop.sessions.fromPartition('persist:browser');
+      return [{ name: 'views' }];
+    },
   });
   const session = host.asked('session.create').at(-1)?.session ?? -1;
   lock();

@@ -67,7 +67,7 @@ export async function desktopShellRig({
     },
     cover: { marker: null, noticeWords: () => null, coverExtension: true },
     downloadDialogTitle: () => 'Save',
-    pageModules: [],
+    pageModules: () => [],
     makeWorkGuard: ground =>
       createWorkGuard(ground, {
         editorProtection: createEditorProtection(ground.desktop),
