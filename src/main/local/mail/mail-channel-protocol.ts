@@ -15,6 +15,7 @@ import {
   readRecord,
   text,
 } from '../../../shared/strict-read.ts';
+import { googleScope, isAddressShaped, isVisibleName } from '../connections/account-facts.ts';
 
 /** What the backend program and the shell say to each other about mailboxes, on its port. */
 export const LOCAL_MAIL_MESSAGE = Object.freeze({
@@ -101,8 +102,6 @@ export const LOCAL_MAIL_SHELL_LIMIT_MS: Readonly<Record<MailOp, number>> = Objec
 });
 
 export const LOCAL_MAIL_LIMITS = Object.freeze({
-  addressMaxChars: 320,
-  displayNameMaxChars: 256,
   grantedScopesMaxEntries: 32,
   scopeMaxChars: 256,
   accountIdMaxChars: 255,
@@ -115,8 +114,6 @@ export const LOCAL_MAIL_LIMITS = Object.freeze({
 });
 
 type ScopeList = 'requested' | 'contactsOptional' | MailPurpose;
-
-export const googleScope = (name: string) => `https://www.googleapis.com/auth/${name}`;
 
 /** What a connect asks of each provider, in this order, and what each purpose needs of it. */
 export const LOCAL_MAIL_SCOPES: Readonly<
@@ -238,16 +235,11 @@ function hasUnsafeCharacter(value: string): boolean {
   return /[\p{Cc}\u2028-\u202e\u2066-\u2069]/u.test(value);
 }
 
-const isAddressShaped = text(LOCAL_MAIL_LIMITS.addressMaxChars, {
-  least: 3,
-  pattern: /^[^\s@<>()[\]\\,;:"]+@[^\s@<>()[\]\\,;:"]+$/,
-});
 export const isMailAddress: Guard<string> = (value): value is string =>
   isAddressShaped(value) && !hasUnsafeCharacter(value);
 
-const isVisible = text(LOCAL_MAIL_LIMITS.displayNameMaxChars, { pattern: /\S/ });
 const isDisplayName: Guard<string> = (value): value is string =>
-  isVisible(value) && !hasUnsafeCharacter(value);
+  isVisibleName(value) && !hasUnsafeCharacter(value);
 
 const isGoogleSubject = text(LOCAL_MAIL_LIMITS.accountIdMaxChars, { pattern: /^[A-Za-z0-9._-]+$/ });
 

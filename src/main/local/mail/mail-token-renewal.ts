@@ -1,3 +1,4 @@
+import { googleScope } from '../connections/account-facts.ts';
 import { renewalRequestOf } from '../connections/tokens/renewal-request.ts';
 import {
   createTokenKeeper,
@@ -7,7 +8,6 @@ import {
 } from '../connections/tokens/token-keeper.ts';
 import type { MailAskMembers } from './mail-channel-messages.ts';
 import {
-  googleScope,
   grantedPurposes,
   LOCAL_MAIL_SCOPES,
   type MailRefusalCode,

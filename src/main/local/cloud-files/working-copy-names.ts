@@ -1,0 +1,29 @@
+import { text } from '../../../shared/strict-read.ts';
+import { isReservedDeviceName } from '../../files/placing/device-names.ts';
+import { hasUnsafeCharacter, LOCAL_FILES_LIMITS } from './files-channel-protocol.ts';
+
+/** Where a working copy lies below the folder of them all: a folder of its own, then its name. */
+export function isWorkingCopyRelativePath(value: unknown): value is string {
+  if (!isShortPath(value)) return false;
+  const [folder, name, ...more] = value.split('/');
+  return FOLDER.test(folder ?? '') && isWorkingCopyFileName(name) && more.length === 0;
+}
+
+/** The name of a document that every computer can keep, and that no lock file has. */
+export function isWorkingCopyFileName(value: unknown): value is string {
+  return (
+    typeof value === 'string' &&
+    DOCUMENT_NAME.test(value) &&
+    !LOCK_FILE.test(value) &&
+    !hasUnsafeCharacter(value) &&
+    !isReservedDeviceName(value) &&
+    Buffer.byteLength(value) <= LOCAL_FILES_LIMITS.workingCopyNameMaxUtf8Bytes
+  );
+}
+
+const isShortPath = text(LOCAL_FILES_LIMITS.relativePathMaxChars);
+const FOLDER = /^[a-z2-7]{8}$/;
+/** Without the characters that Windows has no names with. */
+const DOCUMENT_NAME = /^[^<>:"/\\|?*]+\.(?:docx|xlsx|pptx)$/i;
+/** What a program puts beside a document that it has open. */
+const LOCK_FILE = /^(?:~\$|\.~lock\.)/;
