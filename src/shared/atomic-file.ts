@@ -215,7 +215,7 @@ async function removeQuietly(path: string): Promise<void> {
 }
 
 /** Windows names created folders in the form without a length limit. */
-function withoutLongPathPrefix(path: string): string {
+export function withoutLongPathPrefix(path: string): string {
   return path.replace(/^\\\\\?\\UNC\\/, '\\\\').replace(/^\\\\\?\\/, '');
 }
 
