@@ -9,6 +9,7 @@ import { personKeeper } from './account/person.ts';
 import { openSessions } from './account/sessions.ts';
 import { followedMailboxes } from './mail/mailboxes.ts';
 import { shellMail } from './mail/shell-mail.ts';
+import { copyTickets } from './web/copy-tickets.ts';
 import { followedNotes } from './web/notes.ts';
 import { workspaceWeb } from './web/workspace-web.ts';
 
@@ -33,9 +34,18 @@ export const backendProgram: LocalProgram<
     await removeUnfinished(fileStorageRoot);
     const files = fileStore(fileStorageRoot, secrets.fileStorage);
     const mailboxes = followedMailboxes(shellMail(port, clock), clock);
-    const { answer, upgrade } = workspaceWeb({ person, sessions, notes, files, mailboxes });
+    const tickets = copyTickets(files, clock);
+    const { answer, upgrade } = workspaceWeb({
+      person,
+      sessions,
+      notes,
+      files,
+      copyTickets: tickets,
+      mailboxes,
+    });
 
     sessions.onEnded(notes.drop);
+    sessions.onEnded(tickets.drop);
     sessions.onEnded(mailboxes.lock);
     const server = await serveLoopback({ hop, answer, upgrade });
     serveAccountChannel(port, accounts({ person, sessions, language, clock }));

@@ -1,24 +1,28 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { type Duplex, Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
+import type { Duplex } from 'node:stream';
 import { codeOf, errorName } from '../../../src/shared/coded-error.ts';
+import { COPY_TICKET_PATH } from '../../../src/shared/contracts/copy-to-this-computer.ts';
 import { isUuid, oneOf, readRecord, text } from '../../../src/shared/strict-read.ts';
 import { cookieIn } from '../../shared/cookies.ts';
+import { areCopiedFiles } from '../../shared/copy-tickets.ts';
 import { MAX_CALL_BYTES } from '../../shared/engine-calls.ts';
 import type { FileStore } from '../../shared/files/file-store.ts';
 import { isMailProvider, MAILBOX_ACTS } from '../../shared/mailboxes.ts';
 import { isNotePlace, MAX_NOTE_LENGTH } from '../../shared/notes.ts';
-import { PRIVATE, RequestError, readJson, replyEmpty, replyJson } from '../../shared/replies.ts';
+import { RequestError, readJson, replyEmpty, replyJson } from '../../shared/replies.ts';
 import type { PersonKeeper } from '../account/person.ts';
 import type { Sessions } from '../account/sessions.ts';
 import type { Mailboxes } from '../mail/mailboxes.ts';
+import type { CopyTickets } from './copy-tickets.ts';
 import type { Notes } from './notes.ts';
+import { sendFile } from './send-file.ts';
 
 export interface WorkspaceWebOptions {
   readonly person: PersonKeeper;
   readonly sessions: Sessions;
   readonly notes: Notes;
   readonly files: FileStore;
+  readonly copyTickets: CopyTickets;
   readonly mailboxes: Mailboxes;
 }
 
@@ -27,9 +31,12 @@ export interface WorkspaceWeb {
   upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void;
 }
 
-/** What the workspace's pages reach below "/ws/", each request with the cookie of an open session. */
+/**
+ * What the workspace's pages reach below "/ws/", and the copied files that the main side fetches for
+ * them: each request with the cookie of an open session.
+ */
 export function workspaceWeb(options: WorkspaceWebOptions): WorkspaceWeb {
-  const { sessions, notes, mailboxes } = options;
+  const { sessions, notes, mailboxes, copyTickets } = options;
   const routes = routesOf(options);
   const followed = new Map([
     ['/ws/notes', notes.follow],
@@ -42,6 +49,10 @@ export function workspaceWeb(options: WorkspaceWebOptions): WorkspaceWeb {
     async answer(request: IncomingMessage, response: ServerResponse) {
       try {
         if (!sessionOf(request)) throw new RequestError(401);
+        if (request.method === 'GET' && request.url?.startsWith(COPY_TICKET_PATH)) {
+          await copyTickets.serve(request.url.slice(COPY_TICKET_PATH.length), response);
+          return;
+        }
         const [, room = '', id = '', query = ''] = PATH.exec(request.url ?? '') ?? [];
         const route = routes[`${request.method} ${room}${id && '/id'}`];
         if (!route || (id && !isUuid(id))) throw new RequestError(404);
@@ -68,7 +79,7 @@ type Route = (
   query: string,
 ) => Promise<void>;
 
-function routesOf({ person, notes, files, mailboxes }: WorkspaceWebOptions) {
+function routesOf({ person, notes, files, copyTickets, mailboxes }: WorkspaceWebOptions) {
   const routes: Readonly<Record<string, Route>> = {
     async 'GET session'(_, response) {
       replyJson(response, { createdAt: person.current()?.createdAt });
@@ -93,8 +104,7 @@ function routesOf({ person, notes, files, mailboxes }: WorkspaceWebOptions) {
       const file = await files.open(id);
       if (!file) throw new RequestError(404);
       try {
-        response.writeHead(200, { ...FILE, 'content-length': file.length });
-        await pipeline(Readable.from(file.read()), response);
+        await sendFile(response, file);
       } finally {
         await file.close();
       }
@@ -102,6 +112,13 @@ function routesOf({ person, notes, files, mailboxes }: WorkspaceWebOptions) {
     async 'DELETE files/id'(_, response, id) {
       await files.remove(id);
       replyEmpty(response);
+    },
+    async 'POST copies'(request, response) {
+      const given = readRecord(await readJson(request, MAX_COPIES_BYTES), {
+        files: areCopiedFiles,
+      });
+      if (!given) throw new RequestError(400);
+      replyJson(response, await copyTickets.issue(given.files));
     },
     // These take as long as the person does: how they end, the page hears as it hears every change.
     async 'POST mailboxes'(request, response) {
@@ -117,17 +134,11 @@ function routesOf({ person, notes, files, mailboxes }: WorkspaceWebOptions) {
   return routes;
 }
 
+const MAX_COPIES_BYTES = 25_000;
 const MAX_MAILBOX_CALL_BYTES = 200;
 const MAILBOX_CALL = { provider: isMailProvider, act: oneOf(MAILBOX_ACTS) };
 
 const isNoteText = text(MAX_NOTE_LENGTH, { least: 0 });
-
-/** A file's content never runs as a page of the workspace's own origin. */
-const FILE = Object.freeze({
-  'content-type': 'application/octet-stream',
-  'content-disposition': 'attachment',
-  ...PRIVATE,
-});
 
 function refuse(response: ServerResponse, error: unknown) {
   if (!(error instanceof RequestError)) {

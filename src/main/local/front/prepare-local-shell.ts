@@ -1,4 +1,5 @@
 import type { Application } from '../../../platform/application.ts';
+import { COPY_TICKET_PATH } from '../../../shared/contracts/copy-to-this-computer.ts';
 import { LocalShellError } from '../vault/shell-error.ts';
 import type { FrontEvent } from './front-counters.ts';
 import type { FrontRoute } from './front-routes.ts';
@@ -7,6 +8,8 @@ import { createLocalFront, type LocalFront } from './local-front.ts';
 
 export const LOCAL_DEFAULT_ROUTES: readonly FrontRoute[] = Object.freeze([
   Object.freeze({ prefix: '/ws/', upstream: 'backend', upgrades: true }),
+  // Not the page server, which serves all else outside "/ws/": it has no key to the files.
+  Object.freeze({ prefix: COPY_TICKET_PATH, upstream: 'backend' }),
   Object.freeze({ prefix: '/', upstream: 'pages' }),
 ]);
 

@@ -1,0 +1,141 @@
+import { randomBytes } from 'node:crypto';
+import type { ServerResponse } from 'node:http';
+import {
+  COPY_TICKET_STATUS,
+  COPY_TO_THIS_COMPUTER_LIMITS,
+} from '../../../src/shared/contracts/copy-to-this-computer.ts';
+import type { Clock } from '../../../src/shared/timers.ts';
+import type { CopyTicket } from '../../shared/copy-tickets.ts';
+import type { FileStore, StoredFile } from '../../shared/files/file-store.ts';
+import { SealedFileError } from '../../shared/files/sealed-file.ts';
+import { PRIVATE, RequestError } from '../../shared/replies.ts';
+import { sendFile } from './send-file.ts';
+
+/** Words by which the main side fetches files that a page wants copied to this computer. */
+export interface CopyTickets {
+  /** One for each file, in their order, all of one batch. */
+  issue(ids: readonly string[]): Promise<readonly CopyTicket[]>;
+  /** Answers a fetch; a ticket is used up only once its whole file went out. */
+  serve(ticket: string, response: ServerResponse): Promise<void>;
+  /** The workspace locks. */
+  drop(): void;
+}
+
+/** The tickets of one copy end together. */
+interface Batch {
+  readonly issuedAt: number;
+  firstFetchAt: number | null;
+  underWay: number;
+  lastEndAt: number;
+}
+
+interface Issued {
+  readonly batch: Batch;
+  readonly id: string;
+  readonly size: number;
+}
+
+const FETCHES_PER_SECOND = 20;
+const { ticketsFirstFetchMs, ticketIdleMs, ticketsTotalMs } = COPY_TO_THIS_COMPUTER_LIMITS;
+
+export function copyTickets(files: FileStore, clock: Clock): CopyTickets {
+  const tickets = new Map<string, Issued>();
+  /** When the last ones began, the oldest first. */
+  let fetches: readonly number[] = [];
+  /** Files that broke off while they were sent: they are read through before they are sent again. */
+  const suspects = new Set<string>();
+
+  function isOver({ issuedAt, firstFetchAt, underWay, lastEndAt }: Batch): boolean {
+    const now = clock.elapsed();
+    if (firstFetchAt === null) return now - issuedAt >= ticketsFirstFetchMs;
+    const isIdle = underWay === 0 && now - lastEndAt >= ticketIdleMs;
+    return isIdle || now - firstFetchAt >= ticketsTotalMs;
+  }
+
+  function isTooOften(): boolean {
+    const now = clock.elapsed();
+    fetches = fetches.filter(begun => now - begun < 1000);
+    if (fetches.length >= FETCHES_PER_SECOND) return true;
+    fetches = [...fetches, now];
+    return false;
+  }
+
+  /** Null when there is none, or another by now than the one that the ticket stands for. */
+  async function openIssued({ id, size }: Issued): Promise<StoredFile | null> {
+    const file = await files.open(id);
+    if (file?.length === size) return file;
+    await file?.close();
+    return null;
+  }
+
+  async function send(issued: Issued, response: ServerResponse): Promise<void> {
+    const file = await openIssued(issued);
+    if (!file) throw new RequestError(COPY_TICKET_STATUS.fileGone);
+    try {
+      if (suspects.has(issued.id)) await readThrough(file);
+      suspects.delete(issued.id);
+      await sendFile(response, file);
+    } catch (error) {
+      if (error instanceof SealedFileError) suspects.add(issued.id);
+      throw error;
+    } finally {
+      await file.close();
+    }
+  }
+
+  return Object.freeze({
+    async issue(ids: readonly string[]) {
+      for (const [ticket, { batch }] of tickets) if (isOver(batch)) tickets.delete(ticket);
+      const now = clock.elapsed();
+      const batch: Batch = { issuedAt: now, firstFetchAt: null, underWay: 0, lastEndAt: now };
+      const issued: CopyTicket[] = [];
+      for (const id of ids) {
+        const size = await lengthOf(files, id);
+        const ticket = randomBytes(32).toString('base64url');
+        tickets.set(ticket, { batch, id, size });
+        issued.push({ ticket, size });
+      }
+      return issued;
+    },
+
+    async serve(ticket: string, response: ServerResponse) {
+      if (isTooOften()) {
+        response.writeHead(COPY_TICKET_STATUS.limit, { ...PRIVATE, 'retry-after': '1' }).end();
+        return;
+      }
+      const issued = tickets.get(ticket);
+      if (!issued || isOver(issued.batch)) throw new RequestError(COPY_TICKET_STATUS.ticketsEnded);
+      const { batch } = issued;
+      batch.firstFetchAt ??= clock.elapsed();
+      batch.underWay += 1;
+      try {
+        await send(issued, response);
+        tickets.delete(ticket);
+      } catch (error) {
+        // What the workspace cannot vouch for it does not give out.
+        const isDamaged = error instanceof SealedFileError && !response.headersSent;
+        throw isDamaged ? new RequestError(COPY_TICKET_STATUS.blocked) : error;
+      } finally {
+        batch.underWay -= 1;
+        batch.lastEndAt = clock.elapsed();
+      }
+    },
+    drop: () => tickets.clear(),
+  });
+}
+
+/** A file that is gone or damaged has a ticket too: its fetch tells what became of it. */
+async function lengthOf(files: FileStore, id: string): Promise<number> {
+  try {
+    const file = await files.open(id);
+    await file?.close();
+    return file?.length ?? 0;
+  } catch (error) {
+    if (error instanceof SealedFileError) return 0;
+    throw error;
+  }
+}
+
+async function readThrough(file: StoredFile): Promise<void> {
+  for await (const _ of file.read());
+}
