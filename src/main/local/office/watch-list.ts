@@ -1,0 +1,98 @@
+import { createHash } from 'node:crypto';
+import { open } from 'node:fs/promises';
+import { join } from 'node:path';
+import { removeStaleTemporaryFiles, writeFileAtomic } from '../../../shared/atomic-file.ts';
+import { codeOf } from '../../../shared/coded-error.ts';
+import { succeeds } from '../../../shared/guarded.ts';
+import {
+  type Guarded,
+  hexOf,
+  isUuid,
+  listOf,
+  oneOf,
+  parseJson,
+  readRecord,
+  record,
+  text,
+} from '../../../shared/strict-read.ts';
+import { isWorkingCopyFileName } from '../cloud-files/working-copy-names.ts';
+import { regularFiles, type ScanFolder } from './folder-scan.ts';
+
+/** The copies that were open when the program last ran; none is named, so that no name lies open. */
+export type WatchList = readonly WatchListEntry[];
+export type WatchListEntry = Guarded<typeof isEntry>;
+
+export const WATCH_LIST_FILE = 'working-copies.json';
+export const WATCH_LIST_MAX_ENTRIES = 100;
+
+const WATCH_LIST_FORMAT = 'kelvora-local-working-copies/1';
+const WATCH_LIST_MAX_BYTES = 64 * 1024;
+const FOLDER_SCAN_MAX = 256;
+
+const isEntry = record({
+  copyId: isUuid,
+  folder: text(8, { least: 8, pattern: /^[a-z2-7]*$/ }),
+  nameSha256: hexOf(32),
+});
+const LIST = {
+  format: oneOf([WATCH_LIST_FORMAT]),
+  copies: listOf(isEntry, WATCH_LIST_MAX_ENTRIES),
+};
+
+export function nameDigest(name: string): string {
+  return createHash('sha256').update(name, 'utf8').digest('hex');
+}
+
+/** No list is an empty one; null says that there is one which cannot be believed. */
+export async function readWatchList(directory: string): Promise<WatchList | null> {
+  await succeeds(removeStaleTemporaryFiles(directory, [WATCH_LIST_FILE]));
+  try {
+    const file = await open(join(directory, WATCH_LIST_FILE), 'r');
+    try {
+      const stats = await file.stat();
+      if (!stats.isFile() || stats.size > WATCH_LIST_MAX_BYTES) return null;
+      return parseWatchList(await file.readFile('utf8'));
+    } finally {
+      await file.close();
+    }
+  } catch (error) {
+    return codeOf(error, null) === 'ENOENT' ? Object.freeze([]) : null;
+  }
+}
+
+export async function writeWatchList(directory: string, copies: WatchList): Promise<void> {
+  await writeFileAtomic(join(directory, WATCH_LIST_FILE), watchListText(copies));
+}
+
+export function watchListText(copies: WatchList): string {
+  const listed = copies
+    .slice(0, WATCH_LIST_MAX_ENTRIES)
+    .map(({ copyId, folder, nameSha256 }) => ({ copyId, folder, nameSha256 }));
+  return `${JSON.stringify({ format: WATCH_LIST_FORMAT, copies: listed })}\n`;
+}
+
+/** All or nothing. */
+export function parseWatchList(source: string): WatchList | null {
+  if (source.length > WATCH_LIST_MAX_BYTES) return null;
+  const copies = readRecord(parseJson(source), LIST)?.copies;
+  if (!copies) return null;
+  const isDistinct = (member: 'copyId' | 'folder') =>
+    new Set(copies.map(copy => copy[member])).size === copies.length;
+  if (!isDistinct('copyId') || !isDistinct('folder')) return null;
+  return Object.freeze(copies.map(copy => Object.freeze({ ...copy })));
+}
+
+/** The name of the one file in the folder that can be the listed copy. */
+export async function findListedCopyName(
+  folder: string,
+  { nameSha256 }: Pick<WatchListEntry, 'nameSha256'>,
+  scan: ScanFolder = regularFiles,
+): Promise<string | null> {
+  const { names, overfull } = await scan(folder, FOLDER_SCAN_MAX).catch(() => NOT_FOUND);
+  const [found, ...others] = names.filter(
+    name => isWorkingCopyFileName(name) && nameDigest(name) === nameSha256,
+  );
+  return overfull || others.length > 0 ? null : (found ?? null);
+}
+
+const NOT_FOUND = Object.freeze({ names: [], overfull: false });
