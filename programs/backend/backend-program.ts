@@ -8,7 +8,7 @@ import { accounts } from './account/accounts.ts';
 import { personKeeper } from './account/person.ts';
 import { openSessions } from './account/sessions.ts';
 import { followedMailboxes } from './mail/mailboxes.ts';
-import { shellMail } from './mail/shell-mail.ts';
+import { shellMail } from './main-side/shell-mail.ts';
 import { copyTickets } from './web/copy-tickets.ts';
 import { followedNotes } from './web/notes.ts';
 import { workspaceWeb } from './web/workspace-web.ts';

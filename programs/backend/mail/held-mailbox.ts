@@ -6,7 +6,7 @@ import type {
 } from '../../../src/main/local/mail/mail-channel-protocol.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
 import type { Mailbox } from '../../shared/mailboxes.ts';
-import type { ShellMail } from './shell-mail.ts';
+import type { ShellMail } from '../main-side/shell-mail.ts';
 
 /** The person's mailbox at one provider. */
 export interface HeldMailbox {

@@ -6,9 +6,9 @@ import {
 } from '../../../src/main/local/mail/mail-channel-protocol.ts';
 import { recordOf } from '../../../src/shared/record-of.ts';
 import { type Clock, every } from '../../../src/shared/timers.ts';
+import type { ShellMail } from '../main-side/shell-mail.ts';
 import { type Followers, followers } from '../web/followers.ts';
 import { type HeldMailbox, heldMailbox } from './held-mailbox.ts';
-import type { ShellMail } from './shell-mail.ts';
 
 /** The person's mailboxes, with every open page kept in step. */
 export interface Mailboxes extends Pick<Followers<never>, 'follow'> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { heldMailbox } from '../../../programs/backend/mail/held-mailbox.ts';
-import type { ShellMailAnswer } from '../../../programs/backend/mail/shell-mail.ts';
+import type { ShellMailAnswer } from '../../../programs/backend/main-side/shell-mail.ts';
 import type { MailAccountFacts } from '../../../src/main/local/mail/mail-channel-protocol.ts';
 import { refused } from '../../../src/shared/coded-error.ts';
 import { manualClock } from '../../support/manual-clock.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { followedMailboxes } from '../../../programs/backend/mail/mailboxes.ts';
-import type { ShellMail } from '../../../programs/backend/mail/shell-mail.ts';
+import type { ShellMail } from '../../../programs/backend/main-side/shell-mail.ts';
 import type {
   MailAccountFacts,
   MailActivityState,

@@ -1,5 +1,5 @@
 import { randomBytes, randomUUID } from 'node:crypto';
-import { shellMail } from '../../../../programs/backend/mail/shell-mail.ts';
+import { shellMail } from '../../../../programs/backend/main-side/shell-mail.ts';
 import type { ParentPort } from '../../../../programs/shared/parent-port.ts';
 import {
   createShellMailChannel,

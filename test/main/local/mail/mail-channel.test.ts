@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { readdir, truncate } from 'node:fs/promises';
 import { describe, expect, test } from 'vitest';
-import { shellMail } from '../../../../programs/backend/mail/shell-mail.ts';
+import { shellMail } from '../../../../programs/backend/main-side/shell-mail.ts';
 import { isRecord } from '../../../../src/shared/strict-read.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { manualClock, settled } from '../../../support/manual-clock.ts';

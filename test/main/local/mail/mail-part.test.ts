@@ -1,6 +1,6 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
-import { shellMail } from '../../../../programs/backend/mail/shell-mail.ts';
+import { shellMail } from '../../../../programs/backend/main-side/shell-mail.ts';
 import type { LocalAccessSnapshot } from '../../../../src/main/local/access/access-snapshot.ts';
 import { createMailPart } from '../../../../src/main/local/mail/mail-part.ts';
 import type { PartContext } from '../../../../src/main/local/parts/part.ts';

@@ -1,5 +1,4 @@
 import {
-  type MailAsk,
   type MailAskMembers,
   type MailGranted,
   readLocalMailAnswer,
@@ -14,11 +13,12 @@ import {
   type MailOp,
   type MailRefusalCode,
 } from '../../../src/main/local/mail/mail-channel-protocol.ts';
-import { type Refusal, refused } from '../../../src/shared/coded-error.ts';
+import type { Refusal } from '../../../src/shared/coded-error.ts';
 import { listenerList } from '../../../src/shared/listeners.ts';
 import { isRecord, oneOf } from '../../../src/shared/strict-read.ts';
-import { type Clock, within } from '../../../src/shared/timers.ts';
+import type { Clock } from '../../../src/shared/timers.ts';
 import type { ParentPort } from '../../shared/parent-port.ts';
+import { channelAsks } from './channel-asks.ts';
 
 export type ShellMailAnswer<Op extends MailOp> =
   MailGranted<Op> | Refusal<MailRefusalCode | MailChannelCode>;
@@ -34,35 +34,32 @@ export interface ShellMail {
 }
 
 export function shellMail(port: ParentPort, clock: Clock): ShellMail {
-  const waiting = new Map<unknown, (answer: unknown) => void>();
+  const put = channelAsks(CHANNEL, port, clock);
   const activity = listenerList<[MailActivityState]>();
   const changed = listenerList();
-  let lastId = 0;
 
   port.onMessage(message => {
     if (!isRecord(message)) return;
-    const { type, id, state } = message;
-    if (type === LOCAL_MAIL_MESSAGE.answer) waiting.get(id)?.(message);
-    else if (type === LOCAL_MAIL_MESSAGE.changed) changed.tell();
+    const { type, state } = message;
+    if (type === LOCAL_MAIL_MESSAGE.changed) changed.tell();
     else if (type === LOCAL_MAIL_MESSAGE.activity && isActivity(state)) activity.tell(state);
   });
 
-  return Object.freeze({
-    async ask<Op extends MailOp>(op: Op, members: MailAskMembers[Op]) {
-      if (waiting.size >= LOCAL_MAIL_LIMITS.asksInFlightMax) return refused('LOCAL_MAIL_BUSY');
-      lastId += 1;
-      const ask: MailAsk<Op> = { id: lastId, op, ...members };
-      const answered = new Promise<unknown>(resolve => waiting.set(ask.id, resolve));
-      port.post({ type: LOCAL_MAIL_MESSAGE.ask, ...ask });
-      const raced = await within(answered, LOCAL_MAIL_ASK_TIMEOUT_MS[op], { clock });
-      waiting.delete(ask.id);
-      if (raced.end !== 'done') return refused('LOCAL_MAIL_TIMEOUT');
-      const answer = readLocalMailAnswer(ask, raced.value, clock.now());
-      return answer ?? refused('LOCAL_MAIL_ANSWER_INVALID');
-    },
+  return Object.freeze<ShellMail>({
+    ask: (op, members) => put(id => ({ id, op, ...members }), readLocalMailAnswer),
     onActivity: activity.add,
     onChanged: changed.add,
   });
 }
+
+const CHANNEL = Object.freeze({
+  askType: LOCAL_MAIL_MESSAGE.ask,
+  answerType: LOCAL_MAIL_MESSAGE.answer,
+  asksInFlightMax: LOCAL_MAIL_LIMITS.asksInFlightMax,
+  timeoutsMs: LOCAL_MAIL_ASK_TIMEOUT_MS,
+  busy: 'LOCAL_MAIL_BUSY',
+  timeout: 'LOCAL_MAIL_TIMEOUT',
+  answerInvalid: 'LOCAL_MAIL_ANSWER_INVALID',
+} as const);
 
 const isActivity = oneOf(LOCAL_MAIL_ACTIVITY_STATES);
