@@ -2,13 +2,18 @@ import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { run } from './run.mjs';
 
-/** What the windows are made of: the browser engine, idle time, words and letters of all languages. */
+/**
+ * What the windows are made of: the browser engine, idle time, words and letters of all languages,
+ * and what knows the program of a file.
+ */
 export const WINDOWS = [
   'python3-pyqt6.qtwebengine',
   'python3-pyqt6.qtwebchannel',
   'libxss1',
   'qt6-translations-l10n',
   'fonts-noto-core',
+  'libglib2.0-bin',
+  'shared-mime-info',
 ];
 /** A screen in memory, with a window manager and what lets one window be seen through another. */
 export const VIRTUAL_DISPLAY = ['xvfb', 'openbox', 'xcompmgr'];

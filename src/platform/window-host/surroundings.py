@@ -1,10 +1,12 @@
 """What lies around the windows: displays, the clipboard and the computer's other programs."""
 
+import sys
+
 import bus
 from addresses import text_of
 from qt import QtCore, QtGui
 from window import bounds_of
-from wire import Refusal, operation, tell
+from wire import Later, Refusal, operation, tell
 
 Application = QtGui.QGuiApplication
 display_numbers = {}
@@ -75,7 +77,33 @@ def set_badge(count):
 
 @operation("outside.open")
 def open_outside(url):
-    return QtGui.QDesktopServices.openUrl(QtCore.QUrl(url))
+    address = QtCore.QUrl(url)
+    # Elsewhere Qt itself hears whether there was a program.
+    opener = address.isLocalFile() and QtCore.QStandardPaths.findExecutable("gio")
+    if sys.platform != "linux" or not opener:
+        return QtGui.QDesktopServices.openUrl(address)
+    return HandOver(opener, address.toLocalFile()).later
+
+
+class HandOver(QtCore.QProcess):
+    """Starts the program that the person's desktop has for a file, and ends well only if it did."""
+
+    def __init__(self, opener, path):
+        super().__init__(Application.instance())
+        self.later = Later()
+        # The program that opens the file inherits them and keeps them as long as it runs.
+        self.setStandardInputFile(self.nullDevice())
+        self.setStandardOutputFile(self.nullDevice())
+        self.setStandardErrorFile(self.nullDevice())
+        self.finished.connect(self.end)
+        self.start(opener, ["open", path])
+
+    def end(self, code, status):
+        if status == self.ExitStatus.NormalExit:
+            self.later.answer(code == 0)
+        else:
+            self.later.refuse("failed")
+        self.deleteLater()
 
 
 @operation("outside.show-in-folder")

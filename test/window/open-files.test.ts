@@ -1,0 +1,39 @@
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { realDesktop } from './real-desktop.ts';
+
+const folder = mkdtempSync(join(tmpdir(), 'open-files-'));
+const file = (name: string) => join(folder, name);
+const editor = file('editor');
+
+/** Registers an editor for text documents alone; it keeps its document open until it is removed. */
+function registerEditor() {
+  const applications = join(folder, 'applications');
+  const type = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
+  mkdirSync(applications);
+  const script = `#!/bin/sh
+echo changed > "$1"
+while [ -e '${editor}' ]; do sleep 0.1; done
+`;
+  writeFileSync(editor, script, { mode: 0o755 });
+  writeFileSync(
+    join(applications, 'editor.desktop'),
+    `[Desktop Entry]\nType=Application\nName=Editor\nExec="${editor}" %f\nMimeType=${type}\n`,
+  );
+  const choices = `[Default Applications]\n${type}=editor.desktop\n`;
+  writeFileSync(join(applications, 'mimeapps.list'), choices);
+  process.env.XDG_DATA_HOME = folder;
+}
+
+const { desktop } = realDesktop(registerEditor);
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+test('a document opens in its program, which runs on; without one nothing opens', async () => {
+  for (const name of ['a #1.docx', 'b.xlsx']) writeFileSync(file(name), 'written');
+  expect(await desktop.outside.openFile(file('a #1.docx'))).toBe('');
+  await expect.poll(() => readFileSync(file('a #1.docx'), 'utf8')).toBe('changed\n');
+  expect(await desktop.outside.openFile(file('b.xlsx'))).toContain('No program');
+  expect(readFileSync(file('b.xlsx'), 'utf8')).toBe('written');
+});
