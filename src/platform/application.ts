@@ -96,6 +96,8 @@ export interface ProgramFacts {
   /** The folder of what is shipped beside the program. */
   readonly resources: string;
   readonly taskbarId?: string | undefined;
+  /** Private schemes, which sessions may answer. */
+  readonly schemes?: readonly string[] | undefined;
 }
 
 export interface ApplicationPorts {
@@ -172,6 +174,7 @@ export function createApplication({
         // The first word takes back that the engine goes past any proxy to this computer itself.
         [PROXY_BYPASS_SWITCH]: direct ? `<-loopback>;${direct}` : '<-loopback>',
       },
+      schemes: facts.schemes ?? [],
       questionMs: QUESTION_MS,
     });
     isReady = true;

@@ -248,7 +248,7 @@ export function openPage(
     { headers = {} }: { headers?: Readonly<Record<string, string>> } = {},
   ) {
     requireAlive();
-    if (!SHOWN.test(url)) throw new LoadError(UNKNOWN_SCHEME, url);
+    if (!SHOWN.test(url) && !sessions.answers(owner, url)) throw new LoadError(UNKNOWN_SCHEME, url);
     await loads.ask(url, load => order('page.load', { load, url, headers }));
   }
 

@@ -22,7 +22,7 @@ export type {
 } from './page.ts';
 export type { LoadError } from './page-loads.ts';
 export type { PdfOptions, PrintOptions } from './paper.ts';
-export type { PaperSize } from './protocol/records.ts';
+export type { Margins, PaperSize } from './protocol/records.ts';
 
 export interface Pages extends Heard<{ created: readonly [page: Page] }> {
   /** Of windows and of embedded views. */

@@ -1,6 +1,6 @@
 import { codedError } from '../shared/coded-error.ts';
 import type { Arguments } from './host.ts';
-import type { PaperSize } from './protocol/records.ts';
+import type { Margins, PaperSize } from './protocol/records.ts';
 
 export interface PdfOptions {
   readonly landscape?: boolean;
@@ -12,6 +12,8 @@ export interface PdfOptions {
   readonly ranges?: string;
   /** The size that the page itself asks for goes first. */
   readonly ownSize?: boolean;
+  /** In inches; a centimetre on every side when absent. */
+  readonly margins?: Margins;
 }
 
 export interface PrintOptions {
@@ -23,6 +25,14 @@ export interface PrintOptions {
   readonly colour?: boolean;
   readonly scale?: number;
 }
+
+const CENTIMETRE = 1 / 2.54;
+const CENTIMETRES: Margins = Object.freeze({
+  top: CENTIMETRE,
+  right: CENTIMETRE,
+  bottom: CENTIMETRE,
+  left: CENTIMETRE,
+});
 
 export class PrintError extends codedError('PrintError', {
   cancelled: 'The printing was cancelled.',
@@ -37,8 +47,9 @@ export function pdfOrder({
   size = 'A4',
   ranges = '',
   ownSize = false,
+  margins = CENTIMETRES,
 }: PdfOptions): Omit<Arguments<'page.pdf'>, 'page'> {
-  return { landscape, backgrounds, scale, size, ranges, ownSize };
+  return { landscape, backgrounds, scale, size, ranges, ownSize, margins };
 }
 
 export function printOrder({

@@ -7,6 +7,7 @@ import type { Host } from './host.ts';
 import type { Network } from './network/network.ts';
 import type { SessionProxy } from './network/session-proxy.ts';
 import type { Page } from './pages.ts';
+import { answerScheme, type SchemeHandler } from './private-schemes.ts';
 import type { StorageKind } from './protocol/records.ts';
 import {
   type HeaderRule,
@@ -17,6 +18,7 @@ import {
 
 export type { Cookie, CookieCause, Cookies, NewCookie, StoredCookie } from './cookies.ts';
 export type { Download } from './downloads.ts';
+export type { SchemeAnswer, SchemeHandler, SchemeRequest } from './private-schemes.ts';
 export type { StorageKind } from './protocol/records.ts';
 export type { HeaderRule, RequestFacts, RequestFilter } from './request-rules.ts';
 
@@ -37,6 +39,8 @@ export interface Session extends Heard<SessionEvents> {
   setRequestFilter(filter: RequestFilter | null): void;
   /** `urls`: such as `https://host/*`. A rule that throws cancels the request. */
   setHeaderRule(urls: readonly string[], rule: HeaderRule | null): void;
+  /** Of a private scheme that the program was made with; its pages can load what it answers. */
+  setSchemeHandler(scheme: string, handler: SchemeHandler | null): void;
   /** Without a handler everything is refused. */
   setPermissionHandler(handler: PermissionHandler | null): void;
   /** Stands around every handler, also one set later; answers the removal. */
@@ -104,6 +108,8 @@ export interface SessionKeeper {
   numberOf(session: Session): number;
   permits(request: PermissionRequest): Promise<boolean>;
   rulesOf(session: Session): RequestRules;
+  /** It has a handler for the address's private scheme. */
+  answers(session: Session, url: string): boolean;
   tellDownload(session: number, event: Cancellable, item: Download, page: Page | null): void;
 }
 
@@ -134,6 +140,9 @@ export function createSessions(ports: SessionPorts): SessionKeeper {
   host.answer('session.certificate', ({ session, host: hostname, certificate }) => {
     const request = { hostname, certificate: { data: certificate } };
     return byNumber[session]?.trusts(request) ?? false;
+  });
+  host.on('scheme.asked', asked => {
+    void answerScheme(host, asked, byNumber[asked.session]?.schemeHandler(asked.url));
   });
   host.on('cookies.changed', ({ session, changes }) => byNumber[session]?.cookies.changed(changes));
 
@@ -180,6 +189,7 @@ export function createSessions(ports: SessionPorts): SessionKeeper {
     numberOf: (session: Session) => controlOf(session).number,
     permits: (request: PermissionRequest) => controlOf(request.page.session).permits(request),
     rulesOf: (session: Session) => controlOf(session).rules,
+    answers: (session: Session, url: string) => controlOf(session).schemeHandler(url) !== undefined,
     tellDownload(session: number, event: Cancellable, item: Download, page: Page | null) {
       byNumber[session]?.events.tell('download', event, item, page);
     },
@@ -197,6 +207,7 @@ interface Control {
   readonly events: Emitter<SessionEvents>;
   readonly cookies: CookieControl;
   readonly rules: RequestRules;
+  schemeHandler(url: string): SchemeHandler | undefined;
   trusts(request: CertificateRequest): boolean;
   permits(request: PermissionRequest): Promise<boolean>;
 }
@@ -222,6 +233,7 @@ function openSession(
   const events = emitter<SessionEvents>();
   const cookies = sessionCookies(host, number, now);
   const rules = requestRules();
+  const schemes = new Map<string, SchemeHandler>();
   const wraps = new Set<{ readonly around: PermissionWrap }>();
   let judge: CertificateJudge | null = null;
   let permission: PermissionHandler | null = null;
@@ -249,6 +261,11 @@ function openSession(
     setHeaderRule(urls: readonly string[], rule: HeaderRule | null) {
       rules.setHeaderRule(urls, rule);
       watchRequests();
+    },
+    setSchemeHandler(scheme: string, handler: SchemeHandler | null) {
+      if (handler) schemes.set(scheme, handler);
+      else schemes.delete(scheme);
+      host.tell('session.scheme', { session: number, scheme, on: handler !== null });
     },
     setPermissionHandler(handler: PermissionHandler | null) {
       permission = handler;
@@ -298,6 +315,7 @@ function openSession(
     events,
     cookies,
     rules,
+    schemeHandler: url => schemes.get(url.slice(0, url.indexOf(':'))),
     trusts(request) {
       try {
         return judge?.(request) === 0;

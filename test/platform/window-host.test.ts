@@ -24,7 +24,7 @@ const HOST = `
   });
   lines.on('close', () => process.exit(0));
 `;
-const OPTIONS = { name: 'Test', icons: '', switches: {}, questionMs: 1000 };
+const OPTIONS = { name: 'Test', icons: '', switches: {}, schemes: [], questionMs: 1000 };
 
 async function started(clock = manualClock()) {
   const host = createWindowHost({ command: [process.execPath, '-e', HOST], clock });

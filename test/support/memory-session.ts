@@ -100,6 +100,7 @@ export function memorySession({
     },
     wrapPermissionHandler: () => () => {},
     setPeerJudge: () => {},
+    setSchemeHandler: () => {},
     async setProxy(mode) {
       await attempt('setProxy');
       installed.proxyMode = mode;

@@ -35,7 +35,16 @@ describe.each([
 
 /** Shows one empty window. */
 const LINES = [
-  { start: { name: 'Test', icons: '', switches: {}, questionMs: 1000, safeAnswers: SAFE_ANSWERS } },
+  {
+    start: {
+      name: 'Test',
+      icons: '',
+      switches: {},
+      schemes: [],
+      questionMs: 1000,
+      safeAnswers: SAFE_ANSWERS,
+    },
+  },
   {
     op: 'session.create',
     args: { session: 1, folder: null, login: { greeting: '', user: '', password: '' } },

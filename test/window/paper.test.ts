@@ -58,6 +58,14 @@ test('files that are asked for at once all come', async () => {
   expect(files.map(file => sheets(file).length)).toEqual([1, 2]);
 });
 
+test('wider margins need more paper', async () => {
+  const page = await shown();
+  await page.run(`document.body.innerHTML = '<div style="height: 800px">One</div>'; 0`);
+  const margins = { top: 1, right: 0, bottom: 3, left: 0 };
+  expect(sheets(await page.printToPdf())).toHaveLength(1);
+  expect(sheets(await page.printToPdf({ margins }))).toHaveLength(2);
+});
+
 test('a smaller scale needs less paper', async () => {
   const page = await shown();
   await page.run(`document.body.innerHTML = '<div style="height: 1500px">One</div>Two'; 0`);

@@ -8,6 +8,7 @@ import { startVirtualDisplay } from '../../scripts/display.mjs';
 import { createDesktop, type Desktop } from '../../src/platform/desktop.ts';
 import { createNetwork, type NetworkPorts } from '../../src/platform/network/network.ts';
 import { createWindowHost, windowHostCommand } from '../../src/platform/window-host.ts';
+import { PRIVATE_SCHEMES } from '../../src/shared/contracts/private-schemes.ts';
 import { type Clock, systemClock } from '../../src/shared/timers.ts';
 import { memoryKeyStore } from '../support/memory-key-store.ts';
 import { SHIPPED } from '../support/shipped.ts';
@@ -36,7 +37,13 @@ export function realDesktop(
   const host = createWindowHost({ command: WINDOW_HOST, clock });
   const desktop = createDesktop({
     host,
-    facts: { name: 'Test', version: '1.2.3', packaged: false, resources: folder },
+    facts: {
+      name: 'Test',
+      version: '1.2.3',
+      packaged: false,
+      resources: folder,
+      schemes: PRIVATE_SCHEMES,
+    },
     endProcess: code => exits.push(code),
     keyStore: memoryKeyStore(),
     network: createNetwork({ host, resolve }),

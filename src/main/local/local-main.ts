@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { createDesktop, type Desktop } from '../../platform/desktop.ts';
 import { BUILD_VALUES } from '../../shared/build-values.ts';
+import { PRIVATE_SCHEMES } from '../../shared/contracts/private-schemes.ts';
 import { RESOURCES } from './build/resources.ts';
 import {
   isLocalApplicationError,
@@ -43,6 +44,7 @@ const desktop = createDesktop({
     packaged: BUILD_VALUES.packaged,
     resources: RESOURCES,
     taskbarId: localAppUserModelId(BUILD_VALUES.packaged),
+    schemes: PRIVATE_SCHEMES,
   },
 });
 const { application: app } = desktop;

@@ -20,6 +20,12 @@ export interface HostEvents {
     changes: readonly { readonly cookie: CookieFacts; readonly removed: boolean }[];
   };
 
+  /**
+   * A page of the session wants something of a private scheme, and waits for `scheme.answer`,
+   * `scheme.redirect` or `scheme.refuse`. Once it does not any more, these fail as `gone`.
+   */
+  'scheme.asked': { session: number; request: number; url: string; method: string };
+
   /** The main frame begins to load another document. `load`: that of `page.load`; null: any other. */
   'page.started': { page: number; url: string; load: number | null };
   /** It shows another address; `inPlace`: within the same document. */

@@ -5,6 +5,7 @@ import type {
   FileFilter,
   LoginItem,
   LoginItemState,
+  Margins,
   MenuItem,
   PageMaking,
   PaperSize,
@@ -62,6 +63,17 @@ export interface Operations {
   /** Languages such as `he` or `en-US`; none: no spell checking. */
   'session.spelling'(args: { session: number; languages: readonly string[] }): Done;
 
+  /** From now on the session's pages can ask for addresses of this private scheme, or no longer. */
+  'session.scheme'(args: { session: number; scheme: string; on: boolean }): Done;
+
+  /** Adds to the body of the answer that is being prepared: in base64. */
+  'scheme.add'(args: { request: number; data: string }): Done;
+  /** The whole body is there; `type`: such as `text/html; charset=utf-8`. */
+  'scheme.answer'(args: { request: number; type: string }): Done;
+  'scheme.redirect'(args: { request: number; url: string }): Done;
+  /** As if there were nothing. */
+  'scheme.refuse'(args: { request: number }): Done;
+
   /** What the computer's settings name for the address; null: no proxy. */
   'network.proxy'(args: { url: string }): SystemProxy | null;
   /** As the computer finds them; none for a name that it does not know. */
@@ -106,7 +118,10 @@ export interface Operations {
   'page.end-process'(args: { page: number }): Done;
   /** Answers `page.permission`. */
   'page.permit'(args: { page: number; request: number; granted: boolean }): Done;
-  /** In base64. `ranges`: such as `1-3,5`, "" for all; `ownSize`: the page's own size goes first. */
+  /**
+   * In base64. `ranges`: such as `1-3,5`, "" for all; `ownSize`: the page's own size goes first;
+   * `margins`: in inches.
+   */
   'page.pdf'(args: {
     page: number;
     landscape: boolean;
@@ -115,6 +130,7 @@ export interface Operations {
     size: PaperSize;
     ranges: string;
     ownSize: boolean;
+    margins: Margins;
   }): string;
   /** Answered when the person has, and it is printed. */
   'page.print'(args: {

@@ -36,5 +36,7 @@ export interface StartOptions {
   readonly taskbarId?: string | undefined;
   /** Switches of the web engine, such as `host-resolver-rules`; fixed for the whole run. */
   readonly switches: Readonly<Record<string, string>>;
+  /** Private schemes, which sessions may answer; fixed for the whole run. */
+  readonly schemes: readonly string[];
   readonly questionMs: number;
 }

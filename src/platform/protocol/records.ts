@@ -107,6 +107,8 @@ export interface PageMaking {
 /** A size of paper by its name, such as `A4` or `Letter`, or in inches. */
 export type PaperSize = string | { readonly width: number; readonly height: number };
 
+export type Margins = Readonly<Record<'top' | 'right' | 'bottom' | 'left', number>>;
+
 export type StorageKind = 'cookies' | 'local' | 'databases' | 'workers' | 'caches';
 
 export interface SystemProxy {

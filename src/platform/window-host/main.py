@@ -18,6 +18,7 @@ if sys.platform == "linux" and not os.path.exists("/dev/dri"):
 os.environ.pop("QTWEBENGINE_REMOTE_DEBUGGING", None)
 
 import page_questions
+import schemes
 import wire
 from qt import QtCore, QtGui, QtWidgets
 
@@ -48,6 +49,7 @@ def main():
     if sys.platform == "win32" and "taskbarId" in start:
         ctypes.windll.shell32.SetCurrentProcessExplicitAppUserModelID(start["taskbarId"])
     set_engine_switches(start["switches"])
+    schemes.register(start["schemes"])
     wire.tell("ready", **facts)
     # `quit` would ask the windows, which stay until the main side takes them away.
     wire.begin_work(end=application.exit)

@@ -15,6 +15,7 @@ import pages
 import paper
 import pictures
 import presence
+import schemes
 import sessions
 import surroundings
 import taskbar

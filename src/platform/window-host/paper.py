@@ -10,8 +10,8 @@ from wire import Later, Refusal, operation
 
 Orientation = QtGui.QPageLayout.Orientation
 Unit = QtGui.QPageLayout.Unit
-MARGINS = QtCore.QMarginsF(10, 10, 10, 10)
-PDF_SECONDS = 60
+# Many pages of text take their time; whoever wants to wait less long says so.
+PDF_SECONDS = 150
 # Python would take them away from under the engine, which may need them longer than their page.
 devices = set()
 
@@ -51,7 +51,7 @@ def size_of(size):
 
 
 @operation("page.pdf")
-def print_pdf(page, landscape, backgrounds, scale, size, ranges, ownSize):
+def print_pdf(page, landscape, backgrounds, scale, size, ranges, ownSize, margins):
     entry, later = pages[page], Later(seconds=PDF_SECONDS)
     if entry.is_leaving_document():
         raise Refusal("failed", "the page is about to show another document")
@@ -59,7 +59,8 @@ def print_pdf(page, landscape, backgrounds, scale, size, ranges, ownSize):
     if ranges.strip() and chosen.isEmpty():
         raise Refusal("failed", "these are no pages to print")
     orientation = Orientation.Landscape if landscape else Orientation.Portrait
-    layout = QtGui.QPageLayout(size_of(size), orientation, MARGINS, Unit.Millimeter)
+    edges = QtCore.QMarginsF(*(margins[side] for side in ("left", "top", "right", "bottom")))
+    layout = QtGui.QPageLayout(size_of(size), orientation, edges, Unit.Inch)
 
     def printed(data):
         undress(entry)

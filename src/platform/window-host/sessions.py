@@ -8,6 +8,7 @@ from addresses import origin_of, text_of
 from cookies import Cookies
 from downloads import take_download
 from qt import QtCore, QtWebEngineCore
+from schemes import Answers
 from wire import Numbered, Refusal, ask, operation
 
 Profile = QtWebEngineCore.QWebEngineProfile
@@ -44,6 +45,7 @@ class Session:
         self.requests = None
         self.user_agent = None
         self.languages = []
+        self.schemes = set()
         self.pages = set()
         self.clearings = set()
         self.open()
@@ -63,6 +65,8 @@ class Session:
             self.profile.setUrlRequestInterceptor(self.requests)
         if self.user_agent is not None:
             self.profile.setHttpUserAgent(self.user_agent)
+        for scheme in self.schemes:
+            self.profile.installUrlSchemeHandler(scheme, Answers(self.number, self.profile))
         self.check_spelling()
         self.has_greeted = False
         self.greeting = None
@@ -85,6 +89,14 @@ class Session:
         self.open()
         if not is_gone:
             raise Refusal("failed", "some of the session's files are still there")
+
+    def answer_scheme(self, scheme, on):
+        if on and scheme not in self.schemes:
+            self.schemes.add(scheme)
+            self.profile.installUrlSchemeHandler(scheme, Answers(self.number, self.profile))
+        elif not on and scheme in self.schemes:
+            self.schemes.remove(scheme)
+            self.profile.removeUrlScheme(scheme)
 
     def check_spelling(self):
         self.profile.setSpellCheckLanguages(self.languages)
@@ -161,6 +173,11 @@ def watch_requests(session):
     entry = sessions[session]
     entry.requests = Requests(entry)
     entry.profile.setUrlRequestInterceptor(entry.requests)
+
+
+@operation("session.scheme")
+def answer_scheme(session, scheme, on):
+    sessions[session].answer_scheme(scheme.encode(), on)
 
 
 @operation("session.spelling")
