@@ -49,6 +49,8 @@ export const SIGN_IN_REGISTRATIONS = Object.freeze({
 
 /** The maker's own client at Google, which connects mailboxes there. */
 export const GOOGLE_MAIL_CLIENT_ID = '518204937716-mail.apps.googleusercontent.com';
+/** Another one, so that a person allows the workspace their files apart from their mail. */
+export const GOOGLE_DRIVE_CLIENT_ID = '518204937716-drive.apps.googleusercontent.com';
 
 /** With what the account service begins the two kinds of secrets that it hands out. */
 export const ACCOUNT_TOKEN_PREFIXES = Object.freeze({ session: 'ses_', renewal: 'ren_' });

@@ -1,11 +1,9 @@
-import { recordOf } from '../../../shared/record-of.ts';
 import {
   type ConnectionStore,
   type ConnectionStoreOptions,
   connectionStoreError,
   createConnectionStore,
 } from '../connections/stored/connection-store.ts';
-import { MAIL_PROVIDER_IDS } from './mail-channel-protocol.ts';
 import { type MailRecord, readMailRecord } from './mail-record.ts';
 
 export type MailConnectionStore = ConnectionStore<MailRecord>;
@@ -15,11 +13,6 @@ export interface MailConnectionStoreOptions extends ConnectionStoreOptions {
   readonly mailKey?: Uint8Array | undefined;
   readonly installationKey?: Uint8Array | undefined;
 }
-
-const MAIL_CONNECTION_FILES = Object.freeze({
-  microsoft: 'mail-microsoft.sealed',
-  google: 'mail-google.sealed',
-});
 
 export class MailStoreError extends connectionStoreError(
   'MailStoreError',
@@ -38,13 +31,7 @@ export function createMailConnectionStore({
 }
 
 const MAILBOXES = Object.freeze({
-  files: MAIL_CONNECTION_FILES,
-  envelopes: recordOf(MAIL_PROVIDER_IDS, provider => ({
-    format: 'kelvora-mail-connection-sealed',
-    version: 1,
-    purpose: `mail-connection-${provider}`,
-    maxFileBytes: 196_608,
-  })),
+  word: 'mail' as const,
   keyPurpose: 'mailConnections' as const,
   readRecord: readMailRecord,
   StoreError: MailStoreError,

@@ -6,6 +6,10 @@ import { MICROSOFT_MAIL_CLIENT_ID } from '../account/account-build.ts';
 import type { ReturnAddressHost } from '../account/account-settings.ts';
 import { type Ranges, resolveTiming, settingsError } from '../configuration/checked-settings.ts';
 import {
+  CONNECTION_TIMING_RANGES,
+  DEFAULT_CONNECTION_TIMING,
+} from '../connections/providers/connection-timing.ts';
+import {
   declareKelvoraGoogleClient,
   heldGoogleClientValue,
   withHiddenClientValue,
@@ -21,7 +25,6 @@ import {
   microsoftIssuer,
   microsoftProfileUrl,
 } from '../connections/providers/provider-addresses.ts';
-import { LOCAL_MAIL_SHELL_LIMIT_MS } from './mail-channel-protocol.ts';
 
 declareKelvoraGoogleClient(GOOGLE_MAIL_CLIENT_ID);
 const GOOGLE_MAIL_OFFERED = true;
@@ -68,22 +71,13 @@ export interface GoogleMailSettings extends ProviderMailSettings {
 }
 
 export const DEFAULT_MAIL_TIMING = Object.freeze({
-  requestTimeoutMs: 15_000,
-  backoffBaseMs: 10_000,
-  backoffCapMs: 3_600_000,
-  resumeSpreadMs: 3_000,
-  validityMarginMs: 30_000,
+  ...DEFAULT_CONNECTION_TIMING,
   activityPollMs: 15_000,
 });
 export type MailTiming = Readonly<Record<keyof typeof DEFAULT_MAIL_TIMING, number>>;
 
 const TIMING_RANGES: Ranges<keyof MailTiming> = Object.freeze({
-  // A renewal ends while the shell may still answer the ask that waits for it.
-  requestTimeoutMs: [200, LOCAL_MAIL_SHELL_LIMIT_MS['access-token']],
-  backoffBaseMs: [10, 3_600_000],
-  backoffCapMs: [10, 3_600_000],
-  resumeSpreadMs: [0, 60_000],
-  validityMarginMs: [0, 120_000],
+  ...CONNECTION_TIMING_RANGES,
   activityPollMs: [50, 300_000],
 });
 

@@ -8,8 +8,12 @@ import {
   unlessMissing,
   writeFileAtomic,
 } from '../../../../shared/atomic-file.ts';
-import type { ConnectionProvider } from '../../../../shared/contracts/connection-providers.ts';
+import {
+  CONNECTION_PROVIDERS,
+  type ConnectionProvider,
+} from '../../../../shared/contracts/connection-providers.ts';
 import { isUsableSecret, SECRET_BYTES } from '../../../../shared/contracts/local-constants.ts';
+import { recordOf } from '../../../../shared/record-of.ts';
 import { wipe } from '../../../../shared/secret-bytes.ts';
 import { bytesOf, WITHOUT_CONTROLS } from '../../../../shared/strict-read.ts';
 import type { KeyStore } from '../../vault/key-store.ts';
@@ -61,8 +65,8 @@ export interface ConnectionStoreOptions {
 
 /** What tells the mailboxes' store from the drives'. */
 export interface ConnectionStoreKind<Connection extends StoredConnection> {
-  readonly files: Readonly<Record<ConnectionProvider, string>>;
-  readonly envelopes: Readonly<Record<ConnectionProvider, ConnectionFileKind>>;
+  /** Begins the names of its files, and binds what is sealed to them. */
+  readonly word: 'mail' | 'files';
   readonly keyPurpose: KeyPurpose;
   /** The valid record, with its members in the order in which they are sealed; or null. */
   readRecord(provider: ConnectionProvider, value: unknown): Connection | null;
@@ -86,7 +90,7 @@ export type StoreFailure =
   | 'remove';
 
 export function createConnectionStore<Connection extends StoredConnection>(
-  { files, envelopes, keyPurpose, readRecord, StoreError }: ConnectionStoreKind<Connection>,
+  { word, keyPurpose, readRecord, StoreError }: ConnectionStoreKind<Connection>,
   keys: ConnectionKeys,
   {
     directory,
@@ -102,6 +106,16 @@ export function createConnectionStore<Connection extends StoredConnection>(
   };
   if (!isAbsolute(directory) || !WITHOUT_CONTROLS.test(directory)) refuse('record');
   const key = keyOf(keys, keyPurpose) ?? refuse('key');
+  const files = recordOf(CONNECTION_PROVIDERS, provider => `${word}-${provider}.sealed`);
+  const envelopes = recordOf(
+    CONNECTION_PROVIDERS,
+    (provider): ConnectionFileKind => ({
+      format: `kelvora-${word}-connection-sealed`,
+      version: 1,
+      purpose: `${word}-connection-${provider}`,
+      maxFileBytes: 196_608,
+    }),
+  );
   let open = true;
 
   function requireOpen() {
