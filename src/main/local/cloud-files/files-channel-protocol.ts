@@ -193,7 +193,8 @@ interface FilesScopes {
 
 const OWN_SCOPES = ['openid', 'profile', 'offline_access', 'User.Read', 'Files.ReadWrite'];
 const SHARED_SCOPES = [...OWN_SCOPES, 'Files.Read.All'];
-const PICKED_SCOPES = [googleScope('drive.file')];
+const DRIVE_FILE = googleScope('drive.file');
+const PICKED_SCOPES = [DRIVE_FILE];
 
 export const LOCAL_FILES_SCOPES = deepFreeze({
   microsoft: {
@@ -219,6 +220,13 @@ export function filesGrantsOf(
       needed[grant]?.every(scope => grantedScopes.includes(scope)),
     ),
   );
+}
+
+/** Whether Google let the workspace at the picked files and nothing else: it has to say so. */
+export function driveScopeVerdict(scope: string | null): 'exact' | 'wider' | 'missing' {
+  const names = scope?.split(/\s+/).filter(name => name !== '') ?? [];
+  if (names.length > 0 && !names.includes(DRIVE_FILE)) return 'missing';
+  return names.length === 1 ? 'exact' : 'wider';
 }
 
 /** What the backend program is told of a connected drive. */

@@ -1,11 +1,11 @@
 import { oneOf } from '../../../shared/strict-read.ts';
 import { type ExpectedToken, ownClaimsOf } from '../account/browser/id-token.ts';
+import { connectRefused } from '../connections/browser/brought-connection.ts';
 import { MAX_ID_TOKEN_CHARS } from '../connections/tokens/token-answer.ts';
 import { loginHintOf } from './mail-after-sign-in.ts';
 import { isAccountId } from './mail-channel-protocol.ts';
 import {
   connectMailbox,
-  connectRefused,
   isBoundRightly,
   type MailboxAsked,
   type MailboxOwner,

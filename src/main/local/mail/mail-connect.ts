@@ -1,5 +1,9 @@
-import type { Refusal } from '../../../shared/coded-error.ts';
 import { systemClock } from '../../../shared/timers.ts';
+import {
+  broughtConnection,
+  type ConnectRefusal,
+  connectRefused,
+} from '../connections/browser/brought-connection.ts';
 import {
   type AskedValues,
   type BrowserDoor,
@@ -8,7 +12,6 @@ import {
   browserRound,
   type RoundFailure,
 } from '../connections/browser/browser-round.ts';
-import { shownNameOf } from '../connections/browser/shown-name.ts';
 import type { BroughtConnection } from '../connections/held-connections.ts';
 import type { ProviderError } from '../connections/providers/provider-errors.ts';
 import { approvedScopesOf } from '../connections/tokens/token-answer.ts';
@@ -46,10 +49,7 @@ export interface WorkAccount {
 export type MailConnectResult =
   { readonly ok: true; readonly value: BroughtConnection<MailRecord> } | MailConnectRefusal;
 
-export interface MailConnectRefusal extends Refusal<MailRefusalCode> {
-  /** For the log. */
-  readonly reason: string;
-}
+export type MailConnectRefusal = ConnectRefusal<MailRefusalCode>;
 
 /** Whose mailbox it is, by the identity token. */
 export interface MailboxOwner extends WorkAccount {
@@ -104,34 +104,21 @@ export async function connectMailbox(
       workAccount !== null &&
       (directoryId !== workAccount.directoryId || hostedDomain !== workAccount.hostedDomain);
     if (isOther) return connectRefused('LOCAL_MAIL_OTHER_ACCOUNT', kind.otherOrganisation);
-    const { accessToken, refreshToken } = answer;
-    if (refreshToken === null) return connectRefused(kind.withoutRefreshToken, 'no-refresh-token');
+    if (answer.refreshToken === null)
+      return connectRefused(kind.withoutRefreshToken, 'no-refresh-token');
 
     const grantedScopes = approvedScopesOf(asked, answer);
     if (!grantedPurposes(provider, grantedScopes).mail)
       return connectRefused('LOCAL_MAIL_SCOPES_MISSING', 'mail-scopes-missing');
     logServicesLeftOut(log, provider, asked, grantedScopes);
 
-    const { addresses, names, otherwise } = await kind.describe(owner, accessToken, grant);
-    const displayName = names.map(shownNameOf).find(name => name !== null) ?? null;
-    const connectedAt = new Date(clock.now()).toISOString();
-    for (const address of addresses) {
-      const record = readMailRecord(provider, {
-        provider,
-        accountId,
-        directoryId,
-        hostedDomain,
-        address,
-        displayName,
-        grantedScopes,
-        connectedAt,
-        state: 'connected',
-        refreshToken,
-      });
-      const expiresAtMs = sentAtMs + answer.expiresInSeconds * 1000;
-      if (record) return { ok: true, value: { record, accessToken, expiresAtMs } };
-    }
-    return otherwise;
+    const { addresses, names, otherwise } = await kind.describe(owner, answer.accessToken, grant);
+    const account = { provider, accountId, directoryId, hostedDomain, grantedScopes };
+    const value = broughtConnection(readMailRecord, { ...account, addresses, names }, answer, {
+      sentAtMs,
+      nowMs: clock.now(),
+    });
+    return value ? { ok: true, value } : otherwise;
   }
 
   const onStep: BrowserRoundOptions['onStep'] = event => log({ event, provider });
@@ -171,13 +158,4 @@ function refusalOfRound({ failure, reason }: RoundFailure): MailConnectRefusal {
   // A mailbox has one word for all that an organisation's administrator could change.
   const word = failure === 'BLOCKED_BY_ORGANISATION' ? 'ADMIN_APPROVAL_REQUIRED' : failure;
   return connectRefused(`LOCAL_MAIL_${word}`, reason);
-}
-
-export function connectRefused(
-  code: MailRefusalCode,
-  reason: string,
-  retryAfterSeconds: number | null = null,
-): MailConnectRefusal {
-  const wait = retryAfterSeconds === null ? {} : { retryAfterSeconds };
-  return Object.freeze({ ok: false, code, reason, ...wait });
 }

@@ -1,15 +1,12 @@
 import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
+import { fieldsOf } from '../../../shared/strict-read.ts';
 import { authorizationUrl } from '../account/browser/authorization-address.ts';
 import { codeForm } from '../account/browser/exchange-code.ts';
-import {
-  MAX_PROFILE_ANSWER_BYTES,
-  readMicrosoftIdToken,
-  readMicrosoftProfile,
-} from '../connections/browser/microsoft-identity.ts';
+import { connectRefused } from '../connections/browser/brought-connection.ts';
+import { readMicrosoftIdToken } from '../connections/browser/microsoft-identity.ts';
 import { loginHintOf } from './mail-after-sign-in.ts';
 import {
   connectMailbox,
-  connectRefused,
   isBoundRightly,
   type MailboxAsked,
   type MailConnectOptions,
@@ -61,13 +58,12 @@ export async function runMicrosoftConnect(
         return { ...owner, hostedDomain: null, address };
       },
 
-      async describe({ address, name }, accessToken, { ask }) {
-        const answer = await ask(profileUrl, accessToken, MAX_PROFILE_ANSWER_BYTES);
-        const read = readMicrosoftProfile(answer);
-        const profile = read === 'unavailable' ? null : read;
+      async describe({ address, name }, accessToken, { readProfile }) {
+        const read = await readProfile(profileUrl, accessToken);
+        const profile = fieldsOf(read);
         return {
-          addresses: [profile?.mail, profile?.userPrincipalName, address],
-          names: [profile?.displayName, name],
+          addresses: [profile.mail, profile.userPrincipalName, address],
+          names: [profile.displayName, name],
           otherwise: connectRefused(
             read === 'unavailable'
               ? 'LOCAL_MAIL_PROVIDER_UNAVAILABLE'

@@ -11,16 +11,17 @@ import {
 import { pkcePair } from '../../account/browser/pkce-pair.ts';
 import { randomText } from '../../account/browser/random-text.ts';
 import type { LoopbackReturnOptions } from '../../account/browser/return-options.ts';
-import {
-  type AccountHttpTransport,
-  formRequest,
-  type TransportOutcome,
-} from '../../account/service/account-http.ts';
+import { type AccountHttpTransport, formRequest } from '../../account/service/account-http.ts';
 import {
   MAX_TOKEN_ANSWER_BYTES,
   readTokenAnswer,
   type TokenAnswer,
 } from '../tokens/token-answer.ts';
+import {
+  type AccountProfile,
+  MAX_PROFILE_ANSWER_BYTES,
+  readAccountProfile,
+} from './account-profile.ts';
 
 /** What differs from provider to provider in asking a person's leave. */
 export interface BrowserDoor {
@@ -69,7 +70,7 @@ export interface BrowserGrant {
   readonly sentAtMs: number;
   readonly nonce: string;
   /** Asks the provider about the account, within the time that is left. */
-  ask(url: string, accessToken: string, maxAnswerBytes: number): Promise<TransportOutcome>;
+  readProfile(url: string, accessToken: string): Promise<AccountProfile>;
 }
 
 /** Why there is no grant; mailboxes and drives have codes of their own for it. */
@@ -147,10 +148,17 @@ export async function browserRound<Result>(
       answer: readTokenAnswer(outcome, clock.now()),
       sentAtMs,
       nonce,
-      async ask(url, accessToken, maxAnswerBytes) {
-        if (timeLeft() <= 0) return UNASKED;
+      async readProfile(url, accessToken) {
+        if (timeLeft() <= 0) return 'unavailable';
         const headers = { authorization: `Bearer ${accessToken}`, accept: 'application/json' };
-        return transport.send({ method: 'GET', url, headers, ...limits(maxAnswerBytes) });
+        return readAccountProfile(
+          await transport.send({
+            method: 'GET',
+            url,
+            headers,
+            ...limits(MAX_PROFILE_ANSWER_BYTES),
+          }),
+        );
       },
     });
     return signal.aborted ? CANCELLED : result;
@@ -180,7 +188,6 @@ const ENDS = Object.freeze({
   aborted: CANCELLED,
   failed: failed('FAILED', 'listener-failed'),
 });
-const UNASKED: TransportOutcome = Object.freeze({ kind: 'failed', reason: 'timeout', sent: false });
 
 function failed(failure: RoundFailure['failure'], reason: string): RoundFailure {
   return Object.freeze({ ok: false, failure, reason });

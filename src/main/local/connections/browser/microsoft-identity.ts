@@ -1,6 +1,5 @@
 import { type ExpectedToken, isGuid, ownClaimsOf } from '../../account/browser/id-token.ts';
-import { jsonObjectOf, type TransportOutcome } from '../../account/service/account-http.ts';
-import { isOverloaded, MAX_ID_TOKEN_CHARS } from '../tokens/token-answer.ts';
+import { MAX_ID_TOKEN_CHARS } from '../tokens/token-answer.ts';
 
 /** Who a Microsoft account is, by the identity token that came with its tokens. */
 export interface MicrosoftIdentity {
@@ -34,26 +33,4 @@ export function readMicrosoftIdToken(
 
 function textOf(value: unknown): string | null {
   return typeof value === 'string' ? value : null;
-}
-
-export const MAX_PROFILE_ANSWER_BYTES = 65_536;
-
-/** As Microsoft's directory tells them, of any form. */
-export interface MicrosoftProfile {
-  readonly mail: unknown;
-  readonly userPrincipalName: unknown;
-  readonly displayName: unknown;
-}
-
-/** Null for an answer that is none; "unavailable" where asking later may help. */
-export function readMicrosoftProfile(
-  outcome: TransportOutcome,
-): MicrosoftProfile | 'unavailable' | null {
-  if (outcome.kind === 'failed')
-    return outcome.reason === 'address-not-allowed' ? null : 'unavailable';
-  if (isOverloaded(outcome)) return 'unavailable';
-  const body = outcome.status === 200 ? jsonObjectOf(outcome) : null;
-  if (body === null) return null;
-  const { mail, userPrincipalName, displayName } = body;
-  return { mail, userPrincipalName, displayName };
 }

@@ -1,0 +1,143 @@
+import { fieldsOf } from '../../../shared/strict-read.ts';
+import { connectRefused } from '../connections/browser/brought-connection.ts';
+import type { AskedValues, OpenReturn } from '../connections/browser/browser-round.ts';
+import type { BroughtConnection } from '../connections/held-connections.ts';
+import {
+  connectDrive,
+  type DriveConnectOptions,
+  type DriveConnectRefusal,
+} from './drive-connect.ts';
+import {
+  driveScopeVerdict,
+  isGooglePickedFileId,
+  LOCAL_FILES_LIMITS,
+  LOCAL_FILES_SCOPES,
+} from './files-channel-protocol.ts';
+import { PICKED_FILE_IDS_PARAMETER } from './files-picker-return.ts';
+import type { GoogleDriveSettings } from './files-provider-settings.ts';
+import type { FilesRecord } from './files-record.ts';
+
+export interface GooglePickOptions extends DriveConnectOptions {
+  readonly openReturn: OpenReturn;
+  /** The page shows files of these types alone; of every type where there is none. */
+  readonly mimeTypes: readonly string[];
+}
+
+export type GooglePickResult =
+  | {
+      readonly ok: true;
+      readonly value: BroughtConnection<FilesRecord> & PickedFiles;
+    }
+  | DriveConnectRefusal;
+
+export interface PickedFiles {
+  readonly pickedFileIds: readonly string[];
+  /** How many more were picked: which ones is not kept. */
+  readonly pickedFileIdsOverLimit: number;
+}
+
+/** Has the person pick files at Google, which connects their Google Drive for these files alone. */
+export async function runGooglePick(
+  settings: GoogleDriveSettings,
+  { mimeTypes, ...options }: GooglePickOptions,
+): Promise<GooglePickResult> {
+  const { clientId, desktopClientSecret, authorizeUrl, tokenUrl, aboutUrl } = settings;
+  const grantedScopes = LOCAL_FILES_SCOPES.google.steps.picked;
+  let picked = NONE_PICKED;
+
+  const result = await connectDrive(
+    {
+      provider: 'google',
+      door: {
+        authorizeUrl,
+        exchangeUrl: tokenUrl,
+        returnAddressHost: settings.returnAddressHost,
+        address: values => googlePickerAddress(settings, { ...values, mimeTypes }),
+        refuseReturn(also) {
+          const read = readPickedFileIds(also[PICKED_FILE_IDS_PARAMETER] ?? '');
+          if (read === null) return 'picked-ids-refused';
+          picked = read;
+          return null;
+        },
+        form: ({ code, redirectUri, verifier }) => ({
+          client_id: clientId,
+          code,
+          code_verifier: verifier,
+          grant_type: 'authorization_code',
+          redirect_uri: redirectUri,
+          ...(desktopClientSecret && { client_secret: desktopClientSecret }),
+        }),
+      },
+      async judge(tokens, { readProfile }) {
+        const verdict = driveScopeVerdict(tokens.scope);
+        if (verdict === 'missing')
+          return connectRefused('LOCAL_FILES_SCOPES_MISSING', 'files-scopes-missing');
+        if (verdict === 'wider')
+          return connectRefused('LOCAL_FILES_FAILED', 'scope-not-drive-file');
+        if (tokens.refreshToken === null)
+          return connectRefused('LOCAL_FILES_FAILED', 'no-refresh-token');
+
+        const about = await readProfile(aboutUrl, tokens.accessToken);
+        if (about === 'unavailable')
+          return connectRefused('LOCAL_FILES_PROVIDER_UNAVAILABLE', 'about-refused');
+        const { permissionId, emailAddress, displayName } = fieldsOf(about?.user);
+        if (typeof permissionId !== 'string')
+          return connectRefused('LOCAL_FILES_FAILED', 'about-refused');
+        return {
+          accountId: permissionId,
+          directoryId: null,
+          grantedScopes,
+          addresses: [emailAddress],
+          names: [displayName],
+          otherwise: 'about-refused',
+        };
+      },
+    },
+    options,
+  );
+  if (!result.ok) return result;
+  const { length: count } = picked.pickedFileIds;
+  return { ok: true, value: { ...result.value, ...picked, count } };
+}
+
+const NONE_PICKED: PickedFiles = Object.freeze({ pickedFileIds: [], pickedFileIdsOverLimit: 0 });
+
+/** The page on which the person signs in, lets the workspace in and picks the files. */
+export function googlePickerAddress(
+  { authorizeUrl, clientId }: Pick<GoogleDriveSettings, 'authorizeUrl' | 'clientId'>,
+  {
+    redirectUri,
+    state,
+    codeChallenge,
+    mimeTypes,
+  }: Omit<AskedValues, 'nonce'> & Pick<GooglePickOptions, 'mimeTypes'>,
+): string {
+  const query = new URLSearchParams({
+    client_id: clientId,
+    redirect_uri: redirectUri,
+    response_type: 'code',
+    scope: LOCAL_FILES_SCOPES.google.steps.picked.join(' '),
+    code_challenge: codeChallenge,
+    code_challenge_method: 'S256',
+    state,
+    prompt: 'consent',
+    access_type: 'offline',
+    trigger_onepick: 'true',
+    allow_multiple: 'true',
+    ...(mimeTypes.length > 0 && { mimetypes: mimeTypes.join(',') }),
+  });
+  return `${authorizeUrl}?${query}`;
+}
+
+/** All or nothing: null where one of them is no file's id. */
+export function readPickedFileIds(text: string): PickedFiles | null {
+  const ids = text === '' ? [] : text.split(',');
+  if (!ids.every(isGooglePickedFileId)) return null;
+  const { pickedFileIdsMax, pickedFileIdsOverLimitMax } = LOCAL_FILES_LIMITS;
+  const distinct = [...new Set(ids)];
+  const over = Math.max(0, distinct.length - pickedFileIdsMax);
+  return Object.freeze({
+    pickedFileIds: Object.freeze(distinct.slice(0, pickedFileIdsMax)),
+    pickedFileIdsOverLimit: Math.min(over, pickedFileIdsOverLimitMax),
+  });
+}

@@ -1,0 +1,86 @@
+import { fieldsOf } from '../../../shared/strict-read.ts';
+import { systemClock } from '../../../shared/timers.ts';
+import { authorizationUrl } from '../account/browser/authorization-address.ts';
+import { codeForm } from '../account/browser/exchange-code.ts';
+import { connectRefused } from '../connections/browser/brought-connection.ts';
+import { readMicrosoftIdToken } from '../connections/browser/microsoft-identity.ts';
+import { microsoftIssuer } from '../connections/providers/provider-addresses.ts';
+import { approvedScopesOf } from '../connections/tokens/token-answer.ts';
+import {
+  connectDrive,
+  type DriveConnectOptions,
+  type DriveConnectResult,
+} from './drive-connect.ts';
+import {
+  type FilesConnectGrant,
+  filesGrantsOf,
+  LOCAL_FILES_SCOPES,
+} from './files-channel-protocol.ts';
+import { type OneDriveSettings, oneDriveStepAddresses } from './files-provider-settings.ts';
+import { possibleScopes } from './files-record.ts';
+
+export interface OneDriveStep {
+  readonly grant: FilesConnectGrant;
+  /** Of the connected account, where files that others share with it are asked for. */
+  readonly directoryId: string | null;
+}
+
+/** Connects the person's OneDrive. */
+export async function runOneDriveConnect(
+  settings: OneDriveSettings,
+  { grant, directoryId }: OneDriveStep,
+  options: DriveConnectOptions,
+): Promise<DriveConnectResult> {
+  const { clientId, loginOrigin, prompt, profileUrl, returnAddressHost } = settings;
+  const { log, clock = systemClock } = options;
+  const addresses = oneDriveStepAddresses(settings, grant, directoryId);
+  if (addresses === null) return connectRefused('LOCAL_FILES_REQUEST_INVALID', 'personal-account');
+  const { authorizeUrl, exchangeUrl } = addresses;
+  const scopes = LOCAL_FILES_SCOPES.microsoft.steps[grant];
+
+  return connectDrive(
+    {
+      provider: 'microsoft',
+      door: {
+        authorizeUrl,
+        exchangeUrl,
+        returnAddressHost,
+        address: values =>
+          authorizationUrl(
+            { authorizeUrl, clientId, scopes },
+            { ...values, prompt, language: null },
+          ),
+        form: returned => codeForm(clientId, scopes, returned),
+      },
+      async judge(tokens, { nonce, readProfile }) {
+        const issuerFor = (directory: string) => microsoftIssuer(loginOrigin, directory);
+        const expected = { clientId, nonce, issuerFor };
+        const owner = readMicrosoftIdToken(
+          tokens.idToken,
+          expected,
+          Math.floor(clock.now() / 1000),
+        );
+        if (owner === null) return connectRefused('LOCAL_FILES_FAILED', 'id-token-refused');
+        if (tokens.refreshToken === null)
+          return connectRefused('LOCAL_FILES_SCOPES_MISSING', 'no-refresh-token');
+        const grantedScopes = possibleScopes(owner.directoryId, approvedScopesOf(scopes, tokens));
+        if (!filesGrantsOf('microsoft', grantedScopes).includes(grant))
+          return connectRefused('LOCAL_FILES_SCOPES_MISSING', 'files-scopes-missing');
+
+        const answer = await readProfile(profileUrl, tokens.accessToken);
+        const profile = fieldsOf(answer);
+        if (profile !== answer)
+          log({ event: 'connect-returned', provider: 'microsoft', code: 'profile-refused' });
+        return {
+          accountId: owner.accountId,
+          directoryId: owner.directoryId,
+          grantedScopes,
+          addresses: [profile.mail, profile.userPrincipalName, owner.suggestedAddress],
+          names: [profile.displayName, owner.name],
+          otherwise: 'answer-refused',
+        };
+      },
+    },
+    options,
+  );
+}
