@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { VIMRA_ACCOUNT_DIRECTORY } from '../src/main/local/account/account-build.ts';
 import type { AccountSection } from '../src/main/local/configuration/configuration.ts';
 import { openAccountService } from './account-service/account-service.ts';
-import { type MailProviders, openMailProviders } from './mail-providers/mail-providers.ts';
+import { openProviders, type Providers } from './providers/providers.ts';
 import { MICROSOFT_DOOR, VIMRA_DOOR } from './sign-in-directories/directory-doors.ts';
 import { openPeopleBook } from './sign-in-directories/people-book.ts';
 import { openSignInDirectory } from './sign-in-directories/sign-in-directory.ts';
@@ -12,8 +12,8 @@ export interface DevelopmentServices {
   /** Where a development run finds the service and the maker's directory. */
   readonly account: AccountSection;
   readonly microsoftOrigin: string;
-  /** Where mailboxes are connected. */
-  readonly mailProviders: MailProviders;
+  /** Where mailboxes and drives are connected. */
+  readonly providers: Providers;
   close(): Promise<void>;
 }
 
@@ -34,9 +34,9 @@ export async function openDevelopmentServices({
   const opening = { people, now: () => now() };
   const vimra = await openSignInDirectory({ door: VIMRA_DOOR, ...opening });
   const microsoft = await openSignInDirectory({ door: MICROSOFT_DOOR, ...opening });
-  const mailProviders = await openMailProviders({ people, file: fileNamed('grants.json') });
+  const providers = await openProviders({ people, file: fileNamed('grants.json') });
   const directories = { directory: vimra.publicKey, microsoft: microsoft.publicKey };
-  const closeOthers = () => Promise.all([vimra.close(), microsoft.close(), mailProviders.close()]);
+  const closeOthers = () => Promise.all([vimra.close(), microsoft.close(), providers.close()]);
   const service = await openAccountService({
     directories,
     port,
@@ -54,7 +54,7 @@ export async function openDevelopmentServices({
       authority: `${vimra.origin}/${VIMRA_ACCOUNT_DIRECTORY.tenantId}`,
     },
     microsoftOrigin: microsoft.origin,
-    mailProviders,
+    providers,
     async close() {
       await Promise.all([service.close(), closeOthers()]);
     },

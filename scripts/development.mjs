@@ -16,14 +16,16 @@ export async function developmentRun({ hasScreen }) {
     console.log('Another run of this profile has its account service already: it comes forward.');
     return { args: [configOption(profile)], environment: {}, async close() {} };
   }
-  const { account, microsoftOrigin, mailProviders } = services;
+  const { account, microsoftOrigin, providers } = services;
   console.log(`The account service takes commands at ${account.serviceOrigin}/development`);
-  console.log(`The providers of mailboxes take theirs at ${mailProviders.origin}/development`);
+  console.log(
+    `The providers of mailboxes and drives take theirs at ${providers.origin}/development`,
+  );
   return {
     args: await developmentArguments(profile, account),
     environment: {
       KELVORA_MICROSOFT_ORIGIN: microsoftOrigin,
-      KELVORA_MAIL_PROVIDERS: JSON.stringify(mailProviders.settings),
+      KELVORA_PROVIDERS: JSON.stringify(providers.settings),
       // The account service has a word for Windows and macOS only.
       KELVORA_REGISTER_AS: process.platform === 'darwin' ? 'macos' : 'windows',
       ...(hasBrowser(hasScreen) ? {} : { BROWSER: join(ROOT, 'development/sign-in-window.py') }),

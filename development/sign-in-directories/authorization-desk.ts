@@ -60,8 +60,16 @@ export function authorizationDesk(
       if (error) return back(request, { error });
       const person = choice && (await chosen(request, choice));
       if (!person) {
-        const { ways, optional } = request;
-        return { page: signInPage({ title, people: people.of(ways), ways, optional, query }) };
+        const { ways, optional, files } = request;
+        const content = {
+          title,
+          people: people.of(ways),
+          ways,
+          optional,
+          files: files ?? [],
+          query,
+        };
+        return { page: signInPage(content) };
       }
       const loginAt = request.login ? undefined : logins.get(person.subject);
       const authTime = loginAt ?? nowSeconds();
@@ -73,7 +81,8 @@ export function authorizationDesk(
         .join(' ');
       const code = randomBytes(32).toString('base64url');
       codes.set(code, { request, person, scope, authTime, issuedAt: nowSeconds() });
-      return back(request, { code });
+      const picked = { picked_file_ids: choice.getAll('file').join(',') };
+      return back(request, { code, ...(request.files && picked) });
     },
 
     redeem(form: URLSearchParams) {
@@ -98,7 +107,7 @@ const isEmail = text(200, { pattern: /^[^\s@]+@[^\s@]+$/ });
 
 function back(
   { redirectUri, state }: { readonly redirectUri: string; readonly state: string },
-  result: { readonly code: string } | { readonly error: string },
+  result: Readonly<Record<string, string>>,
 ): BrowserAnswer {
   return { location: `${redirectUri}/?${new URLSearchParams({ ...result, state })}` };
 }

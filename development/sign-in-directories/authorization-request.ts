@@ -1,4 +1,5 @@
 import type { AccountWay } from '../../src/main/local/account/service/account-ways.ts';
+import type { DriveFile } from '../providers/drive-files.ts';
 
 /** What the programs that a provider knows may ask of its people. */
 export interface AuthorizationRules {
@@ -9,6 +10,8 @@ export interface AuthorizationRules {
   /** By the program's client: how its people's accounts are made. */
   readonly ways: ReadonlyMap<string, readonly AccountWay[]>;
   readonly prompts: readonly string[];
+  /** Among which the person picks those that the program may open; nobody's identity is told then. */
+  readonly files?: readonly DriveFile[];
   /** Google knows no such member. */
   readonly responseMode: 'query' | '';
 }
@@ -23,6 +26,8 @@ export interface AuthorizationRequest {
   readonly scope: string;
   readonly optional: readonly string[];
   readonly ways: readonly AccountWay[];
+  /** Of the types that the program asks for. */
+  readonly files: readonly DriveFile[] | null;
   /** The person must type their credentials, even if this browser knows them. */
   readonly login: boolean;
 }
@@ -38,7 +43,7 @@ const LOOPBACK_RETURN = /^http:\/\/(?:localhost|127\.0\.0\.1):\d{1,5}$/;
 const CHALLENGE = /^[\w-]{43}$/;
 
 export function readAuthorization(
-  { ways: clients, scopes, optional = [], prompts, responseMode }: AuthorizationRules,
+  { ways: clients, scopes, optional = [], files, prompts, responseMode }: AuthorizationRules,
   query: URLSearchParams,
 ): ReadRequest {
   const member = (name: string) => {
@@ -59,14 +64,16 @@ export function readAuthorization(
   const prompt = member('prompt');
   const nonce = member('nonce');
   const challenge = member('code_challenge');
+  const isIdentified = nonce !== '' && asked.includes('openid');
+  const picksFiles = member('trigger_onepick') === 'true';
+  const types = member('mimetypes');
   const right =
     state !== '' &&
-    nonce !== '' &&
+    (files ? picksFiles : isIdentified) &&
     member('response_type') === 'code' &&
     member('response_mode') === responseMode &&
     member('code_challenge_method') === 'S256' &&
     CHALLENGE.test(challenge) &&
-    asked.includes('openid') &&
     asked.every(one => scopes.includes(one)) &&
     (prompts.includes(prompt) || member('login_hint') !== '');
   if (!right) return { kind: 'wrong', redirectUri, state };
@@ -81,6 +88,7 @@ export function readAuthorization(
       scope,
       optional: optional.filter(name => asked.includes(name)),
       ways,
+      files: files?.filter(({ type }) => types === '' || types.split(',').includes(type)) ?? null,
       login: prompt === 'login',
     },
   };

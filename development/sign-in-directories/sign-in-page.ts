@@ -1,4 +1,5 @@
 import type { AccountWay } from '../../src/main/local/account/service/account-ways.ts';
+import type { DriveFile } from '../providers/drive-files.ts';
 import type { Person } from '../sign-in-tokens.ts';
 
 export interface SignInPageContent {
@@ -8,12 +9,21 @@ export interface SignInPageContent {
   readonly ways: readonly AccountWay[];
   /** What the person may refuse the program. */
   readonly optional: readonly string[];
+  /** What the person may let the program open. */
+  readonly files: readonly DriveFile[];
   /** The request that brought the browser here; it goes along with the choice. */
   readonly query: URLSearchParams;
 }
 
 /** One click signs in as somebody known, another as somebody new. */
-export function signInPage({ title, people, ways, optional, query }: SignInPageContent): string {
+export function signInPage({
+  title,
+  people,
+  ways,
+  optional,
+  files,
+  query,
+}: SignInPageContent): string {
   const suggested = suggestedPerson(people);
   const known = people.map(
     ({ subject, name, email, way }) =>
@@ -28,6 +38,10 @@ export function signInPage({ title, people, ways, optional, query }: SignInPageC
     scope =>
       `<label><input type="checkbox" name="without" value="${escaped(scope)}"> ${escaped(scope)}</label>`,
   );
+  const picks = files.map(
+    ({ id, name }) =>
+      `<label><input type="checkbox" name="file" value="${id}" checked> ${escaped(name)}</label>`,
+  );
   const errorButton = (error: string, words = error) =>
     `<button name="error" value="${error}" formnovalidate>${words}</button>`;
   return page(
@@ -36,6 +50,7 @@ export function signInPage({ title, people, ways, optional, query }: SignInPageC
 <p>Played on this computer for development. Nobody needs a password.</p>
 <form method="post" action="?${escaped(query.toString())}">
 <button name="way" value="${ways[0]}" hidden></button>
+${picks.length > 0 ? `<h2>Which files may be opened?</h2>${picks.join('')}` : ''}
 ${known.length > 0 ? `<h2>Who are you?</h2>${known.join('')}` : ''}
 <h2>Somebody new</h2>
 <label>Name <input name="name" required maxlength="100" value="${escaped(suggested.name)}"></label>

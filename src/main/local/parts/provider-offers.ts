@@ -5,6 +5,7 @@ import type {
   ProviderOffer,
 } from '../../../shared/contracts/local-shell-contract.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
+import { resolveFilesSettings } from '../cloud-files/files-provider-settings.ts';
 import { resolveMailSettings } from '../mail/mail-provider-settings.ts';
 
 /** What the build says of one provider; without a client id it never registered there. */
@@ -26,10 +27,11 @@ function notOffered(reason: NotOfferedReason): ProviderOffer {
   return Object.freeze({ offered: false, reason });
 }
 
-function providerOffers(
-  files: ProvidersSettings,
-  mail: ProvidersSettings,
-  platform: string,
+/** What this build offers on this computer. */
+export function localProviderOffers(
+  platform: string = process.platform,
+  mail: ProvidersSettings = resolveMailSettings(),
+  files: ProvidersSettings = resolveFilesSettings(),
 ): LocalShellOffers {
   const offers = ({ microsoft, google }: ProvidersSettings) => ({
     microsoft: providerOffer(microsoft, platform),
@@ -37,14 +39,3 @@ function providerOffers(
   });
   return deepFreeze({ mail: offers(mail), files: offers(files) });
 }
-
-/** What this build offers on this computer; it is registered with no drive so far. */
-export function localProviderOffers(
-  platform: string = process.platform,
-  mail: ProvidersSettings = resolveMailSettings(),
-): LocalShellOffers {
-  return providerOffers(NOT_REGISTERED, mail, platform);
-}
-
-const NONE: ProviderSettings = { clientId: '', offered: false };
-const NOT_REGISTERED: ProvidersSettings = { microsoft: NONE, google: NONE };

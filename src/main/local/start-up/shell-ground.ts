@@ -21,7 +21,7 @@ import { createSettingsStores, type SettingsStores } from '../shell-profile/sett
 import { shellLanguageFrom } from '../texts/shell-language.ts';
 import { type CardWindows, openCardWindows } from './card-windows.ts';
 import { loginPlace } from './compose-login-item.ts';
-import { type MailOfRun, mailOfRun } from './mail-of-run.ts';
+import { type ConnectionsOfRun, connectionsOfRun } from './connections-of-run.ts';
 import { openSessions } from './open-sessions.ts';
 import type { RunSettings } from './run-settings.ts';
 
@@ -43,7 +43,7 @@ export interface ShellPorts extends RunSettings {
 }
 
 /** What every component may use; it stands before the first of them. */
-export interface ShellGround extends ShellPorts, MailOfRun {
+export interface ShellGround extends ShellPorts, ConnectionsOfRun {
   /** The session of the workspace's own pages. */
   readonly pageSession: Session;
   readonly preferences: LocalShellSettings;
@@ -85,7 +85,7 @@ export async function openGround(ports: ShellPorts): Promise<ShellGround> {
   });
   return Object.freeze({
     ...ports,
-    ...mailOfRun(config, process.env, app.platform),
+    ...connectionsOfRun(config, process.env, app.platform),
     pageSession,
     preferences,
     build,

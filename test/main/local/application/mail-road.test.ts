@@ -11,7 +11,7 @@ import {
 import { createMailPart } from '../../../../src/main/local/mail/mail-part.ts';
 import { mailConnectionsPart } from '../../../../src/main/local/parts/application-parts.ts';
 import { LOCAL_BACKEND_CHILD } from '../../../../src/main/local/programs/child-definitions.ts';
-import { browserChoosing, mailProvidersForTest, NOA } from '../../../support/mail-providers.ts';
+import { browserChoosing, mailProvidersForTest, NOA } from '../../../support/providers.ts';
 import { talkativePrograms } from '../../../support/talkative-programs.ts';
 import { firstRun, installation, PIN, type Run } from './running-application.ts';
 

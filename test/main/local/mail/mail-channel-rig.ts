@@ -12,8 +12,8 @@ import { exitLatch } from '../../../../src/main/local/programs/child-process-lau
 import type { ProcessHandle } from '../../../../src/main/local/programs/process-launcher.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
-import { browserChoosing, mailProvidersForTest, NOA } from '../../../support/mail-providers.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
+import { browserChoosing, mailProvidersForTest, NOA } from '../../../support/providers.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 
 /** What the channel waits for. */

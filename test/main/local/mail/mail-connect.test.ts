@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { ProviderCommand } from '../../../../development/mail-providers/commands.ts';
+import type { ProviderCommand } from '../../../../development/providers/commands.ts';
 import type { AccountHttpTransport } from '../../../../src/main/local/account/service/account-http.ts';
 import {
   googleAuthorizationAddress,
@@ -17,7 +17,7 @@ import {
   microsoftAuthorizationAddress,
   runMicrosoftConnect,
 } from '../../../../src/main/local/mail/microsoft-connect.ts';
-import { browserChoosing, mailProvidersForTest, NOA } from '../../../support/mail-providers.ts';
+import { browserChoosing, mailProvidersForTest, NOA } from '../../../support/providers.ts';
 
 const WORK_DIRECTORY = '4be1c7d2-93f5-4a60-8e2b-7d0c5a9f1e38';
 

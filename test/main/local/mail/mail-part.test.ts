@@ -6,9 +6,9 @@ import { createMailPart } from '../../../../src/main/local/mail/mail-part.ts';
 import type { PartContext } from '../../../../src/main/local/parts/part.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
-import { browserChoosing, mailProvidersForTest, NOA } from '../../../support/mail-providers.ts';
 import { settled } from '../../../support/manual-clock.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
+import { browserChoosing, mailProvidersForTest, NOA } from '../../../support/providers.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 import { playedBackend } from './mail-channel-rig.ts';
 

@@ -1,23 +1,37 @@
 import { onTestFinished } from 'vitest';
-import { openMailProviders } from '../../development/mail-providers/mail-providers.ts';
+import { openProviders } from '../../development/providers/providers.ts';
 import { openPeopleBook } from '../../development/sign-in-directories/people-book.ts';
 import { nodeAccountHttpTransport } from '../../src/main/local/account/service/node-account-http-transport.ts';
+import {
+  type FilesSettingsOverrides,
+  resolveFilesSettings,
+} from '../../src/main/local/cloud-files/files-provider-settings.ts';
 import {
   type MailSettingsOverrides,
   resolveMailSettings,
 } from '../../src/main/local/mail/mail-provider-settings.ts';
 import { browse } from './browse.ts';
 
+const DEVELOPMENT = { allowLoopbackHttp: true };
+
 /** The played providers of mailboxes, and how the program reaches them. */
 export async function mailProvidersForTest(more: MailSettingsOverrides = {}) {
-  const providers = await openMailProviders({ people: await openPeopleBook() });
+  const providers = await openedProviders();
+  const settings = resolveMailSettings({ ...providers.settings.mail, ...more }, DEVELOPMENT);
+  return { providers, settings, transport: nodeAccountHttpTransport(settings) };
+}
+
+/** The same of drives. */
+export async function driveProvidersForTest(more: FilesSettingsOverrides = {}) {
+  const providers = await openedProviders();
+  const settings = resolveFilesSettings({ ...providers.settings.files, ...more }, DEVELOPMENT);
+  return { providers, settings, transport: nodeAccountHttpTransport(settings) };
+}
+
+async function openedProviders() {
+  const providers = await openProviders({ people: await openPeopleBook() });
   onTestFinished(providers.close);
-  const settings = resolveMailSettings(
-    { ...providers.settings, ...more },
-    { allowLoopbackHttp: true },
-  );
-  const { allowedOrigins } = settings;
-  return { providers, settings, transport: nodeAccountHttpTransport({ allowedOrigins }) };
+  return providers;
 }
 
 export const NOA = {

@@ -1,14 +1,11 @@
 import { randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { text } from 'node:stream/consumers';
+import type { FilesSettingsOverrides } from '../../src/main/local/cloud-files/files-provider-settings.ts';
 import { MICROSOFT_GRAPH_ORIGIN } from '../../src/main/local/connections/providers/provider-addresses.ts';
 import type { ProviderError } from '../../src/main/local/connections/providers/provider-errors.ts';
-import {
-  MAIL_PROVIDER_IDS,
-  type MailProvider,
-} from '../../src/main/local/mail/mail-channel-protocol.ts';
 import type { MailSettingsOverrides } from '../../src/main/local/mail/mail-provider-settings.ts';
-import { recordOf } from '../../src/shared/record-of.ts';
+import type { ConnectionProvider } from '../../src/shared/contracts/connection-providers.ts';
 import { parseJson } from '../../src/shared/strict-read.ts';
 import { faults } from '../faults.ts';
 import { type Serving, serve, tokenOf, writeJson } from '../http.ts';
@@ -25,34 +22,40 @@ import {
 import { type Grant, openGrants } from './grants.ts';
 import { GOOGLE_CLIENT_VALUE, PROVIDER_DOORS } from './provider-doors.ts';
 
-/** Microsoft and Google, as far as connected mailboxes speak with them, played on this computer. */
-export interface MailProviders extends Serving {
+/** Microsoft and Google, as far as connected mailboxes and drives speak with them, played on this computer. */
+export interface Providers extends Serving {
   /** With them a run of the program finds these providers. */
-  readonly settings: MailSettingsOverrides;
+  readonly settings: {
+    readonly mail: MailSettingsOverrides;
+    readonly files: FilesSettingsOverrides;
+  };
   /** Also taken as JSON, posted to `/development`. */
   command(command: ProviderCommand): void;
   /** How many of the commanded faults still wait for their request. */
   faultsLeft(): number;
 }
 
-export interface MailProvidersOptions {
+export interface ProvidersOptions {
   readonly people: PeopleBook;
   /** Where the grants are kept; without it they are forgotten with the run. */
   readonly file?: string | undefined;
 }
 
-export async function openMailProviders({
-  people,
-  file,
-}: MailProvidersOptions): Promise<MailProviders> {
+export async function openProviders({ people, file }: ProvidersOptions): Promise<Providers> {
   const signer = tokenSigner();
   const grants = await openGrants(file);
   const orders = faults<ProviderFault>();
   const accessTokens = new Map<string, Grant>();
   const nowSeconds = () => Math.floor(Date.now() / 1000);
-  const desks = recordOf(MAIL_PROVIDER_IDS, provider =>
-    authorizationDesk(PROVIDER_DOORS[provider], people, nowSeconds),
-  );
+  const doors = PROVIDER_DOORS.map(door => ({
+    ...door,
+    desk: authorizationDesk(door, people, nowSeconds),
+  }));
+  /** The program knocks as one client for mailboxes and, at Google, as another for drives. */
+  const doorOf = (provider: ConnectionProvider, asked: URLSearchParams) => {
+    const own = doors.filter(door => door.provider === provider);
+    return own.find(({ clientId }) => clientId === asked.get('client_id'));
+  };
 
   function command(given: ProviderCommand) {
     if (given.do === 'end-grants') void grants.clear();
@@ -66,21 +69,25 @@ export async function openMailProviders({
     return { token_type: 'Bearer', access_token: accessToken, expires_in: 3599, scope };
   }
 
-  async function exchange(provider: MailProvider, form: URLSearchParams) {
-    const allowed = desks[provider].redeem(form);
+  async function exchange(
+    { provider, desk, idToken }: (typeof doors)[number],
+    form: URLSearchParams,
+  ) {
+    const allowed = desk.redeem(form);
     if (allowed === null) return INVALID_GRANT;
     const { request, person, scope, authTime } = allowed;
     const at = { nonce: request.nonce, nowSeconds: nowSeconds(), authTime };
     const grant = { provider, person, scope };
+    const identity = idToken(signer, person, at, origin);
     return ok({
       ...accessFor(grant),
       refresh_token: await grants.add(grant),
-      id_token: PROVIDER_DOORS[provider].idToken(signer, person, at, origin),
+      ...(identity !== null && { id_token: identity }),
     });
   }
 
   /** At Microsoft each renewal brings a new refresh token, and its first use ends the one before. */
-  async function renew(provider: MailProvider, directory: string, form: URLSearchParams) {
+  async function renew(provider: ConnectionProvider, directory: string, form: URLSearchParams) {
     const presented = form.get('refresh_token') ?? '';
     const grant = grants.of(presented);
     if (grant?.provider !== provider) return INVALID_GRANT;
@@ -101,19 +108,20 @@ export async function openMailProviders({
   ): Promise<Answer> {
     if (route === 'profile') {
       const grant = accessTokens.get(tokenOf(request, 'Bearer'));
-      if (grant?.provider !== 'microsoft') return refusal('invalid_token', 401);
+      if (grant?.provider !== provider) return refusal('invalid_token', 401);
       const { subject: id, name: displayName, email: mail } = grant.person;
-      return ok({ id, displayName, mail, userPrincipalName: mail });
+      return provider === 'microsoft'
+        ? ok({ id, displayName, mail, userPrincipalName: mail })
+        : ok({ user: { permissionId: id, emailAddress: mail, displayName } });
     }
     if (route === 'revoke')
       return (await grants.remove(form.get('token') ?? '')) ? ok({}) : refusal('invalid_token');
-    const isKnown =
-      form.get('client_id') === PROVIDER_DOORS[provider].clientId &&
-      form.get('client_secret') === (provider === 'google' ? GOOGLE_CLIENT_VALUE : null);
-    if (!isKnown) return refusal('invalid_client', 401);
+    const door = doorOf(provider, form);
+    if (!door || door.clientValue !== form.get('client_secret'))
+      return refusal('invalid_client', 401);
     return form.get('grant_type') === 'refresh_token'
       ? renew(provider, directory, form)
-      : exchange(provider, form);
+      : exchange(door, form);
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse) {
@@ -131,7 +139,9 @@ export async function openMailProviders({
     const fault = orders.take(place.route);
     if (place.route === 'authorize' && (fault === null || fault.do === 'refuse')) {
       const choice = fault ? new URLSearchParams({ error: fault.error }) : form;
-      answerBrowser(response, await desks[place.provider].authorize(searchParams, choice));
+      const door = doorOf(place.provider, searchParams);
+      if (!door) return writeJson(response, 400, { error: 'unauthorized_client' });
+      answerBrowser(response, await door.desk.authorize(searchParams, choice));
     } else if (fault) {
       misbehave(response, fault);
     } else {
@@ -147,15 +157,25 @@ export async function openMailProviders({
   const { origin, close } = await serve((request, response) => {
     answer(request, response).catch(() => response.destroy());
   });
+  const origins = {
+    microsoftLoginOrigin: origin,
+    microsoftGraphOrigin: origin,
+    googleAccountsOrigin: origin,
+    googleOAuthOrigin: origin,
+  };
   return Object.freeze({
     origin,
     settings: {
-      microsoftLoginOrigin: origin,
-      microsoftGraphOrigin: origin,
-      googleAccountsOrigin: origin,
-      googleOAuthOrigin: origin,
-      googleIssuer: origin,
-      googleDesktopClientSecret: GOOGLE_CLIENT_VALUE,
+      mail: {
+        ...origins,
+        googleIssuer: origin,
+        googleDesktopClientSecret: GOOGLE_CLIENT_VALUE,
+      },
+      files: {
+        ...origins,
+        googleDriveApiOrigin: origin,
+        googleDriveDesktopClientSecret: GOOGLE_CLIENT_VALUE,
+      },
     },
     command,
     faultsLeft: orders.left,
@@ -165,7 +185,7 @@ export async function openMailProviders({
 
 interface Place {
   readonly route: ProviderRoute;
-  readonly provider: MailProvider;
+  readonly provider: ConnectionProvider;
   /** Microsoft's accounts each have one. */
   readonly directory: string;
 }
@@ -177,6 +197,7 @@ const PLACES: Readonly<Record<string, Omit<Place, 'directory'>>> = {
   '/o/oauth2/v2/auth': { route: 'authorize', provider: 'google' },
   '/token': { route: 'token', provider: 'google' },
   '/revoke': { route: 'revoke', provider: 'google' },
+  '/drive/v3/about': { route: 'profile', provider: 'google' },
 };
 
 function placeOf(path: string): Place | null {

@@ -1,13 +1,13 @@
 import { randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
-import type { MailProvider } from '../../src/main/local/mail/mail-channel-protocol.ts';
 import { writeFileAtomic } from '../../src/shared/atomic-file.ts';
+import type { ConnectionProvider } from '../../src/shared/contracts/connection-providers.ts';
 import { isRecord, parseJson } from '../../src/shared/strict-read.ts';
 import type { Person } from '../sign-in-tokens.ts';
 
 /** What a person allowed a program, for as long as nobody takes it back. */
 export interface Grant {
-  readonly provider: MailProvider;
+  readonly provider: ConnectionProvider;
   readonly person: Person;
   readonly scope: string;
   /** The refresh token that ends once this grant's own is used. */
@@ -26,7 +26,7 @@ export interface Grants {
 
 const FORMAT = 'kelvora-development-grants/1';
 
-/** A mailbox stays connected from run to run; without a file, all are forgotten with the run. */
+/** Mailboxes and drives stay connected from run to run; without a file, all are forgotten with the run. */
 export async function openGrants(file?: string): Promise<Grants> {
   const stored = file === undefined ? null : parseJson(await readFile(file).catch(() => ''));
   const known = isRecord(stored) && stored.format === FORMAT;
