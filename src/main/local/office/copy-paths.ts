@@ -56,7 +56,7 @@ export async function proveWorkingCopy(
   if (!isWorkingCopyRelativePath(relativePath)) return refused('shape');
   const { platform = process.platform, files = FILES } = ports;
   const { join } = pathRules(platform);
-  const [folderName = '', name = ''] = relativePath.split('/');
+  const [folderName, name] = folderAndName(relativePath);
 
   const top = await proveWorkingRoot(root, ports);
   if (!top.ok) return top;
@@ -68,6 +68,12 @@ export async function proveWorkingCopy(
   // Linux soon gives the number of a removed file to a new one.
   const identity = [dev, ino, birthtimeNs].join(':');
   return { ok: true, copy: Object.freeze({ folder: folder.path, file: file.path, identity }) };
+}
+
+/** The two parts of a copy's relative path. */
+export function folderAndName(relativePath: string): readonly [folder: string, name: string] {
+  const [folder = '', name = ''] = relativePath.split('/');
+  return [folder, name];
 }
 
 /** Nothing stands there, as opposed to something that is refused. */

@@ -1,5 +1,19 @@
 import { chmod, lstat } from 'node:fs/promises';
 import { type Programs, programs } from '../../../platform/programs.ts';
+import type { CopiesLog } from './copies-log.ts';
+
+/** How the folder of all copies stands, which only macOS lets be asked. */
+export interface WorkingRoot {
+  readonly isPrivate: boolean;
+  /** Null elsewhere. */
+  readonly backupExcluded: boolean | null;
+}
+
+export interface WorkingRootPorts {
+  readonly root: string;
+  readonly platform: NodeJS.Platform;
+  readonly log: CopiesLog;
+}
 
 interface RootStatus {
   readonly mode: number;
@@ -18,9 +32,28 @@ export interface PrivateRootFiles {
   chmod(path: string, mode: number): Promise<void>;
 }
 
+const AS_IT_IS: WorkingRoot = Object.freeze({ isPrivate: true, backupExcluded: null });
+
 const TMUTIL = '/usr/bin/tmutil';
 const TMUTIL_LIMIT_MS = 30_000;
 const GROUP_AND_OTHERS = 0o077;
+
+/** Prepares the folder when it is first asked for, once in a run. */
+export function workingRoot({ root, platform, log }: WorkingRootPorts): () => Promise<WorkingRoot> {
+  async function prepare() {
+    if (platform !== 'darwin') return AS_IT_IS;
+    const isPrivate = await keepRootPrivate(root);
+    if (!isPrivate) log({ event: 'root-not-private' });
+    const backupExcluded = await excludeFromTimeMachine(root);
+    if (!backupExcluded) log({ event: 'backup-not-excluded' });
+    return Object.freeze({ isPrivate, backupExcluded });
+  }
+  let prepared: Promise<WorkingRoot> | null = null;
+  return () => {
+    prepared ??= prepare();
+    return prepared;
+  };
+}
 
 /** Whether the folder of all copies is this person's alone, which it becomes where it is theirs. */
 export async function keepRootPrivate(

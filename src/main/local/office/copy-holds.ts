@@ -1,0 +1,92 @@
+import type { Clock } from '../../../shared/timers.ts';
+import type { PageGate } from '../shell-profile/page-gate.ts';
+import type { CopiesLog } from './copies-log.ts';
+import type { WorkspaceCoverNotice } from './working-copies-port.ts';
+
+/** When copies may be opened, watched and told about: only while somebody may be present. */
+export interface CopyHolds {
+  /** Why not now, or null. */
+  closedBy(): 'stopped' | 'locked' | 'covered' | null;
+  isHeld(): boolean;
+  workspaceChanged(unlocked: boolean): void;
+  /** Holds all copies as long as the page gate is closed, whoever closed it. */
+  holdForGate(): void;
+  stop(): void;
+}
+
+export interface CopyHoldsPorts {
+  readonly gate: Pick<PageGate, 'coverModeActive' | 'onCoverModeChange' | 'lockInProgress'>;
+  readonly clock: Clock;
+  /** What the copies do at each change. */
+  readonly copies: {
+    pause(reason: 'lock' | 'cover'): void;
+    forgetEmptied(): void;
+    resume(): void;
+  };
+  readonly tell: (notice: WorkspaceCoverNotice) => void;
+  readonly log: CopiesLog;
+}
+
+type State = keyof typeof STATES;
+
+const STATES = Object.freeze({
+  locked: { isHeld: false, closedBy: 'locked' },
+  open: { isHeld: false, closedBy: null },
+  covered: { isHeld: true, closedBy: 'covered' },
+  /** Not covered, or no more; but a lock is near, and the gate doesn't say when it is over. */
+  gated: { isHeld: true, closedBy: 'covered' },
+  stopped: { isHeld: false, closedBy: 'stopped' },
+} as const);
+
+const GATE_RECHECK_MS = 1_000;
+
+export function copyHolds({ gate, clock, copies, tell, log }: CopyHoldsPorts): CopyHolds {
+  let state: State = 'locked';
+  let unlocked = false;
+  let cancelRecheck = () => {};
+  const isHeld = () => STATES[state].isHeld;
+
+  function settle({ held = isHeld() } = {}) {
+    cancelRecheck();
+    moveTo(stateNow(held));
+    if (state === 'gated') cancelRecheck = clock.after(GATE_RECHECK_MS, settle);
+  }
+
+  function stateNow(held: boolean): State {
+    if (state === 'stopped') return state;
+    if (!unlocked) return 'locked';
+    if (gate.coverModeActive()) return 'covered';
+    return held && gate.lockInProgress() ? 'gated' : 'open';
+  }
+
+  function moveTo(next: State) {
+    const before = state;
+    if (next === before) return;
+    state = next;
+    if (before === 'open') copies.pause(next === 'locked' ? 'lock' : 'cover');
+    else if (next === 'locked') copies.forgetEmptied();
+    if (STATES[before].isHeld !== isHeld()) tellCover(isHeld() ? 'covered' : 'uncovered');
+    if (next === 'open') copies.resume();
+  }
+
+  function tellCover(cover: WorkspaceCoverNotice['state']) {
+    log({ event: cover });
+    tell({ kind: 'workspace-cover', state: cover });
+  }
+
+  const stopHearing = gate.onCoverModeChange(() => settle());
+  return Object.freeze<CopyHolds>({
+    closedBy: () => STATES[state].closedBy,
+    isHeld,
+    workspaceChanged(now) {
+      unlocked = now;
+      settle();
+    },
+    holdForGate: () => settle({ held: true }),
+    stop() {
+      stopHearing();
+      cancelRecheck();
+      state = 'stopped';
+    },
+  });
+}

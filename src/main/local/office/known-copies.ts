@@ -1,0 +1,130 @@
+import { join } from 'node:path';
+import { serialQueue } from '../../../shared/queues.ts';
+import type { CopiesLog } from './copies-log.ts';
+import { folderAndName } from './copy-paths.ts';
+import type { CopyWatch } from './copy-watch.ts';
+import type { WatchMemory } from './copy-watch-state.ts';
+import {
+  findListedCopyName,
+  nameDigest,
+  readWatchList,
+  WATCH_LIST_MAX_ENTRIES,
+  writeWatchList,
+} from './watch-list.ts';
+
+export interface KnownCopy {
+  /** The backend program may come to name the same file by another id. */
+  copyId: string;
+  readonly relativePath: string;
+  /** Null while it is paused. */
+  watch: CopyWatch | null;
+  /** What the watch knows, or knew when it was paused. */
+  memory: () => WatchMemory;
+}
+
+/** The copies that were opened and not closed since, also by an earlier run. */
+export interface KnownCopies {
+  all(): readonly KnownCopy[];
+  has(copy: KnownCopy): boolean;
+  isFull(): boolean;
+  /** How many are watched now. */
+  watched(): number;
+  at(relativePath: string): KnownCopy | undefined;
+  named(copyId: string): KnownCopy | undefined;
+  add(copyId: string, relativePath: string, memory: WatchMemory): KnownCopy;
+  /** Whoever has the id now is the copy at this path, if there is one. */
+  rename(copyId: string, relativePath: string): void;
+  drop(copy: KnownCopy): void;
+  /** Keeps the list of them for the next start. */
+  save(): void;
+  /** Brings back those of the last run; the first call counts. */
+  restore(): Promise<void>;
+  saved(): Promise<void>;
+}
+
+export interface KnownCopiesPorts {
+  readonly root: string;
+  readonly listDirectory: string;
+  readonly log: CopiesLog;
+}
+
+export const NOTHING_KNOWN: WatchMemory = Object.freeze({
+  reported: null,
+  mayRelease: false,
+  emptied: false,
+});
+
+export function knownCopies({ root, listDirectory, log }: KnownCopiesPorts): KnownCopies {
+  const copies = new Set<KnownCopy>();
+  const writes = serialQueue();
+  let restored = false;
+
+  const find = (is: (copy: KnownCopy) => boolean) => [...copies].find(is);
+  const at = (relativePath: string) => find(copy => copy.relativePath === relativePath);
+  const named = (copyId: string) => find(copy => copy.copyId === copyId);
+  const isFull = () => copies.size >= WATCH_LIST_MAX_ENTRIES;
+
+  function add(copyId: string, relativePath: string, memory: WatchMemory): KnownCopy {
+    const copy: KnownCopy = { copyId, relativePath, watch: null, memory: () => memory };
+    copies.add(copy);
+    return copy;
+  }
+
+  function drop(copy: KnownCopy) {
+    copy.watch?.stop();
+    copies.delete(copy);
+  }
+
+  function save() {
+    // Before that the list still holds what the last run left, and nobody has read it.
+    if (!restored) return;
+    const listed = [...copies]
+      .filter(copy => !copy.memory().emptied)
+      .map(({ copyId, relativePath }) => {
+        const [folder, name] = folderAndName(relativePath);
+        return { copyId, folder, nameSha256: nameDigest(name) };
+      });
+    writes
+      .run(() => writeWatchList(listDirectory, listed))
+      .catch(() => log({ event: 'list-not-written' }));
+  }
+
+  async function restore() {
+    if (restored) return;
+    const list = await readWatchList(listDirectory);
+    if (list === null) log({ event: 'list-unreadable' });
+    for (const entry of list ?? []) {
+      const name = await findListedCopyName(join(root, entry.folder), entry);
+      // Asked only now: meanwhile the same copy may have been opened again.
+      const isTaken = find(
+        ({ copyId, relativePath }) =>
+          copyId === entry.copyId || folderAndName(relativePath)[0] === entry.folder,
+      );
+      if (name === null || isTaken || isFull()) continue;
+      add(entry.copyId, `${entry.folder}/${name}`, NOTHING_KNOWN);
+    }
+    restored = true;
+  }
+
+  return Object.freeze<KnownCopies>({
+    all: () => [...copies],
+    has: copy => copies.has(copy),
+    isFull,
+    watched: () => [...copies].filter(({ watch }) => watch !== null).length,
+    at,
+    named,
+    add,
+    rename(copyId, relativePath) {
+      const copy = at(relativePath);
+      const other = named(copyId);
+      if (copy === other) return;
+      if (other) drop(other);
+      if (copy) copy.copyId = copyId;
+      save();
+    },
+    drop,
+    save,
+    restore,
+    saved: () => writes.run(() => {}),
+  });
+}
