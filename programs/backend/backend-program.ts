@@ -7,6 +7,7 @@ import { serveAccountChannel } from './account/account-channel.ts';
 import { accounts } from './account/accounts.ts';
 import { personKeeper } from './account/person.ts';
 import { openSessions } from './account/sessions.ts';
+import { followedFiles } from './files/kept-files.ts';
 import { followedMailboxes } from './mail/mailboxes.ts';
 import { shellMail } from './main-side/shell-mail.ts';
 import { copyTickets } from './web/copy-tickets.ts';
@@ -33,6 +34,7 @@ export const backendProgram: LocalProgram<
     const notes = followedNotes(engine, clock.now);
     await removeUnfinished(fileStorageRoot);
     const files = fileStore(fileStorageRoot, secrets.fileStorage);
+    const keptFiles = followedFiles(files);
     const mailboxes = followedMailboxes(shellMail(port, clock), clock);
     const tickets = copyTickets(files, clock);
     const { answer, upgrade } = workspaceWeb({
@@ -40,11 +42,13 @@ export const backendProgram: LocalProgram<
       sessions,
       notes,
       files,
+      keptFiles,
       copyTickets: tickets,
       mailboxes,
     });
 
     sessions.onEnded(notes.drop);
+    sessions.onEnded(keptFiles.drop);
     sessions.onEnded(tickets.drop);
     sessions.onEnded(mailboxes.lock);
     const server = await serveLoopback({ hop, answer, upgrade });

@@ -33,3 +33,22 @@ export function followers<Change>(
     },
   });
 }
+
+/** For what is told whole each time: a page that is slow to hear gets only the latest. */
+export function latestTo(page: WebSocket): (told: string) => void {
+  let busy = false;
+  let next: string | null = null;
+  return function tell(told: string) {
+    if (busy) {
+      next = told;
+      return;
+    }
+    busy = true;
+    page.send(told, () => {
+      busy = false;
+      const waiting = next;
+      next = null;
+      if (waiting !== null) tell(waiting);
+    });
+  };
+}

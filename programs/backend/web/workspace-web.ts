@@ -7,11 +7,13 @@ import { cookieIn } from '../../shared/cookies.ts';
 import { areCopiedFiles } from '../../shared/copy-tickets.ts';
 import { MAX_CALL_BYTES } from '../../shared/engine-calls.ts';
 import type { FileStore } from '../../shared/files/file-store.ts';
+import { isKeptFile } from '../../shared/kept-files.ts';
 import { isMailProvider, MAILBOX_ACTS } from '../../shared/mailboxes.ts';
 import { isNotePlace, MAX_NOTE_LENGTH } from '../../shared/notes.ts';
 import { RequestError, readJson, replyEmpty, replyJson } from '../../shared/replies.ts';
 import type { PersonKeeper } from '../account/person.ts';
 import type { Sessions } from '../account/sessions.ts';
+import type { KeptFiles } from '../files/kept-files.ts';
 import type { Mailboxes } from '../mail/mailboxes.ts';
 import type { CopyTickets } from './copy-tickets.ts';
 import type { Notes } from './notes.ts';
@@ -22,6 +24,7 @@ export interface WorkspaceWebOptions {
   readonly sessions: Sessions;
   readonly notes: Notes;
   readonly files: FileStore;
+  readonly keptFiles: KeptFiles;
   readonly copyTickets: CopyTickets;
   readonly mailboxes: Mailboxes;
 }
@@ -36,10 +39,11 @@ export interface WorkspaceWeb {
  * them: each request with the cookie of an open session.
  */
 export function workspaceWeb(options: WorkspaceWebOptions): WorkspaceWeb {
-  const { sessions, notes, mailboxes, copyTickets } = options;
+  const { sessions, notes, keptFiles, mailboxes, copyTickets } = options;
   const routes = routesOf(options);
   const followed = new Map([
     ['/ws/notes', notes.follow],
+    ['/ws/kept', keptFiles.follow],
     ['/ws/mailboxes', mailboxes.follow],
   ]);
   const sessionOf = ({ headers }: IncomingMessage) =>
@@ -79,7 +83,14 @@ type Route = (
   query: string,
 ) => Promise<void>;
 
-function routesOf({ person, notes, files, copyTickets, mailboxes }: WorkspaceWebOptions) {
+function routesOf({
+  person,
+  notes,
+  files,
+  keptFiles,
+  copyTickets,
+  mailboxes,
+}: WorkspaceWebOptions) {
   const routes: Readonly<Record<string, Route>> = {
     async 'GET session'(_, response) {
       replyJson(response, { createdAt: person.current()?.createdAt });
@@ -113,6 +124,16 @@ function routesOf({ person, notes, files, copyTickets, mailboxes }: WorkspaceWeb
       await files.remove(id);
       replyEmpty(response);
     },
+    async 'PUT kept/id'(request, response, id) {
+      const file = await readJson(request, MAX_KEPT_FILE_BYTES);
+      if (!isKeptFile(file) || file.id !== id) throw new RequestError(400);
+      await keptFiles.keep(file);
+      replyEmpty(response);
+    },
+    async 'DELETE kept/id'(_, response, id) {
+      await keptFiles.remove(id);
+      replyEmpty(response);
+    },
     async 'POST copies'(request, response) {
       const given = readRecord(await readJson(request, MAX_COPIES_BYTES), {
         files: areCopiedFiles,
@@ -134,6 +155,7 @@ function routesOf({ person, notes, files, copyTickets, mailboxes }: WorkspaceWeb
   return routes;
 }
 
+const MAX_KEPT_FILE_BYTES = 2_000;
 const MAX_COPIES_BYTES = 25_000;
 const MAX_MAILBOX_CALL_BYTES = 200;
 const MAILBOX_CALL = { provider: isMailProvider, act: oneOf(MAILBOX_ACTS) };

@@ -28,9 +28,15 @@ import { momentInName, texts } from './words.ts';
 import { workspace } from './workspace.ts';
 
 const clock = systemClock;
-const { session, keepNote, readNotes, followNotes, files, ...mail } = workspace(clock, () =>
-  location.replace('/sign-in'),
-);
+const {
+  session,
+  keepNote,
+  readNotes,
+  followNotes,
+  files,
+  kept: listed,
+  ...mail
+} = workspace(clock, () => location.replace('/sign-in'));
 const desk = openDesk({
   storage: sessionStorage,
   size: () => ({ width: innerWidth, height: innerHeight }),
@@ -48,7 +54,7 @@ const draft = openDraft({
   onBack: () => desk.open('draft'),
   clock,
 });
-const kept = keptFiles(files, clock);
+const kept = keptFiles({ files, listed, clock });
 const downloads = kelvora && followDownloads({ shell: kelvora, keep: kept.add, onKept: tellKept });
 const mailboxes = shownMailboxes(mail);
 const recorder = voiceRecorder({

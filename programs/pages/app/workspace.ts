@@ -1,5 +1,6 @@
 import { isInstant, parseJson, readRecord, whole } from '../../../src/shared/strict-read.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
+import { areKeptFiles, type KeptFile } from '../../shared/kept-files.ts';
 import { areMailboxes, type Mailbox, type MailboxAct } from '../../shared/mailboxes.ts';
 import {
   areNoteChanges,
@@ -21,6 +22,7 @@ export interface Workspace {
   followMailboxes(hear: (mailboxes: readonly Mailbox[]) => void): void;
   askMailbox(provider: Mailbox['provider'], act: MailboxAct): Promise<void>;
   readonly files: WorkspaceFiles;
+  readonly kept: ListedFiles;
 }
 
 /** Each file under an id of the page's choosing; the workspace keeps nothing else of it. */
@@ -28,6 +30,16 @@ export interface WorkspaceFiles {
   write(id: string, content: Blob): Promise<void>;
   /** Null when there is none. */
   read(id: string): Promise<Blob | null>;
+  remove(id: string): Promise<void>;
+}
+
+/** What the person's own files are called. */
+export interface ListedFiles {
+  /** Hears all of them, the newest first, now and at every change. */
+  follow(hear: (all: readonly KeptFile[]) => void): void;
+  /** Lists a file that was written, in place of the one of the same id. */
+  add(file: KeptFile): Promise<void>;
+  /** With its content. */
   remove(id: string): Promise<void>;
 }
 
@@ -105,6 +117,15 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
       },
       async remove(id: string) {
         done(await send('DELETE', `files/${id}`));
+      },
+    }),
+    kept: Object.freeze<ListedFiles>({
+      follow: hear => follow('kept', told => areKeptFiles(told) && hear(told)),
+      async add(file) {
+        await ask('PUT', `kept/${file.id}`, JSON.stringify(file));
+      },
+      async remove(id) {
+        await ask('DELETE', `kept/${id}`);
       },
     }),
   });

@@ -94,6 +94,26 @@ test('notes reach every open page', async () => {
   expect([await one(), await other()]).toEqual([[null], [null]]);
 });
 
+test('files go by their names on every page, also those that were listed long ago', async () => {
+  const old = { id: randomUUID(), name: 'old.txt', size: 3, keptAt: new Date(0).toISOString() };
+  await ask('PUT', 'files/a5e46e8b-90c0-4fe1-9daa-5ae9406e83cd', JSON.stringify([old]));
+  const page = new WebSocket(`ws://${backend.address}/ws/kept`, { headers: headers() });
+  const told: unknown[] = [];
+  page.on('message', data => told.push(JSON.parse(String(data))));
+  await expect.poll(() => told).toEqual([[old]]);
+
+  const file = { ...old, id: randomUUID(), name: 'תכנית.docx' };
+  expect((await ask('PUT', `kept/${old.id}`, JSON.stringify(file))).status).toBe(400);
+  await ask('PUT', `files/${file.id}`, 'new');
+  await ask('PUT', `kept/${file.id}`, JSON.stringify(file));
+  await ask('PUT', `kept/${old.id}`, JSON.stringify({ ...old, size: 4 }));
+  await ask('DELETE', `kept/${file.id}`);
+  const grown = { ...old, size: 4 };
+  await expect.poll(() => told.slice(1)).toEqual([[file, old], [grown, file], [grown]]);
+  expect((await ask('GET', `files/${file.id}`)).status).toBe(404);
+  page.terminate();
+});
+
 test('a page that is slow to hear is told only how each note ended', async () => {
   const page = new WebSocket(`ws://${backend.address}/ws/notes`, { headers: headers() });
   await once(page, 'message');

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { openDraft } from '../../../programs/pages/app/draft/draft.ts';
-import { keptFiles } from '../../../programs/pages/app/files/kept-files.ts';
+import { type KeptFile, keptFiles } from '../../../programs/pages/app/files/kept-files.ts';
 import { notesDesk } from '../../../programs/pages/app/notes/notes-desk.ts';
 import { unkeptNotes } from '../../../programs/pages/app/notes/unkept-notes.ts';
 import type { WorkGuardMode } from '../../../src/shared/contracts/page-bridge/shell-families.ts';
@@ -25,12 +25,14 @@ function page(...answers: readonly string[]) {
     unkept: unkeptNotes(memoryStorage()),
     clock,
   });
+  const keepFile = async (file: KeptFile) => void (await keep(`name of ${file.id}`, file.name));
   const workspaceFiles = {
     read: async () => null,
     write: async (id: string, content: Blob) => void (await keep(id, await content.text())),
     remove: async () => {},
   };
-  const files = keptFiles(workspaceFiles, clock);
+  const listed = { follow() {}, add: keepFile, remove: async () => {} };
+  const files = keptFiles({ files: workspaceFiles, listed, clock });
   const draft = openDraft({
     storage: memoryStorage(),
     files: workspaceFiles,
@@ -102,7 +104,8 @@ it('a lock waits until notes, drafts and files are kept, and asks nobody', async
   await clock.advance(4_000);
   expect(ended).toHaveBeenCalledWith(true);
   expect([...workspace.kept.values()]).toContain('half a thought');
-  expect([files.all()?.length, asked]).toEqual([1, []]);
+  expect([...workspace.kept.values()]).toContain('one');
+  expect(asked).toEqual([]);
 });
 
 it('who leaves without what cannot be kept is asked once', async () => {

@@ -1,6 +1,4 @@
-import { useEffect } from 'preact/hooks';
 import { Menu } from '../desk/menu.tsx';
-import { tell } from '../desk/notices.tsx';
 import { useChanges } from '../use-changes.ts';
 import { filled, moment, size, texts } from '../words.ts';
 import type { Download, Downloads } from './downloads.ts';
@@ -15,9 +13,6 @@ interface FilesWindowProps {
 
 export function FilesWindow({ files, downloads }: FilesWindowProps) {
   useChanges(files.onChange);
-  useEffect(() => {
-    files.read().catch(() => tell(texts.notDone));
-  }, []);
   const kept = files.all();
   const state = files.state();
   return (

@@ -1,54 +1,35 @@
 import { succeeds } from '../../../../src/shared/guarded.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
-import { serialQueue } from '../../../../src/shared/queues.ts';
-import {
-  type Guarded,
-  isInstant,
-  isUuid,
-  listOf,
-  parseJson,
-  record,
-  text,
-  whole,
-} from '../../../../src/shared/strict-read.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
-import type { WorkspaceFiles } from '../workspace.ts';
+import type { KeptFile } from '../../../shared/kept-files.ts';
+import type { ListedFiles, WorkspaceFiles } from '../workspace.ts';
 
-const isKeptFile = record({ id: isUuid, name: text(255), size: whole(0), keptAt: isInstant });
-export type KeptFile = Guarded<typeof isKeptFile>;
-const areKeptFiles = listOf(isKeptFile);
-
+export type { KeptFile };
 export type KeptFiles = ReturnType<typeof keptFiles>;
 
-/** The workspace knows its files by their ids alone; this one says what the others are called. */
-const LIST = 'a5e46e8b-90c0-4fe1-9daa-5ae9406e83cd';
+export interface KeptFilesPorts {
+  readonly files: WorkspaceFiles;
+  readonly listed: ListedFiles;
+  readonly clock: Clock;
+}
+
 const RETRY_MS = 2_000;
 
-/** What the person's downloads and recordings became: files of the workspace, the newest first. */
-export function keptFiles(files: WorkspaceFiles, clock: Clock) {
+/** The person's own files, as the workspace last told of them; the newest first. */
+export function keptFiles({ files, listed, clock }: KeptFilesPorts) {
   const changed = listenerList();
-  const changes = serialQueue();
   const waiting = new Set<Promise<void>>();
   let all: readonly KeptFile[] | null = null;
   let failing = false;
 
-  async function read(): Promise<readonly KeptFile[]> {
-    const list = await files.read(LIST);
-    const found = list === null ? [] : parseJson(await list.text());
-    if (!areKeptFiles(found)) throw new Error('The list of files is out of form.');
-    return found;
-  }
-
-  async function change(next: (all: readonly KeptFile[]) => readonly KeptFile[]) {
-    const changedList = next(all ?? (await read()));
-    await files.write(LIST, new Blob([JSON.stringify(changedList)]));
-    all = changedList;
+  listed.follow(told => {
+    all = told;
     changed.tell();
-  }
+  });
 
   async function write(file: KeptFile, content: Blob) {
     await files.write(file.id, content);
-    await changes.run(() => change(all => [file, ...all.filter(({ id }) => id !== file.id)]));
+    await listed.add(file);
   }
 
   /** Tries until the workspace has it: nobody else holds the content. */
@@ -76,26 +57,17 @@ export function keptFiles(files: WorkspaceFiles, clock: Clock) {
   }
 
   return Object.freeze({
-    /** Null until they are read. */
+    /** Null until they are told. */
     all: () => all,
     state: () => (waiting.size === 0 ? 'kept' : failing ? 'notKept' : 'keeping'),
     onChange: changed.add,
-    read: () =>
-      changes.run(async () => {
-        all = await read();
-        changed.tell();
-      }),
     begin,
     add: (name: string, content: Blob) => begin(name)(content),
     /** Ends when the workspace has all that it was given. */
     async settled() {
       while (waiting.size > 0) await Promise.all(waiting);
     },
-    /** First from the list: a file that nobody knows does less harm than a name without one. */
-    async remove(id: string): Promise<void> {
-      await changes.run(() => change(others => others.filter(file => file.id !== id)));
-      await files.remove(id);
-    },
+    remove: listed.remove,
     open: (id: string) => files.read(id),
   });
 }
