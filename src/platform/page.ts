@@ -126,6 +126,12 @@ export interface Page extends Heard<PageEvents> {
   print(options?: PrintOptions): Promise<void>;
   /** What it shows now, as a PNG file. */
   capture(): Promise<Uint8Array>;
+
+  /**
+   * Lets the person drag a file out of the page, shown as this picture, while they hold the button.
+   * Ends with the drop, and answers whether another program took it.
+   */
+  drag(file: string, picture: string): Promise<boolean>;
 }
 
 export interface NavigationEvent extends Cancellable {
@@ -315,6 +321,7 @@ export function openPage(
       if (outcome !== 'printed') throw new PrintError(outcome);
     },
     capture: async () => Buffer.from(await ask('page.picture', {}), 'base64'),
+    drag: async (file: string, picture: string) => ask('page.drag', { file, picture }),
   });
 
   return Object.freeze({

@@ -240,6 +240,7 @@ function imitateWindowHost(fire: TestHost['fire']): Imitation {
     'window.set': ({ window }) => change(window, {}),
     'page.ask-to-close': () => true,
     'page.print': () => 'printed',
+    'page.drag': () => true,
     'tray.has-place': () => true,
     'page.load'({ page, load, url }) {
       fire('page.started', { page, url, load });

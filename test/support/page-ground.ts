@@ -7,9 +7,18 @@ import { type Clock, systemClock } from '../../src/shared/timers.ts';
 import { testDesktop } from './desktop.ts';
 import { testPageDesktop } from './page-desktop.ts';
 
+interface GroundOptions {
+  readonly clock?: Clock;
+  /** The word by which the modules know their system, for what this one cannot do. */
+  readonly platform?: NodeJS.Platform;
+}
+
 /** What modules of page calls are made of, with the workspace's page open in its main window. */
-export async function pageGround({ clock }: { readonly clock?: Clock } = {}) {
-  const { desktop, host } = await testDesktop(clock ? { clock } : {});
+export async function pageGround({ clock, platform }: GroundOptions = {}) {
+  const made = await testDesktop(clock ? { clock } : {});
+  const { host } = made;
+  const application = { ...made.desktop.application, ...(platform && { platform }) };
+  const desktop = { ...made.desktop, application };
   const { pageDesktop, gate, pageSession, log, setEpoch } = testPageDesktop(desktop);
   const workspacePage = createMainWindowMaker({
     desktop: pageDesktop,

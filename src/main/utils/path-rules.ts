@@ -20,3 +20,10 @@ export function lexicalPathKey(path: string, platform: NodeJS.Platform): string 
   const key = pathKey(plain, platform);
   return platform === 'darwin' ? key.toLowerCase() : key;
 }
+
+/** Below the folder, which itself is not inside; links are not looked at. */
+export function isPathInside(folder: string, path: string, platform: NodeJS.Platform): boolean {
+  const { isAbsolute, relative, sep } = pathRules(platform);
+  const below = relative(folder, path);
+  return below !== '' && below !== '..' && !below.startsWith(`..${sep}`) && !isAbsolute(below);
+}

@@ -7,6 +7,7 @@ import {
   SAVE_TO_COMPUTER_MAX_BYTES,
   type SaveToComputerResult,
 } from '../../shared/contracts/save-to-computer.ts';
+import { releaseBuffer } from '../../shared/release-buffer.ts';
 import type { MainSide } from '../main-side.ts';
 import { closedFailure, isSuccess } from './closed-answers.ts';
 import { callInSlices } from './sliced-call.ts';
@@ -29,7 +30,7 @@ export function saveToComputer({ request }: MainSide): FilesBridge['saveToComput
       ask: step => request(FILE_CHANNELS.saveToComputer, step),
       begin: { filename, size, ...(options === undefined ? {} : { options }) },
       slices: isBlob ? blobSlices(given, size) : bufferSlices(given),
-      release: releaseSlice,
+      release: ({ bytes }) => releaseBuffer(bytes),
       read: {
         beginRefused: closedFailureOf,
         sliceRefused: answer =>
@@ -83,15 +84,6 @@ async function* blobSlices(blob: Blob, size: number): AsyncIterable<FileSlice> {
 const sliceFor = (rest: number) => new Uint8Array(Math.min(SAVE_TO_COMPUTER_CHUNK_BYTES, rest));
 
 class BlobReadError extends Error {}
-
-/** Its memory goes now, and not when the page's rubbish is next collected. */
-function releaseSlice({ bytes }: FileSlice) {
-  try {
-    structuredClone(null, { transfer: [bytes] });
-  } catch {
-    // An engine that cannot take a buffer away lets it go later.
-  }
-}
 
 function closedFailureOf(answer: unknown) {
   return closedFailure(answer, SAVE_TO_COMPUTER_FAILURE_CODES, 'write_failed');

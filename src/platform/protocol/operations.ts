@@ -158,6 +158,11 @@ export interface Operations {
   /** What the page shows now: PNG in base64. */
   'page.picture'(args: { page: number }): string;
   /**
+   * The person, who holds a button down, drags the file out, shown as this picture. Answered at the
+   * drop: false when no program took it, or no button was held.
+   */
+  'page.drag'(args: { page: number; file: string; picture: string }): boolean;
+  /**
    * Runs the page's before-unload: true when the page lets go. It stays either way.
    * A page that asks to stay is the question `page.leave` first. One that says nothing for long lets
    * go too, unless it must answer.

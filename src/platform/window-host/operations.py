@@ -4,6 +4,7 @@ import sys
 
 import clearing
 import dialogs
+import dragging
 import finding
 import language
 import login_items

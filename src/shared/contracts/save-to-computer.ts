@@ -20,6 +20,17 @@ export const SAVE_TO_COMPUTER_FAILURE_CODES = Object.freeze([
 ] as const);
 export type SaveToComputerFailure = (typeof SAVE_TO_COMPUTER_FAILURE_CODES)[number];
 
+/** What can be saved this way, by its extension. */
+export const SAVE_TO_COMPUTER_FILE_TYPES = Object.freeze({
+  pdf: { mimeType: 'application/pdf', filterName: 'PDF' },
+  docx: {
+    mimeType: 'application/vnd.openxmlformats-officedocument.wordprocessingml.document',
+    filterName: 'DOCX',
+  },
+  vimra: { mimeType: 'application/vnd.kelvora.document+json', filterName: 'Vimra' },
+});
+export type SaveToComputerType = keyof typeof SAVE_TO_COMPUTER_FILE_TYPES;
+
 /** With the absolute path of the saved file. */
 export type SaveToComputerResult = Outcome<{ readonly path: string }, SaveToComputerFailure>;
 

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { systemClock } from '../../../shared/timers.ts';
 import type { ManagedViews } from '../../browser-views/managed-views.ts';
+import { registerFileIpc } from '../../files/file-calls.ts';
 import { registerAppIdentityIpc } from '../../ipc/app-identity.ts';
 import { createMainWindowMaker } from '../../main-window/main-window.ts';
 import { offlinePageFile } from '../../main-window/page-recovery.ts';
@@ -132,6 +133,7 @@ function pageModules({ loginItem }: PageModulePorts): readonly PageModuleMaker[]
   return [
     ground => registerLocalAutoStartIpc(ground, loginItem),
     registerWindowControlsIpc,
+    registerFileIpc,
     registerAppIdentityIpc,
     registerLocalRefusals,
     setupAutoUpdater,

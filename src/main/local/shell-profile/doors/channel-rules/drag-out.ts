@@ -2,11 +2,10 @@ import { rm } from 'node:fs/promises';
 import { FILE_CHANNELS } from '../../../../../shared/contracts/page-file-channels.ts';
 import type { Log } from '../../../../../shared/guarded.ts';
 import { isRecord } from '../../../../../shared/strict-read.ts';
-import { pathRules } from '../../../../utils/path-rules.ts';
+import { DRAG_STAGE_DIR_NAME } from '../../../../files/drag/drag-stage.ts';
+import { isPathInside, pathRules } from '../../../../utils/path-rules.ts';
 import type { InternetMark } from '../../internet-mark.ts';
 import type { ChannelRules } from './channel-rule.ts';
-
-const LOCAL_DRAG_STAGE_FOLDER = 'kelvora-drag-stage';
 
 export interface DragOutPorts {
   readonly platform: NodeJS.Platform;
@@ -20,12 +19,10 @@ export function dragOutRules(ports: DragOutPorts): ChannelRules {
   const { platform, temporaryFolder, writeLocalInternetMark, log } = ports;
 
   function insideDragStage(path: unknown): path is string {
-    const { isAbsolute, join, relative } = pathRules(platform);
-    const stage = join(temporaryFolder(), LOCAL_DRAG_STAGE_FOLDER);
+    const { isAbsolute, join } = pathRules(platform);
+    const stage = join(temporaryFolder(), DRAG_STAGE_DIR_NAME);
     if (typeof path !== 'string' || path.includes('\0')) return false;
-    if (!isAbsolute(stage) || !isAbsolute(path)) return false;
-    const below = relative(stage, path);
-    return below !== '' && below.split(/[\\/]/)[0] !== '..' && !isAbsolute(below);
+    return isAbsolute(stage) && isAbsolute(path) && isPathInside(stage, path, platform);
   }
 
   return {

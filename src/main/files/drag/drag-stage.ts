@@ -1,0 +1,120 @@
+import { randomUUID } from 'node:crypto';
+import { lstat, mkdir, readdir, stat, writeFile } from 'node:fs/promises';
+import { basename, dirname, isAbsolute, join } from 'node:path';
+import { deleteTree } from '../../../shared/delete-tree.ts';
+import { safely } from '../../../shared/guarded.ts';
+import { type Clock, systemClock } from '../../../shared/timers.ts';
+import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
+import { isPathInside } from '../../utils/path-rules.ts';
+
+export const DRAG_STAGE_DIR_NAME = 'kelvora-drag-stage';
+/** Small pictures that pages use again and again: they stay until the workspace locks. */
+const DRAG_ICON_FILENAME = 'tovrel-drag-icon.png';
+const DRAG_STAGE_TTL_MS = 15 * 60_000;
+const DRAG_STAGE_POST_DRAG_CLEANUP_MS = 60_000;
+const DRAG_STAGE_BUILD_FOLDER_RE = /^[a-z\d][a-z\d._-]{0,63}$/i;
+const DRAG_STAGE_UNKNOWN_BUILD_FOLDER = 'unknown-build';
+const DRAG_STAGE_ENTRY_RE = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i;
+const OWNER_ONLY = { folder: 0o700, file: 0o600 };
+
+export interface DragStagePorts {
+  readonly application: Pick<PageDesktop['application'], 'folder' | 'platform'>;
+  readonly clock?: Clock | undefined;
+}
+
+export type DragStage = ReturnType<typeof createDragStage>;
+
+/**
+ * Copies of files that lie outside the workspace for as long as the person may drag them into
+ * another program. Each lies in a folder of its own, so that it can bear its true name.
+ */
+export function createDragStage({ application, clock = systemClock }: DragStagePorts) {
+  const { platform } = application;
+  const cleanUps = new Map<string, () => void>();
+
+  function dragStageParent(): string {
+    const temporary = safely(() => application.folder('temp'), '');
+    if (!isAbsolute(temporary)) throw new Error('DRAG_STAGE_TEMP_UNAVAILABLE');
+    return join(temporary, DRAG_STAGE_DIR_NAME);
+  }
+
+  /** Profiles stage apart, and none sweeps what another has staged. */
+  function dragStageRoot(): string {
+    const profile = basename(application.folder('userData'));
+    const isPlain = DRAG_STAGE_BUILD_FOLDER_RE.test(profile);
+    return join(dragStageParent(), isPlain ? profile : DRAG_STAGE_UNKNOWN_BUILD_FOLDER);
+  }
+
+  async function sweepStaleDragStages(): Promise<void> {
+    const parent = dragStageParent();
+    const root = dragStageRoot();
+    await mkdir(parent, { recursive: true, mode: OWNER_ONLY.folder });
+    // Others may write to the folder above: through a link of theirs this would empty any other.
+    if (!(await lstat(parent)).isDirectory()) throw new Error('DRAG_STAGE_TEMP_UNAVAILABLE');
+    await deleteTree(root).catch(() => {});
+    await mkdir(root, { recursive: true, mode: OWNER_ONLY.folder });
+    await sweepLegacyFlatStages(parent);
+  }
+
+  /** Older versions staged beside the profiles' folders; one of them may still be running. */
+  async function sweepLegacyFlatStages(parent: string): Promise<void> {
+    const names = await readdir(parent).catch(() => []);
+    for (const name of names.filter(name => DRAG_STAGE_ENTRY_RE.test(name))) {
+      const entry = join(parent, name);
+      const changedAt = await stat(entry).then(
+        found => found.mtimeMs,
+        () => Number.POSITIVE_INFINITY,
+      );
+      if (clock.now() - changedAt >= DRAG_STAGE_TTL_MS) await deleteTree(entry).catch(() => {});
+    }
+  }
+
+  function cleanUpAfter(path: string, ms: number) {
+    cleanUps.get(path)?.();
+    const cancel = clock.after(ms, () => void remove(path));
+    cleanUps.set(path, cancel);
+  }
+
+  async function remove(path: string): Promise<void> {
+    cleanUps.get(path)?.();
+    cleanUps.delete(path);
+    const folder = dirname(path);
+    const isStaged = safely(() => isPathInside(dragStageRoot(), folder, platform), false);
+    if (isStaged) await deleteTree(folder).catch(() => {});
+  }
+
+  const sweptAtStart = sweepStaleDragStages();
+  // Whoever asks how it went is told; nobody has to.
+  sweptAtStart.catch(() => {});
+
+  return Object.freeze({
+    /** Rejects when what an earlier run left could not be swept; staging works all the same. */
+    sweptAtStart,
+    /** Answers where the copy lies. */
+    async stage(name: string, bytes: Uint8Array): Promise<string> {
+      await sweptAtStart.catch(() => {});
+      const path = join(dragStageRoot(), randomUUID(), name);
+      await mkdir(dirname(path), { recursive: true, mode: OWNER_ONLY.folder });
+      try {
+        await writeFile(path, bytes, { mode: OWNER_ONLY.file });
+      } catch (error) {
+        await remove(path);
+        throw error;
+      }
+      if (name !== DRAG_ICON_FILENAME) cleanUpAfter(path, DRAG_STAGE_TTL_MS);
+      return path;
+    },
+    /** The program that got the file may still be reading it. */
+    dragged(path: string) {
+      if (safely(() => isPathInside(dragStageRoot(), path, platform), false)) {
+        cleanUpAfter(path, DRAG_STAGE_POST_DRAG_CLEANUP_MS);
+      }
+    },
+    /** At a lock nothing of the workspace stays outside it. */
+    async clearAllDragStages(): Promise<void> {
+      for (const cancel of cleanUps.values()) cancel();
+      cleanUps.clear();
+      await sweepStaleDragStages();
+    },
+  });
+}

@@ -1,0 +1,181 @@
+import { existsSync } from 'node:fs';
+import { mkdir, readdir, readFile, stat, symlink, utimes, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { createDragStage } from '../../../src/main/files/drag/drag-stage.ts';
+import { registerFileIpc } from '../../../src/main/files/file-calls.ts';
+import { testDesktop } from '../../support/desktop.ts';
+import { manualClock } from '../../support/manual-clock.ts';
+import { pageGround } from '../../support/page-ground.ts';
+import { temporaryFolder } from '../../support/temporary-folder.ts';
+
+const MINUTE = 60_000;
+const LEGACY = '01234567-89ab-4def-8123-456789abcde';
+const data = new TextEncoder().encode('hello');
+
+/** By default on Windows, as far as the program knows: here no file can be marked as a download. */
+async function fileCalls(platform: NodeJS.Platform = 'win32') {
+  const home = await temporaryFolder();
+  for (const name of ['HOME', 'TMPDIR']) vi.stubEnv(name, home);
+  vi.stubEnv('XDG_CONFIG_HOME', '');
+  const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  onTestFinished(() => {
+    vi.unstubAllEnvs();
+    warned.mockRestore();
+  });
+  const downloads = join(home, 'Downloads');
+  await mkdir(downloads);
+  const stage = join(home, 'kelvora-drag-stage');
+  for (const minutes of [14, 15]) {
+    const entry = join(stage, `${LEGACY}${minutes % 10}`);
+    await mkdir(entry, { recursive: true });
+    const changed = Date.now() / 1000 - minutes * 60;
+    await utimes(entry, changed, changed);
+  }
+  const clock = manualClock(Date.now());
+  const made = await pageGround({ clock, platform });
+  const module = registerFileIpc(made.ground);
+  const stageForDrag = (filename: string, bytes: unknown = data) =>
+    made.page.request('file:stage-for-drag', { filename, data: bytes });
+  return { ...made, module, clock, home, downloads, stage, stageForDrag, warned };
+}
+
+it('stages a file under its own name, for its owner alone, until it was dragged', async () => {
+  const { stageForDrag, clock, page, host, stage } = await fileCalls();
+  const file = String(await stageForDrag('report.pdf'));
+  const icon = String(await stageForDrag('tovrel-drag-icon.png'));
+  expect(await readFile(file, 'utf8')).toBe('hello');
+  expect([(await stat(file)).mode & 0o777, (await stat(dirname(file))).mode & 0o777]).toEqual([
+    0o600, 0o700,
+  ]);
+  expect(await stageForDrag('report.pdf')).not.toBe(file);
+  // Left by an older version, which may still be running.
+  expect((await readdir(stage)).filter(name => name.startsWith(LEGACY))).toEqual([`${LEGACY}4`]);
+
+  page.send('file:start-drag', { filePath: file, iconPath: icon });
+  await expect.poll(() => host.asked('page.drag')).toEqual([{ page: 1, file, picture: icon }]);
+  await clock.advance(MINUTE);
+  await expect.poll(() => existsSync(dirname(file))).toBe(false);
+  await clock.advance(15 * MINUTE);
+  expect(existsSync(icon)).toBe(true);
+});
+
+it('leaves nothing staged at a lock', async () => {
+  const { stageForDrag, module } = await fileCalls();
+  const paths = [await stageForDrag('a.pdf'), await stageForDrag('tovrel-drag-icon.png')];
+  module.forget?.();
+  await expect.poll(() => paths.some(path => existsSync(String(path)))).toBe(false);
+});
+
+it('drags nothing out that cannot be marked as a download', async () => {
+  const { stageForDrag, stage, log } = await fileCalls('linux');
+  expect(await stageForDrag('a.pdf')).toBeNull();
+  expect(log.at(-1)).toBe(
+    'local-shell file:stage-for-drag refused: LOCAL_DRAG_STAGE_MARK_NOT_WRITTEN',
+  );
+  const files = (await readdir(stage, { recursive: true })).filter(name => name.endsWith('.pdf'));
+  expect(files).toEqual([]);
+});
+
+it('drags and stages nothing else', async () => {
+  const { stageForDrag, page, host, downloads, log } = await fileCalls();
+  const icon = await stageForDrag('tovrel-drag-icon.png');
+  const other = join(downloads, 'a.pdf');
+  await writeFile(other, 'mine');
+  page.send('file:start-drag', { filePath: other, iconPath: icon });
+  expect(log.at(-1)).toBe('local-shell file:start-drag refused: LOCAL_DRAG_NOT_STAGED');
+  const size = 50 * 1024 * 1024;
+  expect(await stageForDrag('a.pdf', new ArrayBuffer(size + 1))).toBeNull();
+  expect(await stageForDrag('a.pdf', new ArrayBuffer(0))).toBeNull();
+  expect(await stageForDrag('con.pdf')).toBeNull();
+  expect(host.asked('page.drag')).toEqual([]);
+});
+
+it('empties no folder to which somebody else has linked', async () => {
+  const { application } = (await testDesktop()).desktop;
+  const home = await temporaryFolder();
+  vi.stubEnv('TMPDIR', home);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  // The folder of this very profile stands there under its own name.
+  const profile = application.folder('userData');
+  await symlink(dirname(profile), join(home, 'kelvora-drag-stage'));
+  await writeFile(join(profile, 'vault'), 'mine');
+  await expect(createDragStage({ application }).sweptAtStart).rejects.toThrow();
+  expect(await readFile(join(profile, 'vault'), 'utf8')).toBe('mine');
+});
+
+it('shows in its folder what lies among the downloads, and copies its true path', async () => {
+  const { page, host, downloads, warned } = await fileCalls();
+  const file = join(downloads, 'a.pdf');
+  await writeFile(file, 'mine');
+  await symlink('/etc', join(downloads, 'away'));
+  for (const path of [join(downloads, 'away'), '/etc/passwd', join(downloads, 'gone'), 7]) {
+    page.send('shell:reveal-in-folder', path);
+    page.send('clipboard:copy-path', path);
+  }
+  page.send('shell:reveal-in-folder', downloads);
+  page.send('clipboard:copy-path', file);
+  await expect.poll(() => host.asked('outside.show-in-folder')).toEqual([{ path: downloads }]);
+  await expect
+    .poll(() => host.asked('clipboard.write'))
+    .toEqual([{ items: [{ type: 'text/plain', text: file }] }]);
+  expect(warned).toHaveBeenCalledTimes(8);
+});
+
+it('hands a file of the page back to it, to be kept in the workspace', async () => {
+  const { page, told } = await fileCalls();
+  const save = (value: unknown) => page.request('file:save', value);
+  const view = new Uint8Array(new TextEncoder().encode('<hello>').buffer, 1, 5);
+  expect(await save({ filename: '../a.pdf', data: view })).toEqual({ saved: true });
+  expect(told()).toEqual([
+    {
+      channel: 'os:download-for-internal-save',
+      values: [
+        { filename: 'a.pdf', mimeType: 'application/octet-stream', data, fileSize: data.length },
+      ],
+    },
+  ]);
+  expect(await save(null)).toEqual({ saved: false, error: 'Invalid payload' });
+  expect(await save({ filename: 'a.pdf', data: 'text' })).toEqual({
+    saved: false,
+    error: 'Invalid file data',
+  });
+  expect(await save({ filename: 'NUL', data })).toEqual({
+    saved: false,
+    error: 'Invalid filename: reserved Windows device name (NUL)',
+  });
+});
+
+it('answers a foreign page with fixed values', async () => {
+  const { host, desktop } = await fileCalls();
+  const foreign = host.from(desktop.windows.create({ width: 10, height: 10 }).page);
+  expect(await foreign.request('file:save', {})).toEqual({
+    saved: false,
+    error: 'Untrusted sender',
+  });
+  expect(await foreign.request('file:stage-for-drag', { filename: 'a.pdf', data })).toBeNull();
+  const begin = { op: 'begin', filename: 'a.pdf', size: 1 };
+  expect(await foreign.request('file:save-to-computer', begin)).toEqual({
+    ok: false,
+    code: 'write_failed',
+  });
+  expect(host.asked('dialog.save')).toEqual([]);
+});
+
+it('opens a saved document in its program, and the log tells how the road ended', async () => {
+  const { page, host, downloads, log } = await fileCalls('linux');
+  const path = join(downloads, 'a.pdf');
+  host.reply('dialog.save', ({ path: proposed }) => proposed);
+  const ask = (request: object) => page.request('file:save-to-computer', request);
+  const { token } = (await ask({ op: 'begin', filename: 'a.pdf', size: 5 })) as { token: string };
+  await ask({ op: 'chunk', token, offset: 0, bytes: data.buffer });
+  expect(await ask({ op: 'commit', token })).toEqual({ ok: true, path });
+  expect(await page.request('file:open-saved-to-computer', path)).toEqual({ ok: true });
+  expect(host.asked('outside.open')).toEqual([{ url: `file://${path}` }]);
+  expect(await page.request('file:open-saved-to-computer', '/etc/passwd')).toEqual({ ok: false });
+  expect(log.slice(-3)).toEqual([
+    'local-files save-to-computer ended: saved (the mark was not written)',
+    'local-files open-saved-to-computer ended: opened',
+    'local-files open-saved-to-computer ended: refused (not a copy this window saved)',
+  ]);
+});
