@@ -1,6 +1,7 @@
 import type { Clock } from '../../../shared/timers.ts';
 import type { PageGate } from '../shell-profile/page-gate.ts';
 import type { CopiesLog } from './copies-log.ts';
+import type { CopyWatches } from './copy-watches.ts';
 import type { WorkspaceCoverNotice } from './working-copies-port.ts';
 
 /** When copies may be opened, watched and told about: only while somebody may be present. */
@@ -17,12 +18,7 @@ export interface CopyHolds {
 export interface CopyHoldsPorts {
   readonly gate: Pick<PageGate, 'coverModeActive' | 'onCoverModeChange' | 'lockInProgress'>;
   readonly clock: Clock;
-  /** What the copies do at each change. */
-  readonly copies: {
-    pause(reason: 'lock' | 'cover'): void;
-    forgetEmptied(): void;
-    resume(): void;
-  };
+  readonly watches: Pick<CopyWatches, 'pauseAll' | 'forgetEmptied' | 'resumeAll'>;
   readonly tell: (notice: WorkspaceCoverNotice) => void;
   readonly log: CopiesLog;
 }
@@ -40,7 +36,7 @@ const STATES = Object.freeze({
 
 const GATE_RECHECK_MS = 1_000;
 
-export function copyHolds({ gate, clock, copies, tell, log }: CopyHoldsPorts): CopyHolds {
+export function copyHolds({ gate, clock, watches, tell, log }: CopyHoldsPorts): CopyHolds {
   let state: State = 'locked';
   let unlocked = false;
   let cancelRecheck = () => {};
@@ -63,10 +59,10 @@ export function copyHolds({ gate, clock, copies, tell, log }: CopyHoldsPorts): C
     const before = state;
     if (next === before) return;
     state = next;
-    if (before === 'open') copies.pause(next === 'locked' ? 'lock' : 'cover');
-    else if (next === 'locked') copies.forgetEmptied();
+    if (before === 'open') watches.pauseAll(next === 'locked' ? 'lock' : 'cover');
+    else if (next === 'locked') watches.forgetEmptied();
     if (STATES[before].isHeld !== isHeld()) tellCover(isHeld() ? 'covered' : 'uncovered');
-    if (next === 'open') copies.resume();
+    if (next === 'open') watches.resumeAll();
   }
 
   function tellCover(cover: WorkspaceCoverNotice['state']) {

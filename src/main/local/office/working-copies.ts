@@ -55,13 +55,7 @@ export function createWorkingCopies({
 
   const copies = knownCopies({ ...options, log });
   const watches = copyWatches({ root, platform, clock, copies, isOpen, heard, log });
-  const holds = copyHolds({
-    gate,
-    clock,
-    copies: { ...watches, pause: watches.pauseAll, resume: watches.resumeAll },
-    tell: coverNotices.tell,
-    log,
-  });
+  const holds = copyHolds({ gate, clock, watches, tell: coverNotices.tell, log });
   const preparedRoot = workingRoot({ root, platform, log });
   const open = copyOpening({
     ...options,
