@@ -2,14 +2,8 @@ import { describe, expect, it } from 'vitest';
 import type { TransportOutcome } from '../../../../src/main/local/account/service/account-http.ts';
 import { LOCAL_MAIL_SCOPES } from '../../../../src/main/local/mail/mail-channel-protocol.ts';
 import { settled } from '../../../support/manual-clock.ts';
-import {
-  accessToken,
-  answered,
-  type KeeperRig,
-  keeperRig,
-  refreshToken,
-  tokens,
-} from './keeper-rig.ts';
+import { accessToken, answered, refreshToken, tokens } from '../connections/tokens/keeper-ports.ts';
+import { type KeeperRig, keeperRig } from './keeper-rig.ts';
 import { mailRecord } from './mail-records.ts';
 
 const served = (request: number) => ({ ok: true, accessToken: accessToken(request) });
