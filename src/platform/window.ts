@@ -91,6 +91,8 @@ export interface Window extends Heard<WindowEvents> {
   /** A window that is not enabled takes no input. */
   setEnabled(enabled: boolean): void;
   setAlwaysOnTop(on: boolean): void;
+  /** On a Mac, also over a program that fills the screen. */
+  setOnAllSpaces(on: boolean): void;
   /** Keeps the window out of screen captures; rejects where the computer cannot do that. */
   setContentProtection(on: boolean): Promise<void>;
   flashFrame(on: boolean): void;
@@ -301,6 +303,7 @@ export function openWindow(
       isEnabled = enabled;
     },
     setAlwaysOnTop: unlessRefused('setAlwaysOnTop', (alwaysOnTop: boolean) => set({ alwaysOnTop })),
+    setOnAllSpaces: (onAllSpaces: boolean) => set({ onAllSpaces }),
     async setContentProtection(hiddenFromCapture: boolean) {
       requireAlive();
       await state.order('window.set', { hiddenFromCapture });

@@ -51,3 +51,8 @@ export function manualClock(start = Date.UTC(2026, 0, 1)): ManualClock {
 export function settled(): Promise<void> {
   return new Promise(resolve => setImmediate(resolve));
 }
+
+/** All that needs no time has happened, also in the window host. */
+export async function allSettled(): Promise<void> {
+  for (let step = 0; step < 6; step += 1) await settled();
+}

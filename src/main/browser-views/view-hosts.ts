@@ -1,8 +1,8 @@
 import type { ChannelEvent } from '../../platform/channels.ts';
 import type { Window } from '../../platform/windows.ts';
-import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
 import { once } from '../../shared/queues.ts';
 import type { PageModuleGround } from '../local/shell-profile/desktop-shell/page-modules.ts';
+import { isOwnPage } from '../utils/own-page.ts';
 
 /** The windows whose pages may show views: the main one, and whoever is registered. */
 export interface ViewHosts {
@@ -24,9 +24,7 @@ export function viewHosts({
     },
     hostOf(event) {
       if (isTrustedShellSender(event)) return workspacePage.getMainWindow();
-      const { sender, senderFrame } = event;
-      if (!senderFrame.top || senderFrame.origin !== LOCAL_ORIGIN) return null;
-      return [...others].find(window => window.page === sender && !window.isDestroyed()) ?? null;
+      return [...others].find(window => isOwnPage(window, event)) ?? null;
     },
   });
 }

@@ -8,10 +8,10 @@ import type {
 } from '../local/shell-profile/desktop-shell/page-modules.ts';
 import { resolveInstalledAppName } from '../utils/installed-app-name.ts';
 
-/** Answers what a page's bridge reads before the page begins; null for any page but the workspace's. */
+/** Answers what a page's bridge reads before the page begins; null for any page but the workspace's own. */
 export function registerAppIdentityIpc({
   desktop: { channels, application },
-  isTrustedShellSender,
+  isTrustedPageSender,
 }: PageModuleGround): PageModule {
   const { platform, command } = application;
   const installedName = resolveInstalledAppName({
@@ -20,7 +20,7 @@ export function registerAppIdentityIpc({
     readPropertyList: () => readFileSync(join(dirname(command[0]), '..', 'Info.plist'), 'utf8'),
   });
   channels.answerRead(APP_IDENTITY_CHANNELS.installedName, event =>
-    isTrustedShellSender(event) ? installedName : null,
+    isTrustedPageSender(event) ? installedName : null,
   );
   // This edition opens no links of a scheme of its own.
   channels.answerRead(APP_IDENTITY_CHANNELS.deepLinkScheme, () => null);

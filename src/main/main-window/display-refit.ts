@@ -13,22 +13,21 @@ const DISPLAYS_SETTLE_MS = 300;
 const SETTLED_MS = 250;
 
 export interface DisplayRefitPorts {
-  /** The one that the person works in, if there is any. */
-  readonly window: () => Window | null;
+  /** Those that the person works in, if there are any. */
+  readonly windows: () => readonly (Window | null)[];
   readonly displays: Displays;
   readonly platform: NodeJS.Platform;
   readonly clock: Clock;
 }
 
-/** Brings a window back where a changed display has no room for it any more. */
-export function displayRefit({ window: current, displays, platform, clock }: DisplayRefitPorts) {
-  let refitInFlight = false;
+/** Brings windows back where a changed display has no room for it any more. */
+export function displayRefit({ windows, displays, platform, clock }: DisplayRefitPorts) {
+  const laying = new WeakSet<Window>();
   let cancel = () => {};
 
   /** One that nobody sees waits until it is shown: it could not fill the screen again. */
-  async function refitToDisplay(reason: string): Promise<void> {
-    const window = current();
-    if (!window?.isVisible() || window.isMinimized() || refitInFlight) return;
+  async function refitToDisplay(window: Window | null, reason: string): Promise<void> {
+    if (!window?.isVisible() || window.isMinimized() || laying.has(window)) return;
     const now = window.bounds();
     const plan = planDisplayRefit(now, displays.all(), displays.matching(now));
     if (plan === null) return;
@@ -36,10 +35,10 @@ export function displayRefit({ window: current, displays, platform, clock }: Dis
     console.warn(
       `[window-refit] ${reason}: window ${now.width}×${now.height} hangs ${overhang.x}×${overhang.y} DIP past its display (${display.bounds.width}×${display.bounds.height} ×${display.scaleFactor}) — re-fitting to ${target.width}×${target.height} @ ${target.x},${target.y}`,
     );
-    refitInFlight = true;
+    laying.add(window);
     // It may be gone after any wait: nobody has to lay it any more.
     await lay(window, target).catch(() => {});
-    refitInFlight = false;
+    laying.delete(window);
   }
 
   async function lay(window: Window, target: Bounds) {
@@ -55,7 +54,9 @@ export function displayRefit({ window: current, displays, platform, clock }: Dis
 
   function refitSoon(reason: string) {
     cancel();
-    cancel = clock.after(DISPLAYS_SETTLE_MS, () => refitToDisplay(reason));
+    cancel = clock.after(DISPLAYS_SETTLE_MS, () => {
+      for (const window of windows()) void refitToDisplay(window, reason);
+    });
   }
   displays.on('changed', () => refitSoon('displays-changed'));
 
@@ -65,8 +66,9 @@ export function displayRefit({ window: current, displays, platform, clock }: Dis
     shown() {
       // Beside a change of the displays that is still to be looked at.
       clock.after(DISPLAYS_SETTLE_MS, () => {
-        const window = current();
-        if (window && !fillsDisplay(window, platform)) void refitToDisplay('shown');
+        for (const window of windows()) {
+          if (window && !fillsDisplay(window, platform)) void refitToDisplay(window, 'shown');
+        }
       });
     },
   });

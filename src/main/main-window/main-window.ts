@@ -1,6 +1,4 @@
-import type { ChannelEvent } from '../../platform/channels.ts';
 import { ERR_ABORTED } from '../../platform/page-loads.ts';
-import type { NavigationEvent } from '../../platform/pages.ts';
 import type { Session } from '../../platform/sessions.ts';
 import type { Window } from '../../platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
@@ -20,6 +18,7 @@ import { type CurrentWindow, currentWindow } from './current-window.ts';
 import { displayRefit } from './display-refit.ts';
 import { toggleFullscreen } from './full-screen.ts';
 import { answerKeyChords } from './key-chords.ts';
+import { stayInside } from './navigation/stay-inside.ts';
 import { pageRecovery } from './page-recovery.ts';
 import { tellPageItsSize } from './page-size.ts';
 import { waitingDeliveries } from './waiting-deliveries.ts';
@@ -118,7 +117,7 @@ export function createMainWindowMaker({
 
   const places = windowPlaces(desktop);
   const callForAttention = callAttention(application);
-  const refit = displayRefit({ window: getMainWindow, displays, platform, clock });
+  const refit = displayRefit({ windows: () => [getMainWindow()], displays, platform, clock });
   const recovery = pageRecovery({
     appUrl: WORKSPACE_PAGE,
     resources: application.resources,
@@ -252,20 +251,4 @@ export function createMainWindowMaker({
     },
     takesItsSize: false,
   });
-}
-
-/** Whether the workspace's own page speaks, and no frame inside it. */
-export function isTrustedShellSender(
-  mainWindow: Window | null,
-  { sender, senderFrame }: ChannelEvent,
-): boolean {
-  return sender === mainWindow?.page && senderFrame.top && senderFrame.origin === LOCAL_ORIGIN;
-}
-
-function stayInside({ page }: Window): void {
-  const judge = (event: NavigationEvent) => {
-    if (event.isMainFrame && !isLocalPageUrl(event.url)) event.preventDefault();
-  };
-  page.on('will-navigate', judge);
-  page.on('will-redirect', judge);
 }

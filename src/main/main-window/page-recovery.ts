@@ -6,7 +6,8 @@ import { localBuildTimeValue } from '../local/shell-profile/build-names.ts';
 import type { EditorProtection } from '../work-guard/editor-protection.ts';
 import { type CurrentWindow, settledStep } from './current-window.ts';
 
-const UNRESPONSIVE_RECOVERY_GRACE_MS = 8000;
+/** So long a page may say nothing before its process is ended. */
+export const UNRESPONSIVE_RECOVERY_GRACE_MS = 8000;
 /** A page that is lost more often within this time would only be lost again. */
 const CRASH_LOOP = Object.freeze({ maxReloads: 3, windowMs: 60_000 });
 

@@ -39,6 +39,8 @@ export interface WindowFeatures {
   /** False: the window takes no input. */
   readonly enabled?: boolean;
   readonly alwaysOnTop?: boolean;
+  /** On a Mac, in every desktop space. */
+  readonly onAllSpaces?: boolean;
   /** True: left out of screen captures, where the computer can do that; else fails `unsupported`. */
   readonly hiddenFromCapture?: boolean;
 }

@@ -53,6 +53,13 @@ def hide_from_capture(view, hidden):
     send(send(view, b"window"), b"setSharingType:", nobody if hidden else everybody)
 
 
+def join_all_spaces(view, on):
+    """The window of a native view: also over a program that fills the screen."""
+    nowhere_else, every_space, over_full_screen = 0, 1 << 0, 1 << 8
+    behaviour = every_space | over_full_screen if on else nowhere_else
+    send(send(view, b"window"), b"setCollectionBehavior:", behaviour)
+
+
 def tell_application(message, value=None):
     application = send(objc().objc_getClass(b"NSApplication"), b"sharedApplication")
     return send(application, message, value)

@@ -1,5 +1,8 @@
 """What the main side does with windows, and with the views that stand above their pages."""
 
+import sys
+
+import mac
 from pages import destroy_page, pages
 from qt import QtCore, QtGui, QtWidgets
 from window import TITLE_HEIGHT, Hint, Window, change_flags, hide_from_capture, once_replaced
@@ -66,6 +69,11 @@ def stay_on_top(window, on):
     change_flags(window, others | Hint.WindowStaysOnTopHint if on else others)
 
 
+def stay_in_all_spaces(window, on):
+    if sys.platform == "darwin":
+        mac.join_all_spaces(int(window.winId()), on)
+
+
 FEATURES = {
     "title": Window.setWindowTitle,
     "minimum": set_minimum,
@@ -73,6 +81,7 @@ FEATURES = {
     "parent": stand_above,
     "enabled": set_enabled,
     "alwaysOnTop": stay_on_top,
+    "onAllSpaces": stay_in_all_spaces,
     "hiddenFromCapture": hide_from_capture,
 }
 

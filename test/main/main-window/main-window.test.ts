@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { isTrustedShellSender } from '../../../src/main/main-window/main-window.ts';
+import { isOwnPage } from '../../../src/main/utils/own-page.ts';
 import { LOCAL_ORIGIN } from '../../../src/shared/contracts/local-constants.ts';
 import { mainWindowRig } from './rig.ts';
 
@@ -87,13 +87,13 @@ it("trusts nobody but the workspace's own page in its window", async () => {
   const senderFrame = { url: `${LOCAL_ORIGIN}/desktop`, origin: LOCAL_ORIGIN, top: true };
   const other = desktop.windows.create({ width: 9, height: 9 });
   const trusts = (sender = window.page, frame = {}) =>
-    isTrustedShellSender(window, { sender, senderFrame: { ...senderFrame, ...frame } });
+    isOwnPage(window, { sender, senderFrame: { ...senderFrame, ...frame } });
   expect(trusts()).toBe(true);
   expect([
     trusts(other.page),
     trusts(window.page, { top: false }),
     trusts(window.page, { origin: 'https://elsewhere.example' }),
-    isTrustedShellSender(null, { sender: window.page, senderFrame }),
+    isOwnPage(null, { sender: window.page, senderFrame }),
   ]).toEqual([false, false, false, false]);
 });
 

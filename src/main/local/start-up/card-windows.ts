@@ -48,7 +48,7 @@ export function openCardWindows({
     });
   let card: Window | null = null;
   const refit = displayRefit({
-    window: () => card,
+    windows: () => [card],
     displays: desktop.displays,
     platform: app.platform,
     clock: systemClock,

@@ -5,7 +5,10 @@ import { registerFileIpc } from '../../files/file-calls.ts';
 import { registerAppIdentityIpc } from '../../ipc/app-identity.ts';
 import { createMainWindowMaker } from '../../main-window/main-window.ts';
 import { offlinePageFile } from '../../main-window/page-recovery.ts';
-import { detachedTable } from '../../page-windows/detached-table.ts';
+import { type DetachedTable, detachedTable } from '../../page-windows/detached-table.ts';
+import { setupDetachedHandlers } from '../../page-windows/detached-windows.ts';
+import { setupPipHandlers } from '../../page-windows/pip-windows.ts';
+import { setupPresentationHandlers } from '../../page-windows/presentation.ts';
 import { registerWindowControlsIpc } from '../../page-windows/window-controls.ts';
 import { createEditorProtection } from '../../work-guard/editor-protection.ts';
 import { installOsSessionEndHandler } from '../../work-guard/session-end.ts';
@@ -90,6 +93,7 @@ export function composeDesktopShell(
 
   const makeViews = composeBrowserViews(ground, { editorProtection, officeLauncher });
   const detached = detachedTable();
+  const modulePorts = { loginItem, detached, isOsSessionEnding: sessionEnd.isOsSessionEnding };
   const shell = createLocalDesktopShell({
     application,
     detached,
@@ -113,10 +117,10 @@ export function composeDesktopShell(
       coverExtension: true,
     },
     downloadDialogTitle: () => say('downloadSaveTitle'),
-    makeWorkGuard: ground => createWorkGuard(ground, { editorProtection }),
+    makeWorkGuard: ground => createWorkGuard(ground, { editorProtection, detached }),
     pageModules(ground) {
       const views = makeViews(ground);
-      return [views, ...pageModules({ loginItem, views }).map(make => make(ground))];
+      return [views, ...pageModules({ ...modulePorts, views }).map(make => make(ground))];
     },
   });
   return { shell, pageDesktop };
@@ -126,14 +130,23 @@ interface PageModulePorts {
   readonly loginItem: LoginItemOwner;
   /** The pages from outside inside the workspace's own. */
   readonly views: ManagedViews;
+  readonly detached: DetachedTable;
+  readonly isOsSessionEnding: () => boolean;
 }
 
 /** Whoever answers further calls of the pages joins this list. */
-function pageModules({ loginItem }: PageModulePorts): readonly PageModuleMaker[] {
+function pageModules({
+  loginItem,
+  detached: table,
+  ...ports
+}: PageModulePorts): readonly PageModuleMaker[] {
   return [
     ground => registerLocalAutoStartIpc(ground, loginItem),
     registerWindowControlsIpc,
     registerFileIpc,
+    setupPipHandlers,
+    ground => setupDetachedHandlers(ground, { table, ...ports }),
+    setupPresentationHandlers,
     registerAppIdentityIpc,
     registerLocalRefusals,
     setupAutoUpdater,

@@ -29,6 +29,8 @@ export function composePageCalls(
     ...others,
     desktop: pageDesktop,
     isTrustedShellSender: shell.isTrustedShellSender,
+    isTrustedAccountOpener: shell.isTrustedPageSender,
+    isTrustedOffersReader: shell.isTrustedPageSender,
     application,
     closePageWindows: shell.closePageWindows,
     clearBrowsingData: () => clearLocalBrowsingData({ sessions, partitions, closeBrowserViews }),

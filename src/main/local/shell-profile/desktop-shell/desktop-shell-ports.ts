@@ -39,6 +39,8 @@ export interface LocalDesktopShell {
   readonly idleLock: IdleLockHold;
   /** The first test of nearly every page call. */
   isTrustedShellSender(event: ChannelEvent): boolean;
+  /** The same for what the workspace's panels in windows of their own may ask too. */
+  isTrustedPageSender(event: ChannelEvent): boolean;
   /** Nothing faces a page any more. */
   dispose(): void;
 }

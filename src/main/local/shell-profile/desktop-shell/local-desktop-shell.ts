@@ -1,7 +1,7 @@
 import type { ChannelEvent } from '../../../../platform/channels.ts';
 import { guarded, guardedAsync } from '../../../../shared/guarded.ts';
 import { systemClock } from '../../../../shared/timers.ts';
-import { isTrustedShellSender } from '../../../main-window/main-window.ts';
+import { isOwnPage } from '../../../utils/own-page.ts';
 import { borderlessMode } from '../../windows/local-shell-frame.ts';
 import { createCoverMedia } from '../capture/cover-media.ts';
 import { createIdleLockHold } from '../idle-lock/idle-lock-hold.ts';
@@ -52,15 +52,15 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
   const media = createCoverMedia({ gate, log });
   desktop.sessions.on('created', media.gateSession);
 
-  const isTrusted = (event: ChannelEvent) =>
-    isTrustedShellSender(mainWindow.getMainWindow(), event);
+  const isTrusted = (event: ChannelEvent) => isOwnPage(mainWindow.getMainWindow(), event);
+  const isTrustedPage = (event: ChannelEvent) =>
+    isTrusted(event) || options.detached.isTrustedDetachedSender(event);
   const moduleGround: PageModuleGround = {
     ...ground,
     siteFilter: options.siteFilter,
     workspacePage: mainWindow,
     isTrustedShellSender: isTrusted,
-    isTrustedPageSender: event =>
-      isTrusted(event) || options.detached.isTrustedDetachedSender(event),
+    isTrustedPageSender: isTrustedPage,
   };
   const workGuard = options.makeWorkGuard(moduleGround);
   const modules = options.pageModules(moduleGround);
@@ -170,6 +170,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     },
     idleLock,
     isTrustedShellSender: isTrusted,
+    isTrustedPageSender: isTrustedPage,
     dispose() {
       const step = (name: string, run: () => void) => guarded(log, `local-shell ${name}`, run);
       step('hand-off', showing.endHandOff);

@@ -13,7 +13,7 @@ import { createWorkGuard } from '../../../../../src/main/work-guard/work-guard.t
 import type { Window } from '../../../../../src/platform/windows.ts';
 import { listenerList } from '../../../../../src/shared/listeners.ts';
 import { testDesktop } from '../../../../support/desktop.ts';
-import { manualClock, settled } from '../../../../support/manual-clock.ts';
+import { allSettled, manualClock } from '../../../../support/manual-clock.ts';
 import { testPageDesktop } from '../../../../support/page-desktop.ts';
 
 /** The whole desktop shell over a desktop in memory, of a workspace that is open. */
@@ -97,7 +97,7 @@ export async function desktopShellRig({
   return {
     ...{ shell, port: shell.mainWindowPort, desktop, pageDesktop, pageSession, gate, host, folder },
     ...{ clock, log, told, placements, covers, card, setEpoch, lock },
-    settle,
+    settle: allSettled,
     /** A window above the workspace, as the one in which a PIN is typed. */
     openOver(): Window {
       over = desktop.windows.create({ width: 300, height: 300 });
@@ -106,16 +106,11 @@ export async function desktopShellRig({
     /** The workspace as the person sees it. */
     async showWorkspace(): Promise<Window> {
       shell.mainWindowPort.show();
-      await settle();
+      await allSettled();
       const window = shell.mainWindowPort.native();
       if (!window?.isVisible()) throw new Error('The workspace does not show.');
       told.length = 0;
       return window;
     },
   };
-}
-
-/** All that needs no time has happened, also in the window host. */
-async function settle() {
-  for (let step = 0; step < 6; step += 1) await settled();
 }

@@ -1,0 +1,68 @@
+import type { Window } from '../../platform/windows.ts';
+import { DETACHED_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
+import { safely } from '../../shared/guarded.ts';
+import type { Clock } from '../../shared/timers.ts';
+
+const CLOSE_GUARD_REPLY_TIMEOUT_MS = 45_000;
+
+/** Asks a window's page before the window closes, once the page has armed it. */
+export interface CloseGuard {
+  isArmed(): boolean;
+  arm(armed: boolean): void;
+  /** The page has heard the question: the window stays, and the next close asks anew. */
+  stay(): void;
+  /** Closes the window without asking its page. */
+  force(): void;
+}
+
+export interface CloseGuardPorts {
+  readonly window: Window;
+  /** Everything ends now, and no page may hold it up. */
+  readonly isReleased: () => boolean;
+  readonly clock: Clock;
+}
+
+export function closeGuard({ window, isReleased, clock }: CloseGuardPorts): CloseGuard {
+  let isArmed = false;
+  let isForced = false;
+  /** While the page has a question that it has not answered. */
+  let cancelReply: (() => void) | null = null;
+
+  function endQuestion() {
+    cancelReply?.();
+    cancelReply = null;
+  }
+
+  function force() {
+    isForced = true;
+    endQuestion();
+    if (!window.isDestroyed()) window.close();
+  }
+
+  /** False: there is no page that could answer. */
+  const asks = () =>
+    !window.page.isCrashed() &&
+    safely(() => {
+      window.page.send(DETACHED_CHANNELS.closeRequested);
+      return true;
+    }, false);
+
+  window.on('close', event => {
+    if (!isArmed || isForced || isReleased()) return;
+    if (cancelReply === null) {
+      if (!asks()) return;
+      cancelReply = clock.after(CLOSE_GUARD_REPLY_TIMEOUT_MS, force);
+    }
+    event.preventDefault();
+  });
+  window.on('closed', endQuestion);
+
+  return Object.freeze<CloseGuard>({
+    isArmed: () => isArmed,
+    arm(armed) {
+      isArmed = armed;
+    },
+    stay: endQuestion,
+    force,
+  });
+}

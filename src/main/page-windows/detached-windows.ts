@@ -1,0 +1,218 @@
+import type { ChannelEvent } from '../../platform/channels.ts';
+import type { Bounds } from '../../platform/windows.ts';
+import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
+import { DETACHED_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
+import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+import { safely } from '../../shared/guarded.ts';
+import {
+  type Guard,
+  type Guarded,
+  isFiniteNumber,
+  isRecord,
+  readMembers,
+  type record,
+} from '../../shared/strict-read.ts';
+import type { ManagedViews } from '../browser-views/managed-views.ts';
+import type {
+  PageModule,
+  PageModuleGround,
+} from '../local/shell-profile/desktop-shell/page-modules.ts';
+import { type CurrentWindow, settledStep } from '../main-window/current-window.ts';
+import { fillsDisplay } from '../utils/fullscreen-mode.ts';
+import { inside, intersectionArea } from '../utils/rectangles.ts';
+import { showAndFocus } from '../utils/show-and-focus.ts';
+import { isShortJson, normalizeBrowserHandoff } from './browser-hand-off.ts';
+import { closeGuard } from './close-guard.ts';
+import type { DetachedEntry, DetachedTable } from './detached-table.ts';
+import {
+  furtherWindows,
+  lengthOf,
+  liveWindow,
+  NAMED_ROUTE,
+  pageAddress,
+  WANTED_SIZE,
+} from './further-windows.ts';
+
+const MAX_DETACHED_WINDOWS = 8;
+const MAX_META_LENGTH = 262_144;
+const BOUNDS_AFTER_MOVE_MS = 400;
+const MINIMUM = { width: 400, height: 300 };
+const USUAL = { width: 900, height: 680 };
+
+const isPanelMeta: Guard<unknown> = (value): value is unknown =>
+  isShortJson(value, MAX_META_LENGTH);
+const OPTIONAL = { ...WANTED_SIZE, panelMeta: isPanelMeta };
+const PLACE = { x: isFiniteNumber, y: isFiniteNumber, ...WANTED_SIZE };
+type Wanted = Guarded<ReturnType<typeof record<typeof NAMED_ROUTE, typeof OPTIONAL>>>;
+
+export interface DetachedWindowPorts {
+  readonly table: DetachedTable;
+  readonly views: Pick<
+    ManagedViews,
+    'registerManagedBrowserHostWindow' | 'destroyManagedBrowserViewsForWindow'
+  >;
+  /** The computer logs the person out: no page may hold that up. */
+  readonly isOsSessionEnding: () => boolean;
+}
+
+/** Panels of the workspace's page in windows of their own, which fold back into it. */
+export function setupDetachedHandlers(
+  ground: PageModuleGround,
+  { table, views, isOsSessionEnding }: DetachedWindowPorts,
+): PageModule {
+  const { desktop, isTrustedShellSender, clock } = ground;
+  const { application, channels, displays, stores } = desktop;
+  const { entries } = table;
+  const further = furtherWindows(ground);
+  const isReleased = () => table.isFree() || isOsSessionEnding();
+  const openStore = () => stores.open({ name: 'detached-window-bounds' });
+
+  /** False: each of them holds work. */
+  function makeRoom(): boolean {
+    if (entries.size < MAX_DETACHED_WINDOWS) return true;
+    const spare = [...entries].find(
+      ([, { window, guard }]) => window.isDestroyed() || !guard.isArmed(),
+    );
+    if (spare === undefined) return false;
+    const [id, { guard }] = spare;
+    entries.delete(id);
+    guard.force();
+    return true;
+  }
+
+  function open(wanted: Wanted) {
+    const { id, route, title, panelMeta } = wanted;
+    const answer = Object.freeze({ id, created: true });
+    const standing = liveWindow(entries.get(id)?.window);
+    if (standing !== null) {
+      showAndFocus(standing);
+      return answer;
+    }
+    const url = pageAddress(route, DETACHED_CHANNELS.open);
+    if (!makeRoom()) return { id, created: false, error: 'Too many detached windows' };
+    const key = persistKeyForRoute(url);
+    const current = further.open(url, {
+      ...(savedBounds(key) ?? centred(wanted)),
+      minWidth: MINIMUM.width,
+      minHeight: MINIMUM.height,
+      title,
+    });
+    const { window } = current;
+    const guard = closeGuard({ window, isReleased, clock });
+    const entry: DetachedEntry = { window, title, panelMeta, guard };
+    entries.set(id, entry);
+    keepBounds(current, key);
+    further.followScale(current);
+    current.hear('maximize', () => window.page.send(MAIN_WINDOW_EVENTS.maximized, true));
+    current.hear('unmaximize', () => window.page.send(MAIN_WINDOW_EVENTS.maximized, false));
+    const unregisterHost = views.registerManagedBrowserHostWindow(window);
+    window.on('closed', () => {
+      unregisterHost();
+      // Another window may have its name by now.
+      if (entries.get(id) === entry) entries.delete(id);
+      views.destroyManagedBrowserViewsForWindow(window.id);
+      further.tellWorkspace(DETACHED_CHANNELS.closed, id);
+    });
+    return answer;
+  }
+
+  function centred(wanted: Wanted): Bounds {
+    const width = lengthOf(wanted.width, MINIMUM.width, USUAL.width);
+    const height = lengthOf(wanted.height, MINIMUM.height, USUAL.height);
+    const area = further.workArea();
+    return {
+      x: area.x + Math.round((area.width - width) / 2),
+      y: area.y + Math.round((area.height - height) / 2),
+      width,
+      height,
+    };
+  }
+
+  /** On the display where it stood; on the main one when that is gone. */
+  function savedBounds(key: string): Bounds | null {
+    const saved = readMembers(openStore().get(key), PLACE);
+    if (saved === null) return null;
+    const { bounds, workArea } = displays.matching(saved);
+    const isThere = intersectionArea(bounds, saved) > 0;
+    return inside(isThere ? workArea : displays.primary().workArea, saved);
+  }
+
+  function keepBounds({ window, hear, after }: CurrentWindow, key: string) {
+    const changed = settledStep({ after }, BOUNDS_AFTER_MOVE_MS, () => {
+      if (window.isMinimized() || fillsDisplay(window, application.platform)) return;
+      openStore().set(key, window.bounds());
+    });
+    hear('move', () => changed.later());
+    hear('resize', () => changed.later());
+  }
+
+  function closeAllDetachedWindows() {
+    const all = [...entries.values()];
+    entries.clear();
+    for (const { guard } of all) guard.force();
+  }
+
+  /** For the page of a detached window, about that window. */
+  function onOwn(channel: string, act: (entry: DetachedEntry, ...values: unknown[]) => void) {
+    channels.on(channel, (event: ChannelEvent, ...values) => {
+      const entry = table.isTrustedDetachedSender(event) ? table.ofPage(event.sender) : null;
+      if (entry !== null) act(entry, ...values);
+    });
+  }
+
+  channels.handle(DETACHED_CHANNELS.open, async (event, options) => {
+    further.requireShellSender(event, DETACHED_CHANNELS.open);
+    const wanted = readMembers(options, NAMED_ROUTE, OPTIONAL);
+    return wanted === null ? { id: null, created: false, error: 'Invalid options' } : open(wanted);
+  });
+  channels.handle(DETACHED_CHANNELS.list, async event =>
+    isTrustedShellSender(event) ? [...entries.keys()] : [],
+  );
+  channels.on(DETACHED_CHANNELS.focus, (event, id) => {
+    const entry = isTrustedShellSender(event) ? entries.get(String(id)) : undefined;
+    const window = liveWindow(entry?.window);
+    if (window !== null) showAndFocus(window);
+  });
+
+  channels.handle(DETACHED_CHANNELS.readMeta, async event => {
+    const entry = table.isTrustedDetachedSender(event) ? table.ofPage(event.sender) : null;
+    return entry && { title: entry.title, panelMeta: entry.panelMeta };
+  });
+  onOwn(DETACHED_CHANNELS.setCloseGuard, ({ guard }, armed) => guard.arm(armed === true));
+  onOwn(DETACHED_CHANNELS.confirmClose, ({ guard }) => guard.force());
+  onOwn(DETACHED_CHANNELS.rejectClose, ({ guard }) => guard.stay());
+  onOwn(DETACHED_CHANNELS.reattach, ({ panelMeta, guard }, liveAddress, handOff) => {
+    // Nobody would take the panel back.
+    if (ground.workspacePage.getMainWindow() === null) return;
+    const meta = reattachPanelMeta(panelMeta, liveAddress, handOff);
+    further.tellWorkspace(DETACHED_CHANNELS.reattached, meta);
+    guard.force();
+  });
+
+  return Object.freeze<PageModule>({
+    name: 'detached windows',
+    closeWindows: closeAllDetachedWindows,
+    dispose: closeAllDetachedWindows,
+  });
+}
+
+/** Panels of one kind come up where the last of them stood. */
+function persistKeyForRoute({ pathname, searchParams }: URL): string {
+  const shown = searchParams.get('src');
+  if (shown === null) return pathname;
+  return safely(() => new URL(shown, LOCAL_ORIGIN).pathname, shown);
+}
+
+/** What the workspace's page gave, with where the panel is by now and what it shows from outside. */
+function reattachPanelMeta(panelMeta: unknown, liveAddress: unknown, handOff: unknown): unknown {
+  if (!isRecord(panelMeta)) return panelMeta;
+  const url = typeof liveAddress === 'string' ? ownPath(liveAddress) : null;
+  const handoff = normalizeBrowserHandoff(handOff);
+  return { ...panelMeta, ...(url !== null && { url }), ...(handoff !== null && { handoff }) };
+}
+
+function ownPath(address: string): string | null {
+  if (address === '' || !URL.canParse(address, LOCAL_ORIGIN)) return null;
+  const { origin, pathname, search, hash } = new URL(address, LOCAL_ORIGIN);
+  return origin === LOCAL_ORIGIN ? pathname + search + hash : null;
+}

@@ -1,0 +1,126 @@
+import type { ChannelEvent } from '../../platform/channels.ts';
+import { ERR_ABORTED } from '../../platform/page-loads.ts';
+import type { Bounds, Window, WindowOptions } from '../../platform/windows.ts';
+import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
+import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+import { isFiniteNumber, text } from '../../shared/strict-read.ts';
+import type { PageModuleGround } from '../local/shell-profile/desktop-shell/page-modules.ts';
+import { SHELL_WINDOW_PRE_PAINT_COLOUR } from '../local/windows/local-shell-frame.ts';
+import { type CurrentWindow, currentWindow, settledStep } from '../main-window/current-window.ts';
+import { displayRefit } from '../main-window/display-refit.ts';
+import { stayInside } from '../main-window/navigation/stay-inside.ts';
+import { UNRESPONSIVE_RECOVERY_GRACE_MS } from '../main-window/page-recovery.ts';
+
+const SCALE_AFTER_MOVE_MS = 150;
+/** A page that is lost again so soon would only be lost once more. */
+const LOST_AGAIN_MS = 60_000;
+const MOST_PIXELS = 4096;
+
+/** What a page says of each further window that it wants. */
+export const ROUTE = { route: text(2048) };
+export const NAMED_ROUTE = {
+  ...ROUTE,
+  id: text(128, { pattern: /^[A-Za-z0-9:_-]+$/ }),
+  title: text(256),
+};
+export const WANTED_SIZE = { width: isFiniteNumber, height: isFiniteNumber };
+
+export type FurtherWindows = ReturnType<typeof furtherWindows>;
+
+/** Windows beside the workspace's own: each shows one of its pages, and goes when that page is lost. */
+export function furtherWindows(ground: PageModuleGround) {
+  const { desktop, workspacePage, pageSession, clock } = ground;
+  const { application, displays, windows } = desktop;
+  const { platform } = application;
+  const isMac = platform === 'darwin';
+  const open = new Set<Window>();
+  const refit = displayRefit({ windows: () => [...open], displays, platform, clock });
+
+  /** Without its page a window has no button that closes it. */
+  function keepPage({ window, hearPage, after }: CurrentWindow, url: string) {
+    const { page } = window;
+    let lostAt = Number.NEGATIVE_INFINITY;
+    const load = () =>
+      page
+        .load(url, { headers: { 'Cache-Control': 'no-cache', Pragma: 'no-cache' } })
+        .catch(() => {});
+    const hangs = settledStep({ after }, UNRESPONSIVE_RECOVERY_GRACE_MS, page.endProcess);
+    hearPage('unresponsive', () => hangs.later());
+    hearPage('responsive', hangs.cancel);
+    hearPage('did-fail-load', ({ errno }) => {
+      if (errno !== ERR_ABORTED) window.destroy();
+    });
+    hearPage('process-gone', reason => {
+      hangs.cancel();
+      if (reason === 'clean-exit') return;
+      const now = clock.elapsed();
+      if (now - lostAt < LOST_AGAIN_MS) return window.destroy();
+      lostAt = now;
+      load();
+    });
+    load();
+  }
+
+  return Object.freeze({
+    /** Throws for a caller that may open none. */
+    requireShellSender(event: ChannelEvent, channel: string) {
+      if (!ground.isTrustedShellSender(event)) {
+        throw new Error(`${channel} denied for untrusted sender`);
+      }
+    },
+    /** What may be covered of the display on which the workspace stands. */
+    workArea(): Bounds {
+      const main = workspacePage.getMainWindow();
+      return (main ? displays.matching(main.bounds()) : displays.primary()).workArea;
+    },
+    open(url: URL, options: WindowOptions): CurrentWindow {
+      const window = windows.create({
+        // Their pages draw one, but for a Mac's.
+        frame: isMac,
+        fullscreenable: !isMac,
+        backgroundColor: SHELL_WINDOW_PRE_PAINT_COLOUR,
+        ...options,
+        page: { session: pageSession },
+      });
+      const current = currentWindow(window, () => !window.isDestroyed(), clock);
+      open.add(window);
+      window.on('closed', () => open.delete(window));
+      current.hear('show', refit.shown);
+      stayInside(window);
+      keepPage(current, url.href);
+      return current;
+    },
+    /** Its page may draw sharper, or larger, on another display. */
+    followScale({ window, hear, after }: CurrentWindow) {
+      const scaleNow = () => displays.matching(window.bounds()).scaleFactor;
+      let last = scaleNow();
+      const moved = settledStep({ after }, SCALE_AFTER_MOVE_MS, () => {
+        const scaleFactor = scaleNow();
+        if (scaleFactor === last) return;
+        last = scaleFactor;
+        window.page.send(MAIN_WINDOW_EVENTS.scaleFactorChanged, { scaleFactor, reason: 'move' });
+      });
+      hear('move', () => moved.later());
+    },
+    /** Kept while the workspace's page loads anew; nobody hears it once that has closed. */
+    tellWorkspace(channel: string, ...values: readonly unknown[]) {
+      if (workspacePage.getMainWindow()) workspacePage.dispatchToRenderer(channel, ...values);
+    },
+  });
+}
+
+/** Throws for what is no page of the workspace. */
+export function pageAddress(route: string, channel: string): URL {
+  const url = new URL(route, LOCAL_ORIGIN);
+  if (url.origin === LOCAL_ORIGIN) return url;
+  throw new Error(`${channel} blocked — origin ${url.origin} does not match app origin`);
+}
+
+/** As wanted, or as usual, but never too small to use. */
+export function lengthOf(wanted: number | undefined, least: number, usual: number): number {
+  return Math.min(MOST_PIXELS, Math.max(least, Math.round(wanted ?? usual)));
+}
+
+export function liveWindow(window: Window | undefined): Window | null {
+  return window?.isDestroyed() === false ? window : null;
+}

@@ -1,0 +1,85 @@
+import type { Display } from '../../platform/displays.ts';
+import type { Window } from '../../platform/windows.ts';
+import { PRESENTATION_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
+import { safely } from '../../shared/guarded.ts';
+import { readMembers, whole } from '../../shared/strict-read.ts';
+import { localBuildTimeValue } from '../local/shell-profile/build-names.ts';
+import type {
+  PageModule,
+  PageModuleGround,
+} from '../local/shell-profile/desktop-shell/page-modules.ts';
+import { enterBorderlessFullscreen } from '../utils/fullscreen-mode.ts';
+import { isOwnPage } from '../utils/own-page.ts';
+import { furtherWindows, liveWindow, pageAddress, ROUTE } from './further-windows.ts';
+
+const OPTIONAL = { displayId: whole(Number.MIN_SAFE_INTEGER) };
+
+interface Presentation {
+  readonly window: Window;
+  readonly displayId: number;
+}
+
+/** One page of the workspace fills a display, such as a projector, while the person works on. */
+export function setupPresentationHandlers(ground: PageModuleGround): PageModule {
+  const { desktop, isTrustedShellSender } = ground;
+  const { application, channels, displays } = desktop;
+  const { platform } = application;
+  const further = furtherWindows(ground);
+  let presentation: Presentation | null = null;
+
+  function closePresentationWindow() {
+    const ended = presentation;
+    presentation = null;
+    liveWindow(ended?.window)?.close();
+  }
+
+  function start(route: string, { id: displayId, bounds }: Display) {
+    const url = pageAddress(route, PRESENTATION_CHANNELS.start);
+    closePresentationWindow();
+    const { window } = further.open(url, {
+      ...bounds,
+      frame: false,
+      backgroundColor: '#000000',
+      title: localBuildTimeValue('DESKTOP_APP_NAME'),
+    });
+    enterBorderlessFullscreen(window, platform);
+    window.on('close', () => {
+      if (platform === 'darwin') safely(() => window.setSimpleFullScreen(false), undefined);
+    });
+    window.on('closed', () => {
+      // Another may have taken its place.
+      if (presentation?.window === window) presentation = null;
+      further.tellWorkspace(PRESENTATION_CHANNELS.closed);
+    });
+    presentation = { window, displayId };
+  }
+
+  // It would cover the display on which the person works.
+  displays.on('changed', () => {
+    const isThere = displays.all().some(({ id }) => id === presentation?.displayId);
+    if (!isThere) closePresentationWindow();
+  });
+
+  channels.handle(PRESENTATION_CHANNELS.start, async (event, options) => {
+    further.requireShellSender(event, PRESENTATION_CHANNELS.start);
+    const wanted = readMembers(options, ROUTE, OPTIONAL);
+    if (wanted === null) return { started: false, error: 'Invalid options' };
+    const { route, displayId } = wanted;
+    start(route, displays.all().find(({ id }) => id === displayId) ?? displays.primary());
+    return { started: true };
+  });
+  channels.on(PRESENTATION_CHANNELS.stop, event => {
+    if (isTrustedShellSender(event) || isOwnPage(presentation?.window, event)) {
+      closePresentationWindow();
+    }
+  });
+  channels.handle(PRESENTATION_CHANNELS.listDisplays, async event =>
+    isTrustedShellSender(event) ? displays.all().map(({ workArea: _, ...display }) => display) : [],
+  );
+
+  return Object.freeze<PageModule>({
+    name: 'presentation',
+    closeWindows: closePresentationWindow,
+    dispose: closePresentationWindow,
+  });
+}

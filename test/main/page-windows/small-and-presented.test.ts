@@ -1,0 +1,122 @@
+import { expect, it } from 'vitest';
+import { setupPipHandlers } from '../../../src/main/page-windows/pip-windows.ts';
+import { setupPresentationHandlers } from '../../../src/main/page-windows/presentation.ts';
+import type { Window } from '../../../src/platform/windows.ts';
+import { allSettled, manualClock } from '../../support/manual-clock.ts';
+import { pageGround } from '../../support/page-ground.ts';
+
+const display = (id: number, x: number) => ({
+  id,
+  label: `Display ${id}`,
+  bounds: { x, y: 0, width: 1920, height: 1080 },
+  workArea: { x, y: 0, width: 1920, height: 1040 },
+  scaleFactor: id,
+  primary: id === 1,
+});
+const PANEL = { id: 'notes', route: '/panel/notes', title: 'Notes' };
+
+async function rig() {
+  const clock = manualClock();
+  const made = await pageGround({ clock });
+  const { ground, host, desktop, told } = made;
+  host.fire('displays.changed', { displays: [display(1, 0), display(2, 1920)] });
+  setupPipHandlers(ground);
+  setupPresentationHandlers(ground);
+  return {
+    ...{ ...made, clock },
+    newest(): Window {
+      const window = desktop.windows.all().at(-1);
+      if (window === undefined) throw new Error('There is no window.');
+      return window;
+    },
+    heard: (channel: string) => told().filter(sent => sent.channel === channel),
+  };
+}
+
+it('a small window stands in the corner, above the others until it is let down', async () => {
+  const { page, newest, host } = await rig();
+  expect(await page.request('pip:open', { ...PANEL, width: 100 })).toEqual({
+    id: 'notes',
+    created: true,
+  });
+  const window = newest();
+  expect(window.bounds()).toEqual({ x: 1576, y: 656, width: 320, height: 360 });
+  page.send('pip:set-always-on-top', 'notes', 1);
+  page.send('pip:set-always-on-top', 'notes', false);
+  const pinned = host.asked('window.set').map(({ alwaysOnTop }) => alwaysOnTop);
+  expect([host.asked('window.create').at(-1)?.alwaysOnTop, pinned]).toEqual([true, [true, false]]);
+  expect(await page.request('pip:open', { ...PANEL, alwaysOnTop: 'yes' })).toMatchObject({
+    error: 'Invalid options',
+  });
+});
+
+it('a sixth small window takes the place of the oldest', async () => {
+  const { page, heard } = await rig();
+  for (const id of 'abcdef') await page.request('pip:open', { ...PANEL, id });
+  await allSettled();
+  expect(await page.request('pip:list')).toEqual([...'bcdef']);
+  expect(heard('pip:closed')).toEqual([{ channel: 'pip:closed', values: ['a'] }]);
+});
+
+it('tells a small window that it stands on a display of another scale', async () => {
+  const { page, newest, host, clock } = await rig();
+  await page.request('pip:open', PANEL);
+  const window = newest();
+  await allSettled();
+  const bounds = { ...window.bounds(), x: 2000 };
+  const state = { visible: true, minimized: false, maximized: false, fullScreen: false };
+  host.fire('window.changed', { window: window.id, state: { ...state, bounds, focused: true } });
+  await clock.advance(150);
+  expect(host.sentTo(window.page)).toContainEqual({
+    channel: 'display:scale-factor-changed',
+    values: [{ scaleFactor: 2, reason: 'move' }],
+  });
+});
+
+it('presents one page at a time, and a late end of the first says nothing of the second', async () => {
+  const { page, newest, host, heard } = await rig();
+  const present = (displayId?: number) =>
+    page.request('present:start', { route: '/present', ...(displayId && { displayId }) });
+  expect(await present(2)).toEqual({ started: true });
+  const first = newest();
+  expect(first.bounds()).toEqual(display(2, 1920).bounds);
+  let close = () => {};
+  host.reply('page.ask-to-close', () => new Promise(resolve => (close = () => resolve(true))));
+  await present(7);
+  const second = newest();
+  expect(second.bounds().x).toBe(0);
+  await allSettled();
+  close();
+  await allSettled();
+  expect([first.isDestroyed(), second.isDestroyed(), heard('presentation:closed').length]).toEqual([
+    true,
+    false,
+    1,
+  ]);
+  host.reply('page.ask-to-close', () => true);
+  host.from(second.page).send('present:stop');
+  await allSettled();
+  expect(second.isDestroyed()).toBe(true);
+  expect(await present(1.5)).toEqual({ started: false, error: 'Invalid options' });
+});
+
+it('ends with its display, and nobody but the two pages concerned ends it', async () => {
+  const { page, newest, host, ground } = await rig();
+  await page.request('present:start', { route: '/present', displayId: 2 });
+  const window = newest();
+  await allSettled();
+  const other = ground.desktop.windows.create({ width: 9, height: 9 });
+  await other.page.load(window.page.url());
+  host.from(other.page).send('present:stop');
+  await allSettled();
+  expect(window.isDestroyed()).toBe(false);
+  host.fire('displays.changed', { displays: [display(1, 0)] });
+  await allSettled();
+  expect(window.isDestroyed()).toBe(true);
+});
+
+it('names the displays as a person chooses among them', async () => {
+  const { page } = await rig();
+  const { workArea: _, ...first } = display(1, 0);
+  expect(await page.request('present:list-displays')).toMatchObject([first, { id: 2 }]);
+});
