@@ -1,15 +1,12 @@
-import { type Refusal, refused } from '../../../shared/coded-error.ts';
+import type { Outcome } from '../../../shared/coded-error.ts';
 import { safely } from '../../../shared/guarded.ts';
-import type { AccountHttpTransport } from '../account/service/account-http.ts';
-import { nodeAccountHttpTransport } from '../account/service/node-account-http-transport.ts';
-import { ALWAYS_ONLINE, type Scheduler, SYSTEM_SCHEDULER } from '../account/session/scheduler.ts';
-import { browserSteps } from '../connections/browser/browser-steps.ts';
+import { connectRefused } from '../connections/browser/brought-connection.ts';
 import { backendLink } from '../connections/channel/backend-link.ts';
-import { heldConnections } from '../connections/held-connections.ts';
-import { changeOrder } from '../connections/stored/change-order.ts';
-import type { LoggedEvent } from '../log/event-line.ts';
-import type { NetworkState, PowerEvents } from '../parts/part.ts';
-import type { ProcessLauncher } from '../programs/process-launcher.ts';
+import {
+  type ConnectionChannel,
+  type ConnectionChannelOptions,
+  connectionGround,
+} from '../connections/connection-ground.ts';
 import { runGoogleConnect } from './google-connect.ts';
 import { mailActivityMonitor } from './mail-activity.ts';
 import type { MailAfterSignIn } from './mail-after-sign-in.ts';
@@ -27,51 +24,29 @@ import {
   scopesFor,
 } from './mail-channel-protocol.ts';
 import type { WorkAccount } from './mail-connect.ts';
-import type { MailConnectionStore } from './mail-connection-store.ts';
 import { safeMailLog } from './mail-log.ts';
 import type { MailSettings } from './mail-provider-settings.ts';
 import { factsOf, isWorkAccount, type MailRecord } from './mail-record.ts';
 import { createMailTokenKeeper } from './mail-token-renewal.ts';
 import { runMicrosoftConnect } from './microsoft-connect.ts';
 
-/** Answers the backend program about the person's mailboxes, for one run of the application. */
-export interface ShellMailChannel {
-  /** A launcher through which the channel meets every backend that is launched. */
-  wrap(launcher: ProcessLauncher): ProcessLauncher;
-  start(): void;
-  /** For good. */
-  stop(): Promise<void>;
-  notifyWorkspaceChanged(): void;
+export interface ShellMailChannel extends ConnectionChannel {
   notifyWindowChanged(): void;
 }
 
-export interface ShellMailChannelOptions {
-  readonly store: MailConnectionStore;
-  readonly settings: MailSettings;
-  readonly openExternal: (address: string) => Promise<void>;
-  readonly workspaceUnlocked: () => boolean;
-  readonly power?: PowerEvents | undefined;
-  readonly network?: NetworkState | undefined;
+export interface ShellMailChannelOptions
+  extends ConnectionChannelOptions<MailRecord, MailSettings, MailOp> {
   readonly idleSeconds?: (() => number) | undefined;
-  readonly log?: ((event: LoggedEvent) => void) | undefined;
   readonly afterSignIn?: Pick<MailAfterSignIn, 'take'> | undefined;
-  /** Shorter limits than the protocol's own. */
-  readonly limits?: Partial<Readonly<Record<MailOp, number>>> | undefined;
-  readonly transport?: AccountHttpTransport | undefined;
-  readonly scheduler?: Scheduler | undefined;
 }
 
-/** What a connect leaves of its ask's time to write the connection, and others to answer. */
-const CONNECT_END_MARGIN_MS = 2_000;
+/** What an ask is given less than its limit, so that its own answer comes in time. */
 const ANSWER_MARGIN_MS = 250;
-
-/** How soon asking again makes sense. */
-const OUT_OF_REACH_SECONDS = 30;
-const LATE_SECONDS = 5;
 
 const CODES = Object.freeze({
   notReady: 'LOCAL_MAIL_NOT_READY',
   cancelled: 'LOCAL_MAIL_CONNECT_CANCELLED',
+  timeout: 'LOCAL_MAIL_CONNECT_TIMEOUT',
   unavailable: 'LOCAL_MAIL_PROVIDER_UNAVAILABLE',
   failed: 'LOCAL_MAIL_FAILED',
   'account-exists': 'LOCAL_MAIL_ACCOUNT_EXISTS',
@@ -79,61 +54,40 @@ const CODES = Object.freeze({
   'not-connected': 'LOCAL_MAIL_NOT_CONNECTED',
 } as const);
 
-export function createShellMailChannel({
-  store,
-  settings,
-  openExternal,
-  workspaceUnlocked,
-  power,
-  network = ALWAYS_ONLINE,
-  idleSeconds,
-  log: sink,
-  afterSignIn,
-  limits,
-  transport = nodeAccountHttpTransport({ allowedOrigins: settings.allowedOrigins }),
-  scheduler = SYSTEM_SCHEDULER,
-}: ShellMailChannelOptions): ShellMailChannel {
-  const { timing } = settings;
-  const log = safeMailLog(sink);
-  const isUnlocked = () => safely(workspaceUnlocked, false);
-  let subscriptions: readonly (() => void)[] | null = null;
-  let stopping: Promise<void> | null = null;
+const KEY_STORE_AWAY = connectRefused(CODES.notReady, 'keystore-unavailable');
+const NOT_AT_WORK = connectRefused('LOCAL_MAIL_REQUEST_INVALID', 'not-a-work-account');
 
-  const order = changeOrder();
-  const steps = browserSteps(log);
-  const tokens = createMailTokenKeeper({
-    order,
-    store,
-    settings,
-    transport,
-    network,
-    scheduler,
-    onNeedsReconnect(provider, accountId) {
-      link.tell(localMailChangedMessage({ provider, accountId, state: 'needs-reconnect' }));
+/** Answers about the person's mailboxes, and tells what the person and the computer do. */
+export function createShellMailChannel({
+  idleSeconds,
+  afterSignIn,
+  log: sink,
+  limits,
+  ...options
+}: ShellMailChannelOptions): ShellMailChannel {
+  const { settings, power } = options;
+  const log = safeMailLog(sink);
+  const ground = connectionGround(
+    {
+      codes: CODES,
+      createTokenKeeper: createMailTokenKeeper,
+      onNeedsReconnect(provider, accountId) {
+        link.tell(localMailChangedMessage({ provider, accountId, state: 'needs-reconnect' }));
+      },
+      log,
     },
-    log,
-  });
-  const mailboxes = heldConnections<MailRecord, MailRefusalCode>({
-    store,
-    order,
-    steps,
-    tokens,
-    workspaceOpen: () => stopping === null && isUnlocked(),
-    google: settings.google,
-    transport,
-    timing,
-    clock: scheduler,
-    codes: CODES,
-    log,
-  });
+    options,
+  );
+  const { network, clock } = ground;
+  const { refuse, atStart } = ground.refusals;
   const activity = mailActivityMonitor({
-    workspaceUnlocked: isUnlocked,
+    workspaceUnlocked: ground.isUnlocked,
     power,
     network,
     idleSeconds,
     send: notice => link.tell(localMailActivityMessage(notice)),
-    pollMs: timing.activityPollMs,
-    clock: scheduler,
+    pollMs: settings.timing.activityPollMs,
+    clock,
     log,
   });
   const link = backendLink({
@@ -141,9 +95,9 @@ export function createShellMailChannel({
     protocol: MAIL_PROTOCOL,
     limits,
     carryOut,
-    atLimit,
+    atLimit: ground.atLimit,
     backendReady: activity.resend,
-    clock: scheduler,
+    clock,
     log,
   });
 
@@ -155,85 +109,52 @@ export function createShellMailChannel({
       case 'connect':
         return connect(ask, limitAtMs);
       case 'cancel-connect':
-        steps.cancel(({ connectId }) => connectId === ask.connectId);
+        ground.cancelStep(ask.connectId);
         return { ok: true };
       case 'access-token':
-        return isUnlocked() ? tokens.accessToken(ask, deadlineAtMs) : refused(CODES.notReady);
+        return ground.accessToken(ask, deadlineAtMs);
       case 'disconnect':
-        return isUnlocked() ? mailboxes.disconnect(ask, deadlineAtMs) : refused(CODES.notReady);
-    }
-  }
-
-  function atLimit(ask: MailAsk): Refusal<MailRefusalCode> {
-    switch (ask.op) {
-      case 'connect':
-        steps.cancel(({ connectId }) => connectId === ask.connectId);
-        return refused('LOCAL_MAIL_CONNECT_TIMEOUT');
-      case 'access-token':
-      case 'disconnect':
-        return refused(CODES.unavailable, LATE_SECONDS);
-      default:
-        return refused(CODES.failed);
+        return ground.disconnect(ask, deadlineAtMs);
     }
   }
 
   async function list(): Promise<MailReply<'list'>> {
-    const answer = await mailboxes.list();
+    const answer = await ground.held.list();
     return answer.ok ? { ok: true, accounts: answer.held.map(factsOf) } : answer;
   }
 
   async function connect(
-    { provider, connectId, purposes }: MailAsk<'connect'>,
+    ask: MailAsk<'connect'>,
     limitAtMs: number,
   ): Promise<MailReply<'connect'>> {
-    const refuse = (code: MailRefusalCode, reason: string, retryAfterSeconds?: number) => {
-      log({ event: 'connect-failed', provider, code: reason });
-      return refused(code, retryAfterSeconds);
-    };
-    if (!isUnlocked()) return refuse(CODES.notReady, 'workspace-locked');
-    const missing = notOffered(provider, purposes);
-    if (missing !== null) return refuse(CODES.notReady, missing);
-    const away = tokens.isAsleep() ? 'asleep' : network.isOnline() ? null : 'offline';
-    if (away !== null) return refuse(CODES.unavailable, away, OUT_OF_REACH_SECONDS);
+    const { provider, purposes } = ask;
+    const refusal = atStart(provider, notOffered(provider, purposes));
+    if (refusal) return refusal;
+    const colleagues = purposes.includes('colleagues') ? await colleaguesAccount(provider) : null;
+    if (colleagues && !colleagues.ok) return colleagues;
+    const workAccount = colleagues?.workAccount ?? null;
 
-    let workAccount: WorkAccount | null = null;
-    if (purposes.includes('colleagues')) {
-      const held = await heldWorkAccount(provider);
-      if (held === 'keystore') return refuse(CODES.notReady, 'keystore-unavailable');
-      if (held === null) return refuse('LOCAL_MAIL_REQUEST_INVALID', 'not-a-work-account');
-      if (!isUnlocked()) return refuse(CODES.notReady, 'workspace-locked');
-      workAccount = held;
-    }
-
-    const step = steps.begin(connectId, provider);
-    try {
-      const options = {
+    return ground.inBrowser(ask, limitAtMs, async options => {
+      const connectOptions = {
+        ...options,
         asked: scopesFor(provider, purposes),
         workAccount,
         // Taken only now, as it is given once: no connect that is refused before uses it up.
         loginHint: workAccount ? null : safely(() => afterSignIn?.take(provider) ?? null, null),
-        deadlineAtMs: limitAtMs - CONNECT_END_MARGIN_MS,
-        signal: step.signal,
-        transport,
-        openExternal,
-        timing,
-        clock: scheduler,
         log,
       };
       const brought =
         provider === 'microsoft'
-          ? await runMicrosoftConnect(settings.microsoft, options)
-          : await runGoogleConnect(settings.google, options);
-      if (!brought.ok) return refuse(brought.code, brought.reason, brought.retryAfterSeconds);
+          ? await runMicrosoftConnect(settings.microsoft, connectOptions)
+          : await runGoogleConnect(settings.google, connectOptions);
+      if (!brought.ok) return refuse(provider, brought);
       const { record } = brought.value;
-      const kept = await mailboxes.keep(brought.value, step.signal, held => {
+      const kept = await ground.held.keep(brought.value, options.signal, held => {
         if (held === null || held.accountId === record.accountId) return record;
         return held.state === 'connected' ? 'account-exists' : 'other-account';
       });
       return kept.ok ? { ok: true, account: factsOf(kept.record) } : kept;
-    } finally {
-      step.end();
-    }
+    });
   }
 
   function notOffered(
@@ -248,44 +169,33 @@ export function createShellMailChannel({
   }
 
   /** The account in whose organisation colleagues are looked for. */
-  async function heldWorkAccount(provider: MailProvider): Promise<WorkAccount | null | 'keystore'> {
-    const held = await order.run(provider, () => store.read(provider)).catch(() => null);
-    if (held === null) return 'keystore';
-    if (held.kind !== 'ok' || !isWorkAccount(held.record)) return null;
+  async function colleaguesAccount(
+    provider: MailProvider,
+  ): Promise<Outcome<{ readonly workAccount: WorkAccount }, MailRefusalCode>> {
+    const held = await ground.read(provider);
+    if (held === null) return refuse(provider, KEY_STORE_AWAY);
+    if (held.kind !== 'ok' || !isWorkAccount(held.record)) return refuse(provider, NOT_AT_WORK);
     const { directoryId, hostedDomain } = held.record;
-    return { directoryId, hostedDomain };
+    // Reading took its time, in which the workspace may have been locked.
+    return atStart(provider, null) ?? { ok: true, workAccount: { directoryId, hostedDomain } };
   }
 
   return Object.freeze<ShellMailChannel>({
     wrap: link.wrap,
     start() {
-      if (subscriptions || stopping) return;
-      subscriptions = power ? [power.onSuspend(tokens.suspend), power.onResume(tokens.resume)] : [];
-      activity.start();
-      log({ event: 'started' });
+      ground.start(() => {
+        activity.start();
+        return [activity.stop];
+      });
     },
     stop() {
-      stopping ??= stop();
-      return stopping;
+      link.stop();
+      return ground.stop();
     },
     notifyWorkspaceChanged() {
-      if (!isUnlocked()) {
-        steps.cancel();
-        tokens.dropAccessTokens();
-      }
+      ground.followLock();
       activity.refresh();
     },
     notifyWindowChanged: activity.refresh,
   });
-
-  async function stop(): Promise<void> {
-    link.stop();
-    steps.cancel();
-    for (const end of subscriptions ?? []) safely(end, undefined);
-    activity.stop();
-    await tokens.stop();
-    await order.settled();
-    store.close();
-    log({ event: 'stopped' });
-  }
 }

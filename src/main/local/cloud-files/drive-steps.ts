@@ -1,0 +1,117 @@
+import type { Outcome } from '../../../shared/coded-error.ts';
+import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
+import { connectRefused } from '../connections/browser/brought-connection.ts';
+import type { OpenReturn } from '../connections/browser/browser-round.ts';
+import type { ConnectionGround } from '../connections/connection-ground.ts';
+import type { FilesAsk, FilesReply } from './files-channel-messages.ts';
+import type { FilesProvider, FilesRefusalCode } from './files-channel-protocol.ts';
+import type { FilesLog } from './files-log.ts';
+import type { FilesSettings } from './files-provider-settings.ts';
+import { type FilesRecord, filesFactsOf } from './files-record.ts';
+import { runGooglePick } from './google-pick.ts';
+import { runOneDriveConnect } from './onedrive-connect.ts';
+
+/** What the person does for a drive in their browser: they sign in to OneDrive, or pick files at Google. */
+export interface DriveSteps {
+  connect(ask: FilesAsk<'connect'>, limitAtMs: number): Promise<FilesReply<'connect'>>;
+  pick(ask: FilesAsk<'pick'>, limitAtMs: number): Promise<FilesReply<'pick'>>;
+}
+
+export interface DriveStepsPorts {
+  readonly ground: Pick<
+    ConnectionGround<FilesRecord, never, FilesRefusalCode>,
+    'inBrowser' | 'refusals' | 'held' | 'read'
+  >;
+  readonly settings: Pick<FilesSettings, FilesProvider>;
+  readonly openPickerReturn: OpenReturn;
+  readonly log: FilesLog;
+}
+
+export function driveSteps({
+  ground: { inBrowser, refusals, held: drives, read },
+  settings: { microsoft, google },
+  openPickerReturn,
+  log,
+}: DriveStepsPorts): DriveSteps {
+  const { refuse, atStart } = refusals;
+
+  /** The directory of the connected work account, in which others share files with it. */
+  async function sharingDirectory(): Promise<
+    Outcome<{ readonly directoryId: string | null }, FilesRefusalCode>
+  > {
+    const provider = 'microsoft';
+    const held = await read(provider);
+    if (held === null) return refuse(provider, KEY_STORE_AWAY);
+    if (held.kind !== 'ok') return refuse(provider, NOT_CONNECTED);
+    const { directoryId } = held.record;
+    if (directoryId === MICROSOFT_PERSONAL_DIRECTORY_ID) return refuse(provider, NOT_AT_WORK);
+    // Reading took its time, in which the workspace may have been locked.
+    return atStart(provider, null) ?? { ok: true, directoryId };
+  }
+
+  return Object.freeze<DriveSteps>({
+    async connect(ask, limitAtMs) {
+      const { provider, grant } = ask;
+      const refusal = atStart(provider, missingFor(microsoft));
+      if (refusal) return refusal;
+      const place = grant === 'own' ? ANY_DIRECTORY : await sharingDirectory();
+      if (!place.ok) return place;
+
+      return inBrowser(ask, limitAtMs, async options => {
+        const { directoryId } = place;
+        const brought = await runOneDriveConnect(
+          microsoft,
+          { grant, directoryId },
+          { ...options, log },
+        );
+        if (!brought.ok) return refuse(provider, brought);
+        const { record } = brought.value;
+        const kept = await drives.keep(brought.value, options.signal, held => {
+          if (held === null) return grant === 'own' ? record : 'not-connected';
+          const isInTheWay = grant === 'own' && held.state === 'connected';
+          return renewed(held, record) ?? (isInTheWay ? 'account-exists' : 'other-account');
+        });
+        return kept.ok ? { ok: true, account: filesFactsOf(kept.record) } : kept;
+      });
+    },
+
+    async pick(ask, limitAtMs) {
+      const { provider, mimeTypes } = ask;
+      const refusal = atStart(provider, missingFor(google));
+      if (refusal) return refusal;
+
+      return inBrowser(ask, limitAtMs, async options => {
+        const pickOptions = { ...options, openReturn: openPickerReturn, mimeTypes, log };
+        const brought = await runGooglePick(google, pickOptions);
+        if (!brought.ok) return refuse(provider, brought);
+        const { record, pickedFileIds, pickedFileIdsOverLimit: more } = brought.value;
+        const kept = await drives.keep(brought.value, options.signal, held =>
+          held === null ? record : (renewed(held, record) ?? 'other-account'),
+        );
+        if (!kept.ok) return kept;
+        const picked = { ok: true, account: filesFactsOf(kept.record), pickedFileIds } as const;
+        if (more === 0) return picked;
+        log({ event: 'connect-completed', provider, code: 'picked-over-limit', count: more });
+        return { ...picked, pickedFileIdsOverLimit: more };
+      });
+    },
+  });
+}
+
+/** A personal account too. */
+const ANY_DIRECTORY = Object.freeze({ ok: true, directoryId: null });
+
+const KEY_STORE_AWAY = connectRefused('LOCAL_FILES_NOT_READY', 'keystore-unavailable');
+const NOT_CONNECTED = connectRefused('LOCAL_FILES_NOT_CONNECTED', 'not-connected');
+const NOT_AT_WORK = connectRefused('LOCAL_FILES_REQUEST_INVALID', 'personal-account');
+
+function missingFor({ offered, clientId }: FilesSettings[FilesProvider]): string | null {
+  if (offered) return null;
+  return clientId === '' ? 'client-not-registered' : 'provider-not-offered';
+}
+
+/** What the account now grants, connected since it first was; null for another account. */
+function renewed(held: FilesRecord, record: FilesRecord): FilesRecord | null {
+  const isSame = held.accountId === record.accountId && held.directoryId === record.directoryId;
+  return isSame ? Object.freeze({ ...record, connectedAt: held.connectedAt }) : null;
+}
