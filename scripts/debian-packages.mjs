@@ -20,7 +20,15 @@ export const VIRTUAL_DISPLAY = ['xvfb', 'openbox', 'xcompmgr'];
 /** The database is compiled when it is installed. */
 export const COMPILER = ['g++', 'make', 'python3'];
 /** A keyboard and a tray for the virtual display, a true key store, and what tests compare with. */
-export const TESTS = ['xdotool', 'trayer', 'dbus', 'gnome-keyring', 'openssl', 'procps'];
+export const TESTS = [
+  'xdotool',
+  'trayer',
+  'dbus',
+  'gnome-keyring',
+  'openssl',
+  'procps',
+  'poppler-utils',
+];
 
 const APT = ['env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', '-o', 'DPkg::Lock::Timeout=300'];
 

@@ -13,6 +13,7 @@ export const PRINT_CHANNELS = Object.freeze({
   document: 'print:document',
   toPdf: 'print:to-pdf',
   htmlToPdf: 'print:html-to-pdf-stream',
+  wholeHtmlToPdf: 'print:html-to-pdf',
   screenshot: 'capture:screenshot',
 });
 

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { systemClock } from '../../../shared/timers.ts';
 import type { ManagedViews } from '../../browser-views/managed-views.ts';
 import { registerFileIpc } from '../../files/file-calls.ts';
+import { registerPrintCaptureIpc } from '../../files/paper/print-calls.ts';
 import { registerAppIdentityIpc } from '../../ipc/app-identity.ts';
 import { createMainWindowMaker } from '../../main-window/main-window.ts';
 import { offlinePageFile } from '../../main-window/page-recovery.ts';
@@ -144,6 +145,7 @@ function pageModules({
     ground => registerLocalAutoStartIpc(ground, loginItem),
     registerWindowControlsIpc,
     registerFileIpc,
+    registerPrintCaptureIpc,
     setupPipHandlers,
     ground => setupDetachedHandlers(ground, { table, ...ports }),
     setupPresentationHandlers,
