@@ -7,8 +7,11 @@ import { serveAccountChannel } from './account/account-channel.ts';
 import { accounts } from './account/accounts.ts';
 import { personKeeper } from './account/person.ts';
 import { openSessions } from './account/sessions.ts';
+import { driveAsks } from './connections/drives.ts';
+import { followedConnections } from './connections/followed-connections.ts';
+import { mailboxAsks } from './connections/mailboxes.ts';
 import { followedFiles } from './files/kept-files.ts';
-import { followedMailboxes } from './mail/mailboxes.ts';
+import { shellFiles } from './main-side/shell-files.ts';
 import { shellMail } from './main-side/shell-mail.ts';
 import { copyTickets } from './web/copy-tickets.ts';
 import { followedNotes } from './web/notes.ts';
@@ -35,7 +38,20 @@ export const backendProgram: LocalProgram<
     await removeUnfinished(fileStorageRoot);
     const files = fileStore(fileStorageRoot, secrets.fileStorage);
     const keptFiles = followedFiles(files);
-    const mailboxes = followedMailboxes(shellMail(port, clock), clock);
+    const { onActivity, onChanged, ask } = shellMail(port, clock);
+    const mailboxes = followedConnections({
+      asks: mailboxAsks({ ask }),
+      onActivity,
+      onChanged,
+      clock,
+    });
+    const driveChannel = shellFiles(port, clock);
+    const drives = followedConnections({
+      asks: driveAsks(driveChannel, files),
+      onActivity,
+      onChanged: listener => driveChannel.onNotice(({ kind }) => kind === 'changed' && listener()),
+      clock,
+    });
     const tickets = copyTickets(files, clock);
     const { answer, upgrade } = workspaceWeb({
       person,
@@ -45,12 +61,14 @@ export const backendProgram: LocalProgram<
       keptFiles,
       copyTickets: tickets,
       mailboxes,
+      drives,
     });
 
     sessions.onEnded(notes.drop);
     sessions.onEnded(keptFiles.drop);
     sessions.onEnded(tickets.drop);
     sessions.onEnded(mailboxes.lock);
+    sessions.onEnded(drives.lock);
     const server = await serveLoopback({ hop, answer, upgrade });
     serveAccountChannel(port, accounts({ person, sessions, language, clock }));
     console.log('LOCAL_MAIL_SYNC event=off reason=no-provider-registry');

@@ -3,18 +3,18 @@ import type { Duplex } from 'node:stream';
 import { codeOf, errorName } from '../../../src/shared/coded-error.ts';
 import { COPY_TICKET_PATH } from '../../../src/shared/contracts/copy-to-this-computer.ts';
 import { isUuid, oneOf, readRecord, text } from '../../../src/shared/strict-read.ts';
+import { CONNECTION_ACTS, isConnectionProvider } from '../../shared/connections.ts';
 import { cookieIn } from '../../shared/cookies.ts';
 import { areCopiedFiles } from '../../shared/copy-tickets.ts';
 import { MAX_CALL_BYTES } from '../../shared/engine-calls.ts';
 import type { FileStore } from '../../shared/files/file-store.ts';
 import { isKeptFile } from '../../shared/kept-files.ts';
-import { isMailProvider, MAILBOX_ACTS } from '../../shared/mailboxes.ts';
 import { isNotePlace, MAX_NOTE_LENGTH } from '../../shared/notes.ts';
 import { RequestError, readJson, replyEmpty, replyJson } from '../../shared/replies.ts';
 import type { PersonKeeper } from '../account/person.ts';
 import type { Sessions } from '../account/sessions.ts';
+import type { FollowedConnections } from '../connections/followed-connections.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
-import type { Mailboxes } from '../mail/mailboxes.ts';
 import type { CopyTickets } from './copy-tickets.ts';
 import type { Notes } from './notes.ts';
 import { sendFile } from './send-file.ts';
@@ -26,7 +26,8 @@ export interface WorkspaceWebOptions {
   readonly files: FileStore;
   readonly keptFiles: KeptFiles;
   readonly copyTickets: CopyTickets;
-  readonly mailboxes: Mailboxes;
+  readonly mailboxes: FollowedConnections;
+  readonly drives: FollowedConnections;
 }
 
 export interface WorkspaceWeb {
@@ -39,12 +40,13 @@ export interface WorkspaceWeb {
  * them: each request with the cookie of an open session.
  */
 export function workspaceWeb(options: WorkspaceWebOptions): WorkspaceWeb {
-  const { sessions, notes, keptFiles, mailboxes, copyTickets } = options;
+  const { sessions, notes, keptFiles, mailboxes, drives, copyTickets } = options;
   const routes = routesOf(options);
   const followed = new Map([
     ['/ws/notes', notes.follow],
     ['/ws/kept', keptFiles.follow],
     ['/ws/mailboxes', mailboxes.follow],
+    ['/ws/drives', drives.follow],
   ]);
   const sessionOf = ({ headers }: IncomingMessage) =>
     sessions.find(cookieIn(headers.cookie, 'auth_token') ?? '');
@@ -90,6 +92,7 @@ function routesOf({
   keptFiles,
   copyTickets,
   mailboxes,
+  drives,
 }: WorkspaceWebOptions) {
   const routes: Readonly<Record<string, Route>> = {
     async 'GET session'(_, response) {
@@ -141,24 +144,29 @@ function routesOf({
       if (!given) throw new RequestError(400);
       replyJson(response, await copyTickets.issue(given.files));
     },
-    // These take as long as the person does: how they end, the page hears as it hears every change.
-    async 'POST mailboxes'(request, response) {
-      const given = readRecord(await readJson(request, MAX_MAILBOX_CALL_BYTES), MAILBOX_CALL);
-      if (!given) throw new RequestError(400);
-      const { connect, cancelConnect, disconnect } = mailboxes.of(given.provider);
-      if (given.act === 'connect') void connect();
-      else if (given.act === 'cancel') void cancelConnect();
-      else void disconnect(given.act === 'revoke');
-      replyEmpty(response);
-    },
+    'POST mailboxes': actOn(mailboxes),
+    'POST drives': actOn(drives),
   };
   return routes;
 }
 
+/** These take as long as the person does: how they end, the page hears as it hears every change. */
+function actOn(connections: FollowedConnections): Route {
+  return async (request, response) => {
+    const given = readRecord(await readJson(request, MAX_CONNECTION_CALL_BYTES), CONNECTION_CALL);
+    if (!given) throw new RequestError(400);
+    const { connect, cancelConnect, disconnect } = connections.of(given.provider);
+    if (given.act === 'connect') void connect();
+    else if (given.act === 'cancel') void cancelConnect();
+    else void disconnect(given.act === 'revoke');
+    replyEmpty(response);
+  };
+}
+
 const MAX_KEPT_FILE_BYTES = 2_000;
 const MAX_COPIES_BYTES = 25_000;
-const MAX_MAILBOX_CALL_BYTES = 200;
-const MAILBOX_CALL = { provider: isMailProvider, act: oneOf(MAILBOX_ACTS) };
+const MAX_CONNECTION_CALL_BYTES = 200;
+const CONNECTION_CALL = { provider: isConnectionProvider, act: oneOf(CONNECTION_ACTS) };
 
 const isNoteText = text(MAX_NOTE_LENGTH, { least: 0 });
 

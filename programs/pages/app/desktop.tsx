@@ -1,6 +1,9 @@
 import { render, type VNode } from 'preact';
 import { systemClock } from '../../../src/shared/timers.ts';
 import { BrowserWindow } from './browser/browser-window.tsx';
+import { ConnectionsWindow, DRIVES, MAILBOXES } from './connections/connections-window.tsx';
+import { offerMailbox } from './connections/offer-mailbox.ts';
+import { shownConnections } from './connections/shown-connections.ts';
 import { openDesk, type Room } from './desk/desk.ts';
 import { DeskWindowFrame } from './desk/desk-window.tsx';
 import { tell } from './desk/notices.tsx';
@@ -13,9 +16,6 @@ import { FilesWindow } from './files/files-window.tsx';
 import { keptFiles } from './files/kept-files.ts';
 import { tellKept } from './files/tell-kept.ts';
 import { hearProgram } from './hear-program.ts';
-import { MailWindow } from './mail/mail-window.tsx';
-import { offerMailbox } from './mail/offer-mailbox.ts';
-import { shownMailboxes } from './mail/shown-mailboxes.ts';
 import { notesDesk } from './notes/notes-desk.ts';
 import { NotesWindow } from './notes/notes-window.tsx';
 import { unkeptNotes } from './notes/unkept-notes.ts';
@@ -35,7 +35,7 @@ const {
   followNotes,
   files,
   kept: listed,
-  ...mail
+  ...connections
 } = workspace(clock, () => location.replace('/sign-in'));
 const desk = openDesk({
   storage: sessionStorage,
@@ -56,7 +56,8 @@ const draft = openDraft({
 });
 const kept = keptFiles({ files, listed, clock });
 const downloads = kelvora && followDownloads({ shell: kelvora, keep: kept.add, onKept: tellKept });
-const mailboxes = shownMailboxes(mail);
+const mailboxes = shownConnections(connections.mailboxes);
+const drives = shownConnections(connections.drives);
 const recorder = voiceRecorder({
   microphone: () => navigator.mediaDevices.getUserMedia({ audio: true }),
   begin: () => kept.begin(`${texts.recording} ${momentInName(clock.now())}.webm`),
@@ -81,7 +82,10 @@ const CONTENT: Readonly<Record<Exclude<Room, 'browser'>, VNode>> = {
   draft: <DraftWindow draft={draft} keep={keepAndTell} />,
   files: <FilesWindow files={kept} downloads={downloads} />,
   recording: <RecordingWindow recorder={recorder} />,
-  mail: <MailWindow mailboxes={mailboxes} offers={kelvoraLocal?.offers} />,
+  mail: (
+    <ConnectionsWindow kind={MAILBOXES} connections={mailboxes} offers={kelvoraLocal?.offers} />
+  ),
+  drives: <ConnectionsWindow kind={DRIVES} connections={drives} offers={kelvoraLocal?.offers} />,
 };
 
 function Desktop() {

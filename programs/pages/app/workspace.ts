@@ -1,7 +1,12 @@
 import { isInstant, parseJson, readRecord, whole } from '../../../src/shared/strict-read.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
+import {
+  areConnections,
+  type Connection,
+  type ConnectionAct,
+  type ConnectionRoom,
+} from '../../shared/connections.ts';
 import { areKeptFiles, type KeptFile } from '../../shared/kept-files.ts';
-import { areMailboxes, type Mailbox, type MailboxAct } from '../../shared/mailboxes.ts';
 import {
   areNoteChanges,
   isNotesPage,
@@ -18,11 +23,16 @@ export interface Workspace {
   readNotes(after: NotePlace | null): Promise<NotesPage>;
   /** Hears every change from the connection on, which it tells too, as it tells each loss. */
   followNotes(hear: NotesListener): void;
-  /** Hears how the mailboxes stand, now and at every change. */
-  followMailboxes(hear: (mailboxes: readonly Mailbox[]) => void): void;
-  askMailbox(provider: Mailbox['provider'], act: MailboxAct): Promise<void>;
+  readonly mailboxes: WorkspaceConnections;
+  readonly drives: WorkspaceConnections;
   readonly files: WorkspaceFiles;
   readonly kept: ListedFiles;
+}
+
+export interface WorkspaceConnections {
+  /** Hears how they stand, now and at every change. */
+  follow(hear: (all: readonly Connection[]) => void): void;
+  ask(provider: Connection['provider'], act: ConnectionAct): Promise<void>;
 }
 
 /** Each file under an id of the page's choosing; the workspace keeps nothing else of it. */
@@ -77,6 +87,13 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
     };
     connect();
   };
+  const connections = (room: ConnectionRoom) =>
+    Object.freeze<WorkspaceConnections>({
+      follow: hear => follow(room, told => areConnections(told) && hear(told)),
+      async ask(provider, act) {
+        await ask('POST', room, JSON.stringify({ provider, act }));
+      },
+    });
 
   return Object.freeze({
     session,
@@ -101,12 +118,8 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
       };
       follow('notes', hear, lost);
     },
-    followMailboxes(hear: (mailboxes: readonly Mailbox[]) => void) {
-      follow('mailboxes', told => areMailboxes(told) && hear(told));
-    },
-    async askMailbox(provider: Mailbox['provider'], act: MailboxAct) {
-      await ask('POST', 'mailboxes', JSON.stringify({ provider, act }));
-    },
+    mailboxes: connections('mailboxes'),
+    drives: connections('drives'),
     files: Object.freeze({
       async write(id: string, body: Blob) {
         done(await send('PUT', `files/${id}`, { body }));

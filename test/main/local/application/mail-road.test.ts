@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { request } from 'node:https';
 import { expect, onTestFinished, test } from 'vitest';
 import { WebSocket } from 'ws';
-import type { Mailbox, MailboxAct } from '../../../../programs/shared/mailboxes.ts';
+import type { Connection, ConnectionAct } from '../../../../programs/shared/connections.ts';
 import { createSyncLineKeeper } from '../../../../src/main/local/log/sync-line-keeper.ts';
 import {
   MAIL_PROVIDER_IDS,
@@ -20,15 +20,15 @@ function mailWindow(run: Run, provider: MailProvider) {
   const { port, ...asPage } = run.asPage();
   const page = new WebSocket(`wss://127.0.0.1:${port}/ws/mailboxes`, asPage);
   onTestFinished(() => page.terminate());
-  let shown: Mailbox | undefined;
+  let shown: Connection | undefined;
   page.on('message', told => {
-    const mailboxes: Mailbox[] = JSON.parse(String(told));
+    const mailboxes: Connection[] = JSON.parse(String(told));
     shown = mailboxes.find(mailbox => mailbox.provider === provider);
   });
   page.on('error', () => {});
   return {
-    shows: (expected: Partial<Mailbox>) => expect.poll(() => shown).toMatchObject(expected),
-    async act(act: MailboxAct) {
+    shows: (expected: Partial<Connection>) => expect.poll(() => shown).toMatchObject(expected),
+    async act(act: ConnectionAct) {
       const call = request({ ...run.asPage(), method: 'POST', path: '/ws/mailboxes' });
       const [answer] = await once(call.end(JSON.stringify({ provider, act })), 'response');
       expect(answer.statusCode).toBe(204);

@@ -3,12 +3,12 @@ import type { Desk } from '../desk/desk.ts';
 import { tell } from '../desk/notices.tsx';
 import { ask } from '../desk/question.tsx';
 import { filled, texts } from '../words.ts';
-import type { ShownMailboxes } from './shown-mailboxes.ts';
+import type { ShownConnections } from './shown-connections.ts';
 
 /** After their first sign-in the person may connect the mailbox with which they did it. */
 export async function offerMailbox(
   { read, decline }: LocalShellBridge['mailAfterSignIn'],
-  mailboxes: ShownMailboxes,
+  mailboxes: ShownConnections,
   desk: Desk,
 ): Promise<void> {
   const answer = await read();

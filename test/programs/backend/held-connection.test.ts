@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { heldMailbox } from '../../../programs/backend/mail/held-mailbox.ts';
+import { heldConnection } from '../../../programs/backend/connections/held-connection.ts';
+import { mailboxAsks } from '../../../programs/backend/connections/mailboxes.ts';
 import type { ShellMailAnswer } from '../../../programs/backend/main-side/shell-mail.ts';
 import type { MailAccountFacts } from '../../../src/main/local/mail/mail-channel-protocol.ts';
 import { refused } from '../../../src/shared/coded-error.ts';
@@ -24,13 +25,13 @@ function held() {
     expiresAt: clock.now() + 60 * MINUTE,
     grantedScopes: [],
   });
-  const mailbox = heldMailbox('google', {
-    shell: {
+  const mailbox = heldConnection('google', {
+    asks: mailboxAsks({
       async ask(op) {
         asked.push(op);
         return (await answer()) as never;
       },
-    },
+    }),
     clock,
     changed() {},
   });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { followedMailboxes } from '../../../programs/backend/mail/mailboxes.ts';
+import { followedConnections } from '../../../programs/backend/connections/followed-connections.ts';
+import { mailboxAsks } from '../../../programs/backend/connections/mailboxes.ts';
 import type { ShellMail } from '../../../programs/backend/main-side/shell-mail.ts';
 import type {
   MailAccountFacts,
@@ -29,7 +30,7 @@ async function started() {
     onActivity: activity.add,
     onChanged: () => () => {},
   } as ShellMail;
-  const mailboxes = followedMailboxes(shell, clock);
+  const mailboxes = followedConnections({ ...shell, asks: mailboxAsks(shell), clock });
   activity.tell('active');
   await settled();
   return { clock, asked, main, mailbox: mailboxes.of('google'), activity };

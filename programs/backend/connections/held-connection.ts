@@ -1,18 +1,14 @@
 import { randomUUID } from 'node:crypto';
-import type {
-  MailAccountFacts,
-  MailProvider,
-  MailPurpose,
-} from '../../../src/main/local/mail/mail-channel-protocol.ts';
+import type { Outcome } from '../../../src/shared/coded-error.ts';
+import type { ConnectionProvider } from '../../../src/shared/contracts/connection-providers.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
-import type { Mailbox } from '../../shared/mailboxes.ts';
-import type { ShellMail } from '../main-side/shell-mail.ts';
+import type { Connection } from '../../shared/connections.ts';
 
-/** The person's mailbox at one provider. */
-export interface HeldMailbox {
-  current(): Mailbox;
+/** The person's mailbox at one provider, or their drive. */
+export interface HeldConnection {
+  current(): Connection;
   /** As the main side lists it now. */
-  become(account: MailAccountFacts | null): void;
+  become(account: ConnectedAccount | null): void;
   connect(): Promise<void>;
   cancelConnect(): Promise<void>;
   disconnect(revokeAtProvider: boolean): Promise<void>;
@@ -24,8 +20,39 @@ export interface HeldMailbox {
   lock(): void;
 }
 
-export interface HeldMailboxPorts {
-  readonly shell: Pick<ShellMail, 'ask'>;
+export interface ConnectedAccount {
+  readonly provider: ConnectionProvider;
+  readonly accountId: string;
+  readonly address: string | null;
+  readonly displayName: string | null;
+  readonly connectedAt: string;
+  readonly state: 'connected' | 'needs-reconnect';
+}
+
+/** What the main side is asked about connections of one kind; none of it rejects. */
+export interface ConnectionAsks {
+  list(): Promise<Outcome<{ readonly accounts: readonly ConnectedAccount[] }, string>>;
+  /** Takes as long as the person does. */
+  connect(
+    provider: ConnectionProvider,
+    connectId: string,
+  ): Promise<Outcome<{ readonly account: ConnectedAccount }, string>>;
+  cancelConnect(connectId: string): Promise<unknown>;
+  askForAccess(
+    account: ConnectedAccount,
+    minValidityMs: number,
+  ): Promise<Outcome<{ readonly expiresAt: number }, string>>;
+  disconnect(
+    account: ConnectedAccount,
+    revokeAtProvider: boolean,
+  ): Promise<Outcome<object, string>>;
+  /** What there is to show of an account beside itself. */
+  detailsOf?(account: ConnectedAccount): Pick<Connection, 'pickedFiles'>;
+  readonly codes: Readonly<Record<'reconnect' | 'notReady', string>>;
+}
+
+export interface HeldConnectionPorts {
+  readonly asks: ConnectionAsks;
   readonly clock: Clock;
   readonly changed: () => void;
 }
@@ -34,22 +61,21 @@ type Wish =
   | { readonly state: 'connecting'; readonly connectId: string }
   | { readonly state: 'disconnecting' };
 
-const PURPOSES: readonly MailPurpose[] = Object.freeze(['mail', 'calendar']);
 /** Access is asked for anew when no more than this is left of it. */
 const LEAST_ACCESS_MS = 5 * 60_000;
 const RETRY_SECONDS = 60;
 
-export function heldMailbox(
-  provider: MailProvider,
-  { shell, clock, changed }: HeldMailboxPorts,
-): HeldMailbox {
-  let account: MailAccountFacts | null = null;
+export function heldConnection(
+  provider: ConnectionProvider,
+  { asks, clock, changed }: HeldConnectionPorts,
+): HeldConnection {
+  let account: ConnectedAccount | null = null;
   /** What the person wants of it, until the main side has answered. */
   let wish: Wish | null = null;
   let isOpen = false;
   /** Access was asked for, and will be again in time. */
   let isSeenTo = false;
-  let problem: Mailbox['problem'] = null;
+  let problem: Connection['problem'] = null;
   let cancelRenewal = () => {};
   /** An answer that a rest overtook says nothing any more. */
   let rests = 0;
@@ -68,23 +94,18 @@ export function heldMailbox(
     await askForAccess(account);
   }
 
-  async function askForAccess(opened: MailAccountFacts) {
+  async function askForAccess(opened: ConnectedAccount) {
     const before = rests;
-    const answer = await shell.ask('access-token', {
-      provider,
-      accountId: opened.accountId,
-      purpose: 'mail',
-      minValidityMs: LEAST_ACCESS_MS,
-    });
+    const answer = await asks.askForAccess(opened, LEAST_ACCESS_MS);
     if (rests !== before) return;
-    if (!answer.ok && answer.code === 'LOCAL_MAIL_RECONNECT_REQUIRED') {
+    if (!answer.ok && answer.code === asks.codes.reconnect) {
       account = { ...opened, state: 'needs-reconnect' };
       problem = null;
       return rest();
     }
-    // The token itself is let go: nothing reads the mailbox yet.
+    // The token itself is let go: nothing reads the mailbox or the drive yet.
     isOpen = answer.ok;
-    const isLocked = !answer.ok && answer.code === 'LOCAL_MAIL_NOT_READY';
+    const isLocked = !answer.ok && answer.code === asks.codes.notReady;
     problem = answer.ok || isLocked ? null : answer.code;
     const waitMs = answer.ok
       ? answer.expiresAt - LEAST_ACCESS_MS - clock.now()
@@ -94,13 +115,14 @@ export function heldMailbox(
     changed();
   }
 
-  return Object.freeze<HeldMailbox>({
+  return Object.freeze<HeldConnection>({
     current: () => ({
       provider,
-      address: account?.address ?? null,
+      address: account?.address ?? account?.displayName ?? null,
       state: wish?.state ?? account?.state ?? 'absent',
       isOpen,
       problem,
+      ...(account && asks.detailsOf?.(account)),
     }),
     become(next) {
       const isSame =
@@ -117,7 +139,7 @@ export function heldMailbox(
       wish = { state: 'connecting', connectId };
       problem = null;
       changed();
-      const answer = await shell.ask('connect', { provider, connectId, purposes: PURPOSES });
+      const answer = await asks.connect(provider, connectId);
       wish = null;
       if (answer.ok) {
         rest();
@@ -129,16 +151,14 @@ export function heldMailbox(
       }
     },
     async cancelConnect() {
-      if (wish?.state !== 'connecting') return;
-      await shell.ask('cancel-connect', { connectId: wish.connectId });
+      if (wish?.state === 'connecting') await asks.cancelConnect(wish.connectId);
     },
     async disconnect(revokeAtProvider) {
       if (account === null || wish !== null) return;
       wish = { state: 'disconnecting' };
       problem = null;
       changed();
-      const { accountId } = account;
-      const answer = await shell.ask('disconnect', { provider, accountId, revokeAtProvider });
+      const answer = await asks.disconnect(account, revokeAtProvider);
       wish = null;
       problem = answer.ok ? null : answer.code;
       if (answer.ok) {

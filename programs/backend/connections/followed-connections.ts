@@ -1,0 +1,95 @@
+import type { MailActivityState } from '../../../src/main/local/mail/mail-channel-protocol.ts';
+import {
+  CONNECTION_PROVIDERS,
+  type ConnectionProvider,
+} from '../../../src/shared/contracts/connection-providers.ts';
+import { recordOf } from '../../../src/shared/record-of.ts';
+import { type Clock, every } from '../../../src/shared/timers.ts';
+import type { ShellMail } from '../main-side/shell-mail.ts';
+import { type Followers, followers } from '../web/followers.ts';
+import { type ConnectionAsks, type HeldConnection, heldConnection } from './held-connection.ts';
+
+/** The person's mailboxes, or their drives, with every open page kept in step. */
+export interface FollowedConnections extends Pick<Followers<never>, 'follow'> {
+  of(
+    provider: ConnectionProvider,
+  ): Pick<HeldConnection, 'connect' | 'cancelConnect' | 'disconnect'>;
+  /** Cuts every page off; what access there was has ended. */
+  lock(): void;
+}
+
+export interface FollowedConnectionsPorts {
+  readonly asks: ConnectionAsks;
+  /** What the person and the computer do now. */
+  readonly onActivity: ShellMail['onActivity'];
+  /** One of them stands otherwise than before. */
+  readonly onChanged: (listener: () => void) => void;
+  readonly clock: Clock;
+}
+
+/** In these nothing is asked of a provider. */
+const AT_REST: readonly MailActivityState[] = ['locked', 'asleep', 'offline'];
+const LOOK_AGAIN_MS = 10_000;
+/** Within this time every connect has ended. */
+const LONGEST_CONNECT_MS = 600_000;
+
+export function followedConnections({
+  asks,
+  onActivity,
+  onChanged,
+  clock,
+}: FollowedConnectionsPorts): FollowedConnections {
+  let isKnown = false;
+  let isAtRest = true;
+  let changes = 0;
+  const pages = followers<string>(page => {
+    if (isKnown) page.send(shown());
+    return connections => page.send(connections);
+  });
+  const changed = () => {
+    changes += 1;
+    if (isKnown) pages.tell(shown());
+  };
+  const connections = recordOf(CONNECTION_PROVIDERS, provider =>
+    heldConnection(provider, { asks, clock, changed }),
+  );
+  const all = Object.values(connections);
+  const shown = () => JSON.stringify(all.map(({ current }) => current()));
+
+  async function read(): Promise<void> {
+    const before = changes;
+    const answer = await asks.list();
+    if (!answer.ok) return;
+    // The list may be older than a connect that ended meanwhile.
+    if (changes !== before) return read();
+    isKnown = true;
+    for (const provider of CONNECTION_PROVIDERS) {
+      const connection = connections[provider];
+      connection.become(answer.accounts.find(account => account.provider === provider) ?? null);
+      if (!isAtRest) void connection.open();
+    }
+  }
+
+  // This program may have been restarted while the person signs in, and nothing tells it the end.
+  const stopLooking = every(clock, LOOK_AGAIN_MS, () => {
+    if (!isAtRest) void read();
+  });
+  clock.after(LONGEST_CONNECT_MS, stopLooking);
+
+  onChanged(read);
+  onActivity(state => {
+    isAtRest = AT_REST.includes(state);
+    if (isAtRest) for (const { rest } of all) rest();
+    if (!isAtRest || !isKnown) void read();
+  });
+  return Object.freeze({
+    follow: pages.follow,
+    of: (provider: ConnectionProvider) => connections[provider],
+    lock() {
+      pages.drop();
+      // A short lock may be over before the main side tells of it.
+      isAtRest = true;
+      for (const { lock } of all) lock();
+    },
+  });
+}

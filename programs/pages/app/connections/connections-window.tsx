@@ -1,0 +1,198 @@
+import { useEffect, useState } from 'preact/hooks';
+import type {
+  LocalShellOffers,
+  ProviderOffers,
+} from '../../../../src/shared/contracts/local-shell-contract.ts';
+import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
+import type { Connection, ConnectionAct } from '../../../shared/connections.ts';
+import { tell } from '../desk/notices.tsx';
+import { ask } from '../desk/question.tsx';
+import type { PageTexts } from '../page-texts.ts';
+import { useChanges } from '../use-changes.ts';
+import { filled, texts } from '../words.ts';
+import type { ShownConnections } from './shown-connections.ts';
+
+interface ConnectionsWindowProps {
+  readonly kind: ConnectionKind;
+  readonly connections: ShownConnections;
+  readonly offers: LocalShellBridge['offers'] | undefined;
+}
+
+/** What differs between mailboxes and drives. */
+interface ConnectionKind {
+  readonly offered: keyof LocalShellOffers;
+  /** The same in every language. */
+  readonly names: Readonly<Record<Connection['provider'], string>>;
+  readonly otherAccount: keyof PageTexts;
+  readonly notAllowed: keyof PageTexts;
+}
+
+export const MAILBOXES: ConnectionKind = {
+  offered: 'mail',
+  names: { microsoft: 'Outlook', google: 'Gmail' },
+  otherAccount: 'otherMailbox',
+  notAllowed: 'mailNotAllowed',
+};
+
+export const DRIVES: ConnectionKind = {
+  offered: 'files',
+  names: { microsoft: 'OneDrive', google: 'Google Drive' },
+  otherAccount: 'otherDrive',
+  notAllowed: 'driveNotAllowed',
+};
+
+export function ConnectionsWindow({ kind, connections, offers }: ConnectionsWindowProps) {
+  useChanges(connections.onChange);
+  const [offered, setOffered] = useState<ProviderOffers | null>(null);
+  useEffect(() => {
+    offers?.read().then(answer => answer.ok && setOffered(answer.offers[kind.offered]));
+  }, []);
+  const all = connections.all();
+  const act = (provider: Connection['provider'], what: ConnectionAct) =>
+    connections.ask(provider, what).catch(() => tell(texts.notDone));
+  return (
+    <div class="list-room">
+      {all.length === 0 && <p class="nothing">{texts.waiting}</p>}
+      <ul class="rows">
+        {all.map(connection => {
+          const { provider, address, pickedFiles } = connection;
+          const isOffered = offered?.[provider].offered !== false;
+          const name = kind.names[provider];
+          return (
+            <li key={provider}>
+              <div>
+                <bdi>{address ?? name}</bdi>
+                <small role="status">
+                  {address && `${name} · `}
+                  {stateOf(connection, isOffered)}
+                </small>
+                {pickedFiles !== undefined && (
+                  <small>{filled(texts.pickedFiles, { count: String(pickedFiles) })}</small>
+                )}
+                <Problem kind={kind} connection={connection} />
+              </div>
+              <div class="buttons">
+                <Buttons
+                  name={name}
+                  connection={connection}
+                  isOffered={isOffered}
+                  act={what => act(provider, what)}
+                />
+              </div>
+            </li>
+          );
+        })}
+      </ul>
+    </div>
+  );
+}
+
+function stateOf({ state, isOpen }: Connection, isOffered: boolean): string {
+  switch (state) {
+    case 'absent':
+      return isOffered ? texts.notConnected : texts.notOffered;
+    case 'connecting':
+      return texts.signInThere;
+    case 'connected':
+      return isOpen ? texts.connected : texts.waiting;
+    case 'needs-reconnect':
+      return texts.signInNeeded;
+    case 'disconnecting':
+      return texts.disconnecting;
+  }
+}
+
+interface ProblemProps {
+  readonly kind: ConnectionKind;
+  readonly connection: Connection;
+}
+
+function Problem({ kind, connection: { provider, problem } }: ProblemProps) {
+  if (problem === null) return null;
+  const [, code = ''] = /^LOCAL_[A-Z]+?_(.+)$/.exec(problem) ?? [];
+  const words = wordsOf(code, kind);
+  return (
+    words && (
+      <small class="problem" role="alert">
+        {filled(texts[words], { provider: kind.names[provider] })}
+      </small>
+    )
+  );
+}
+
+function wordsOf(code: string, kind: ConnectionKind): keyof PageTexts | null {
+  switch (code) {
+    // The person did it themselves, or reads it already.
+    case 'CONNECT_CANCELLED':
+    case 'RECONNECT_REQUIRED':
+      return null;
+    case 'ACCOUNT_EXISTS':
+    case 'OTHER_ACCOUNT':
+      return kind.otherAccount;
+    case 'SCOPES_MISSING':
+      return kind.notAllowed;
+    case 'ADMIN_APPROVAL_REQUIRED':
+      return 'approvalNeeded';
+    case 'BLOCKED_BY_ORGANISATION':
+      return 'forbidden';
+    case 'CONNECT_TIMEOUT':
+      return 'nobodySignedIn';
+    case 'PROVIDER_UNAVAILABLE':
+      return 'unreachable';
+    default:
+      return 'notDone';
+  }
+}
+
+interface ButtonsProps {
+  readonly name: string;
+  readonly connection: Connection;
+  readonly isOffered: boolean;
+  readonly act: (what: ConnectionAct) => void;
+}
+
+function Buttons({ name, connection, isOffered, act }: ButtonsProps) {
+  const { state, pickedFiles } = connection;
+  const disconnect = async () => {
+    const answer = await askToDisconnect(connection, name);
+    if (answer !== 'keep') act(answer);
+  };
+  if (state === 'disconnecting') return null;
+  if (state === 'connecting') return <Button words={texts.cancel} press={() => act('cancel')} />;
+  return (
+    <>
+      {state === 'absent' && isOffered && (
+        <Button words={texts.connect} press={() => act('connect')} />
+      )}
+      {state === 'connected' && pickedFiles !== undefined && (
+        // Picking further files is a sign-in like the first one.
+        <Button words={texts.pickFiles} press={() => act('connect')} />
+      )}
+      {state === 'needs-reconnect' && (
+        <Button words={texts.connectAgain} press={() => act('connect')} />
+      )}
+      {state !== 'absent' && <Button words={texts.disconnect} press={disconnect} />}
+    </>
+  );
+}
+
+function Button({ words, press }: { readonly words: string; readonly press: () => void }) {
+  // Where one connects one can cancel a moment later: a double click must not do both.
+  return (
+    <button type="button" class="plain" onClick={({ detail }) => detail < 2 && press()}>
+      {words}
+    </button>
+  );
+}
+
+function askToDisconnect(
+  { provider, address }: Connection,
+  name: string,
+): Promise<'keep' | 'revoke' | 'disconnect'> {
+  const message = filled(texts.disconnectQuestion, { address: address ?? name });
+  const { keepConnected: keep, disconnect, disconnectThere: revoke } = texts;
+  // Only Google can be told that it need not let the workspace in any more.
+  return provider === 'google'
+    ? ask({ message, answers: { keep, disconnect, revoke }, escape: 'keep' })
+    : ask({ message, answers: { keep, disconnect }, escape: 'keep' });
+}
