@@ -1,17 +1,17 @@
 import type { Outcome } from '../../../shared/coded-error.ts';
 import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
 import { connectRefused } from '../connections/browser/brought-connection.ts';
-import type { OpenReturn } from '../connections/browser/browser-round.ts';
 import type { ConnectionGround } from '../connections/connection-ground.ts';
 import type { FilesAsk, FilesReply } from './files-channel-messages.ts';
 import type { FilesProvider, FilesRefusalCode } from './files-channel-protocol.ts';
 import type { FilesLog } from './files-log.ts';
+import { openPickerReturn } from './files-picker-return.ts';
 import type { FilesSettings } from './files-provider-settings.ts';
 import { type FilesRecord, filesFactsOf } from './files-record.ts';
 import { runGooglePick } from './google-pick.ts';
 import { runOneDriveConnect } from './onedrive-connect.ts';
 
-/** What the person does for a drive in their browser: they sign in to OneDrive, or pick files at Google. */
+/** What the person does in their browser for a drive: signing in to OneDrive, picking files at Google. */
 export interface DriveSteps {
   connect(ask: FilesAsk<'connect'>, limitAtMs: number): Promise<FilesReply<'connect'>>;
   pick(ask: FilesAsk<'pick'>, limitAtMs: number): Promise<FilesReply<'pick'>>;
@@ -23,14 +23,12 @@ export interface DriveStepsPorts {
     'inBrowser' | 'refusals' | 'held' | 'read'
   >;
   readonly settings: Pick<FilesSettings, FilesProvider>;
-  readonly openPickerReturn: OpenReturn;
   readonly log: FilesLog;
 }
 
 export function driveSteps({
   ground: { inBrowser, refusals, held: drives, read },
   settings: { microsoft, google },
-  openPickerReturn,
   log,
 }: DriveStepsPorts): DriveSteps {
   const { refuse, atStart } = refusals;

@@ -1,4 +1,3 @@
-import type { OpenReturn } from '../connections/browser/browser-round.ts';
 import { backendLink } from '../connections/channel/backend-link.ts';
 import {
   type ConnectionChannel,
@@ -18,7 +17,6 @@ import { openDocuments } from './open-documents.ts';
 
 export interface ShellFilesChannelOptions
   extends ConnectionChannelOptions<FilesRecord, FilesSettings, FilesOp> {
-  readonly openPickerReturn: OpenReturn;
   /** Without them no document is opened outside. */
   readonly workingCopies?: WorkingCopies | null | undefined;
 }
@@ -39,7 +37,6 @@ const CODES = Object.freeze({
 
 /** Answers about the person's drives, and about the documents that are open in other programs. */
 export function createShellFilesChannel({
-  openPickerReturn,
   workingCopies = null,
   log: sink,
   limits,
@@ -58,7 +55,7 @@ export function createShellFilesChannel({
     },
     options,
   );
-  const browser = driveSteps({ ground, settings: options.settings, openPickerReturn, log });
+  const browser = driveSteps({ ground, settings: options.settings, log });
   const documents = openDocuments({
     workingCopies,
     isUnlocked: ground.isUnlocked,

@@ -39,6 +39,8 @@ export interface ConnectionChannel {
   /** For good. */
   stop(): Promise<void>;
   notifyWorkspaceChanged(): void;
+  /** The main window was shown, hidden, minimized or restored. */
+  notifyWindowChanged?(): void;
 }
 
 export interface ConnectionChannelOptions<

@@ -30,10 +30,6 @@ import { factsOf, isWorkAccount, type MailRecord } from './mail-record.ts';
 import { createMailTokenKeeper } from './mail-token-renewal.ts';
 import { runMicrosoftConnect } from './microsoft-connect.ts';
 
-export interface ShellMailChannel extends ConnectionChannel {
-  notifyWindowChanged(): void;
-}
-
 export interface ShellMailChannelOptions
   extends ConnectionChannelOptions<MailRecord, MailSettings, MailOp> {
   readonly idleSeconds?: (() => number) | undefined;
@@ -64,7 +60,7 @@ export function createShellMailChannel({
   log: sink,
   limits,
   ...options
-}: ShellMailChannelOptions): ShellMailChannel {
+}: ShellMailChannelOptions): ConnectionChannel {
   const { settings, power } = options;
   const log = safeMailLog(sink);
   const ground = connectionGround(
@@ -180,7 +176,7 @@ export function createShellMailChannel({
     return atStart(provider, null) ?? { ok: true, workAccount: { directoryId, hostedDomain } };
   }
 
-  return Object.freeze<ShellMailChannel>({
+  return Object.freeze<ConnectionChannel>({
     wrap: link.wrap,
     start() {
       ground.start(() => {

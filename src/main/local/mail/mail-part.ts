@@ -1,4 +1,4 @@
-import { followedLock } from '../connections/followed-lock.ts';
+import { connectionPart } from '../connections/connection-part.ts';
 import type { MailPartSetup } from '../parts/application-parts.ts';
 import type { Part } from '../parts/part.ts';
 import { createShellMailChannel } from './mail-channel.ts';
@@ -12,7 +12,7 @@ export interface MailPartOptions extends MailPartSetup {
   readonly settings?: MailSettings | undefined;
 }
 
-/** The mailboxes as a part of the application: they follow its lock and its backend program. */
+/** The person's mailboxes. */
 export function createMailPart({
   directory,
   installationId,
@@ -22,27 +22,7 @@ export function createMailPart({
   ...ports
 }: MailPartOptions): Part {
   const store = createMailConnectionStore({ directory, installationId, mailKey, keyStore });
-  const lock = followedLock(() => channel.notifyWorkspaceChanged());
-  const channel = createShellMailChannel({
-    ...ports,
-    store,
-    settings,
-    workspaceUnlocked: lock.isUnlocked,
-  });
-  return Object.freeze<Part>({
-    name: MAIL_PART_NAME,
-    wrapLauncher: channel.wrap,
-    async start(context) {
-      // First: mailboxes are served, and obey the lock, even where the folder cannot be tidied.
-      lock.follow(context);
-      await store.prepare();
-      channel.start();
-      channel.notifyWorkspaceChanged();
-    },
-    async stop() {
-      lock.leave();
-      await channel.stop();
-    },
-    notifyWindowChanged: channel.notifyWindowChanged,
-  });
+  return connectionPart(MAIL_PART_NAME, store, workspaceUnlocked =>
+    createShellMailChannel({ ...ports, store, settings, workspaceUnlocked }),
+  );
 }

@@ -9,8 +9,6 @@ export interface PartServices {
   createMailPart(setup: MailPartSetup): Part;
   createFilesPart(setup: FilesPartSetup): Part;
   localWorkingCopies(setup: WorkingCopiesSetup): WorkingCopies;
-  /** The loopback page to which a drive's file picker returns. */
-  readonly openPickerReturn: unknown;
   readonly sagemoorWindowPart: PartFactory;
 }
 
@@ -27,7 +25,6 @@ export type MailPartSetup = Connections &
 
 export type FilesPartSetup = Connections & {
   readonly filesKey: Uint8Array;
-  readonly openPickerReturn: unknown;
   readonly workingCopies: WorkingCopies | null;
 };
 
@@ -65,20 +62,20 @@ export function mailConnectionsPart(
   return Object.freeze({ ...part, scrubOutputLine: scrubMailSecrets });
 }
 
-function fileConnectionsPart(
+export function fileConnectionsPart(
   setup: PartSetup,
-  services: Omit<PartServices, 'createMailPart' | 'sagemoorWindowPart'>,
+  {
+    createFilesPart,
+    localWorkingCopies,
+  }: Pick<PartServices, 'createFilesPart' | 'localWorkingCopies'>,
 ): Part {
   const given = connections(setup, CLOUD_FILES, filesLogLine);
   const { workingCopyRoot: root, log } = setup;
   const workingCopies =
-    root === undefined
-      ? null
-      : services.localWorkingCopies({ root, listDirectory: given.directory, log });
-  const part = services.createFilesPart({
+    root === undefined ? null : localWorkingCopies({ root, listDirectory: given.directory, log });
+  const part = createFilesPart({
     ...given,
     filesKey: setup.deriveKey('fileConnections'),
-    openPickerReturn: services.openPickerReturn,
     workingCopies,
   });
   return Object.freeze({

@@ -6,13 +6,11 @@ import type { ApplicationHooks } from '../application/application-options.ts';
 import { createLocalApplication, type LocalApplication } from '../application/local-application.ts';
 import { createProcessesLog } from '../log/processes-log.ts';
 import { createSyncLineKeeper } from '../log/sync-line-keeper.ts';
-import { createMailPart } from '../mail/mail-part.ts';
-import { type MailPartSetup, mailConnectionsPart } from '../parts/application-parts.ts';
-import type { PartFactory } from '../parts/part.ts';
 import { LOCAL_BACKEND_CHILD } from '../programs/child-definitions.ts';
 import { childProcessLauncher } from '../programs/child-process-launcher.ts';
 import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
 import { accountOfRun } from './account-of-run.ts';
+import { composeParts } from './compose-parts.ts';
 import type { PersonNotices } from './person-notices.ts';
 import { removalHooks } from './removal-hooks.ts';
 import type { ShellGround } from './shell-ground.ts';
@@ -58,7 +56,7 @@ export function composeApplication(ground: ShellGround, later: Later): LocalAppl
     power: powerEventsFrom(presence),
     lockSignals: lockSignalsFrom(presence),
     channels: desktop.channels,
-    partFactories: partsOf(ground),
+    partFactories: composeParts(ground),
     mailOffers: ground.offers.mail,
     hooks: hooksFor(ground, later),
     quit: later.quit,
@@ -71,12 +69,6 @@ export function composeApplication(ground: ShellGround, later: Later): LocalAppl
         (options => createVimraAccountClient({ ...options, registerAs })),
     },
   });
-}
-
-/** What lives beside the open workspace, in the order in which it is made. */
-function partsOf({ mailSettings: settings }: ShellGround): readonly PartFactory[] {
-  const mail = { createMailPart: (setup: MailPartSetup) => createMailPart({ ...setup, settings }) };
-  return [setup => mailConnectionsPart(setup, mail)];
 }
 
 function hooksFor(

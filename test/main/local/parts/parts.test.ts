@@ -107,7 +107,6 @@ describe('the shipped parts', () => {
       },
       createFilesPart: () => ({ name: 'cloud-files', stop: filesStop }),
       localWorkingCopies: () => ({ stop: stopCopies }) as Partial<WorkingCopies> as WorkingCopies,
-      openPickerReturn: null,
       sagemoorWindowPart: () => ({ name: 'sagemoor-window' }),
     };
     const setup = {
