@@ -1,0 +1,45 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { temporaryFolder } from '../support/temporary-folder.ts';
+import { realDesktop } from './real-desktop.ts';
+
+const { desktop, xdotool } = realDesktop();
+
+test('a file is dragged out of a page into another window, but only while a button is held', async () => {
+  const file = join(await temporaryFolder(), 'דוח.txt');
+  writeFileSync(file, 'hello');
+  const window = async (x: number, html: string) => {
+    const made = desktop.windows.create({ x, y: 0, width: 300, height: 300 });
+    await made.page.load(`data:text/html,${encodeURIComponent(html)}`);
+    made.show();
+    return made.page;
+  };
+  const source = await window(0, '<title>source</title><body>');
+  const target = await window(
+    400,
+    `<title>target</title><body style="height: 250px">
+    <script>
+      ondragover = event => event.preventDefault();
+      ondrop = async event => {
+        event.preventDefault();
+        const [file] = event.dataTransfer.files;
+        document.title = file.name + ' ' + (await file.text());
+      };
+    </script>`,
+  );
+  expect(await source.drag(file, '')).toBe(false);
+
+  xdotool('mousemove', 100, 100, 'mousedown', 1);
+  await new Promise(resolve => setTimeout(resolve, 300));
+  const dragged = source.drag(file, '');
+  for (let x = 100; x <= 500; x += 50) {
+    xdotool('mousemove', x, 120);
+    await new Promise(resolve => setTimeout(resolve, 50));
+  }
+  // The host answers meanwhile.
+  expect(await source.run('1 + 1')).toBe(2);
+  xdotool('mouseup', 1);
+  expect(await dragged).toBe(true);
+  await expect.poll(() => target.title()).toBe('דוח.txt hello');
+});
