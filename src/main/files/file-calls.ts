@@ -2,7 +2,11 @@ import { join } from 'node:path';
 import type { ChannelEvent } from '../../platform/channels.ts';
 import type { Page } from '../../platform/pages.ts';
 import { errorName, refused } from '../../shared/coded-error.ts';
-import { FILE_CHANNELS } from '../../shared/contracts/page-file-channels.ts';
+import {
+  DRAG_STAGE_MAX_BYTES,
+  FILE_CHANNELS,
+  INTERNAL_SAVE_MAX_BYTES,
+} from '../../shared/contracts/page-file-channels.ts';
 import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
 import { type Fields, isRecord } from '../../shared/strict-read.ts';
 import type {
@@ -18,9 +22,6 @@ import {
   SAVE_TO_COMPUTER_JOURNAL_FILE,
 } from './placing/temps-journal.ts';
 import { createSaveToComputerService } from './saving/save-service.ts';
-
-/** Of what crosses in one piece: saved into the workspace, or staged to be dragged out. */
-const MAX_BYTES = 50 * 1024 * 1024;
 
 /** How one file leaves the workspace's page for the computer, and comes back. */
 export function registerFileIpc(ground: PageModuleGround): PageModule {
@@ -68,7 +69,7 @@ export function registerFileIpc(ground: PageModuleGround): PageModule {
     }
     const window = workspacePage.getMainWindow();
     if (!window) return refuse('No window');
-    const data = bytesOf(value);
+    const data = bytesOf(value, INTERNAL_SAVE_MAX_BYTES);
     if (data === null) return refuse('Invalid file data');
     window.page.send(MAIN_WINDOW_EVENTS.downloadForInternalSave, {
       filename: name.filename,
@@ -86,7 +87,7 @@ export function registerFileIpc(ground: PageModuleGround): PageModule {
       warn(FILE_CHANNELS.stageForDrag, `rejected unsafe filename: ${name.reason}`);
       return null;
     }
-    const bytes = bytesOf(value);
+    const bytes = bytesOf(value, DRAG_STAGE_MAX_BYTES);
     if (bytes === null) return null;
     try {
       return await stage.stage(name.filename, bytes);
@@ -136,8 +137,8 @@ export function registerFileIpc(ground: PageModuleGround): PageModule {
     await outside.showInFolder(path);
   });
 
-  on(FILE_CHANNELS.copyPath, isTrustedShellSender, async (_page, value) => {
-    const path = await allowed(value);
+  on(FILE_CHANNELS.copyPath, isTrustedShellSender, async (page, value) => {
+    const path = (await allowed(value)) ?? (await saving.savedPathForOpen(page.id, value));
     if (path === null) return warn(FILE_CHANNELS.copyPath, 'blocked path outside allowed dirs');
     await clipboard.write([{ type: 'text/plain', text: path }]);
   });
@@ -153,12 +154,12 @@ export function registerFileIpc(ground: PageModuleGround): PageModule {
 }
 
 /** A view counts its own bytes only. */
-function bytesOf({ data }: Fields): Uint8Array | null {
+function bytesOf({ data }: Fields, most: number): Uint8Array | null {
   const bytes =
     data instanceof ArrayBuffer
       ? new Uint8Array(data)
       : ArrayBuffer.isView(data)
         ? new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
         : null;
-  return bytes && bytes.length > 0 && bytes.length <= MAX_BYTES ? bytes : null;
+  return bytes && bytes.length > 0 && bytes.length <= most ? bytes : null;
 }

@@ -1,27 +1,21 @@
-import { systemClock } from '../../../../src/shared/timers.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
 import { ask } from '../desk/question.tsx';
+import { kelvora } from '../program.ts';
 import { filled, texts } from '../words.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
+import { isDocument, saveCopy, savedCopies } from './saved-copies.ts';
 
 /** What the person may do with a file, what they want most first. */
 export function fileActs(file: KeptFile, files: KeptFiles): readonly MenuEntry[] {
+  const copy = savedCopies.pathOf(file);
   return [
     { name: texts.saveCopy, act: () => void saveCopy(file, files) },
+    ...(copy !== null && isDocument(copy)
+      ? [{ name: texts.copyPath, act: () => kelvora?.copyPath(copy) }]
+      : []),
     { name: texts.deleteFile, act: () => void remove(file, files) },
   ];
-}
-
-/** The program asks the person where. */
-async function saveCopy({ id, name }: KeptFile, files: KeptFiles) {
-  const content = await files.open(id).catch(() => null);
-  if (!content) return tell(texts.notDone);
-  const link = document.createElement('a');
-  link.href = URL.createObjectURL(content);
-  link.download = name;
-  link.click();
-  systemClock.after(60_000, () => URL.revokeObjectURL(link.href));
 }
 
 async function remove({ id, name }: KeptFile, files: KeptFiles) {

@@ -1,9 +1,10 @@
-import { Menu } from '../desk/menu.tsx';
 import { useChanges } from '../use-changes.ts';
-import { filled, moment, size, texts } from '../words.ts';
+import { filled, size, texts } from '../words.ts';
+import { chooseFiles } from './add-files.ts';
 import type { Download, Downloads } from './downloads.ts';
-import { fileActs } from './file-acts.ts';
-import type { KeptFile, KeptFiles } from './kept-files.ts';
+import { FileRow } from './file-row.tsx';
+import type { KeptFiles } from './kept-files.ts';
+import { savedCopies } from './saved-copies.ts';
 
 interface FilesWindowProps {
   readonly files: KeptFiles;
@@ -13,16 +14,20 @@ interface FilesWindowProps {
 
 export function FilesWindow({ files, downloads }: FilesWindowProps) {
   useChanges(files.onChange);
+  useChanges(savedCopies.onChange);
   const kept = files.all();
   const state = files.state();
   return (
     <div class="list-room">
+      <button type="button" class="plain" onClick={() => chooseFiles(files)}>
+        {texts.addFiles}
+      </button>
       {downloads && <Running downloads={downloads} />}
       {state !== 'kept' && <p role="status">{texts[state]}</p>}
       {kept?.length === 0 && state === 'kept' && <p class="nothing">{texts.noFiles}</p>}
       <ul class="rows">
         {kept?.map(file => (
-          <Kept key={file.id} file={file} files={files} />
+          <FileRow key={file.id} file={file} files={files} />
         ))}
       </ul>
     </div>
@@ -65,31 +70,5 @@ function Progress({
       <progress aria-label={name} max={1} value={total > 0 ? received / total : undefined} />
       <small>{total > 0 ? filled(texts.receivedOf, { done, total: size(total) }) : done}</small>
     </>
-  );
-}
-
-function Kept({ file, files }: { readonly file: KeptFile; readonly files: KeptFiles }) {
-  const [first, ...others] = fileActs(file, files);
-  return (
-    <li>
-      <div>
-        <bdi>{file.name}</bdi>
-        <small>
-          <bdi>{size(file.size)}</bdi> · <bdi>{moment(file.keptAt)}</bdi>
-        </small>
-      </div>
-      <div class="buttons">
-        <button type="button" class="plain" onClick={first?.act}>
-          {first?.name}
-        </button>
-        <Menu
-          class="acts"
-          name={filled(texts.actsOf, { name: file.name })}
-          entries={() => [others]}
-        >
-          ⋯
-        </Menu>
-      </div>
-    </li>
   );
 }
