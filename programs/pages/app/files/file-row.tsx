@@ -4,7 +4,7 @@ import { filled, moment, size, texts } from '../words.ts';
 import { canDragOut, dragOut } from './drag-out.ts';
 import { fileActs } from './file-acts.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
-import { isDocument, openCopy, savedCopies } from './saved-copies.ts';
+import { copyActs, savedCopies } from './saved-copies.ts';
 
 /** One file: what it is, what the person wants most of it, and a menu with the rest. */
 export function FileRow({ file, files }: { readonly file: KeptFile; readonly files: KeptFiles }) {
@@ -23,7 +23,7 @@ export function FileRow({ file, files }: { readonly file: KeptFile; readonly fil
         <small>
           <bdi>{size(file.size)}</bdi> · <bdi>{moment(file.keptAt)}</bdi>
         </small>
-        <SavedCopy path={savedCopies.pathOf(file)} />
+        <SavedCopy file={file} />
       </div>
       <div class="buttons">
         <button type="button" class="plain" onClick={first?.act}>
@@ -41,21 +41,18 @@ export function FileRow({ file, files }: { readonly file: KeptFile; readonly fil
   );
 }
 
-/** The person most likely wants to go on with the copy. */
-function SavedCopy({ path }: { readonly path: string | null }) {
-  if (path === null || !kelvora) return null;
-  const program = kelvora;
+function SavedCopy({ file }: { readonly file: KeptFile }) {
+  const copy = savedCopies.of(file);
+  if (copy === null || !kelvora) return null;
+  if (copy === 'saving') return <small role="status">{texts.savingCopy}</small>;
   return (
     <small class="copy" role="status">
-      {texts.copySaved}{' '}
-      {isDocument(path) && (
-        <button type="button" class="link" onClick={() => void openCopy(path, program)}>
-          {texts.openCopy}
+      {texts.copySaved}
+      {copyActs(copy.path, kelvora).map(({ name, act }) => (
+        <button key={name} type="button" class="link" onClick={act}>
+          {name}
         </button>
-      )}{' '}
-      <button type="button" class="link" onClick={() => program.revealInFolder(path)}>
-        {texts.showCopy}
-      </button>
+      ))}
     </small>
   );
 }

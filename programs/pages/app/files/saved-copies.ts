@@ -6,18 +6,21 @@ import {
 } from '../../../../src/shared/contracts/save-to-computer.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
+import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
 import { kelvora } from '../program.ts';
 import { filled, texts } from '../words.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 
-/** Where the last copy of each file was saved; the program too forgets them when the page goes. */
-const paths = new Map<string, string>();
+/** A path: where the last copy lies. The program too forgets it when the page goes. */
+type Copy = 'saving' | { readonly path: string };
+
+const copies = new Map<string, Copy>();
 const changed = listenerList();
 
 export const savedCopies = Object.freeze({
   onChange: changed.add,
-  pathOf: (file: KeptFile) => paths.get(file.id) ?? null,
+  of: (file: KeptFile) => copies.get(file.id) ?? null,
 });
 
 /** The program asks the person where. */
@@ -28,11 +31,12 @@ export async function saveCopy(file: KeptFile, files: KeptFiles): Promise<void> 
   if (!kelvora || !Object.hasOwn(SAVE_TO_COMPUTER_FILE_TYPES, ending.slice(1))) {
     return download(file.name, content);
   }
+  const before = copies.get(file.id);
+  become(file, 'saving');
   const answer = await kelvora.saveToComputer(file.name, content);
-  if (answer.ok) {
-    paths.set(file.id, answer.path);
-    changed.tell();
-  } else if (answer.code === 'invalid_name' || answer.code === 'too_large') {
+  become(file, answer.ok ? { path: answer.path } : before);
+  if (answer.ok) return;
+  if (answer.code === 'invalid_name' || answer.code === 'too_large') {
     // A download takes every size, and mends the name.
     download(file.name, content);
   } else if (answer.code !== 'cancelled') {
@@ -40,14 +44,26 @@ export async function saveCopy(file: KeptFile, files: KeptFiles): Promise<void> 
   }
 }
 
-/** Whether other programs can do something with the copy. */
-export function isDocument(path: string): boolean {
-  return OPEN_SAVED_TO_COMPUTER_EXTENSIONS.includes(endingOf(path));
+/** What the person most likely wants of the copy next. */
+export function copyActs(path: string, program: FilesBridge): readonly MenuEntry[] {
+  const show = { name: texts.showCopy, act: () => program.revealInFolder(path) };
+  if (!OPEN_SAVED_TO_COMPUTER_EXTENSIONS.includes(endingOf(path))) return [show];
+  return [
+    { name: texts.openCopy, act: () => void openCopy(path, program) },
+    show,
+    { name: texts.copyPath, act: () => program.copyPath(path) },
+  ];
 }
 
-export async function openCopy(path: string, program: FilesBridge): Promise<void> {
+async function openCopy(path: string, program: FilesBridge): Promise<void> {
   const { ok } = await program.openSavedToComputer(path);
   if (!ok) tell(texts.copyNotOpened);
+}
+
+function become({ id }: KeptFile, copy: Copy | undefined) {
+  if (copy) copies.set(id, copy);
+  else copies.delete(id);
+  changed.tell();
 }
 
 const FAILURES: Readonly<Partial<Record<SaveToComputerFailure, string>>> = {
