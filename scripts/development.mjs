@@ -28,6 +28,10 @@ export async function developmentRun({ hasScreen }) {
       KELVORA_PROVIDERS: JSON.stringify(providers.settings),
       // The account service has a word for Windows and macOS only.
       KELVORA_REGISTER_AS: process.platform === 'darwin' ? 'macos' : 'windows',
+      // The scanning program is played where there is none for the person's own system.
+      ...(process.platform === 'linux' && {
+        ProgramFiles: join(ROOT, 'development/scanning-program'),
+      }),
       ...(hasBrowser(hasScreen) ? {} : { BROWSER: join(ROOT, 'development/sign-in-window.py') }),
     },
     close: services.close,

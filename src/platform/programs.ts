@@ -6,6 +6,8 @@ export interface Programs {
   fork(entry: string, args: readonly string[], options: ForkOptions): SupervisedProgram;
   /** Runs a program to its end; never rejects. */
   run(program: string, args: readonly string[], options: RunOptions): Promise<RunResult>;
+  /** Starts a program that may be long at work; whoever hears it listens in the same step. */
+  start(program: string, args: readonly string[]): RunningProgram;
   /** Starts a program that outlives this one; its input is written and closed, its output goes nowhere. */
   startDetached(program: string, args: readonly string[], input?: string): Promise<void>;
 }
@@ -34,6 +36,14 @@ export interface SupervisedProgramEvents {
   exit: readonly [code: number | null];
 }
 
+export interface RunningProgram
+  extends Heard<{ output: readonly [stream: 'stdout' | 'stderr', text: string] }> {
+  /** After its last output. Null: a signal ended it. Rejects when it could not be started. */
+  readonly exitCode: Promise<number | null>;
+  /** Asks it to end; forced, it is not asked. */
+  kill(options?: { readonly forced?: boolean }): void;
+}
+
 export interface RunOptions {
   readonly limitMs: number;
   readonly maxOutputBytes?: number;
@@ -51,7 +61,7 @@ export interface RunResult {
 
 const MAX_OUTPUT_BYTES = 65_536;
 
-export const programs: Programs = Object.freeze({ fork: forkProgram, run, startDetached });
+export const programs: Programs = Object.freeze({ fork: forkProgram, run, start, startDetached });
 
 function forkProgram(
   entry: string,
@@ -107,6 +117,25 @@ function run(program: string, args: readonly string[], options: RunOptions): Pro
       const wasLate = error?.killed === true;
       resolve(typeof code === 'number' ? { code, stdout } : { code: -1, stdout: '', wasLate });
     });
+  });
+}
+
+function start(program: string, args: readonly string[]): RunningProgram {
+  const child = spawn(program, args, { windowsHide: true, stdio: ['ignore', 'pipe', 'pipe'] });
+  const events = emitter<{ output: readonly [stream: 'stdout' | 'stderr', text: string] }>();
+  for (const stream of ['stdout', 'stderr'] as const) {
+    // Keeps a letter whole that comes in two pieces.
+    child[stream].setEncoding('utf8').on('data', text => events.tell('output', stream, text));
+  }
+  return Object.freeze({
+    ...heard(events),
+    exitCode: new Promise<number | null>((resolve, reject) => {
+      child.once('error', reject);
+      child.once('close', resolve);
+    }),
+    kill({ forced = false }: { readonly forced?: boolean } = {}) {
+      child.kill(forced ? 'SIGKILL' : 'SIGTERM');
+    },
   });
 }
 

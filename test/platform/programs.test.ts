@@ -88,3 +88,14 @@ test('one program holds a profile; another start is refused and told', async () 
   expect(next).not.toBeNull();
   next?.release();
 });
+
+test('the words of a program at work come whole, though a letter comes in two pieces', async () => {
+  const write = (hex: string) => `process.stdout.write(Buffer.from('${hex}', 'hex'))`;
+  const script = `${write('d7')}; setTimeout(() => { ${write('a9')}; process.exitCode = 3 }, 100)`;
+  const program = programs.start(process.execPath, ['-e', script]);
+  const heard: string[] = [];
+  program.on('output', (stream, text) => heard.push(`${stream} ${text}`));
+  expect(await program.exitCode).toBe(3);
+  expect(heard).toEqual(['stdout ש']);
+  await expect(programs.start('/no/such/program', []).exitCode).rejects.toThrow();
+});

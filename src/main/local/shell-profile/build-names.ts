@@ -9,6 +9,8 @@ const FIXED = Object.freeze({
   TENANT_SLUG: LOCAL_APPLICATION_IDENTITY.slug,
   /** What the person reads. */
   DESKTOP_APP_NAME: LOCAL_APPLICATION_IDENTITY.productName,
+  /** Where the maker of the scanning program offers it. */
+  SCANNING_PROGRAM_PAGE: 'https://www.naps2.com/download',
   /** Off for good: a page embeds others as managed views only. */
   TOVREL_ALLOW_LEGACY_WEBVIEW: '',
 });

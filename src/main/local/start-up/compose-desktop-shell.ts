@@ -3,6 +3,7 @@ import { systemClock } from '../../../shared/timers.ts';
 import type { ManagedViews } from '../../browser-views/managed-views.ts';
 import { registerFileIpc } from '../../files/file-calls.ts';
 import { registerPrintCaptureIpc } from '../../files/paper/print-calls.ts';
+import { registerScannerIpc } from '../../files/scanning/scan-calls.ts';
 import { registerAppIdentityIpc } from '../../ipc/app-identity.ts';
 import { createMainWindowMaker } from '../../main-window/main-window.ts';
 import { offlinePageFile } from '../../main-window/page-recovery.ts';
@@ -94,7 +95,12 @@ export function composeDesktopShell(
 
   const makeViews = composeBrowserViews(ground, { editorProtection, officeLauncher });
   const detached = detachedTable();
-  const modulePorts = { loginItem, detached, isOsSessionEnding: sessionEnd.isOsSessionEnding };
+  const modulePorts = {
+    loginItem,
+    detached,
+    isOsSessionEnding: sessionEnd.isOsSessionEnding,
+    passesFor: ground.passesFor,
+  };
   const shell = createLocalDesktopShell({
     application,
     detached,
@@ -133,12 +139,14 @@ interface PageModulePorts {
   readonly views: ManagedViews;
   readonly detached: DetachedTable;
   readonly isOsSessionEnding: () => boolean;
+  readonly passesFor: NodeJS.Platform;
 }
 
 /** Whoever answers further calls of the pages joins this list. */
 function pageModules({
   loginItem,
   detached: table,
+  passesFor,
   ...ports
 }: PageModulePorts): readonly PageModuleMaker[] {
   return [
@@ -146,6 +154,7 @@ function pageModules({
     registerWindowControlsIpc,
     registerFileIpc,
     registerPrintCaptureIpc,
+    ground => registerScannerIpc(ground, passesFor),
     setupPipHandlers,
     ground => setupDetachedHandlers(ground, { table, ...ports }),
     setupPresentationHandlers,

@@ -12,6 +12,8 @@ import { accountOfRun } from './account-of-run.ts';
 export interface ConnectionsOfRun {
   readonly mailSettings: MailSettings;
   readonly filesSettings: FilesSettings;
+  /** The system for which this run passes: its own, unless development gives it another. */
+  readonly passesFor: NodeJS.Platform;
   /** What the person may connect on this computer. */
   readonly offers: LocalShellOffers;
 }
@@ -31,9 +33,9 @@ export function connectionsOfRun(
   const mailSettings = resolveMailSettings(fieldsOf(played.mail), context);
   const filesSettings = resolveFilesSettings(fieldsOf(played.files), context);
   const { registerAs } = accountOfRun(config, environment);
-  const offeredOn = registerAs ? PLATFORMS[registerAs] : platform;
-  const offers = localProviderOffers(offeredOn, mailSettings, filesSettings);
-  return Object.freeze({ mailSettings, filesSettings, offers });
+  const passesFor = registerAs ? PLATFORMS[registerAs] : platform;
+  const offers = localProviderOffers(passesFor, mailSettings, filesSettings);
+  return Object.freeze({ mailSettings, filesSettings, passesFor, offers });
 }
 
 const PLATFORMS = Object.freeze({ windows: 'win32', macos: 'darwin' });
