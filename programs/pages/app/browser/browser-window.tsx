@@ -1,3 +1,4 @@
+import type { VNode } from 'preact';
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import type { Desk, DeskWindow } from '../desk/desk.ts';
@@ -11,10 +12,11 @@ interface BrowserWindowProps {
   readonly desk: Desk;
   readonly window: DeskWindow;
   readonly program: PageBridge;
+  readonly acts: VNode | null;
 }
 
 /** A page from outside, in a window of the desk. */
-export function BrowserWindow({ desk, window, program }: BrowserWindowProps) {
+export function BrowserWindow({ desk, window, program, acts }: BrowserWindowProps) {
   const { id } = window;
   const view = useMemo(
     () => openOutsideView({ browser: program.managedBrowser, ...window }),
@@ -36,7 +38,7 @@ export function BrowserWindow({ desk, window, program }: BrowserWindowProps) {
   }, [address]);
   const room = useMemo(() => <BrowserRoom id={id} desk={desk} view={view} />, [view]);
   return (
-    <DeskWindowFrame desk={desk} window={window} title={title || texts.browser}>
+    <DeskWindowFrame desk={desk} window={window} acts={acts} title={title || texts.browser}>
       {room}
     </DeskWindowFrame>
   );

@@ -1,4 +1,4 @@
-import type { ComponentChildren, TargetedPointerEvent } from 'preact';
+import type { ComponentChildren, TargetedPointerEvent, VNode } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { texts } from '../words.ts';
 import type { Desk, DeskWindow, Frame } from './desk.ts';
@@ -7,11 +7,13 @@ interface DeskWindowProps {
   readonly desk: Desk;
   readonly window: DeskWindow;
   readonly title: string;
+  /** Stands in its bar before the buttons. */
+  readonly acts: VNode | null;
   readonly children: ComponentChildren;
 }
 
 /** The frame of a window that the page draws inside itself: the person moves it by its bar. */
-export function DeskWindowFrame({ desk, window, title, children }: DeskWindowProps) {
+export function DeskWindowFrame({ desk, window, title, acts, children }: DeskWindowProps) {
   const { id, room, frame, fill, level } = window;
   const isWhole = fill === 'whole';
   const isFront = desk.front()?.id === id;
@@ -49,6 +51,7 @@ export function DeskWindowFrame({ desk, window, title, children }: DeskWindowPro
         <h1>
           <bdi>{title}</bdi>
         </h1>
+        {acts}
         <button
           type="button"
           class="whole-toggle"

@@ -1,0 +1,34 @@
+import type { VNode } from 'preact';
+import { BrowserWindow } from '../browser/browser-window.tsx';
+import { kelvora } from '../program.ts';
+import type { RoomContent } from '../rooms.tsx';
+import { useChanges } from '../use-changes.ts';
+import { texts } from '../words.ts';
+import type { Desk, DeskWindow } from './desk.ts';
+import { DeskWindowFrame } from './desk-window.tsx';
+
+interface DeskWindowsProps {
+  readonly desk: Desk;
+  readonly content: RoomContent;
+  /** What else can be done with a window, in its bar. */
+  readonly acts?: (window: DeskWindow) => VNode | null;
+}
+
+export function DeskWindows({ desk, content, acts = () => null }: DeskWindowsProps) {
+  useChanges(desk.onChange);
+  return (
+    <div class="desk">
+      {desk.windows().length === 0 && <p class="nothing">{texts.emptyDesk}</p>}
+      {desk.windows().map(window => {
+        const frame = { key: window.id, desk, window, acts: acts(window) };
+        if (window.room === 'browser')
+          return kelvora && <BrowserWindow {...frame} program={kelvora} />;
+        return (
+          <DeskWindowFrame {...frame} title={texts[window.room]}>
+            {content[window.room]}
+          </DeskWindowFrame>
+        );
+      })}
+    </div>
+  );
+}

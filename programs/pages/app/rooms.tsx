@@ -1,0 +1,83 @@
+import type { VNode } from 'preact';
+import { systemClock } from '../../../src/shared/timers.ts';
+import { ConnectionsWindow, DRIVES, MAILBOXES } from './connections/connections-window.tsx';
+import { shownConnections } from './connections/shown-connections.ts';
+import type { Desk, Room } from './desk/desk.ts';
+import { tell } from './desk/notices.tsx';
+import { openDraft } from './draft/draft.ts';
+import { DraftWindow } from './draft/draft-window.tsx';
+import type { Downloads } from './files/downloads.ts';
+import { FilesWindow } from './files/files-window.tsx';
+import { keptFiles } from './files/kept-files.ts';
+import { notesDesk } from './notes/notes-desk.ts';
+import { NotesWindow } from './notes/notes-window.tsx';
+import { unkeptNotes } from './notes/unkept-notes.ts';
+import { kelvoraLocal } from './program.ts';
+import type { Recorder } from './recording/recorder.ts';
+import { RecordingWindow } from './recording/recording-window.tsx';
+import { texts } from './words.ts';
+import { workspace } from './workspace.ts';
+
+export type Rooms = ReturnType<typeof openRooms>;
+export type RoomContent = Readonly<Record<Exclude<Room, 'browser'>, VNode>>;
+
+/** What the person works on in one window, as the workspace holds it. */
+export function openRooms(desk: Desk) {
+  const clock = systemClock;
+  const {
+    session,
+    keepNote,
+    readNotes,
+    followNotes,
+    files,
+    kept: listed,
+    ...connections
+  } = workspace(clock, () => location.replace('/sign-in'));
+  const notes = notesDesk({
+    keep: keepNote,
+    read: readNotes,
+    unkept: unkeptNotes(sessionStorage),
+    clock,
+  });
+  const draft = openDraft({
+    storage: sessionStorage,
+    files,
+    notesKept: notes.flush,
+    onBack: () => desk.open('draft'),
+    clock,
+  });
+  const kept = keptFiles({ files, listed, clock });
+  const mailboxes = shownConnections(connections.mailboxes);
+  const drives = shownConnections(connections.drives);
+
+  const offers = kelvoraLocal?.offers;
+
+  function keepDraft() {
+    notes.write(notes.add(), draft.text());
+    draft.discard();
+  }
+
+  async function keepAndTell() {
+    keepDraft();
+    await notes.flush();
+    tell(texts.kept);
+  }
+
+  // What was typed last is kept even when the window closes at once.
+  addEventListener('pagehide', () => void notes.flush());
+  document.addEventListener('visibilitychange', () => document.hidden && void notes.flush());
+  followNotes(notes);
+
+  return Object.freeze({
+    ...{ notes, draft, keepDraft, kept, mailboxes },
+    /** Made once: a window that is moved does not draw its content anew. */
+    content: (recorder: Recorder, downloads?: Downloads): RoomContent => ({
+      notes: <NotesWindow notes={notes} session={session} />,
+      draft: <DraftWindow draft={draft} keep={keepAndTell} />,
+      files: <FilesWindow files={kept} downloads={downloads} />,
+      recording: <RecordingWindow recorder={recorder} />,
+      mail: <ConnectionsWindow kind={MAILBOXES} connections={mailboxes} offers={offers} />,
+      drives: <ConnectionsWindow kind={DRIVES} connections={drives} offers={offers} />,
+    }),
+  });
+}
