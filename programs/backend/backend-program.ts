@@ -13,6 +13,7 @@ import { mailboxAsks } from './connections/mailboxes.ts';
 import { followedFiles } from './files/kept-files.ts';
 import { shellFiles } from './main-side/shell-files.ts';
 import { shellMail } from './main-side/shell-mail.ts';
+import { outsideDocuments } from './outside/outside-documents.ts';
 import { copyTickets } from './web/copy-tickets.ts';
 import { followedNotes } from './web/notes.ts';
 import { workspaceWeb } from './web/workspace-web.ts';
@@ -20,17 +21,17 @@ import { workspaceWeb } from './web/workspace-web.ts';
 /** The application server of the workspace: its one person, and what its pages ask for. */
 export const backendProgram: LocalProgram<
   'fileStorage' | 'sessionSigning',
-  'fileStorageRoot' | 'language',
+  'fileStorageRoot' | 'workingCopyRoot' | 'language',
   'engine'
 > = {
   name: 'backend',
   secrets: ['fileStorage', 'sessionSigning'],
-  settings: ['fileStorageRoot', 'language'],
+  settings: ['fileStorageRoot', 'workingCopyRoot', 'language'],
   peers: ['engine'],
 
   async open({ hop, secrets, settings, peers }, port) {
     const clock = systemClock;
-    const { language, fileStorageRoot } = settings;
+    const { language, fileStorageRoot, workingCopyRoot } = settings;
     const engine = engineOf(peers.engine);
     const person = await personKeeper(engine);
     const sessions = openSessions(person, secrets.sessionSigning, clock);
@@ -45,11 +46,19 @@ export const backendProgram: LocalProgram<
       onChanged,
       clock,
     });
-    const driveChannel = shellFiles(port, clock);
+    const shell = shellFiles(port, clock);
     const drives = followedConnections({
-      asks: driveAsks(driveChannel, files),
+      asks: driveAsks(shell, files),
       onActivity,
-      onChanged: listener => driveChannel.onNotice(({ kind }) => kind === 'changed' && listener()),
+      onChanged: listener => shell.onNotice(({ kind }) => kind === 'changed' && listener()),
+      clock,
+    });
+    const outside = await outsideDocuments({
+      shell,
+      files,
+      keptFiles,
+      root: workingCopyRoot,
+      isUnlocked: sessions.isOpen,
       clock,
     });
     const tickets = copyTickets(files, clock);
@@ -59,6 +68,7 @@ export const backendProgram: LocalProgram<
       notes,
       files,
       keptFiles,
+      outside,
       copyTickets: tickets,
       mailboxes,
       drives,
@@ -66,6 +76,8 @@ export const backendProgram: LocalProgram<
 
     sessions.onEnded(notes.drop);
     sessions.onEnded(keptFiles.drop);
+    sessions.onOpened(outside.unlock);
+    sessions.onEnded(outside.lock);
     sessions.onEnded(tickets.drop);
     sessions.onEnded(mailboxes.lock);
     sessions.onEnded(drives.lock);

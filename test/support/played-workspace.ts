@@ -1,5 +1,6 @@
 import type { IncomingMessage, RequestListener } from 'node:http';
 import { buffer } from 'node:stream/consumers';
+import type { WebSocket } from 'ws';
 import { readPageFiles } from '../../programs/pages/page-files.ts';
 import { pageHtml } from '../../programs/pages/page-html.ts';
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';
@@ -17,6 +18,9 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
     Array.from({ length: notes }, (_, place) => [idOf(place), `Note ${place}. `]),
   );
   const files = new Map<string, Uint8Array>();
+  const listed = new Map<string, unknown>();
+  const list = () => JSON.stringify([...listed.values()]);
+  const pages = new Set<WebSocket>();
   const state = { isAway: false };
 
   async function answer(request: IncomingMessage): Promise<[number, string | Uint8Array]> {
@@ -33,6 +37,12 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
       if (method === 'PUT') files.set(id, given);
       if (method === 'DELETE') files.delete(id);
       return method === 'GET' ? [files.has(id) ? 200 : 404, files.get(id) ?? ''] : [200, '{}'];
+    }
+    if (pathname.startsWith('/ws/kept/')) {
+      if (method === 'PUT') listed.set(id, JSON.parse(String(given)));
+      if (method === 'DELETE') listed.delete(id);
+      for (const page of pages) page.send(list());
+      return [200, ''];
     }
     if (method === 'PUT') held.set(id, JSON.parse(String(given)).text);
     if (method === 'DELETE') held.delete(id);
@@ -51,5 +61,10 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
       () => response.destroy(),
     );
   };
-  return { listener, held, files, state };
+  /** Of what pages follow, only the list of files ever changes. */
+  const follow = (page: WebSocket, { url }: IncomingMessage) => {
+    page.send(url === '/ws/kept' ? list() : '[]');
+    if (url === '/ws/kept') pages.add(page);
+  };
+  return { listener, follow, held, files, state };
 }

@@ -9,6 +9,7 @@ import { realViews } from './real-views.ts';
 const workspace = playedWorkspace(3);
 const { site, main, desktop, xdotool } = await realViews({
   answer: workspace.listener,
+  follow: workspace.follow,
   bridge: join(SHIPPED, 'page-bridge.js'),
 });
 

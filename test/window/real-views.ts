@@ -1,9 +1,9 @@
 import { once } from 'node:events';
-import type { RequestListener } from 'node:http';
+import type { IncomingMessage, RequestListener } from 'node:http';
 import { createServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect } from 'vitest';
-import { WebSocketServer } from 'ws';
+import { type WebSocket, WebSocketServer } from 'ws';
 import { createDownloadRouting } from '../../src/main/browser-views/downloads/download-routing.ts';
 import { createManagedSessionSecurity } from '../../src/main/browser-views/managed-session-security.ts';
 import { createManagedViews } from '../../src/main/browser-views/managed-views.ts';
@@ -34,14 +34,16 @@ const EMPTY_PAGE: RequestListener = (_, response) => {
 /** True views over a page of the workspace's own host, whose bridge is the whole `door` when absent. */
 export async function realViews({
   answer = EMPTY_PAGE,
+  follow = socket => socket.send('[]'),
   bridge,
 }: {
   readonly answer?: RequestListener;
+  readonly follow?: (socket: WebSocket, request: IncomingMessage) => void;
   readonly bridge?: string;
 } = {}) {
   const site = await openOutsideSite();
   const workspace = createServer(certificateOf(), answer);
-  new WebSocketServer({ server: workspace }).on('connection', socket => socket.send('[]'));
+  new WebSocketServer({ server: workspace }).on('connection', follow);
   let knocks = 0;
   workspace.on('connection', () => {
     knocks += 1;

@@ -13,6 +13,9 @@ export interface Sessions {
   endAll(): Promise<number>;
   /** The open session that a page's cookie carries, or null. */
   find(token: string): OpenSession | null;
+  /** Whether the workspace is unlocked, as far as the pages go. */
+  isOpen(): boolean;
+  onOpened(listener: () => void): () => void;
   /** Hears of every lock, to cut what the pages still hold. */
   onEnded(listener: () => void): () => void;
 }
@@ -22,6 +25,7 @@ const SESSION_MS = 30 * 24 * 3_600_000;
 
 export function openSessions(person: PersonKeeper, key: Uint8Array, clock: Clock): Sessions {
   const tokens = sessionTokens(key);
+  const opened = listenerList();
   const ended = listenerList();
   const isLive = ({ expiresAt }: OpenSession) => Date.parse(expiresAt) > clock.now();
   const find = (id: string | null) =>
@@ -35,6 +39,7 @@ export function openSessions(person: PersonKeeper, key: Uint8Array, clock: Clock
         now => now && { ...now, sessions: [...now.sessions.filter(isLive), session] },
         now => now && { ...now, sessions: now.sessions.filter(({ id }) => id !== session.id) },
       );
+      if (find(session.id)) opened.tell();
       return find(session.id) && { token: tokens.tokenOf(session), expiresAt };
     },
     async endAll() {
@@ -44,6 +49,8 @@ export function openSessions(person: PersonKeeper, key: Uint8Array, clock: Clock
       await kept;
       return revoked;
     },
+    isOpen: () => person.current()?.sessions.some(isLive) ?? false,
+    onOpened: opened.add,
     find: (token: string) => find(tokens.sessionIdOf(token)),
     onEnded: ended.add,
   });

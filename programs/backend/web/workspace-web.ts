@@ -10,11 +10,13 @@ import { MAX_CALL_BYTES } from '../../shared/engine-calls.ts';
 import type { FileStore } from '../../shared/files/file-store.ts';
 import { isKeptFile } from '../../shared/kept-files.ts';
 import { isNotePlace, MAX_NOTE_LENGTH } from '../../shared/notes.ts';
+import { OUTSIDE_ACTS } from '../../shared/outside-documents.ts';
 import { RequestError, readJson, replyEmpty, replyJson } from '../../shared/replies.ts';
 import type { PersonKeeper } from '../account/person.ts';
 import type { Sessions } from '../account/sessions.ts';
 import type { FollowedConnections } from '../connections/followed-connections.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
+import type { OutsideDocuments } from '../outside/outside-documents.ts';
 import type { CopyTickets } from './copy-tickets.ts';
 import type { Notes } from './notes.ts';
 import { sendFile } from './send-file.ts';
@@ -25,6 +27,7 @@ export interface WorkspaceWebOptions {
   readonly notes: Notes;
   readonly files: FileStore;
   readonly keptFiles: KeptFiles;
+  readonly outside: OutsideDocuments;
   readonly copyTickets: CopyTickets;
   readonly mailboxes: FollowedConnections;
   readonly drives: FollowedConnections;
@@ -40,11 +43,12 @@ export interface WorkspaceWeb {
  * them: each request with the cookie of an open session.
  */
 export function workspaceWeb(options: WorkspaceWebOptions): WorkspaceWeb {
-  const { sessions, notes, keptFiles, mailboxes, drives, copyTickets } = options;
+  const { sessions, notes, keptFiles, outside, mailboxes, drives, copyTickets } = options;
   const routes = routesOf(options);
   const followed = new Map([
     ['/ws/notes', notes.follow],
     ['/ws/kept', keptFiles.follow],
+    ['/ws/outside', outside.follow],
     ['/ws/mailboxes', mailboxes.follow],
     ['/ws/drives', drives.follow],
   ]);
@@ -90,6 +94,7 @@ function routesOf({
   notes,
   files,
   keptFiles,
+  outside,
   copyTickets,
   mailboxes,
   drives,
@@ -135,6 +140,14 @@ function routesOf({
     },
     async 'DELETE kept/id'(_, response, id) {
       await keptFiles.remove(id);
+      await outside.forget(id);
+      replyEmpty(response);
+    },
+    // An editor takes its time to start, so the page is told how it went as it is told of changes.
+    async 'POST outside/id'(request, response, id) {
+      const given = readRecord(await readJson(request, MAX_OUTSIDE_BYTES), OUTSIDE_CALL);
+      if (!given) throw new RequestError(400);
+      void outside[given.act](id);
       replyEmpty(response);
     },
     async 'POST copies'(request, response) {
@@ -164,6 +177,8 @@ function actOn(connections: FollowedConnections): Route {
 }
 
 const MAX_KEPT_FILE_BYTES = 2_000;
+const MAX_OUTSIDE_BYTES = 100;
+const OUTSIDE_CALL = { act: oneOf(OUTSIDE_ACTS) };
 const MAX_COPIES_BYTES = 25_000;
 const MAX_CONNECTION_CALL_BYTES = 200;
 const CONNECTION_CALL = { provider: isConnectionProvider, act: oneOf(CONNECTION_ACTS) };

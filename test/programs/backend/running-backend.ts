@@ -54,6 +54,7 @@ export async function runningBackend(person: Fields | null = null) {
   vi.spyOn(console, 'log').mockReturnValue();
   const engine = await memoryEngine(person);
   const root = await mkdtemp(join(tmpdir(), 'backend-'));
+  const copies = await mkdtemp(join(tmpdir(), 'copies-'));
   let program = await start();
   let lastId = 0;
 
@@ -64,7 +65,7 @@ export async function runningBackend(person: Fields | null = null) {
       {
         hop: HOP,
         secrets: { fileStorage: KEY, sessionSigning: KEY },
-        settings: { fileStorageRoot: root, language: 'en' },
+        settings: { fileStorageRoot: root, workingCopyRoot: copies, language: 'en' },
         peers: { engine: { port: engine.port, hopSecret: ENGINE_HOP } },
       },
       {
@@ -108,6 +109,7 @@ export async function runningBackend(person: Fields | null = null) {
       await program.close();
       await engine.close();
       await rm(root, { recursive: true });
+      await rm(copies, { recursive: true });
     },
   };
 }

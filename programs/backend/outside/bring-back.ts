@@ -1,0 +1,69 @@
+import { createHash, randomUUID } from 'node:crypto';
+import type { FileStore } from '../../shared/files/file-store.ts';
+import type { KeptFiles } from '../files/kept-files.ts';
+import type { CopyRecord } from './copy-record.ts';
+import type { FileSight, WorkingFolders } from './working-folders.ts';
+
+export interface BringBackPorts {
+  readonly files: FileStore;
+  readonly keptFiles: Pick<KeptFiles, 'all' | 'keep'>;
+  readonly folders: Pick<WorkingFolders, 'read' | 'isTorn'>;
+  /** Ends when the copy's record says so. */
+  readonly note: (copy: CopyRecord, known: Partial<CopyRecord>) => Promise<void>;
+  readonly now: () => number;
+}
+
+/**
+ * Sees to it that the workspace has what the copy holds. Whatever breaks it off, even a kill, the
+ * next time ends it, also where an editor has saved again by then.
+ */
+export async function bringBack(
+  copy: CopyRecord,
+  sight: FileSight,
+  { files, keptFiles, folders, note, now }: BringBackPorts,
+): Promise<void> {
+  const coming = await digestOf(folders.read(copy, sight));
+  if (coming === copy.base) return;
+  if (await folders.isTorn(copy)) throw new Error('The document is not whole.');
+  const held = await digestOfFile(files, copy.fileId);
+  const isOwn = [copy.base, copy.coming, coming].includes(held);
+  const fileId = isOwn ? copy.fileId : randomUUID();
+  // Both versions stay, unless the workspace's own was removed.
+  const parted = isOwn ? {} : { fileId, base: null, isParted: held !== null };
+  // Else what is written now could be taken for a change that was made in the workspace.
+  await note(copy, { ...parted, coming });
+  if (held !== coming) await files.write(fileId, folders.read(copy, sight));
+
+  const all = await keptFiles.all();
+  const name = all.find(({ id }) => id === fileId)?.name ?? freeName(copy.name, all);
+  const keptAt = new Date(now()).toISOString();
+  await keptFiles.keep({ id: fileId, name, size: sight.size, keptAt });
+  await note(copy, { base: coming, coming: null });
+}
+
+export async function digestOfFile(files: FileStore, id: string): Promise<string | null> {
+  const file = await files.open(id);
+  if (!file) return null;
+  try {
+    return await digestOf(file.read());
+  } finally {
+    await file.close();
+  }
+}
+
+async function digestOf(content: AsyncIterable<Uint8Array>): Promise<string> {
+  const digest = createHash('sha256');
+  for await (const piece of content) digest.update(piece);
+  return digest.digest('hex');
+}
+
+/** "Plan (2).docx" beside a "Plan.docx". */
+function freeName(name: string, all: readonly { readonly name: string }[]): string {
+  const taken = new Set(all.map(file => file.name));
+  const [, stem = name, extension = ''] = /^(.+?)(\.[^.]+)?$/s.exec(name) ?? [];
+  for (let number = 2, free = name; ; number += 1) {
+    if (!taken.has(free)) return free;
+    const end = ` (${number})${extension}`;
+    free = stem.slice(0, 255 - end.length) + end;
+  }
+}

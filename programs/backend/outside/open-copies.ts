@@ -1,0 +1,272 @@
+import { randomUUID } from 'node:crypto';
+import { isWorkingCopyFileName } from '../../../src/main/local/cloud-files/working-copy-names.ts';
+import { guardedAsync } from '../../../src/shared/guarded.ts';
+import type { Clock } from '../../../src/shared/timers.ts';
+import type { FileStore } from '../../shared/files/file-store.ts';
+import type { KeptFiles } from '../files/kept-files.ts';
+import { storedList } from '../files/stored-list.ts';
+import type { ShellFiles } from '../main-side/shell-files.ts';
+import { bringBack, digestOfFile } from './bring-back.ts';
+import { areCopyRecords, type CopyRecord } from './copy-record.ts';
+import { type FileSight, randomName, type WorkingFolders } from './working-folders.ts';
+
+/** The copies that lie open for other programs. Nothing here may run beside anything else of it. */
+export interface OpenCopies {
+  /**
+   * Brings back what was changed and takes away what nobody needs. Answers how soon a copy that is
+   * changing now should be looked at again, or null.
+   */
+  compare(): Promise<number | null>;
+  /** Lays a copy of the file open, unless one lies there that has nothing older. */
+  layOpen(fileId: string): Promise<CopyRecord>;
+  /** No program took the copy, and none will. */
+  takeBack(copy: CopyRecord): Promise<void>;
+  /** No program has the copy open any more. */
+  released(copy: Pick<CopyRecord, 'copyId'>): void;
+  /** The workspace's file was removed. */
+  forget(fileId: string): Promise<void>;
+  all(): Promise<readonly LyingCopy[]>;
+}
+
+export interface LyingCopy extends CopyRecord {
+  /** What it holds could not be brought back yet. */
+  readonly hasFailed: boolean;
+}
+
+export interface OpenCopiesPorts {
+  readonly shell: Pick<ShellFiles, 'ask'>;
+  readonly files: FileStore;
+  readonly keptFiles: Pick<KeptFiles, 'all' | 'keep'>;
+  readonly folders: WorkingFolders;
+  readonly clock: Clock;
+  /** For how many seconds the computer has been running. */
+  readonly uptime: () => number;
+}
+
+/** What is known of a copy since it last changed. */
+interface Watched {
+  /** Null when no file lies there. */
+  readonly sight: FileSight | null;
+  readonly since: number;
+  /** The workspace has what it holds. */
+  isKept: boolean;
+  hasFailed: boolean;
+  isReleased: boolean;
+  /** Since when no program shows that it has the copy open. */
+  freeSince: number | null;
+}
+
+/** The file that holds the records. */
+const RECORDS = '6c1f0c1e-3f0a-4b57-9a53-0f6d6f5a1c9b';
+/** A copy that was changed stands still so long before it is read. */
+const STILL_MS = 3_000;
+/** An editor may let go for a moment while it saves. */
+const FREE_MS = 60_000;
+/** Nor is every file that an editor makes meant to stay. */
+const STRANGER_MS = 10_000;
+
+export function openCopies(ports: OpenCopiesPorts): OpenCopies {
+  const { shell, files, keptFiles, folders, clock } = ports;
+  const records = storedList(files, RECORDS, areCopyRecords);
+  const watched = new Map<string, Watched>();
+  const uptime = () => Math.floor(ports.uptime());
+  const hasRestartedSince = (copy: CopyRecord) => uptime() < copy.uptime;
+
+  const change = (copy: CopyRecord, members: Partial<CopyRecord>) =>
+    records.change(all =>
+      all.map(one => (one.copyId === copy.copyId ? { ...one, ...members } : one)),
+    );
+
+  async function look(copy: CopyRecord): Promise<Watched> {
+    const sight = await folders.look(copy);
+    const before = watched.get(copy.copyId);
+    if (before && before.sight?.signature === sight?.signature) return before;
+    const now: Watched = {
+      sight,
+      since: clock.elapsed(),
+      isKept: sight === null,
+      hasFailed: false,
+      isReleased: false,
+      freeSince: null,
+    };
+    watched.set(copy.copyId, now);
+    return now;
+  }
+
+  /** Answers how long the copy has yet to stand still. */
+  async function compareOne(copy: CopyRecord): Promise<number> {
+    const seen = await look(copy);
+    if (seen.sight && !seen.isKept) {
+      // The wall clock knows of changes that nobody saw, but the person may have set it.
+      const unchangedMs = clock.now() - seen.sight.changedAt;
+      const stillMs = Math.max(unchangedMs, clock.elapsed() - seen.since);
+      if (stillMs < STILL_MS) return Math.min(STILL_MS, STILL_MS - stillMs);
+      await keep(copy, seen, seen.sight);
+    }
+    if (await isFree(copy, seen)) await takeAway(copy, seen);
+    return 0;
+  }
+
+  async function keep(copy: CopyRecord, seen: Watched, sight: FileSight) {
+    // A full disk, or an editor that saves again: the next comparison tries anew.
+    seen.hasFailed = true;
+    const { now } = clock;
+    await bringBack(copy, sight, { files, keptFiles, folders, note: change, now });
+    seen.hasFailed = false;
+    seen.isKept = true;
+  }
+
+  /** Whether surely no program has the copy open. */
+  async function isFree(copy: CopyRecord, seen: Watched): Promise<boolean> {
+    if (seen.isReleased || hasRestartedSince(copy)) return true;
+    if (seen.sight === null) return false;
+    const held = await isHeld(copy);
+    if (held !== false) {
+      seen.freeSince = null;
+      if (held && !copy.wasHeld) await change(copy, { wasHeld: true });
+      return false;
+    }
+    seen.freeSince ??= clock.elapsed();
+    // Many editors never show it: their copy stays until the computer or the person says more.
+    return copy.wasHeld && clock.elapsed() - seen.freeSince >= FREE_MS;
+  }
+
+  /** Whether a program shows that it has the copy open; null when nobody could look. */
+  async function isHeld(copy: CopyRecord): Promise<boolean | null> {
+    if (await folders.isHeld(copy.folder)) return true;
+    if (!isWorkingCopyFileName(copy.name)) return false;
+    const answer = await shell.ask('probe-working-copy', askedOf(copy));
+    return answer.ok ? answer.held === true : null;
+  }
+
+  /**
+   * Only the content at first: an editor that has it open against all signs can save it again into
+   * its folder, which goes once the computer has started anew.
+   */
+  async function takeAway(copy: CopyRecord, { sight }: Watched) {
+    if (sight === null) return hasRestartedSince(copy) ? drop(copy) : undefined;
+    if (!(await folders.remove(copy, sight))) return;
+    await look(copy);
+    await change(copy, { uptime: uptime(), wasHeld: false, isParted: false });
+    await shell.ask('close-working-copy', { copyId: copy.copyId });
+  }
+
+  async function drop(copy: CopyRecord) {
+    await folders.removeFolder(copy.folder);
+    await records.change(all => all.filter(({ copyId }) => copyId !== copy.copyId));
+    watched.delete(copy.copyId);
+  }
+
+  /** What the person saved beside a document, and what a restored workspace does not know of. */
+  async function adoptStrangers() {
+    const isKnown = new Set((await records.all()).map(pathOf));
+    for (const place of await folders.documents()) {
+      if (isKnown.has(pathOf(place))) continue;
+      const sight = await folders.look(place);
+      if (!sight || clock.now() - sight.changedAt < STRANGER_MS) continue;
+      await addRecord({ ...place, fileId: randomUUID(), base: null });
+    }
+  }
+
+  async function addRecord(members: Pick<CopyRecord, 'fileId' | 'folder' | 'name' | 'base'>) {
+    const made: CopyRecord = {
+      ...members,
+      copyId: randomUUID(),
+      coming: null,
+      wasHeld: false,
+      isParted: false,
+      uptime: uptime(),
+    };
+    await records.change(all => [...all, made]);
+    return made;
+  }
+
+  async function copyOut(copy: CopyRecord) {
+    const file = await files.open(copy.fileId);
+    if (!file) throw new Error('There is no such file.');
+    try {
+      await folders.write(copy, file.read());
+    } finally {
+      await file.close();
+    }
+  }
+
+  return Object.freeze<OpenCopies>({
+    async compare() {
+      await adoptStrangers();
+      const waits: number[] = [];
+      for (const copy of await records.all()) {
+        const wait = await guardedAsync(console.error, 'outside: a comparison', () =>
+          compareOne(copy),
+        );
+        if (wait) waits.push(wait);
+      }
+      return waits.length > 0 ? Math.min(...waits) : null;
+    },
+
+    async layOpen(fileId) {
+      const base = await digestOfFile(files, fileId);
+      const name = (await keptFiles.all()).find(({ id }) => id === fileId)?.name;
+      if (base === null || name === undefined) throw new Error('There is no such file.');
+      for (const copy of await records.all()) {
+        const isNoOlder = copy.fileId === fileId && copy.base === base;
+        if (isNoOlder && (await look(copy)).sight) return copy;
+      }
+      // Known before it lies there: a copy that nobody knows would come back as another file.
+      const copy = await addRecord({ fileId, folder: randomName(8), name: copyName(name), base });
+      try {
+        await copyOut(copy);
+        await look(copy);
+        return copy;
+      } catch (error) {
+        await drop(copy);
+        throw error;
+      }
+    },
+
+    async takeBack(copy) {
+      const seen = await look(copy);
+      if (seen.sight) await keep(copy, seen, seen.sight);
+      if (seen.sight === null || (await folders.remove(copy, seen.sight))) await drop(copy);
+    },
+
+    released({ copyId }) {
+      const seen = watched.get(copyId);
+      if (seen) seen.isReleased = true;
+    },
+
+    async forget(fileId) {
+      for (const copy of await records.all()) {
+        if (copy.fileId !== fileId) continue;
+        const { sight, isKept } = await look(copy);
+        // What was changed since is not what the person removed.
+        if (!isKept || (sight && !(await folders.remove(copy, sight)))) continue;
+        // An editor that saves it once more brings it back, whatever it holds.
+        await change(copy, { base: null, coming: null });
+        await look(copy);
+      }
+    },
+
+    async all() {
+      const all = await records.all();
+      return all.flatMap(copy => {
+        const seen = watched.get(copy.copyId);
+        return seen?.sight ? [{ ...copy, hasFailed: seen.hasFailed }] : [];
+      });
+    },
+  });
+}
+
+export const askedOf = (copy: CopyRecord) => ({
+  copyId: copy.copyId,
+  relativePath: pathOf(copy),
+});
+
+const pathOf = ({ folder, name }: Pick<CopyRecord, 'folder' | 'name'>) => `${folder}/${name}`;
+
+/** The file's own name wherever other programs can take it. */
+function copyName(name: string): string {
+  const plain = name.replace(/[<>:"/\\|?*\p{C}]/gu, '-').replace(/^[.~]+/, '');
+  const [extension = ''] = /\.[^.]*$/.exec(plain) ?? [];
+  return isWorkingCopyFileName(plain) ? plain : `Document${extension.toLowerCase()}`;
+}

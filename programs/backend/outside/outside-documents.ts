@@ -1,0 +1,134 @@
+import { uptime } from 'node:os';
+import { guardedAsync } from '../../../src/shared/guarded.ts';
+import { serialQueue } from '../../../src/shared/queues.ts';
+import { type Clock, every } from '../../../src/shared/timers.ts';
+import type { FileStore } from '../../shared/files/file-store.ts';
+import type { OutsideDocument } from '../../shared/outside-documents.ts';
+import type { KeptFiles } from '../files/kept-files.ts';
+import type { ShellFiles } from '../main-side/shell-files.ts';
+import { type Followers, followers, latestTo } from '../web/followers.ts';
+import type { CopyRecord } from './copy-record.ts';
+import { askedOf, openCopies } from './open-copies.ts';
+import { workingFolders } from './working-folders.ts';
+
+/**
+ * Documents that the person opens in programs of their own, with every open page kept in step.
+ * Whatever is saved there comes back by itself.
+ */
+export interface OutsideDocuments extends Pick<Followers<never>, 'follow'> {
+  open(fileId: string): Promise<void>;
+  /** The person says that no other program has it open any more. */
+  release(fileId: string): Promise<void>;
+  /** The file was removed from the workspace. */
+  forget(fileId: string): Promise<void>;
+  unlock(): void;
+  /** Cuts every page off; what is saved from now on comes back after the next unlock. */
+  lock(): void;
+}
+
+export interface OutsideDocumentsPorts {
+  readonly shell: ShellFiles;
+  readonly files: FileStore;
+  readonly keptFiles: Pick<KeptFiles, 'all' | 'keep'>;
+  /** The folder in which the documents lie open. */
+  readonly root: string;
+  readonly isUnlocked: () => boolean;
+  readonly clock: Clock;
+}
+
+/** Saves may go untold: those during a lock or a cover, or while this program was away. */
+const COMPARE_MS = 30_000;
+
+export async function outsideDocuments({
+  root,
+  isUnlocked,
+  ...ports
+}: OutsideDocumentsPorts): Promise<OutsideDocuments> {
+  const { shell, clock } = ports;
+  const folders = workingFolders(root);
+  await folders.removeUnfinished();
+  const copies = openCopies({ ...ports, folders, uptime });
+  const turns = serialQueue();
+  /** How the last opening of a file went, as long as the person should see it. */
+  const openings = new Map<string, 'opening' | 'no-program' | 'failed'>();
+  let shown = '[]';
+  let isCovered = false;
+  let cancelLook = () => {};
+
+  const pages = followers<string>(page => {
+    const tell = latestTo(page);
+    tell(shown);
+    return tell;
+  });
+
+  /** What touches the copies, one thing after the other; the pages then see how they stand. */
+  const inTurn = <T>(work: () => T | Promise<T>) =>
+    turns.run(async () => {
+      const done = await guardedAsync(console.error, 'outside: a step', work);
+      await guardedAsync(console.error, 'outside: the list', show);
+      return done;
+    });
+
+  async function show() {
+    const states = new Map<string, OutsideDocument['state']>();
+    for (const { fileId, hasFailed, isParted } of await copies.all()) {
+      states.set(fileId, hasFailed ? 'not-kept' : isParted ? 'both-kept' : 'open');
+    }
+    for (const [id, state] of openings) states.set(id, state);
+    const now = JSON.stringify([...states].map(([id, state]) => ({ id, state })));
+    if (now === shown) return;
+    shown = now;
+    pages.tell(shown);
+  }
+
+  const compare = () =>
+    inTurn(async () => {
+      if (!isUnlocked() || isCovered) return;
+      cancelLook();
+      const waitMs = await copies.compare();
+      if (waitMs !== null) cancelLook = clock.after(waitMs, compare);
+    });
+
+  async function opened(copy: CopyRecord) {
+    const answer = await shell.ask('open-working-copy', askedOf(copy));
+    if (answer.ok) return null;
+    // After any other refusal an editor may have it open all the same.
+    if (answer.code !== 'LOCAL_FILES_NO_PROGRAM') return 'failed';
+    await inTurn(() => copies.takeBack(copy));
+    return 'no-program';
+  }
+
+  every(clock, COMPARE_MS, compare);
+  shell.onNotice(notice => {
+    if (notice.kind === 'changed') return;
+    if (notice.kind === 'workspace-cover') isCovered = notice.state === 'covered';
+    if (notice.kind === 'working-copy-released') void inTurn(() => copies.released(notice));
+    void compare();
+  });
+
+  return Object.freeze<OutsideDocuments>({
+    async open(fileId) {
+      if (openings.get(fileId) === 'opening') return;
+      openings.set(fileId, 'opening');
+      const copy = await inTurn(() => copies.layOpen(fileId));
+      const failure = copy ? await opened(copy) : 'failed';
+      if (failure) openings.set(fileId, failure);
+      else openings.delete(fileId);
+      await inTurn(() => {});
+    },
+    async release(fileId) {
+      await compare();
+      await inTurn(async () => {
+        for (const copy of await copies.all()) if (copy.fileId === fileId) copies.released(copy);
+      });
+      await compare();
+    },
+    forget: fileId => inTurn(() => copies.forget(fileId)),
+    unlock: () => void compare(),
+    lock() {
+      openings.clear();
+      pages.drop();
+    },
+    follow: pages.follow,
+  });
+}

@@ -1,0 +1,176 @@
+import { randomBytes } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { type FileHandle, lstat, open, readdir, rm, rmdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import {
+  isHolderLockName,
+  isSaveInProgressName,
+} from '../../../src/main/local/office/copy-release.ts';
+import {
+  flushFolder,
+  makeFolderDurably,
+  publishWithoutReplacing,
+  renameWhenFree,
+  unlessMissing,
+} from '../../../src/shared/atomic-file.ts';
+
+/** Where a file lies below the working root: each document has a folder of its own. */
+export interface Place {
+  readonly folder: string;
+  readonly name: string;
+}
+
+/** A file at one moment, told apart from every other state of it without reading it. */
+export interface FileSight {
+  readonly signature: string;
+  /** The same for a file that was only moved. */
+  readonly content: string;
+  readonly size: number;
+  /** Wall time; unlike that of the content, no program can set it. */
+  readonly changedAt: number;
+}
+
+/** The files that lie open for other programs, in the clear for as long as those need them. */
+export interface WorkingFolders {
+  /** Clears away what a killed program was writing; only before anything is written. */
+  removeUnfinished(): Promise<void>;
+  /** Every document in them, by whomever it was put there. */
+  documents(): Promise<readonly Place[]>;
+  /** Null when no file lies there; a link is none. */
+  look(place: Place): Promise<FileSight | null>;
+  /** Breaks off when the file has changed since that sight or changes meanwhile. */
+  read(place: Place, sight: FileSight): AsyncGenerator<Uint8Array>;
+  /** An editor that was stopped while it saved left a part of the document, or none of it. */
+  isTorn(place: Place): Promise<boolean>;
+  /** Whole or not at all: no program ever opens half of it. */
+  write(place: Place, content: AsyncIterable<Uint8Array>): Promise<void>;
+  /** A program shows that it has a document of the folder open. */
+  isHeld(folder: string): Promise<boolean>;
+  /** False when the file has changed since that sight: then it stays. */
+  remove(place: Place, sight: FileSight): Promise<boolean>;
+  /** With what editors left in it; a folder in which anything else lies stays. */
+  removeFolder(folder: string): Promise<void>;
+}
+
+const ALPHABET = 'abcdefghijklmnopqrstuvwxyz234567';
+const UNFINISHED = '.kelvora-writing-';
+const FOLDER = /^[a-z2-7]{8}$/;
+/** Backups and drafts that editors keep beside a document. */
+const LEFTOVER = /^[.~]|~$|\.(?:bak|asd|wbk|xlk|lock)$/i;
+
+/** A document is an archive, unless a password seals it, and the archive's list stands at its end. */
+const ARCHIVE = Buffer.from('PK\x03\x04', 'latin1');
+const ARCHIVE_END = Buffer.from('PK\x05\x06', 'latin1');
+const MOST_END_BYTES = 22 + 0xffff;
+
+export function workingFolders(root: string): WorkingFolders {
+  const pathOf = ({ folder, name }: Place) => join(root, folder, name);
+  const entriesOf = (folder: string) =>
+    unlessMissing(readdir(join(root, folder), { withFileTypes: true }), []);
+
+  const foldersIn = async () =>
+    (await unlessMissing(readdir(root), [])).filter(name => FOLDER.test(name));
+
+  async function documentsIn(folder: string): Promise<readonly Place[]> {
+    const entries = await entriesOf(folder);
+    return entries
+      .filter(entry => entry.isFile() && isDocument(entry.name))
+      .map(({ name }) => ({ folder, name }));
+  }
+
+  async function look(place: Place): Promise<FileSight | null> {
+    const stats = await unlessMissing(lstat(pathOf(place), { bigint: true }), null);
+    if (!stats?.isFile()) return null;
+    const { ino, size, mtimeNs, ctimeNs, ctimeMs } = stats;
+    const content = [ino, size, mtimeNs].join();
+    return {
+      content,
+      signature: `${content},${ctimeNs}`,
+      size: Number(size),
+      changedAt: Number(ctimeMs),
+    };
+  }
+
+  return Object.freeze<WorkingFolders>({
+    async removeUnfinished() {
+      for (const folder of await foldersIn()) {
+        for (const { name } of await entriesOf(folder)) {
+          if (name.startsWith(UNFINISHED)) await rm(pathOf({ folder, name }), { force: true });
+        }
+      }
+    },
+    documents: async () => (await Promise.all((await foldersIn()).map(documentsIn))).flat(),
+    look,
+    async *read(place, sight) {
+      yield* createReadStream(pathOf(place));
+      const now = await look(place);
+      if (now?.signature !== sight.signature) throw new Error('The file is being changed.');
+    },
+    async isTorn(place) {
+      const file = await open(pathOf(place), 'r');
+      try {
+        const { size } = await file.stat();
+        const head = await partOf(file, 0, ARCHIVE.length);
+        if (!head.equals(ARCHIVE)) return size === 0;
+        const tail = Math.min(size, MOST_END_BYTES);
+        return !(await partOf(file, size - tail, tail)).includes(ARCHIVE_END);
+      } finally {
+        await file.close();
+      }
+    },
+    async write(place, content) {
+      const folder = join(root, place.folder);
+      await makeFolderDurably(folder);
+      const unfinished = join(folder, unfinishedName());
+      try {
+        const file = await open(unfinished, 'wx', 0o600);
+        try {
+          for await (const piece of content) await file.writeFile(piece);
+          await file.sync();
+        } finally {
+          await file.close();
+        }
+        await renameWhenFree(unfinished, pathOf(place));
+        await flushFolder(folder);
+      } catch (error) {
+        await rm(unfinished, { force: true });
+        throw error;
+      }
+    },
+    async isHeld(folder) {
+      return (await entriesOf(folder)).some(({ name }) => isHolderLockName(name));
+    },
+    async remove(place, sight) {
+      // Set aside first: what a program saves from now on has the name to itself.
+      const aside = { folder: place.folder, name: unfinishedName() };
+      await renameWhenFree(pathOf(place), pathOf(aside));
+      const isSame = (await look(aside))?.content === sight.content;
+      if (isSame) await rm(pathOf(aside));
+      else await publishWithoutReplacing(pathOf(aside), pathOf(place)).catch(() => {});
+      return isSame;
+    },
+    async removeFolder(folder) {
+      for (const entry of await entriesOf(folder)) {
+        const isLeftover = entry.isFile() && !isDocument(entry.name);
+        if (isLeftover) await rm(join(root, folder, entry.name), { force: true });
+      }
+      await rmdir(join(root, folder)).catch(() => {});
+    },
+  });
+}
+
+export function randomName(length: number): string {
+  return Array.from(randomBytes(length), byte => ALPHABET[byte % ALPHABET.length]).join('');
+}
+
+/** The main side knows by it that a document is still being written. */
+const unfinishedName = () => `${UNFINISHED}${randomName(16)}`;
+
+async function partOf(file: FileHandle, start: number, length: number): Promise<Buffer> {
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, start);
+  return buffer.subarray(0, bytesRead);
+}
+
+function isDocument(name: string): boolean {
+  return !isHolderLockName(name) && !isSaveInProgressName(name) && !LEFTOVER.test(name);
+}

@@ -1,0 +1,179 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { Readable } from 'node:stream';
+import { buffer } from 'node:stream/consumers';
+import { expect, test, vi } from 'vitest';
+import { followedFiles } from '../../../programs/backend/files/kept-files.ts';
+import type { ShellFiles } from '../../../programs/backend/main-side/shell-files.ts';
+import { openCopies } from '../../../programs/backend/outside/open-copies.ts';
+import { workingFolders } from '../../../programs/backend/outside/working-folders.ts';
+import { fileStore } from '../../../programs/shared/files/file-store.ts';
+import { temporaryFolder } from '../../support/temporary-folder.ts';
+
+/** A workspace with one document that lies open, and a person with time. */
+async function laidOpen({ name = 'Plan.docx' } = {}) {
+  const folder = await temporaryFolder();
+  const root = join(folder, 'copies');
+  await mkdir(root);
+  const files = fileStore(join(folder, 'files'), new Uint8Array(32).fill(3));
+  const keptFiles = followedFiles(files);
+  const folders = workingFolders(root);
+  const computer = { passedMs: 0, uptime: 5_000, held: null as boolean | null };
+  const clock = {
+    now: () => Date.now() + computer.passedMs,
+    elapsed: () => computer.passedMs,
+    after: () => () => {},
+  };
+  const ask = vi.fn(async () => ({ ok: true, held: computer.held }));
+  const start = () =>
+    openCopies({
+      shell: { ask } as unknown as ShellFiles,
+      files,
+      keptFiles,
+      folders,
+      clock,
+      uptime: () => computer.uptime,
+    });
+  let copies = start();
+
+  const write = (id: string, text: string) => files.write(id, Readable.from([Buffer.from(text)]));
+  const id = randomUUID();
+  await write(id, 'first');
+  await keptFiles.keep({ id, name, size: 5, keptAt: new Date().toISOString() });
+  const copy = await copies.layOpen(id);
+  const inFolder = (other: string) => join(root, copy.folder, other);
+
+  return {
+    id,
+    copy,
+    file: inFolder(copy.name),
+    inFolder,
+    computer,
+    keptFiles,
+    write,
+    get copies() {
+      return copies;
+    },
+    /** Lets time pass and compares, as often as it takes. */
+    async later(ms = 20_000) {
+      for (let turn = 0; turn < 3; turn += 1) {
+        computer.passedMs += ms;
+        await copies.compare();
+      }
+    },
+    restart() {
+      copies = start();
+    },
+    lying: () => readdir(root, { recursive: true }),
+    async workspace() {
+      const held = await Promise.all(
+        (await keptFiles.all()).map(async ({ id, name }) => {
+          const file = await files.open(id);
+          const content = file && String(await buffer(file.read()));
+          await file?.close();
+          return [name, content];
+        }),
+      );
+      return Object.fromEntries(held);
+    },
+  };
+}
+
+test('a document lies open under its own name, unless other programs could not take it', async () => {
+  const names = { 'תכנית עבודה.docx': 'תכנית עבודה.docx', 'a/b: c?.XLSX': 'a-b- c-.XLSX' };
+  for (const [name, expected] of Object.entries(names)) {
+    const { copy, file } = await laidOpen({ name });
+    expect(copy.name).toBe(expected);
+    expect(await readFile(file, 'utf8')).toBe('first');
+  }
+  expect((await laidOpen({ name: 'con.docx' })).copy.name).toBe('Document.docx');
+});
+
+test('both versions stay where the document was changed in the workspace too', async () => {
+  const { id, file, write, later, workspace, copies } = await laidOpen();
+  await writeFile(file, 'outside');
+  await write(id, 'inside');
+  await later();
+  expect(await workspace()).toEqual({ 'Plan.docx': 'inside', 'Plan (2).docx': 'outside' });
+  expect(await copies.all()).toMatchObject([{ isParted: true }]);
+  await writeFile(file, 'outside again');
+  await later();
+  expect(await workspace()).toEqual({ 'Plan.docx': 'inside', 'Plan (2).docx': 'outside again' });
+  expect((await copies.layOpen(id)).folder).not.toBe((await copies.all())[0]?.folder);
+});
+
+test('a copy goes once its editor shows that it let go, and what it saves after that still comes', async () => {
+  const { copy, file, inFolder, later, lying, workspace, computer, restart } = await laidOpen();
+  await later(60_000);
+  expect(await lying()).toHaveLength(2);
+  await writeFile(inFolder('.~lock.Plan.docx#'), '');
+  await later(60_000);
+  expect(await lying()).toHaveLength(3);
+  await rm(inFolder('.~lock.Plan.docx#'));
+  restart();
+  await later(60_000);
+  expect(await lying()).toEqual([copy.folder]);
+  await writeFile(file, 'late');
+  await later();
+  expect(await workspace()).toEqual({ 'Plan.docx': 'late' });
+
+  // No program outlives the computer's own start.
+  computer.uptime = 10;
+  await later();
+  expect(await lying()).toEqual([copy.folder]);
+  computer.uptime = 5;
+  await later();
+  expect(await lying()).toEqual([]);
+});
+
+test('where the computer says who has it open, its word holds', async () => {
+  const { computer, copy, later, lying } = await laidOpen();
+  computer.held = false;
+  await later(60_000);
+  expect(await lying(), 'before the editor has it').toHaveLength(2);
+  computer.held = true;
+  await later(60_000);
+  computer.held = false;
+  await later(60_000);
+  expect(await lying()).toEqual([copy.folder]);
+});
+
+test('a removed document is gone from everywhere, until an editor saves it again', async () => {
+  const { id, file, keptFiles, copies, copy, later, lying, workspace } = await laidOpen();
+  await later();
+  await keptFiles.remove(id);
+  await copies.forget(id);
+  expect([await lying(), await workspace()]).toEqual([[copy.folder], {}]);
+  await writeFile(file, 'first');
+  await later();
+  expect(await workspace()).toEqual({ 'Plan.docx': 'first' });
+});
+
+test('what the person saves beside it is theirs too, but not what editors leave', async () => {
+  const { inFolder, later, workspace } = await laidOpen();
+  await writeFile(inFolder('Plan.pdf'), 'printed');
+  await writeFile(inFolder('Plan.docx~'), 'old');
+  await writeFile(inFolder('~WRL0001.tmp'), 'old');
+  await later();
+  expect(await workspace()).toEqual({ 'Plan.docx': 'first', 'Plan.pdf': 'printed' });
+});
+
+test('half a document takes no other one’s place, and does not go either', async () => {
+  const { file, later, workspace, copies, lying } = await laidOpen();
+  for (const torn of ['', 'PK\x03\x04half']) {
+    await writeFile(file, torn);
+    await later();
+    expect(await workspace()).toEqual({ 'Plan.docx': 'first' });
+    expect(await copies.all()).toMatchObject([{ hasFailed: true }]);
+  }
+  for (const copy of await copies.all()) copies.released(copy);
+  await later();
+  expect(await lying()).toHaveLength(2);
+});
+
+test('a copy that no program took leaves nothing behind', async () => {
+  const { copy, copies, lying } = await laidOpen();
+  await copies.takeBack(copy);
+  expect([await lying(), await copies.all()]).toEqual([[], []]);
+});
