@@ -62,7 +62,7 @@ export function mailConnectionsPart(
   return Object.freeze({ ...part, scrubOutputLine: scrubMailSecrets });
 }
 
-export function fileConnectionsPart(
+function fileConnectionsPart(
   setup: PartSetup,
   {
     createFilesPart,

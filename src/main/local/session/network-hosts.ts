@@ -7,6 +7,17 @@ export function isLocalNetworkHost(hostname: string): boolean {
   return LOCAL_NAME.test(host) || isIpv4Private(host) || isIpv6Local(host);
 }
 
+/** What a page may have the person's own browser open: nothing on this computer or near it. */
+export function isPublicWebAddress({ protocol, username, password, hostname }: URL): boolean {
+  return (
+    protocol === 'https:' &&
+    username === '' &&
+    password === '' &&
+    hostname.replace(/\.$/, '') !== LOCAL_HOST &&
+    !isLocalNetworkHost(hostname)
+  );
+}
+
 function isIpv4Private(host: string): boolean {
   if (!DOTTED.test(host)) return false;
   const [a = 0, b = 0] = host.split('.').map(Number);

@@ -1,7 +1,8 @@
 import { createFilesPart } from '../cloud-files/files-part.ts';
+import { sagemoorWindowPart } from '../hosted-window/sagemoor-window-part.ts';
 import { createMailPart } from '../mail/mail-part.ts';
 import { createWorkingCopies } from '../office/working-copies.ts';
-import { fileConnectionsPart, mailConnectionsPart } from '../parts/application-parts.ts';
+import { applicationParts } from '../parts/application-parts.ts';
 import type { PartFactory } from '../parts/part.ts';
 import { createInternetMark, nodeInternetMarkDeps } from '../shell-profile/internet-mark.ts';
 import type { ShellGround } from './shell-ground.ts';
@@ -11,8 +12,7 @@ export function composeParts(ground: ShellGround): readonly PartFactory[] {
   const { desktop, gate, mailSettings, filesSettings } = ground;
   const { outside, programs } = desktop;
   const { platform } = desktop.application;
-  const services: Parameters<typeof mailConnectionsPart>[1] &
-    Parameters<typeof fileConnectionsPart>[1] = {
+  return applicationParts({
     createMailPart: setup => createMailPart({ ...setup, settings: mailSettings }),
     createFilesPart: setup => createFilesPart({ ...setup, settings: filesSettings }),
     localWorkingCopies: setup =>
@@ -23,9 +23,6 @@ export function composeParts(ground: ShellGround): readonly PartFactory[] {
         markFromInternet: createInternetMark(nodeInternetMarkDeps(programs, platform)),
         platform,
       }),
-  };
-  return [
-    setup => mailConnectionsPart(setup, services),
-    setup => fileConnectionsPart(setup, services),
-  ];
+    sagemoorWindowPart,
+  });
 }

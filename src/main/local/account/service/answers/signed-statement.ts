@@ -1,11 +1,13 @@
 import { LOCAL_SIGN_IN_AUDIENCE } from '../../../../../shared/contracts/account-messages.ts';
 import {
   type Fields,
+  type Guard,
   isAnything,
   isUuid,
   oneOf,
   readRecord,
   record,
+  type Shape,
   text,
   whole,
 } from '../../../../../shared/strict-read.ts';
@@ -47,24 +49,27 @@ const STATEMENT_PERSON_CLAIMS = {
   email_relay: isAnything,
 };
 
+/** What the claims must say of the issuer, the receiver, the person and their computer. */
+export interface ExpectedClaims extends Record<'iss' | 'aud' | 'sub' | 'deviceId', Guard<string>> {
+  readonly windowJkt: string;
+  readonly requestId: string | null;
+}
+
 /**
- * Checks that the statement is for exactly this request; whoever receives it checks the signature
- * and the time.
+ * The claims of a statement for exactly this window and request, which lives for a minute at most.
+ * Whoever receives it checks the signature and the time.
  */
-export function readStatement(
+export function readStatementClaims(
   statement: string,
-  issuer: string,
-  { accountId, deviceId, audience, windowJkt, requestId }: StatementRequest,
-): Pick<IssuedStatement, 'authTime' | 'person'> | null {
+  { windowJkt, requestId, ...expected }: ExpectedClaims,
+  optional: Shape = {},
+) {
   const jws = decodeCompactJws(statement, MAX_STATEMENT_LENGTH);
   if (!jws || !readRecord(jws.header, HEADER)) return null;
   const claims = readRecord(
     jws.payload,
     {
-      iss: oneOf([issuer]),
-      aud: oneOf([audience]),
-      sub: oneOf([accountId]),
-      deviceId: oneOf([deviceId]),
+      ...expected,
       edition: oneOf(['local']),
       cnf: record({ jkt: oneOf([windowJkt]) }),
       iat: isTime,
@@ -72,15 +77,37 @@ export function readStatement(
       jti: isUuid,
       ...(requestId !== null && { nonce: oneOf([requestId]) }),
     },
-    audience === LOCAL_SIGN_IN_AUDIENCE ? STATEMENT_PERSON_CLAIMS : {},
+    optional,
   );
   if (!claims) return null;
-  const { iat, exp } = claims;
-  if (exp <= iat || exp - iat > STATEMENT_MAX_LIFE_SECONDS) return null;
-  const authTime = jws.payload.auth_time;
-  if (authTime !== undefined && !whole(1, iat + STATEMENT_AUTH_TIME_SKEW_SECONDS)(authTime))
+  const lifeSeconds = claims.exp - claims.iat;
+  return lifeSeconds > 0 && lifeSeconds <= STATEMENT_MAX_LIFE_SECONDS ? claims : null;
+}
+
+export function readStatement(
+  statement: string,
+  issuer: string,
+  { accountId, deviceId, audience, windowJkt, requestId }: StatementRequest,
+): Pick<IssuedStatement, 'authTime' | 'person'> | null {
+  const expected = {
+    iss: oneOf([issuer]),
+    aud: oneOf([audience]),
+    sub: oneOf([accountId]),
+    deviceId: oneOf([deviceId]),
+    windowJkt,
+    requestId,
+  };
+  const isOwnSignIn = audience === LOCAL_SIGN_IN_AUDIENCE;
+  const claims = readStatementClaims(
+    statement,
+    expected,
+    isOwnSignIn ? STATEMENT_PERSON_CLAIMS : {},
+  );
+  if (!claims) return null;
+  const { auth_time: authTime } = claims;
+  if (authTime !== undefined && !whole(1, claims.iat + STATEMENT_AUTH_TIME_SKEW_SECONDS)(authTime))
     return null;
-  const person = statementPerson(jws.payload);
+  const person = statementPerson(claims);
   return { ...(authTime !== undefined && { authTime }), ...(person && { person }) };
 }
 

@@ -1,5 +1,5 @@
-import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../../shared/contracts/local-constants.ts';
-import { isLocalNetworkHost } from '../../../session/network-hosts.ts';
+import { LOCAL_ORIGIN } from '../../../../../shared/contracts/local-constants.ts';
+import { isPublicWebAddress } from '../../../session/network-hosts.ts';
 
 const LOCAL_OPEN_EXTERNAL_MAX_LENGTH = 4096;
 
@@ -13,9 +13,8 @@ export function localOpenExternalDecision(address: unknown): OpenExternalDecisio
   if (address.trim() !== address) return 'refuse';
   if (address.startsWith('mailto:') || address.startsWith('tel:')) return 'mail-or-phone';
   if (!URL.canParse(address)) return 'refuse';
-  const { protocol, username, password, origin, hostname } = new URL(address);
-  if (protocol !== 'https:' || username !== '' || password !== '') return 'refuse';
-  if (origin === LOCAL_ORIGIN) return 'own-page';
-  const isNear = hostname.replace(/\.$/, '') === LOCAL_HOST || isLocalNetworkHost(hostname);
-  return isNear ? 'refuse' : 'outside-web';
+  const url = new URL(address);
+  if (isPublicWebAddress(url)) return 'outside-web';
+  const isOwnPage = url.origin === LOCAL_ORIGIN && url.username === '' && url.password === '';
+  return isOwnPage ? 'own-page' : 'refuse';
 }

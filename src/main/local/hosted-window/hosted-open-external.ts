@@ -1,0 +1,56 @@
+import type { ChannelEvent } from '../../../platform/channels.ts';
+import type { Page } from '../../../platform/pages.ts';
+import { text } from '../../../shared/strict-read.ts';
+import { type Clock, systemClock } from '../../../shared/timers.ts';
+import { isPublicWebAddress } from '../session/network-hosts.ts';
+import { isHostingPage } from './hosting-page.ts';
+import { startWindow } from './start-window.ts';
+
+export interface HostedOpenExternalPorts {
+  readonly pageSession: object;
+  readonly openExternal: (address: string) => Promise<void>;
+  readonly clock?: Clock | undefined;
+  readonly log: (
+    outcome: 'sender-refused' | 'address-refused' | 'busy' | 'opened' | 'failed',
+  ) => void;
+}
+
+const PER_WINDOW_PER_MINUTE = 10;
+
+/** Opens what the partner's page links to in the person's own browser. Never rejects. */
+export function hostedOpenExternal({
+  pageSession,
+  openExternal,
+  clock = systemClock,
+  log,
+}: HostedOpenExternalPorts) {
+  const windows = new WeakMap<Page, ReturnType<typeof startWindow>>();
+
+  async function open(event: ChannelEvent, given: readonly unknown[]) {
+    if (!isHostingPage(event, pageSession)) return 'sender-refused';
+    const address = given.length === 1 ? openableAddress(given[0]) : null;
+    if (address === null) return 'address-refused';
+    const starts = windows.get(event.sender) ?? startWindow();
+    windows.set(event.sender, starts);
+    if (starts.take(clock.elapsed(), PER_WINDOW_PER_MINUTE) > 0) return 'busy';
+    return openExternal(address).then(
+      () => 'opened' as const,
+      () => 'failed' as const,
+    );
+  }
+
+  return async (event: ChannelEvent, ...given: readonly unknown[]) => {
+    const outcome = await open(event, given);
+    log(outcome);
+    return { opened: outcome === 'opened' };
+  };
+}
+
+const isAddressText = text(4096);
+
+/** As the browser gets it, or null for what no page may have opened. */
+function openableAddress(value: unknown): string | null {
+  if (!isAddressText(value) || !URL.canParse(value)) return null;
+  const address = new URL(value);
+  return isPublicWebAddress(address) ? address.href : null;
+}
