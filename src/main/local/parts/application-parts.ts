@@ -62,7 +62,7 @@ export function mailConnectionsPart(
   return Object.freeze({ ...part, scrubOutputLine: scrubMailSecrets });
 }
 
-function fileConnectionsPart(
+export function fileConnectionsPart(
   setup: PartSetup,
   {
     createFilesPart,

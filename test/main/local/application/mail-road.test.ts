@@ -1,40 +1,13 @@
-import { once } from 'node:events';
-import { request } from 'node:https';
-import { expect, onTestFinished, test } from 'vitest';
-import { WebSocket } from 'ws';
-import type { Connection, ConnectionAct } from '../../../../programs/shared/connections.ts';
+import { expect, test } from 'vitest';
 import { createSyncLineKeeper } from '../../../../src/main/local/log/sync-line-keeper.ts';
-import {
-  MAIL_PROVIDER_IDS,
-  type MailProvider,
-} from '../../../../src/main/local/mail/mail-channel-protocol.ts';
+import { MAIL_PROVIDER_IDS } from '../../../../src/main/local/mail/mail-channel-protocol.ts';
 import { createMailPart } from '../../../../src/main/local/mail/mail-part.ts';
 import { mailConnectionsPart } from '../../../../src/main/local/parts/application-parts.ts';
 import { LOCAL_BACKEND_CHILD } from '../../../../src/main/local/programs/child-definitions.ts';
 import { browserChoosing, mailProvidersForTest, NOA } from '../../../support/providers.ts';
 import { talkativePrograms } from '../../../support/talkative-programs.ts';
-import { firstRun, installation, PIN, type Run } from './running-application.ts';
-
-/** What the workspace's page shows of the mailbox, and what the person does there. */
-function mailWindow(run: Run, provider: MailProvider) {
-  const { port, ...asPage } = run.asPage();
-  const page = new WebSocket(`wss://127.0.0.1:${port}/ws/mailboxes`, asPage);
-  onTestFinished(() => page.terminate());
-  let shown: Connection | undefined;
-  page.on('message', told => {
-    const mailboxes: Connection[] = JSON.parse(String(told));
-    shown = mailboxes.find(mailbox => mailbox.provider === provider);
-  });
-  page.on('error', () => {});
-  return {
-    shows: (expected: Partial<Connection>) => expect.poll(() => shown).toMatchObject(expected),
-    async act(act: ConnectionAct) {
-      const call = request({ ...run.asPage(), method: 'POST', path: '/ws/mailboxes' });
-      const [answer] = await once(call.end(JSON.stringify({ provider, act })), 'response');
-      expect(answer.statusCode).toBe(204);
-    },
-  };
-}
+import { connectionWindow } from './connection-window.ts';
+import { firstRun, installation, PIN } from './running-application.ts';
 
 test.each(MAIL_PROVIDER_IDS)(
   'a person connects a mailbox at %s, uses it, loses it and disconnects it',
@@ -65,10 +38,10 @@ test.each(MAIL_PROVIDER_IDS)(
       await run.shows('locked');
       await run.application.unlock(PIN);
       await run.shows(null);
-      return mailWindow(run, provider);
+      return connectionWindow(run, 'mailboxes', provider);
     };
 
-    let window = mailWindow(run, provider);
+    let window = connectionWindow(run, 'mailboxes', provider);
     await window.shows({ state: 'absent', address: null });
     providers.command({ do: 'refuse', route: 'authorize', error: 'consent_required' });
     await window.act('connect');
