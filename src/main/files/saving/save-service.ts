@@ -81,9 +81,8 @@ const ENDED = refusal('write_failed', 'the save ended meanwhile');
  * held before. Whatever ends a save before that takes its temporary file away.
  */
 export function createSaveToComputerService(ports: SaveServicePorts) {
-  const { desktop, journal, disk = computerDisk, clock = systemClock } = ports;
+  const { desktop, journal, warn, disk = computerDisk, clock = systemClock } = ports;
   const { platform } = desktop.application;
-  const warn: Log = line => ports.warn(`[save-to-computer] ${line}`);
   const removals = tempRemovals({ journal, warn, clock, rm: disk.rm });
   const placing = filePlacing({ platform, disk, clock, journal, removals, warn });
   const callers = new Map<number, Caller>();

@@ -26,7 +26,7 @@ async function saving(disk: Partial<Disk> = {}) {
     desktop: pageDesktop,
     journal,
     clock,
-    warn: line => lines.push(line.replace('[save-to-computer] ', '')),
+    warn: line => lines.push(line),
     disk: { ...computerDisk, ...disk },
   });
   const window = () => desktop.windows.create({ width: 100, height: 100 });
