@@ -7,6 +7,7 @@ import { tell } from './desk/notices.tsx';
 import { openDraft } from './draft/draft.ts';
 import { DraftWindow } from './draft/draft-window.tsx';
 import type { Downloads } from './files/downloads.ts';
+import { refuseDroppedFiles } from './files/drag-out.ts';
 import { FilesWindow } from './files/files-window.tsx';
 import { keptFiles } from './files/kept-files.ts';
 import { notesDesk } from './notes/notes-desk.ts';
@@ -66,6 +67,7 @@ export function openRooms(desk: Desk) {
   // What was typed last is kept even when the window closes at once.
   addEventListener('pagehide', () => void notes.flush());
   document.addEventListener('visibilitychange', () => document.hidden && void notes.flush());
+  refuseDroppedFiles();
   followNotes(notes);
 
   return Object.freeze({

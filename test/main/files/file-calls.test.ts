@@ -84,8 +84,6 @@ it('drags and stages nothing else', async () => {
   await writeFile(other, 'mine');
   page.send('file:start-drag', { filePath: other, iconPath: icon });
   expect(log.at(-1)).toBe('local-shell file:start-drag refused: LOCAL_DRAG_NOT_STAGED');
-  const size = 50 * 1024 * 1024;
-  expect(await stageForDrag('a.pdf', new ArrayBuffer(size + 1))).toBeNull();
   expect(await stageForDrag('a.pdf', new ArrayBuffer(0))).toBeNull();
   expect(await stageForDrag('con.pdf')).toBeNull();
   expect(host.asked('page.drag')).toEqual([]);

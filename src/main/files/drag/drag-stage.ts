@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { lstat, mkdir, readdir, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
+import { unlessMissing } from '../../../shared/atomic-file.ts';
 import { deleteTree } from '../../../shared/delete-tree.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
@@ -47,12 +48,11 @@ export function createDragStage({ application, clock = systemClock }: DragStageP
 
   async function sweepStaleDragStages(): Promise<void> {
     const parent = dragStageParent();
-    const root = dragStageRoot();
-    await mkdir(parent, { recursive: true, mode: OWNER_ONLY.folder });
+    const found = await unlessMissing(lstat(parent), null);
+    if (found === null) return;
     // Others may write to the folder above: through a link of theirs this would empty any other.
-    if (!(await lstat(parent)).isDirectory()) throw new Error('DRAG_STAGE_TEMP_UNAVAILABLE');
-    await deleteTree(root).catch(() => {});
-    await mkdir(root, { recursive: true, mode: OWNER_ONLY.folder });
+    if (!found.isDirectory()) throw new Error('DRAG_STAGE_TEMP_UNAVAILABLE');
+    await deleteTree(dragStageRoot()).catch(() => {});
     await sweepLegacyFlatStages(parent);
   }
 
