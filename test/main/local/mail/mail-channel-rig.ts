@@ -1,6 +1,5 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 import { shellMail } from '../../../../programs/backend/main-side/shell-mail.ts';
-import type { ParentPort } from '../../../../programs/shared/parent-port.ts';
 import {
   createShellMailChannel,
   type ShellMailChannelOptions,
@@ -8,46 +7,14 @@ import {
 import type { MailProvider } from '../../../../src/main/local/mail/mail-channel-protocol.ts';
 import { createMailConnectionStore } from '../../../../src/main/local/mail/mail-connection-store.ts';
 import type { MailSettingsOverrides } from '../../../../src/main/local/mail/mail-provider-settings.ts';
-import { exitLatch } from '../../../../src/main/local/programs/child-process-launcher.ts';
-import type { ProcessHandle } from '../../../../src/main/local/programs/process-launcher.ts';
-import { listenerList } from '../../../../src/shared/listeners.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
+import { playedBackend } from '../../../support/played-backend.ts';
 import { browserChoosing, mailProvidersForTest, NOA } from '../../../support/providers.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 
 /** What the channel waits for. */
 export type Wait = 'browser' | 'token' | 'profile' | 'revoke' | 'read' | 'write' | 'remove';
-
-/** A backend program that was launched through the channel, and its message port. */
-export function playedBackend(channel: Pick<ReturnType<typeof createShellMailChannel>, 'wrap'>) {
-  const toProgram = listenerList<[unknown]>();
-  const toMain = listenerList<[unknown]>();
-  const latch = exitLatch();
-  const handle: ProcessHandle = {
-    pid: 1,
-    send(message) {
-      toProgram.tell(structuredClone(message));
-      return true;
-    },
-    onMessage: listener => void toMain.add(listener),
-    onExit: latch.onExit,
-    onOutput() {},
-    kill() {},
-  };
-  const launch = () => handle;
-  channel
-    .wrap({ kind: 'played', launch })
-    .launch({ name: 'backend', entry: '', args: [], env: {} });
-  const port: ParentPort = {
-    post: message => toMain.tell(structuredClone(message)),
-    onMessage: toProgram.add,
-    onGone: () => () => {},
-  };
-  const heard: unknown[] = [];
-  port.onMessage(message => heard.push(message));
-  return { port, heard, exit: () => latch.settle({ code: 0, signal: null }) };
-}
 
 /** The mail channel between a backend program and the played provider, with the person at their browser. */
 export async function mailRig(

@@ -5,7 +5,8 @@ import { shellMail } from '../../../../programs/backend/main-side/shell-mail.ts'
 import { isRecord } from '../../../../src/shared/strict-read.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { manualClock, settled } from '../../../support/manual-clock.ts';
-import { mailRig, playedBackend } from './mail-channel-rig.ts';
+import { playedBackend } from '../../../support/played-backend.ts';
+import { mailRig } from './mail-channel-rig.ts';
 
 const code = (word: string) => ({ ok: false, code: `LOCAL_MAIL_${word}` });
 

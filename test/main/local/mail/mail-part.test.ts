@@ -8,9 +8,9 @@ import { listenerList } from '../../../../src/shared/listeners.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { settled } from '../../../support/manual-clock.ts';
 import { memoryKeyStore } from '../../../support/memory-key-store.ts';
+import { playedBackend } from '../../../support/played-backend.ts';
 import { browserChoosing, mailProvidersForTest, NOA } from '../../../support/providers.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
-import { playedBackend } from './mail-channel-rig.ts';
 
 /** The part in an application that is played. */
 async function part() {
