@@ -17,8 +17,10 @@ import { answerWith, type FixedAnswer, REFUSAL, UNAVAILABLE } from './front-answ
 import { type FrontEvent, frontCounters } from './front-counters.ts';
 import { createSecretMatcher, gateRequest, type SecretMatcher } from './front-gate.ts';
 import { type FrontProgram, type FrontUpstream, frontPrograms } from './front-programs.ts';
-import { type FrontRoute, normalizeRoutes } from './front-routes.ts';
+import { type FrontRoute, normalizeRoutes, routeFor } from './front-routes.ts';
 import { createFrontServer } from './front-server.ts';
+import { type FetchedAnswer, type OwnRequest, ownRequests } from './own-requests.ts';
+import { isPlainTarget } from './request-target.ts';
 
 export interface FrontMaterial {
   readonly certificatePem: string;
@@ -49,6 +51,8 @@ export interface LocalFront {
   open(material: FrontMaterial): void;
   /** Names the program's port and hop secret; null takes the program away. */
   setUpstream(name: string, upstream: FrontUpstream | null): void;
+  /** Asks a program as the main side itself; it rejects without an answer, and while locked. */
+  fetch(request: OwnRequest): Promise<FetchedAnswer>;
   /** A lock is in force, and every connection cut, when the call returns. */
   setLocked(locked: boolean): void;
   /** Final; later calls share the same end. */
@@ -78,6 +82,7 @@ export function createLocalFront({
     tell({ kind: 'unproven-let-go' }),
   );
   const joined = new Set<Socket>();
+  const own = ownRequests();
 
   let secureContext: SecureContext | null = null;
   let secretMatches: SecretMatcher | null = null;
@@ -151,8 +156,16 @@ export function createLocalFront({
     return gateRequest(input, secretMatches, routes);
   }
 
+  async function fetch(request: OwnRequest): Promise<FetchedAnswer> {
+    const route = isPlainTarget(request.target) && routeFor(routes, request.target);
+    const program = route && !locked ? programs.get(route.upstream) : undefined;
+    if (!program) throw new Error('No program takes this request now.');
+    return own.fetch(program, request);
+  }
+
   function cutAll() {
     clients.cutAll();
+    own.cutAll();
     for (const program of joined) cut(program);
   }
 
@@ -199,6 +212,7 @@ export function createLocalFront({
       secretMatches = createSecretMatcher(secretHeaderValue(requestSecret));
     },
     setUpstream: programs.set,
+    fetch,
     setLocked(next: boolean) {
       locked = next;
       if (locked) cutAll();
