@@ -1,19 +1,14 @@
 import type { Log } from '../../../shared/guarded.ts';
 import { keyedQueue } from '../../../shared/queues.ts';
-import { type Clock, wait } from '../../../shared/timers.ts';
+import type { Clock } from '../../../shared/timers.ts';
 import { lexicalPathKey } from '../../utils/path-rules.ts';
 import { checkTarget } from './check-target.ts';
 import type { Disk } from './disk.ts';
-import {
-  errnoOf,
-  RETRYABLE_RENAME_CODES,
-  replaceFailureCode,
-  writeFailureCode,
-} from './disk-failures.ts';
+import { errnoOf, replaceFailureCode, writeFailureCode } from './disk-failures.ts';
 import { type PlacementRefusal, refusal } from './refusal.ts';
 import type { TempRemovals } from './temp-removals.ts';
-import { SAVE_TO_COMPUTER_RENAME_RETRY_DELAYS_MS } from './temporary-files.ts';
 import type { TempsJournal } from './temps-journal.ts';
+import { whileHeld } from './while-held.ts';
 
 /** A whole file that waits under a temporary name beside its own. */
 export interface FinishedFile {
@@ -40,7 +35,7 @@ const ENDED = refusal('write_failed', 'the save ended before the file was in pla
 
 /** Gives finished files their names, one after the other where they want the same one. */
 export function filePlacing(ports: PlacingPorts) {
-  const { platform, disk, clock, journal, removals, warn } = ports;
+  const { platform, disk, journal, removals, warn } = ports;
   const targets = keyedQueue<string>();
 
   async function place(file: FinishedFile): Promise<PlacementRefusal | null> {
@@ -67,7 +62,7 @@ export function filePlacing(ports: PlacingPorts) {
   /** A link, unlike a rename, fails where a file stands. */
   async function placeWithoutReplacing(file: FinishedFile): Promise<PlacementRefusal | null> {
     try {
-      await whileHeld(() => disk.link(file.temporary, file.target));
+      await whileHeld(ports, () => disk.link(file.temporary, file.target));
     } catch (error) {
       if (errnoOf(error) === 'EEXIST') return APPEARED;
       warn(`the volume took no hard link (${errnoOf(error)}); placing the file by rename`);
@@ -80,21 +75,8 @@ export function filePlacing(ports: PlacingPorts) {
   }
 
   async function renameIntoPlace({ temporary, target }: FinishedFile): Promise<void> {
-    await whileHeld(() => disk.rename(temporary, target));
+    await whileHeld(ports, () => disk.rename(temporary, target));
     journal.remove(temporary);
-  }
-
-  /** Tries again while another program holds the fresh file, as scanners do on Windows. */
-  async function whileHeld(run: () => Promise<void>): Promise<void> {
-    for (const delay of platform === 'win32' ? SAVE_TO_COMPUTER_RENAME_RETRY_DELAYS_MS : []) {
-      try {
-        return await run();
-      } catch (error) {
-        if (!RETRYABLE_RENAME_CODES.includes(errnoOf(error))) throw error;
-      }
-      await wait(clock, delay);
-    }
-    return run();
   }
 
   return Object.freeze({

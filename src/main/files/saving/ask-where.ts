@@ -1,8 +1,8 @@
 import type { Window } from '../../../platform/windows.ts';
 import { SAVE_TO_COMPUTER_FILE_TYPES } from '../../../shared/contracts/save-to-computer.ts';
-import { safely } from '../../../shared/guarded.ts';
 import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
 import { pathRules } from '../../utils/path-rules.ts';
+import { defaultFolder } from '../placing/default-folder.ts';
 import type { Disk } from '../placing/disk.ts';
 import { type PlacementRefusal, refusal } from '../placing/refusal.ts';
 import type { SuggestedName } from './file-names.ts';
@@ -19,7 +19,7 @@ export async function askWhere(
   ports: AskWherePorts,
 ): Promise<{ readonly ok: true; readonly path: string } | PlacementRefusal> {
   const { application, dialogs } = ports.desktop;
-  const folder = (await trueFolder('downloads', ports)) ?? (await trueFolder('home', ports));
+  const folder = await defaultFolder(ports);
   if (folder === null) return refusal('write_failed', 'no default folder is available');
   const { filterName } = SAVE_TO_COMPUTER_FILE_TYPES[extension];
   try {
@@ -33,19 +33,5 @@ export async function askWhere(
     return { ok: true, path: filePath };
   } catch {
     return refusal('write_failed', 'the Save dialog failed');
-  }
-}
-
-async function trueFolder(
-  name: 'downloads' | 'home',
-  { desktop: { application }, disk }: AskWherePorts,
-): Promise<string | null> {
-  const path = safely(() => application.folder(name), '');
-  if (!pathRules(application.platform).isAbsolute(path)) return null;
-  try {
-    const canonical = await disk.realpath(path);
-    return (await disk.stat(canonical)).isDirectory() ? canonical : null;
-  } catch {
-    return null;
   }
 }

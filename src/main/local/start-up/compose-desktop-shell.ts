@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { systemClock } from '../../../shared/timers.ts';
 import type { ManagedViews } from '../../browser-views/managed-views.ts';
+import { registerCopyToThisComputerIpc } from '../../files/copying/copy-calls.ts';
 import { registerFileIpc } from '../../files/file-calls.ts';
 import { registerPrintCaptureIpc } from '../../files/paper/print-calls.ts';
 import { registerScannerIpc } from '../../files/scanning/scan-calls.ts';
@@ -17,6 +18,7 @@ import { installOsSessionEndHandler } from '../../work-guard/session-end.ts';
 import { createWorkGuard } from '../../work-guard/work-guard.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { localDataFolders } from '../configuration/folders.ts';
+import { createSessionFetch, type SessionFetch } from '../session/session-fetch.ts';
 import { applyLocalPageSessionRules } from '../session/session-rules.ts';
 import { openCoverMarker } from '../shell-profile/capture/cover-marker.ts';
 import type {
@@ -100,6 +102,7 @@ export function composeDesktopShell(
     detached,
     isOsSessionEnding: sessionEnd.isOsSessionEnding,
     passesFor: ground.passesFor,
+    fetch: createSessionFetch(pageSession, ground.prepared?.front),
   };
   const shell = createLocalDesktopShell({
     application,
@@ -137,6 +140,8 @@ interface PageModulePorts {
   readonly loginItem: LoginItemOwner;
   /** The pages from outside inside the workspace's own. */
   readonly views: ManagedViews;
+  /** Asks the workspace's programs in the name of its pages. */
+  readonly fetch: SessionFetch;
   readonly detached: DetachedTable;
   readonly isOsSessionEnding: () => boolean;
   readonly passesFor: NodeJS.Platform;
@@ -145,6 +150,7 @@ interface PageModulePorts {
 /** Whoever answers further calls of the pages joins this list. */
 function pageModules({
   loginItem,
+  fetch,
   detached: table,
   passesFor,
   ...ports
@@ -153,6 +159,7 @@ function pageModules({
     ground => registerLocalAutoStartIpc(ground, loginItem),
     registerWindowControlsIpc,
     registerFileIpc,
+    ground => registerCopyToThisComputerIpc(ground, fetch),
     registerPrintCaptureIpc,
     ground => registerScannerIpc(ground, passesFor),
     setupPipHandlers,

@@ -33,8 +33,6 @@ export interface LocalDesktopShell {
   closeBrowserViews(): void;
   /** A quit that nobody can refuse goes past the pages. */
   approveQuit(): void;
-  /** Runs at every lock and whenever the page windows are closed; answers the removal. */
-  addLockHolder(stop: () => void): () => void;
   /** Keeps a lock from cutting a recording. */
   readonly idleLock: IdleLockHold;
   /** The first test of nearly every page call. */

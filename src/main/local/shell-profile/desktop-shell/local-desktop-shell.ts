@@ -164,7 +164,6 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     },
     closeBrowserViews: teardown.closeViews,
     approveQuit: workGuard.approveQuit,
-    addLockHolder: teardown.addLockHolder,
     attachShellWindow(hooks) {
       cards ??= hooks;
     },

@@ -47,7 +47,6 @@ export type PageTeardown = ReturnType<typeof pageTeardown>;
  */
 export function pageTeardown(ports: PageTeardownPorts) {
   const { gate, mainWindow, registry, modules, shellWindow, clock, log } = ports;
-  const lockHolders = new Set<{ readonly stop: () => void }>();
   /** The unlock in which an operation closed the pages. */
   let operationEpoch: number | null = null;
   /** Taken when the workspace went out of sight, for the lock screen of the same lock. */
@@ -91,7 +90,6 @@ export function pageTeardown(ports: PageTeardownPorts) {
   /** What pages were given while the workspace was open ends with them. */
   function takeBack() {
     eachModule('forget', module => module.forget?.());
-    for (const { stop } of [...lockHolders]) step('stop a holder', stop);
     refuseWaiting();
   }
 
@@ -217,12 +215,6 @@ export function pageTeardown(ports: PageTeardownPorts) {
       } finally {
         endTeardown();
       }
-    },
-
-    addLockHolder(stop: () => void) {
-      const holder = { stop };
-      lockHolders.add(holder);
-      return () => void lockHolders.delete(holder);
     },
   });
 }

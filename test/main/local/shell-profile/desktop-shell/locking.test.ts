@@ -16,11 +16,10 @@ it('takes every page away at a lock, and shows the lock screen in the place of t
     lock: () => void steps.push('lock'),
   };
   const rig = await desktopShellRig({ pageModules: () => [module] });
-  const { shell, pageDesktop, pageSession, gate, placements, host, log, lock, settle } = rig;
+  const { pageDesktop, pageSession, gate, placements, host, log, lock, settle } = rig;
   const workspace = await rig.showWorkspace();
   const detached = pageDesktop.windows.create({ ...WINDOW, page: { session: pageSession } });
   const above = pageDesktop.windows.create({ ...WINDOW, parent: detached });
-  shell.addLockHolder(() => void steps.push('holder'));
   pageDesktop.application.setBadge(3);
   const signal = gate.localMessageBoxSignal();
 
@@ -32,10 +31,7 @@ it('takes every page away at a lock, and shows the lock screen in the place of t
   ]);
   expect(gate.pageTeardownInProgress()).toBe(true);
   expect(placements).toEqual([{ bounds: workspace.bounds(), fullScreen: false, zoomFactor: null }]);
-  expect([steps, signal.aborted]).toEqual([
-    ['close windows', 'lock', 'holder', 'refuse what waits'],
-    true,
-  ]);
+  expect([steps, signal.aborted]).toEqual([['close windows', 'lock', 'refuse what waits'], true]);
   expect(log).toEqual(['local-shell forget (test) failed: TypeError']);
   await settle();
   expect([workspace.isDestroyed(), detached.isDestroyed()]).toEqual([true, true]);
