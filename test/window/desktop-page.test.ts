@@ -1,9 +1,12 @@
+import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
+import { registerFileIpc } from '../../src/main/files/file-calls.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { playedWorkspace } from '../support/played-workspace.ts';
 import { SHIPPED } from '../support/shipped.ts';
+import { temporaryFolder } from '../support/temporary-folder.ts';
 import { realViews } from './real-views.ts';
 
 const workspace = playedWorkspace(3);
@@ -11,6 +14,7 @@ const { site, main, desktop, xdotool } = await realViews({
   answer: workspace.listener,
   follow: workspace.follow,
   bridge: join(SHIPPED, 'page-bridge.js'),
+  modules: [registerFileIpc],
 });
 
 const run = (script: string) => main().page.run(script);
@@ -108,6 +112,22 @@ test('what a page from outside downloads becomes a file of the workspace', async
   await press('nav button:nth-child(4)');
   const names = 'document.querySelector(".desk-window.files")?.innerText';
   await expect.poll(() => run(names)).toContain('report.txt');
+});
+
+test('a copy of a file is saved where the person says, and the page leads on to it', async () => {
+  const folder = await temporaryFolder();
+  const content = Buffer.alloc(5_000_000, 'a document ');
+  await run(`kelvora.saveFile('report.pdf', new TextEncoder().encode(
+    'a document '.repeat(500_000).slice(0, ${content.length})))`);
+  const row = '.files .rows li:last-child';
+  await expect.poll(() => run(`document.querySelector('${row}')?.innerText`)).toMatch('report.pdf');
+  await press(`${row} .plain`);
+  await expect.poll(() => xdotool('getactivewindow', 'getwindowname')).toMatch('Save As');
+  xdotool('key', 'ctrl+a', 'type', join(folder, 'copy.pdf'));
+  xdotool('key', 'Return');
+  await expect.poll(() => run(`document.querySelectorAll('${row} .link').length`)).toBe(3);
+  expect(content.equals(await readFile(join(folder, 'copy.pdf')))).toBe(true);
+  expect(await readdir(folder)).toEqual(['copy.pdf']);
 });
 
 test('a draft is asked about before the page goes, and comes back when nobody was there to ask', async () => {

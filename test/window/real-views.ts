@@ -8,6 +8,10 @@ import { createDownloadRouting } from '../../src/main/browser-views/downloads/do
 import { createManagedSessionSecurity } from '../../src/main/browser-views/managed-session-security.ts';
 import { createManagedViews } from '../../src/main/browser-views/managed-views.ts';
 import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
+import type {
+  PageModuleGround,
+  PageModuleMaker,
+} from '../../src/main/local/shell-profile/desktop-shell/page-modules.ts';
 import { createPageDesktop } from '../../src/main/local/shell-profile/doors/page-desktop.ts';
 import { createSettingsStores } from '../../src/main/local/shell-profile/settings-stores.ts';
 import type { WorkspacePage } from '../../src/main/main-window/workspace-page.ts';
@@ -36,10 +40,13 @@ export async function realViews({
   answer = EMPTY_PAGE,
   follow = socket => socket.send('[]'),
   bridge,
+  modules = [],
 }: {
   readonly answer?: RequestListener;
   readonly follow?: (socket: WebSocket, request: IncomingMessage) => void;
   readonly bridge?: string;
+  /** What answers further calls of the page. */
+  readonly modules?: readonly PageModuleMaker[];
 } = {}) {
   const site = await openOutsideSite();
   const workspace = createServer(certificateOf(), answer);
@@ -108,31 +115,30 @@ export async function realViews({
     };
     const isFromMain = ({ sender, senderFrame }: ChannelEvent) =>
       sender === main().page && senderFrame.top && senderFrame.origin === LOCAL_ORIGIN;
-    shown.views = createManagedViews(
-      {
-        ...{ desktop: pageDesktop, gate, pageSession, siteFilter, clock: systemClock },
-        log: () => {},
+    const ground: PageModuleGround = {
+      ...{ desktop: pageDesktop, gate, pageSession, siteFilter, clock: systemClock },
+      log: () => {},
+      workspacePage,
+      isTrustedShellSender: isFromMain,
+      isTrustedPageSender: isFromMain,
+    };
+    for (const make of modules) make(ground);
+    shown.views = createManagedViews(ground, {
+      fence,
+      sessionSecurity: createManagedSessionSecurity(desktop),
+      downloadRouting: createDownloadRouting({
+        sessions: desktop.sessions,
         workspacePage,
-        isTrustedShellSender: isFromMain,
-        isTrustedPageSender: isFromMain,
+        temporaryFolder: folder,
+      }),
+      officeLauncher: {
+        launchOfficeUri: () => ({ accepted: false, reason: '' }),
+        launchOfficeUriFireAndForget: () => false,
       },
-      {
-        fence,
-        sessionSecurity: createManagedSessionSecurity(desktop),
-        downloadRouting: createDownloadRouting({
-          sessions: desktop.sessions,
-          workspacePage,
-          temporaryFolder: folder,
-        }),
-        officeLauncher: {
-          launchOfficeUri: () => ({ accepted: false, reason: '' }),
-          launchOfficeUriFireAndForget: () => false,
-        },
-        editorProtection,
-        // No document's own site can be reached.
-        documentOrigin: url => new URL(url).origin,
-      },
-    );
+      editorProtection,
+      // No document's own site can be reached.
+      documentOrigin: url => new URL(url).origin,
+    });
   });
 
   /** Asks as the workspace's page does. */
