@@ -2,6 +2,7 @@ import { useEffect, useState } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { FrameButtons, FrameEdges } from '../../../../src/shared/window-frame.tsx';
 import { kelvora, kelvoraLocal } from '../program.ts';
+import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import { type Desk, ROOMS, type Room } from './desk.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
@@ -20,6 +21,7 @@ const DRAWN: Readonly<Record<Room, string>> = {
 
 /** The window's own frame, with what can be opened on the desk. */
 export function TitleBar({ desk }: { readonly desk: Desk }) {
+  useChanges(desk.onChange);
   const front = desk.front()?.room;
   return (
     <header class="title-bar">
