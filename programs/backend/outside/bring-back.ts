@@ -29,9 +29,9 @@ export async function bringBack(
   const isOwn = [copy.base, copy.coming, coming].includes(held);
   const fileId = isOwn ? copy.fileId : randomUUID();
   // Both versions stay, unless the workspace's own was removed.
-  const parted = isOwn ? {} : { fileId, base: null, isParted: held !== null };
+  const known = isOwn ? { base: held } : { fileId, base: null, isParted: held !== null };
   // Else what is written now could be taken for a change that was made in the workspace.
-  await note(copy, { ...parted, coming });
+  await note(copy, { ...known, coming });
   if (held !== coming) await files.write(fileId, folders.read(copy, sight));
 
   const all = await keptFiles.all();

@@ -16,7 +16,16 @@ async function laidOpen({ name = 'Plan.docx' } = {}) {
   const folder = await temporaryFolder();
   const root = join(folder, 'copies');
   await mkdir(root);
-  const files = fileStore(join(folder, 'files'), new Uint8Array(32).fill(3));
+  const store = fileStore(join(folder, 'files'), new Uint8Array(32).fill(3));
+  const disk = { writesLeft: Number.POSITIVE_INFINITY };
+  const files: typeof store = {
+    ...store,
+    write(id, content) {
+      disk.writesLeft -= 1;
+      if (disk.writesLeft < 0) throw new Error('The disk is full.');
+      return store.write(id, content);
+    },
+  };
   const keptFiles = followedFiles(files);
   const folders = workingFolders(root);
   const computer = { passedMs: 0, uptime: 5_000, held: null as boolean | null };
@@ -50,6 +59,7 @@ async function laidOpen({ name = 'Plan.docx' } = {}) {
     file: inFolder(copy.name),
     inFolder,
     computer,
+    disk,
     keptFiles,
     write,
     get copies() {
@@ -88,6 +98,24 @@ test('a document lies open under its own name, unless other programs could not t
     expect(await readFile(file, 'utf8')).toBe('first');
   }
   expect((await laidOpen({ name: 'con.docx' })).copy.name).toBe('Document.docx');
+});
+
+test('wherever it is broken off, even twice, the next save comes back as the same document', async () => {
+  const { file, disk, later, workspace, restart } = await laidOpen();
+  vi.spyOn(console, 'error').mockReturnValue();
+  let version = 0;
+  for (const writesLeft of [0, 1, 2, 3, 4].flatMap(one =>
+    [0, 1, 2, 3].flatMap(two => [one, two]),
+  )) {
+    version += 1;
+    await writeFile(file, `version ${version}`);
+    disk.writesLeft = writesLeft;
+    await later(10_000);
+    restart();
+  }
+  disk.writesLeft = Number.POSITIVE_INFINITY;
+  await later();
+  expect(await workspace()).toEqual({ 'Plan.docx': `version ${version}` });
 });
 
 test('both versions stay where the document was changed in the workspace too', async () => {
