@@ -14,6 +14,11 @@ import {
   type NotePlace,
   type NotesPage,
 } from '../../shared/notes.ts';
+import {
+  areOutsideDocuments,
+  type OutsideAct,
+  type OutsideDocument,
+} from '../../shared/outside-documents.ts';
 
 /** The page's way to the workspace's backend. */
 export interface Workspace {
@@ -51,6 +56,10 @@ export interface ListedFiles {
   add(file: KeptFile): Promise<void>;
   /** With its content. */
   remove(id: string): Promise<void>;
+  /** Hears which of them other programs have open, now and at every change. */
+  followOutside(hear: (all: readonly OutsideDocument[]) => void): void;
+  /** How it went is told to whoever follows. */
+  askOutside(id: string, act: OutsideAct): Promise<void>;
 }
 
 export interface NotesListener {
@@ -139,6 +148,10 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
       },
       async remove(id) {
         await ask('DELETE', `kept/${id}`);
+      },
+      followOutside: hear => follow('outside', told => areOutsideDocuments(told) && hear(told)),
+      async askOutside(id, act) {
+        await ask('POST', `outside/${id}`, JSON.stringify({ act }));
       },
     }),
   });

@@ -28,6 +28,8 @@ function workspace() {
       follow(told) {
         hear = told;
       },
+      followOutside() {},
+      askOutside: async () => {},
       add: async file => change(() => list([file, ...others(file.id)])),
       remove: async id => change(() => list(others(id))),
     },

@@ -31,7 +31,13 @@ function page(...answers: readonly string[]) {
     write: async (id: string, content: Blob) => void (await keep(id, await content.text())),
     remove: async () => {},
   };
-  const listed = { follow() {}, add: keepFile, remove: async () => {} };
+  const listed = {
+    follow() {},
+    followOutside() {},
+    add: keepFile,
+    remove: async () => {},
+    askOutside: async () => {},
+  };
   const files = keptFiles({ files: workspaceFiles, listed, clock });
   const draft = openDraft({
     storage: memoryStorage(),

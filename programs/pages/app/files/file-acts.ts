@@ -1,3 +1,4 @@
+import { type OutsideAct, opensOutside } from '../../../shared/outside-documents.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
 import { ask } from '../desk/question.tsx';
@@ -8,8 +9,21 @@ import { saveCopy } from './saved-copies.ts';
 /** What the person may do with a file, what they want most first. */
 export function fileActs(file: KeptFile, files: KeptFiles): readonly MenuEntry[] {
   return [
+    ...outsideActs(file, files),
     { name: texts.saveCopy, act: () => void saveCopy(file, files) },
     { name: texts.deleteFile, act: () => void remove(file, files) },
+  ];
+}
+
+/** A document is there to be written on, in the program that the person has for it. */
+function outsideActs({ id, name }: KeptFile, files: KeptFiles): readonly MenuEntry[] {
+  const act = (what: OutsideAct) => () =>
+    void files.askOutside(id, what).catch(() => tell(texts.notDone));
+  const state = files.outside(id);
+  const isOutside = state === 'open' || state === 'not-kept' || state === 'both-kept';
+  return [
+    ...(opensOutside(name) ? [{ name: texts.openFile, act: act('open') }] : []),
+    ...(isOutside ? [{ name: texts.closedOutside, act: act('release') }] : []),
   ];
 }
 

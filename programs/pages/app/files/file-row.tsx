@@ -1,4 +1,6 @@
+import type { OutsideDocument } from '../../../shared/outside-documents.ts';
 import { Menu } from '../desk/menu.tsx';
+import type { PageTexts } from '../page-texts.ts';
 import { kelvora } from '../program.ts';
 import { filled, moment, size, texts } from '../words.ts';
 import { canDragOut, dragOut } from './drag-out.ts';
@@ -23,6 +25,7 @@ export function FileRow({ file, files }: { readonly file: KeptFile; readonly fil
         <small>
           <bdi>{size(file.size)}</bdi> · <bdi>{moment(file.keptAt)}</bdi>
         </small>
+        <Outside state={files.outside(file.id)} />
         <SavedCopy file={file} />
       </div>
       <div class="buttons">
@@ -39,6 +42,19 @@ export function FileRow({ file, files }: { readonly file: KeptFile; readonly fil
       </div>
     </li>
   );
+}
+
+const OUTSIDE: Readonly<Record<OutsideDocument['state'], keyof PageTexts>> = {
+  opening: 'openingOutside',
+  open: 'openOutside',
+  'not-kept': 'notKeptOutside',
+  'both-kept': 'bothKept',
+  'no-program': 'noProgram',
+  failed: 'notDone',
+};
+
+function Outside({ state }: { readonly state: OutsideDocument['state'] | null }) {
+  return state && <small role="status">{texts[OUTSIDE[state]]}</small>;
 }
 
 function SavedCopy({ file }: { readonly file: KeptFile }) {

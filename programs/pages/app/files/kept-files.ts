@@ -2,6 +2,7 @@ import { succeeds } from '../../../../src/shared/guarded.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
 import type { KeptFile } from '../../../shared/kept-files.ts';
+import type { OutsideDocument } from '../../../shared/outside-documents.ts';
 import type { ListedFiles, WorkspaceFiles } from '../workspace.ts';
 
 export type { KeptFile };
@@ -20,10 +21,16 @@ export function keptFiles({ files, listed, clock }: KeptFilesPorts) {
   const changed = listenerList();
   const waiting = new Set<Promise<void>>();
   let all: readonly KeptFile[] | null = null;
+  let outside: ReadonlyMap<string, OutsideDocument['state']> = new Map();
   let failing = false;
 
   listed.follow(told => {
     all = told;
+    changed.tell();
+  });
+
+  listed.followOutside(told => {
+    outside = new Map(told.map(({ id, state }) => [id, state]));
     changed.tell();
   });
 
@@ -69,5 +76,8 @@ export function keptFiles({ files, listed, clock }: KeptFilesPorts) {
     },
     remove: listed.remove,
     open: (id: string) => files.read(id),
+    /** How it stands in a program of the person's own; null when none has it. */
+    outside: (id: string) => outside.get(id) ?? null,
+    askOutside: listed.askOutside,
   });
 }
