@@ -2,7 +2,7 @@ import { LOCAL_HOST } from '../../src/shared/contracts/local-constants.ts';
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';
 import { PAGE_TEXTS } from './app/page-texts.ts';
 
-export type PageName = 'desktop' | 'sign-in';
+export type PageName = 'desktop' | 'panel' | 'sign-in';
 
 /**
  * Pages load only what this server sends and speak only with the workspace's own programs. No other
@@ -37,9 +37,9 @@ export function pageHtml(page: PageName, language: InterfaceLanguage): string {
 <meta name="color-scheme" content="light">
 <title>Kelvora</title>
 <link rel="stylesheet" href="/desktop.css">
-${page === 'desktop' ? '<script src="/desktop.js" defer></script>\n' : ''}</head>
+${page === 'sign-in' ? '' : `<script src="/${page}.js" defer></script>\n`}</head>
 <body>
-${page === 'desktop' ? '' : signedOut(texts)}</body>
+${page === 'sign-in' ? signedOut(texts) : ''}</body>
 </html>
 `;
 }

@@ -3,6 +3,7 @@ import { isInterfaceLanguage } from '../../src/shared/interface-language.ts';
 import { cookieIn } from '../shared/cookies.ts';
 import type { LocalProgram } from '../shared/local-program.ts';
 import { serveLoopback } from '../shared/loopback-server.ts';
+import { PANEL_PLACES } from './app/panels/panel-places.ts';
 import { type PageFile, readPageFiles } from './page-files.ts';
 import { PAGE_PROTECTION, type PageName, pageHtml } from './page-html.ts';
 
@@ -22,6 +23,7 @@ export const pageServer: LocalProgram<never, 'appDirectory', never> = {
 const PAGES: ReadonlyMap<string, PageName> = new Map([
   ['/desktop', 'desktop'],
   ['/sign-in', 'sign-in'],
+  ...[...PANEL_PLACES.keys()].map(path => [path, 'panel'] as const),
 ]);
 
 function answer(

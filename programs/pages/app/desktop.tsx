@@ -8,8 +8,11 @@ import { TitleBar } from './desk/title-bar.tsx';
 import { followDownloads } from './files/downloads.ts';
 import { tellKept } from './files/tell-kept.ts';
 import { hearProgram } from './hear-program.ts';
+import { roomsElsewhere } from './panels/elsewhere.ts';
+import { ElsewhereMenu } from './panels/elsewhere-menu.tsx';
 import { kelvora, kelvoraLocal } from './program.ts';
 import { voiceRecorder } from './recording/recorder.ts';
+import { shareRecorder } from './recording/shared-recorder.ts';
 import { openRooms } from './rooms.tsx';
 import { guardUnsavedWork } from './unsaved-work.ts';
 import { momentInName, texts } from './words.ts';
@@ -18,9 +21,13 @@ const clock = systemClock;
 const desk = openDesk({
   storage: sessionStorage,
   size: () => ({ width: innerWidth, height: innerHeight }),
+  bringElsewhere: room => elsewhere?.bringForward(room) ?? false,
 });
 const rooms = openRooms(desk);
-const { kept, mailboxes } = rooms;
+const { kept, mailboxes, draft } = rooms;
+const elsewhere = kelvora && roomsElsewhere({ program: kelvora, desk, rooms });
+if (elsewhere) void elsewhere.begin();
+else draft.take();
 const downloads = kelvora && followDownloads({ shell: kelvora, keep: kept.add, onKept: tellKept });
 const recorder = voiceRecorder({
   microphone: () => navigator.mediaDevices.getUserMedia({ audio: true }),
@@ -28,6 +35,7 @@ const recorder = voiceRecorder({
   idleLock: kelvoraLocal?.idleLock,
   clock,
 });
+shareRecorder(recorder, clock);
 
 if (kelvoraLocal) void offerMailbox(kelvoraLocal.mailAfterSignIn, mailboxes, desk);
 if (kelvora) {
@@ -48,8 +56,16 @@ if (kelvora) {
 }
 render(
   <>
-    <TitleBar desk={desk} />
-    <DeskWindows desk={desk} content={rooms.content(recorder, downloads)} />
+    <TitleBar desk={desk} elsewhere={elsewhere} />
+    <DeskWindows
+      desk={desk}
+      content={rooms.content(recorder, downloads)}
+      acts={window =>
+        kelvora && elsewhere ? (
+          <ElsewhereMenu program={kelvora} elsewhere={elsewhere} window={window} />
+        ) : null
+      }
+    />
     <Questions />
   </>,
   document.body,

@@ -38,6 +38,14 @@ const EN = {
   leaveFullScreen: 'Leave full screen',
   closeWorkspace: 'Close window',
 
+  // Rooms outside the workspace's window
+  elsewhere: 'Show elsewhere',
+  ownWindow: 'In a window of its own',
+  smallWindow: 'Small, above all windows',
+  presentOn: 'Present on {screen}',
+  putBack: 'Put back',
+  endPresentation: 'End presentation',
+
   // The workspace as a whole
   lock: 'Lock now',
   lockWhenIdle: 'Lock when idle…',
@@ -192,6 +200,13 @@ const HE: PageTexts = {
   leaveFullScreen: 'יציאה ממסך מלא',
   closeWorkspace: 'סגירת החלון',
 
+  elsewhere: 'הצגה במקום אחר',
+  ownWindow: 'בחלון נפרד',
+  smallWindow: 'בחלון קטן מעל כל החלונות',
+  presentOn: 'הצגה לקהל על {screen}',
+  putBack: 'החזרה למקום',
+  endPresentation: 'סיום ההצגה',
+
   lock: 'נעילה עכשיו',
   lockWhenIdle: 'נעילה כשאין שימוש…',
   lockWhenIdleQuestion: 'אחרי כמה זמן ללא שימוש Kelvora ננעלת?',
@@ -337,6 +352,13 @@ const AR: PageTexts = {
   fullScreen: 'ملء الشاشة',
   leaveFullScreen: 'إنهاء ملء الشاشة',
   closeWorkspace: 'إغلاق النافذة',
+
+  elsewhere: 'العرض في مكان آخر',
+  ownWindow: 'في نافذة مستقلة',
+  smallWindow: 'في نافذة صغيرة فوق كل النوافذ',
+  presentOn: 'العرض أمام الحضور على {screen}',
+  putBack: 'إعادة إلى المكان',
+  endPresentation: 'إنهاء العرض',
 
   lock: 'القفل الآن',
   lockWhenIdle: 'القفل عند عدم الاستخدام…',

@@ -15,7 +15,7 @@ export interface UnsavedWorkPorts {
   readonly draft: Draft;
   /** As a note. */
   readonly keepDraft: () => void;
-  readonly recorder: Recorder;
+  readonly recorder: Pick<Recorder, 'state' | 'stop'>;
   readonly files: KeptFiles;
   readonly showDraft: () => void;
   readonly ask: <Answer extends string>(question: Question<Answer>) => Promise<Answer>;
@@ -28,8 +28,11 @@ const MOST_SAVING_MS = 40_000;
 /** Within this most is kept, and the person need not hear of it. */
 const SILENT_MS = 2_000;
 
-/** Before the page goes it keeps what it can; what is for the person to decide, it asks. */
-export function guardUnsavedWork(ports: UnsavedWorkPorts): void {
+/**
+ * Before the page goes it keeps what it can; what is for the person to decide, it asks. Answers the
+ * same question for whoever closes the window alone.
+ */
+export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean> {
   const { guard, notes, draft, keepDraft, recorder, files, clock } = ports;
 
   /** Ends when the workspace has it all: how long to wait for that, whoever asks must know. */
@@ -79,4 +82,5 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): void {
     if (wasKept && !isKept) guard.notifyWorkDirtied();
     wasKept = isKept;
   });
+  return mayGo;
 }

@@ -12,7 +12,6 @@ import {
   readMembers,
   type record,
 } from '../../shared/strict-read.ts';
-import type { ManagedViews } from '../browser-views/managed-views.ts';
 import type {
   PageModule,
   PageModuleGround,
@@ -26,10 +25,12 @@ import { closeGuard } from './close-guard.ts';
 import type { DetachedEntry, DetachedTable } from './detached-table.ts';
 import {
   furtherWindows,
+  hostViews,
   lengthOf,
   liveWindow,
   NAMED_ROUTE,
   pageAddress,
+  type ViewHosting,
   WANTED_SIZE,
 } from './further-windows.ts';
 
@@ -47,10 +48,7 @@ type Wanted = Guarded<ReturnType<typeof record<typeof NAMED_ROUTE, typeof OPTION
 
 export interface DetachedWindowPorts {
   readonly table: DetachedTable;
-  readonly views: Pick<
-    ManagedViews,
-    'registerManagedBrowserHostWindow' | 'destroyManagedBrowserViewsForWindow'
-  >;
+  readonly views: ViewHosting;
   /** The computer logs the person out: no page may hold that up. */
   readonly isOsSessionEnding: () => boolean;
 }
@@ -105,12 +103,10 @@ export function setupDetachedHandlers(
     further.followScale(current);
     current.hear('maximize', () => window.page.send(MAIN_WINDOW_EVENTS.maximized, true));
     current.hear('unmaximize', () => window.page.send(MAIN_WINDOW_EVENTS.maximized, false));
-    const unregisterHost = views.registerManagedBrowserHostWindow(window);
+    hostViews(window, views);
     window.on('closed', () => {
-      unregisterHost();
       // Another window may have its name by now.
       if (entries.get(id) === entry) entries.delete(id);
-      views.destroyManagedBrowserViewsForWindow(window.id);
       further.tellWorkspace(DETACHED_CHANNELS.closed, id);
     });
     return answer;

@@ -10,7 +10,14 @@ import type {
 } from '../local/shell-profile/desktop-shell/page-modules.ts';
 import { enterBorderlessFullscreen } from '../utils/fullscreen-mode.ts';
 import { isOwnPage } from '../utils/own-page.ts';
-import { furtherWindows, liveWindow, pageAddress, ROUTE } from './further-windows.ts';
+import {
+  furtherWindows,
+  hostViews,
+  liveWindow,
+  pageAddress,
+  ROUTE,
+  type ViewHosting,
+} from './further-windows.ts';
 
 const OPTIONAL = { displayId: whole(Number.MIN_SAFE_INTEGER) };
 
@@ -20,7 +27,10 @@ interface Presentation {
 }
 
 /** One page of the workspace fills a display, such as a projector, while the person works on. */
-export function setupPresentationHandlers(ground: PageModuleGround): PageModule {
+export function setupPresentationHandlers(
+  ground: PageModuleGround,
+  { views }: { readonly views: ViewHosting },
+): PageModule {
   const { desktop, isTrustedShellSender } = ground;
   const { application, channels, displays } = desktop;
   const { platform } = application;
@@ -46,6 +56,8 @@ export function setupPresentationHandlers(ground: PageModuleGround): PageModule 
     window.on('close', () => {
       if (platform === 'darwin') safely(() => window.setSimpleFullScreen(false), undefined);
     });
+    // What is presented may be a page from outside.
+    hostViews(window, views);
     window.on('closed', () => {
       // Another may have taken its place.
       if (presentation?.window === window) presentation = null;

@@ -21,7 +21,12 @@ async function rig() {
   const { ground, host, desktop, told } = made;
   host.fire('displays.changed', { displays: [display(1, 0), display(2, 1920)] });
   setupPipHandlers(ground);
-  setupPresentationHandlers(ground);
+  setupPresentationHandlers(ground, {
+    views: {
+      registerManagedBrowserHostWindow: () => () => {},
+      destroyManagedBrowserViewsForWindow: () => {},
+    },
+  });
   return {
     ...{ ...made, clock },
     newest(): Window {

@@ -20,6 +20,7 @@ function workspace() {
   const notesKept = () => (state.areNotesKept ? Promise.resolve() : new Promise<void>(() => {}));
   async function open(storage = memoryStorage()) {
     const draft = openDraft({ storage, files, notesKept, onBack, clock });
+    draft.take();
     await clock.advance(0);
     return draft;
   }

@@ -46,6 +46,7 @@ function page(...answers: readonly string[]) {
     onBack() {},
     clock,
   });
+  draft.take();
   const asked: string[] = [];
   const dirtied = vi.fn();
   let check: (mode: WorkGuardMode) => unknown = () => {};
@@ -67,12 +68,7 @@ function page(...answers: readonly string[]) {
       notes.write(notes.add(), draft.text());
       draft.discard();
     },
-    recorder: {
-      state: () => ({ is: 'idle' }),
-      onChange: () => () => {},
-      start: async () => {},
-      stop: async () => {},
-    },
+    recorder: { state: () => ({ is: 'idle' }), stop: async () => {} },
     files,
     showDraft() {},
     ask(question) {

@@ -36,7 +36,7 @@ export type Frame = Guarded<typeof isFrame>;
 const FILLS = ['whole', 'left', 'right'] as const;
 export type Fill = (typeof FILLS)[number];
 
-const isDeskWindow = record({
+export const DESK_WINDOW = {
   id: text(40),
   room: oneOf(ROOMS),
   frame: isFrame,
@@ -46,14 +46,21 @@ const isDeskWindow = record({
   /** These two say which page from outside it shows, and with whose cookies; else both are empty. */
   address: text(32_768, { least: 0 }),
   partition: text(120, { least: 0 }),
-});
+};
+const isDeskWindow = record(DESK_WINDOW);
 export type DeskWindow = Guarded<typeof isDeskWindow>;
 const areDeskWindows = listOf(isDeskWindow);
 
 export interface DeskPorts {
   readonly storage: Pick<Storage, 'getItem' | 'setItem'>;
   readonly size: () => { readonly width: number; readonly height: number };
+  /** What stands on an empty desk. */
+  readonly first?: WantedWindow | undefined;
+  /** Brings forward a room that has a window of its own; false: it has none. */
+  readonly bringElsewhere?: ((room: Room) => boolean) | undefined;
 }
+
+type WantedWindow = Partial<DeskWindow> & Pick<DeskWindow, 'room'>;
 
 export type Desk = ReturnType<typeof openDesk>;
 
@@ -62,11 +69,16 @@ const STEP = 28;
 const MOST_STEPS = 6;
 
 /** The windows that the page draws inside itself, as they were before it was loaded anew. */
-export function openDesk({ storage, size }: DeskPorts) {
+export function openDesk({
+  storage,
+  size,
+  first = { room: 'notes', fill: 'whole' },
+  bringElsewhere = () => false,
+}: DeskPorts) {
   const changed = listenerList();
   const stored = parseJson(storage.getItem(STORED) ?? '');
   let windows: readonly DeskWindow[] = areDeskWindows(stored) ? stored : [];
-  if (windows.length === 0) open('notes', { fill: 'whole' });
+  if (windows.length === 0) put(first);
 
   function become(next: readonly DeskWindow[]) {
     windows = next;
@@ -90,16 +102,20 @@ export function openDesk({ storage, size }: DeskPorts) {
   /** Brings up what stands there. Only of the browser there may be more: for each address, or asked twice. */
   function open(
     room: Room,
-    { fill = null, address = '', partition = '' }: Partial<DeskWindow> = {},
+    { address = '', ...wanted }: Partial<Pick<DeskWindow, 'address' | 'partition'>> = {},
   ) {
+    if (bringElsewhere(room)) return;
     const standing = uppermost(windows.filter(window => window.room === room));
     const isFurther = room === 'browser' && (address !== '' || standing === front());
     if (standing && !isFurther) bringToFront(standing.id);
-    else {
-      const frame = nextFrame(size(), windows);
-      const id = crypto.randomUUID();
-      become([...windows, { id, room, frame, fill, level: above(), address, partition }]);
-    }
+    else put({ room, address, ...wanted });
+  }
+
+  /** Above all others, in the place that it had before or in a new one. */
+  function put({ room, ...known }: WantedWindow) {
+    const { id = crypto.randomUUID(), frame = nextFrame(size(), windows) } = known;
+    const { fill = null, address = '', partition = '' } = known;
+    become([...windows, { id, room, frame, fill, level: above(), address, partition }]);
   }
 
   return Object.freeze({
@@ -107,6 +123,7 @@ export function openDesk({ storage, size }: DeskPorts) {
     front,
     onChange: changed.add,
     open,
+    put,
     bringToFront,
     close: (id: string) => become(windows.filter(window => window.id !== id)),
     move: (id: string, frame: Frame) => change(id, { frame, fill: null }),

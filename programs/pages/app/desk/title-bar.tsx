@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { FrameButtons, FrameEdges } from '../../../../src/shared/window-frame.tsx';
+import type { Elsewhere } from '../panels/elsewhere.ts';
 import { kelvora, kelvoraLocal } from '../program.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
@@ -20,7 +21,13 @@ const DRAWN: Readonly<Record<Room, string>> = {
 };
 
 /** The window's own frame, with what can be opened on the desk. */
-export function TitleBar({ desk }: { readonly desk: Desk }) {
+export function TitleBar({
+  desk,
+  elsewhere,
+}: {
+  readonly desk: Desk;
+  readonly elsewhere: Elsewhere | undefined;
+}) {
   useChanges(desk.onChange);
   const front = desk.front()?.room;
   return (
@@ -43,8 +50,20 @@ export function TitleBar({ desk }: { readonly desk: Desk }) {
         ))}
       </nav>
       <Notice />
+      {elsewhere && <PresentationEnd elsewhere={elsewhere} />}
       {kelvora && <WindowFrame program={kelvora} />}
     </header>
+  );
+}
+
+function PresentationEnd({ elsewhere }: { readonly elsewhere: Elsewhere }) {
+  useChanges(elsewhere.onChange);
+  return (
+    elsewhere.isPresenting() && (
+      <button type="button" class="fold-back" onClick={elsewhere.endPresentation}>
+        {texts.endPresentation}
+      </button>
+    )
   );
 }
 

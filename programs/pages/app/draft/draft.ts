@@ -6,7 +6,7 @@ import type { WorkspaceFiles } from '../workspace.ts';
 
 export interface DraftPorts {
   /** Lives as long as the window: it has the last word when the page is loaded anew. */
-  readonly storage: Pick<Storage, 'getItem' | 'setItem'>;
+  readonly storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
   readonly files: WorkspaceFiles;
   /** Ends when the workspace has every note. */
   readonly notesKept: () => Promise<void>;
@@ -23,11 +23,15 @@ const FILE = '2871c2e0-bf09-4e19-abf2-4f2c15172700';
 /** No more than this is lost when the computer goes to sleep, which locks at once. */
 const PAUSE_MS = 500;
 
-/** A text that becomes a note only when the person says so. Until then it outlives every lock. */
+/**
+ * A text that becomes a note only when the person says so. Until then it outlives every lock. One
+ * window has it at a time: two would write over each other's words.
+ */
 export function openDraft({ storage, files, notesKept, onBack, clock }: DraftPorts) {
   const changed = listenerList();
+  let isHere = false;
   /** Null until the workspace has said what it holds. */
-  let text = storage.getItem(STORED);
+  let text: string | null = null;
   let held: string | null = null;
 
   const hold = singleFlight(async () => {
@@ -54,15 +58,16 @@ export function openDraft({ storage, files, notesKept, onBack, clock }: DraftPor
   async function read() {
     try {
       const found = await files.read(FILE);
-      held = found ? await found.text() : '';
+      const last = found ? await found.text() : '';
+      if (!isHere) return;
+      held = last;
       write(held);
       if (held !== '') onBack();
     } catch {
       await wait(clock, PAUSE_MS);
-      await read();
+      if (isHere) await read();
     }
   }
-  void (text === null ? read() : hold());
 
   return Object.freeze({
     text: () => text ?? '',
@@ -70,6 +75,23 @@ export function openDraft({ storage, files, notesKept, onBack, clock }: DraftPor
     isRead: () => text !== null,
     isEmpty: () => !text?.trim(),
     onChange: changed.add,
+    /** From now on it is written in this window. */
+    take() {
+      if (isHere) return;
+      isHere = true;
+      text = storage.getItem(STORED);
+      changed.tell();
+      void (text === null ? read() : hold());
+    },
+    /** Ends when another window may take it, with every word. */
+    async letGo() {
+      await hold();
+      isHere = false;
+      text = null;
+      held = null;
+      storage.removeItem(STORED);
+      changed.tell();
+    },
     write,
     discard: () => write(''),
     /** Ends when the workspace holds all of it. */

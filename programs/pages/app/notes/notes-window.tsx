@@ -7,6 +7,7 @@ import { NotesBoard } from './notes-board.tsx';
 import type { NotesDesk } from './notes-desk.ts';
 
 const IN_HAND = 'note-in-hand';
+export const noteInHand = () => sessionStorage.getItem(IN_HAND) ?? '';
 
 interface NotesWindowProps {
   readonly notes: NotesDesk;
@@ -14,7 +15,7 @@ interface NotesWindowProps {
 }
 
 export function NotesWindow({ notes: desk, session }: NotesWindowProps) {
-  const [inHand, setInHand] = useState(sessionStorage.getItem(IN_HAND) ?? '');
+  const [inHand, setInHand] = useState(noteInHand);
   useChanges(desk.onChange);
   const { notes, state, deleted } = desk.view();
   const undo = () => {

@@ -164,7 +164,7 @@ function pageModules({
     ground => registerScannerIpc(ground, passesFor),
     setupPipHandlers,
     ground => setupDetachedHandlers(ground, { table, ...ports }),
-    setupPresentationHandlers,
+    ground => setupPresentationHandlers(ground, ports),
     registerAppIdentityIpc,
     registerLocalRefusals,
     setupAutoUpdater,

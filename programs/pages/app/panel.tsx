@@ -1,0 +1,104 @@
+import { render } from 'preact';
+import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { systemClock, wait } from '../../../src/shared/timers.ts';
+import { type DeskWindow, openDesk } from './desk/desk.ts';
+import { DeskWindows } from './desk/desk-windows.tsx';
+import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
+import { hearProgram } from './hear-program.ts';
+import { PanelBar } from './panels/panel-bar.tsx';
+import { PANEL_PLACES, type PanelPlace, windowsBack } from './panels/panel-places.ts';
+import { PresentedNote } from './panels/presented-note.tsx';
+import { kelvora } from './program.ts';
+import { remoteRecorder } from './recording/shared-recorder.ts';
+import { openRooms } from './rooms.tsx';
+import { guardUnsavedWork } from './unsaved-work.ts';
+
+/** The workspace's page has taken the panel back by then, unless there is none. */
+const MOST_FOLDING_MS = 3_000;
+
+const clock = systemClock;
+
+/** A room of the workspace in a window beside the workspace's own. */
+async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promise<void> {
+  const meta = kind === 'panel' ? await program.getDetachedWindowMeta() : null;
+  const [stood] = windowsBack(meta?.panelMeta);
+  const desk = openDesk({
+    storage: sessionStorage,
+    size: () => ({ width: innerWidth, height: innerHeight }),
+    first: { ...(stood ?? { room, ...addressed() }), fill: 'whole' },
+  });
+  const rooms = openRooms(desk);
+  const { notes, draft } = rooms;
+  if (room === 'draft') draft.take();
+  hearProgram(program, desk);
+
+  const mayClose = guardUnsavedWork({
+    ...rooms,
+    guard: program,
+    idleLock: undefined,
+    // The workspace's own page records, and goes on without this window.
+    recorder: { state: () => ({ is: 'idle' }), stop: async () => {} },
+    files: rooms.kept,
+    showDraft: () => desk.open('draft'),
+    ask,
+    withdrawQuestion,
+    clock,
+  });
+  const arm = () => program.setDetachedCloseGuard(!draft.isEmpty() || !notes.isKept());
+  draft.onChange(arm);
+  notes.onChange(arm);
+  program.onDetachedCloseRequested(async () => {
+    // The window waits for a word, but not for as long as the person may think.
+    program.rejectDetachedClose();
+    if (await mayClose()) program.confirmDetachedClose();
+  });
+  desk.onChange(() => {
+    if (desk.windows().length === 0) program.close();
+  });
+
+  async function foldBack() {
+    const pages = desk.windows().filter(window => window.room === 'browser');
+    const ids = pages.map(({ id }) => id);
+    await Promise.all([notes.flush(), draft.letGo()]);
+    // They live on while they change their window.
+    if (ids.length > 0) await program.managedBrowser.park(ids);
+    program.reattachDetachedWindow(location.href, { tabs: tabsOf(pages), activeIndex: 0 });
+    await wait(clock, MOST_FOLDING_MS);
+    if (ids.length > 0) await program.managedBrowser.unpark(ids);
+    if (room === 'draft') draft.take();
+  }
+
+  const content = rooms.content(remoteRecorder(clock));
+  const presented = { ...content, notes: <PresentedNote notes={notes} /> };
+  document.body.className = `alone ${kind}`;
+  render(
+    <>
+      <PanelBar
+        {...{ kind, room, program }}
+        foldBack={() => void foldBack()}
+        close={() => {
+          void notes.flush();
+          program.close();
+        }}
+      />
+      <DeskWindows desk={desk} content={kind === 'presented' ? presented : content} />
+      <Questions />
+    </>,
+    document.body,
+  );
+}
+
+/** A presented page from outside is told by the address of this one. */
+function addressed(): Pick<DeskWindow, 'address' | 'partition'> {
+  const told = new URLSearchParams(location.search);
+  return { address: told.get('address') ?? '', partition: told.get('partition') ?? '' };
+}
+
+function tabsOf(pages: readonly DeskWindow[]) {
+  return pages.flatMap(({ id, address }) =>
+    address === '' ? [] : [{ nativeHostId: id, url: address }],
+  );
+}
+
+const place = PANEL_PLACES.get(location.pathname);
+if (place && kelvora) void openPanel(place, kelvora);

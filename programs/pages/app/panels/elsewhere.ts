@@ -1,0 +1,117 @@
+import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { listenerList } from '../../../../src/shared/listeners.ts';
+import type { Desk, DeskWindow, Room } from '../desk/desk.ts';
+import { tell } from '../desk/notices.tsx';
+import { noteInHand } from '../notes/notes-window.tsx';
+import type { Rooms } from '../rooms.tsx';
+import { texts } from '../words.ts';
+import { panelPath, windowsBack } from './panel-places.ts';
+
+export interface ElsewherePorts {
+  readonly program: PageBridge;
+  readonly desk: Desk;
+  readonly rooms: Pick<Rooms, 'notes' | 'draft'>;
+}
+
+export type Elsewhere = ReturnType<typeof roomsElsewhere>;
+
+interface Out {
+  readonly kind: 'panel' | 'small';
+  /** How it stood on the desk; null: this page was loaded anew since. */
+  readonly stood: DeskWindow | null;
+}
+
+/**
+ * What of the desk stands in windows of its own. No room stands in two windows at once: the person
+ * would write over their own words.
+ */
+export function roomsElsewhere({ program, desk, rooms: { notes, draft } }: ElsewherePorts) {
+  const changed = listenerList();
+  const out = new Map<string, Out>();
+  let isPresenting = false;
+
+  /** The other window reads from the workspace what was typed here, and shows the very same page. */
+  async function release({ id, room }: DeskWindow) {
+    if (room === 'browser') await program.managedBrowser.park([id]);
+    else if (room === 'draft') await draft.letGo();
+    else await notes.flush();
+  }
+
+  function back(id: string) {
+    const { stood = null } = out.get(id) ?? {};
+    out.delete(id);
+    if (stood !== null) desk.put(stood);
+    if (id === 'draft') draft.take();
+  }
+
+  async function move(kind: Out['kind'], window: DeskWindow) {
+    const { room } = window;
+    const id = room === 'browser' ? window.id : room;
+    await release(window);
+    out.set(id, { kind, stood: window });
+    desk.close(window.id);
+    const wanted = { id, route: panelPath({ kind, room }), title: texts[room] };
+    const opening =
+      kind === 'small'
+        ? program.openPipWindow(wanted)
+        : program.openDetachedWindow({ ...wanted, panelMeta: window });
+    const opened = await opening.catch(() => null);
+    if (opened?.created) return;
+    back(id);
+    tell(texts.notDone);
+  }
+
+  program.onDetachedReattached(meta => {
+    for (const window of windowsBack(meta)) {
+      out.delete(window.room === 'browser' ? window.id : window.room);
+      desk.put(window);
+    }
+  });
+  program.onDetachedClosed(id => {
+    out.delete(id);
+    // Only now nobody writes in it any more.
+    if (id === 'draft') draft.take();
+  });
+  program.onPipClosed(back);
+  program.onPresentationClosed(() => becomePresenting(false));
+
+  function becomePresenting(is: boolean) {
+    isPresenting = is;
+    changed.tell();
+  }
+
+  return Object.freeze({
+    onChange: changed.add,
+    /** After this page was loaded anew, others may still stand. */
+    async begin() {
+      const [panels, small] = await Promise.all([
+        program.listDetachedWindows(),
+        program.listPipWindows(),
+      ]).catch(() => [[], []]);
+      for (const id of panels) out.set(id, { kind: 'panel', stood: null });
+      for (const id of small) out.set(id, { kind: 'small', stood: null });
+      for (const { id, room } of desk.windows()) if (out.has(room)) desk.close(id);
+      if (!out.has('draft')) draft.take();
+    },
+    bringForward(room: Room): boolean {
+      const place = out.get(room);
+      if (place?.kind === 'panel') program.focusDetachedWindow(room);
+      else if (place) program.focusPipWindow(room);
+      return place !== undefined;
+    },
+    takeOut: (window: DeskWindow) => move('panel', window),
+    makeSmall: (window: DeskWindow) => move('small', window),
+
+    isPresenting: () => isPresenting,
+    async present({ room, address, partition }: DeskWindow, displayId: number) {
+      const shown = new URLSearchParams(
+        room === 'browser' ? { address, partition } : { note: noteInHand() },
+      );
+      const route = `${panelPath({ kind: 'presented', room })}?${shown}`;
+      const answer = await program.startPresentation({ route, displayId }).catch(() => null);
+      if (answer?.started) becomePresenting(true);
+      else tell(texts.notDone);
+    },
+    endPresentation: program.stopPresentation,
+  });
+}

@@ -1,0 +1,57 @@
+import { useEffect } from 'preact/hooks';
+import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { FrameButtons, FrameEdges } from '../../../../src/shared/window-frame.tsx';
+import { Notice } from '../desk/notices.tsx';
+import { texts } from '../words.ts';
+import type { PanelPlace } from './panel-places.ts';
+
+interface PanelBarProps extends PanelPlace {
+  readonly program: PageBridge;
+  readonly foldBack: () => void;
+  readonly close: () => void;
+}
+
+/** The frame of a window that holds one room. */
+export function PanelBar({ kind, room, program, foldBack, close }: PanelBarProps) {
+  return (
+    <header class="title-bar">
+      <h1>{texts[room]}</h1>
+      <Notice />
+      {kind === 'panel' && (
+        <button type="button" class="fold-back" onClick={foldBack}>
+          {texts.putBack}
+        </button>
+      )}
+      {kind === 'presented' ? (
+        <EndPresentation end={program.stopPresentation} />
+      ) : (
+        program.platform !== 'darwin' && (
+          <div class="own-frame">
+            <FrameButtons
+              names={{ minimize: texts.minimize, zoom: texts.fillDesk, close: texts.close }}
+              press={button =>
+                ({ minimize: program.minimize, zoom: program.maximize, close })[button]()
+              }
+            />
+            <FrameEdges />
+          </div>
+        )
+      )}
+    </header>
+  );
+}
+
+function EndPresentation({ end }: { readonly end: () => void }) {
+  useEffect(() => {
+    const listen = ({ key }: KeyboardEvent) => {
+      if (key === 'Escape') end();
+    };
+    addEventListener('keydown', listen);
+    return () => removeEventListener('keydown', listen);
+  }, []);
+  return (
+    <button type="button" class="fold-back" onClick={end}>
+      {texts.endPresentation}
+    </button>
+  );
+}
