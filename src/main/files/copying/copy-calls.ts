@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { refused } from '../../../shared/coded-error.ts';
 import { LOCAL_FILES_CHANNELS } from '../../../shared/contracts/local-shell-contract.ts';
@@ -41,7 +40,6 @@ export function registerCopyToThisComputerIpc(
     fetchTicket: pageSessionTicketFetch(fetch, clock.now),
     unlockedEpoch: gate.pageGateEpoch,
     names: keyedQueue(),
-    randomUUID,
     journal,
     clock,
     log,

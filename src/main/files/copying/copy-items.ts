@@ -9,9 +9,9 @@ import { safely } from '../../../shared/guarded.ts';
 import type { InternetMark } from '../../local/shell-profile/internet-mark.ts';
 import { createFailureCode, errnoOf } from '../placing/disk-failures.ts';
 import {
+  createTemporaryFile,
   removeTemporaryFile,
-  SAVE_TO_COMPUTER_NEW_FILE_MODE,
-  temporaryPathIn,
+  type TemporaryFile,
 } from '../placing/temporary-files.ts';
 import type { TempsJournal } from '../placing/temps-journal.ts';
 import type { CopyDisk } from './copy-disk.ts';
@@ -24,7 +24,6 @@ import { type TicketFetchPorts, ticketFetches } from './ticket-fetches.ts';
 
 export interface CopyItemsPorts extends PlacingPorts, TicketFetchPorts {
   readonly disk: CopyDisk;
-  readonly randomUUID: () => string;
   readonly journal: TempsJournal;
   readonly markFromInternet: InternetMark;
 }
@@ -77,7 +76,10 @@ export async function copyItems(
 
   async function copyItem(item: CopyItem): Promise<void> {
     const folder = await folders.prepare(item.folderPath);
-    const temporary = await newTemporary(ports, folder);
+    const words = 'the temporary file could not be made';
+    const temporary = await diskStep(words, createFailureCode, () =>
+      createTemporaryFile(folder, ports),
+    );
     let placed: string | null = null;
     try {
       if (!(await receive(item, temporary.file))) return;
@@ -138,33 +140,10 @@ export async function copyItems(
   }
 }
 
-interface Temporary {
-  readonly path: string;
-  readonly file: FileHandle;
-}
-
-async function newTemporary(
-  { platform, disk, randomUUID, journal }: CopyItemsPorts,
-  folder: string,
-): Promise<Temporary> {
-  const path = temporaryPathIn(folder, randomUUID(), platform);
-  // First: a run that ends in between must not leave a file that nobody knows of.
-  journal.add(path);
-  try {
-    const file = await diskStep('the temporary file could not be made', createFailureCode, () =>
-      disk.open(path, 'wx', SAVE_TO_COMPUTER_NEW_FILE_MODE),
-    );
-    return { path, file };
-  } catch (error) {
-    journal.remove(path);
-    throw error;
-  }
-}
-
 /** What cannot be removed stays in the journal, for the next start. */
 async function removeTemporary(
   { disk: { rm }, clock, journal, log }: CopyItemsPorts,
-  { path, file }: Temporary,
+  { path, file }: TemporaryFile,
 ): Promise<void> {
   await file.close().catch(() => {});
   try {

@@ -1,7 +1,10 @@
-import { rm } from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
+import { type FileHandle, rm } from 'node:fs/promises';
 import { codeOf } from '../../../shared/coded-error.ts';
 import { type Clock, systemClock, wait } from '../../../shared/timers.ts';
 import { pathRules } from '../../utils/path-rules.ts';
+import type { Disk } from './disk.ts';
+import type { TempsJournal } from './temps-journal.ts';
 
 /** The leading dot hides the file on macOS and Linux. */
 const SAVE_TO_COMPUTER_TEMP_PREFIX = '.~vimra-save-';
@@ -10,7 +13,7 @@ const SAVE_TO_COMPUTER_TEMP_SUFFIX = '.tmp';
 export const SAVE_TO_COMPUTER_TEMP_NAME_PATTERN =
   /^\.~vimra-save-[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}\.tmp$/;
 /** What the person's own file mask leaves of it. */
-export const SAVE_TO_COMPUTER_NEW_FILE_MODE = 0o666;
+const SAVE_TO_COMPUTER_NEW_FILE_MODE = 0o666;
 /** On Windows, where a scanner may hold a fresh file: the waits before a link or rename is retried. */
 export const SAVE_TO_COMPUTER_RENAME_RETRY_DELAYS_MS: readonly number[] = [50, 100, 200, 400, 800];
 
@@ -18,6 +21,34 @@ export const SAVE_TO_COMPUTER_RENAME_RETRY_DELAYS_MS: readonly number[] = [50, 1
 export function temporaryPathIn(folder: string, uuid: string, platform: NodeJS.Platform): string {
   const name = SAVE_TO_COMPUTER_TEMP_PREFIX + uuid + SAVE_TO_COMPUTER_TEMP_SUFFIX;
   return pathRules(platform).join(folder, name);
+}
+
+export interface TemporaryFile {
+  readonly path: string;
+  readonly file: FileHandle;
+}
+
+/** First in the journal: a run that ends in between must not leave a file that nobody knows of. */
+export async function createTemporaryFile(
+  folder: string,
+  {
+    platform,
+    disk,
+    journal,
+  }: {
+    readonly platform: NodeJS.Platform;
+    readonly disk: Pick<Disk, 'open'>;
+    readonly journal: TempsJournal;
+  },
+): Promise<TemporaryFile> {
+  const path = temporaryPathIn(folder, randomUUID(), platform);
+  journal.add(path);
+  try {
+    return { path, file: await disk.open(path, 'wx', SAVE_TO_COMPUTER_NEW_FILE_MODE) };
+  } catch (error) {
+    journal.remove(path);
+    throw error;
+  }
 }
 
 export interface RemovalPorts {

@@ -16,7 +16,7 @@ import { createFailureCode, errnoOf, writeFailureCode } from '../placing/disk-fa
 import { type FinishedFile, filePlacing } from '../placing/place-file.ts';
 import { type PlacementRefusal, refusal } from '../placing/refusal.ts';
 import { tempRemovals } from '../placing/temp-removals.ts';
-import { SAVE_TO_COMPUTER_NEW_FILE_MODE, temporaryPathIn } from '../placing/temporary-files.ts';
+import { createTemporaryFile } from '../placing/temporary-files.ts';
 import type { TempsJournal } from '../placing/temps-journal.ts';
 import { askWhere } from './ask-where.ts';
 import { validateChosenPath } from './file-names.ts';
@@ -146,17 +146,14 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
     const found = await checkTarget(folder, target, disk, platform);
     if (!found.ok) return found;
 
-    const temporary = temporaryPathIn(folder, randomUUID(), platform);
-    // First the journal: a file that it does not name would stay after a crash.
-    journal.add(temporary);
-    const file = await disk
-      .open(temporary, 'wx', SAVE_TO_COMPUTER_NEW_FILE_MODE)
-      .catch((error: unknown) => {
-        journal.remove(temporary);
+    const made = await createTemporaryFile(folder, { platform, disk, journal }).catch(
+      (error: unknown) => {
         const reason = `the temporary file could not be created (${errnoOf(error)})`;
         return refusal(createFailureCode(error), reason);
-      });
-    if ('reason' in file) return file;
+      },
+    );
+    if ('reason' in made) return made;
+    const { path: temporary, file } = made;
     if (isChanged(caller, generation)) {
       await file.close().catch(() => {});
       await removals.remove(temporary);

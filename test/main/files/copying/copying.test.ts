@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import { mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
@@ -71,7 +70,6 @@ async function copying(disk: Partial<CopyDisk> = {}) {
     },
     unlockedEpoch: gate.pageGateEpoch,
     names: keyedQueue(),
-    randomUUID,
     journal,
     clock,
     log: line => log.push(line),
