@@ -9,6 +9,7 @@ import { run } from './run.mjs';
 export const WINDOWS = [
   'python3-pyqt6.qtwebengine',
   'python3-pyqt6.qtwebchannel',
+  'python3-pyqt6.qtpdf',
   'libxss1',
   'qt6-translations-l10n',
   'fonts-noto-core',

@@ -5,15 +5,18 @@ import json
 
 from page_scripts import APART
 from pages import Setting, pages
-from qt import QtCore, QtGui, QtPrintSupport
+from qt import QtCore, QtGui, QtPdf, QtPrintSupport
 from wire import Later, Refusal, operation
 
 Orientation = QtGui.QPageLayout.Orientation
 Unit = QtGui.QPageLayout.Unit
 # Many pages of text take their time; whoever wants to wait less long says so.
 PDF_SECONDS = 150
-# Python would take them away from under the engine, which may need them longer than their page.
-devices = set()
+MARGINS = QtCore.QMarginsF(10, 10, 10, 10)
+DOTS_PER_INCH = 300
+# A printer may have many more than a person sees.
+MOST_DOTS = QtCore.QSize(7000, 7000)
+KEEP_ASPECT = QtCore.Qt.AspectRatioMode.KeepAspectRatio
 
 # The engine has no words for what only a style can tell.
 STYLE = """{
@@ -50,6 +53,19 @@ def size_of(size):
     return QtGui.QPageSize(inches, QtGui.QPageSize.Unit.Inch)
 
 
+def make_pdf(entry, layout, ranges, style, backgrounds, made):
+    """Hands the file's bytes over; none when it cannot be made."""
+
+    def printed(data):
+        undress(entry)
+        made(data)
+
+    dress(entry, style)
+    entry.settings().setAttribute(Setting.PrintElementBackgrounds, backgrounds)
+    entry.printToPdf(printed, layout, ranges)
+    entry.hold()
+
+
 @operation("page.pdf")
 def print_pdf(page, landscape, backgrounds, scale, size, ranges, ownSize, margins):
     entry, later = pages[page], Later(seconds=PDF_SECONDS)
@@ -62,18 +78,15 @@ def print_pdf(page, landscape, backgrounds, scale, size, ranges, ownSize, margin
     edges = QtCore.QMarginsF(*(margins[side] for side in ("left", "top", "right", "bottom")))
     layout = QtGui.QPageLayout(size_of(size), orientation, edges, Unit.Inch)
 
-    def printed(data):
-        undress(entry)
+    def made(data):
         if len(data):
             later.answer(base64.b64encode(bytes(data)).decode())
         else:
             later.refuse("failed", "the page could not be printed")
 
-    dress(entry, style_of(scale, None if ownSize else layout))
-    entry.settings().setAttribute(Setting.PrintElementBackgrounds, backgrounds)
-    entry.printToPdf(printed, layout, chosen)
+    style = style_of(scale, None if ownSize else layout)
+    make_pdf(entry, layout, chosen, style, backgrounds, made)
     entry.printing = later
-    entry.hold()
     return later
 
 
@@ -86,28 +99,21 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
         return "no-printer"
     later = Later()
     device = QtPrintSupport.QPrinter(chosen)
+    device.setResolution(DOTS_PER_INCH)
+    device.setPageMargins(MARGINS, Unit.Millimeter)
     device.setPageOrientation(Orientation.Landscape if landscape else Orientation.Portrait)
     if colour is not None:
         modes = QtPrintSupport.QPrinter.ColorMode
         device.setColorMode(modes.Color if colour else modes.GrayScale)
 
-    def printed(done):
-        undress(entry)
-        devices.discard(device)
-        entry.view.printFinished.disconnect(printed)
-        later.answer("printed" if done else "failed")
-
     def begin():
         if entry.is_leaving_document():
             later.answer("failed")
             return
-        dress(entry, style_of(scale))
-        entry.settings().setAttribute(Setting.PrintElementBackgrounds, backgrounds)
-        entry.view.printFinished.connect(printed)
-        devices.add(device)
-        entry.view.print(device)
+        layout, ranges = device.pageLayout(), device.pageRanges()
+        made = lambda data: Sheets(data, device, later)
+        make_pdf(entry, layout, ranges, style_of(scale, layout), backgrounds, made)
         entry.printing = later
-        entry.hold()
 
     if silent:
         begin()
@@ -119,3 +125,47 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
     dialog.finished.connect(dialog.deleteLater)
     dialog.open()
     return later
+
+
+class Sheets(QtCore.QObject):
+    """A PDF on its way to a printer. The engine's own way leaves no margins and cuts off the edges."""
+
+    def __init__(self, data, device, later):
+        super().__init__(QtCore.QCoreApplication.instance())
+        self.device, self.later, self.next = device, later, 0
+        self.data = QtCore.QBuffer(self)
+        self.data.setData(data)
+        self.data.open(QtCore.QIODevice.OpenModeFlag.ReadOnly)
+        self.pdf = QtPdf.QPdfDocument(self)
+        self.pdf.load(self.data)
+        # The file has its margins already.
+        device.setFullPage(True)
+        self.painter = QtGui.QPainter()
+        if self.pdf.pageCount() > 0 and self.painter.begin(device):
+            self.draw()
+        else:
+            self.end("failed")
+
+    def draw(self):
+        """One at a time: the windows go on meanwhile."""
+        if self.next > 0:
+            self.device.newPage()
+        paper = self.device.paperRect(QtPrintSupport.QPrinter.Unit.DevicePixel).toRect()
+        size = paper.size().scaled(paper.size().boundedTo(MOST_DOTS), KEEP_ASPECT)
+        picture = self.pdf.render(self.next, size)
+        # A printer would see the edges of what lies on no ground.
+        sheet = QtGui.QImage(size, QtGui.QImage.Format.Format_RGB32)
+        sheet.fill(QtCore.Qt.GlobalColor.white)
+        ground = QtGui.QPainter(sheet)
+        ground.drawImage(0, 0, picture)
+        ground.end()
+        self.painter.drawImage(paper, sheet)
+        self.next += 1
+        if self.next < self.pdf.pageCount():
+            QtCore.QTimer.singleShot(0, self.draw)
+        else:
+            self.end("printed" if self.painter.end() else "failed")
+
+    def end(self, outcome):
+        self.later.answer(outcome)
+        self.deleteLater()
