@@ -10,6 +10,7 @@ import { tellKept } from './files/tell-kept.ts';
 import { hearProgram } from './hear-program.ts';
 import { roomsElsewhere } from './panels/elsewhere.ts';
 import { ElsewhereMenu } from './panels/elsewhere-menu.tsx';
+import { PrintedText } from './paper/printed-text.tsx';
 import { kelvora, kelvoraLocal } from './program.ts';
 import { voiceRecorder } from './recording/recorder.ts';
 import { shareRecorder } from './recording/shared-recorder.ts';
@@ -56,12 +57,14 @@ if (kelvora) {
 }
 render(
   <>
+    <PrintedText />
     <TitleBar desk={desk} elsewhere={elsewhere} />
     <DeskWindows
       desk={desk}
       content={rooms.content(recorder, downloads)}
       acts={window =>
-        kelvora && elsewhere ? (
+        // No other window may scan.
+        kelvora && elsewhere && window.room !== 'scan' ? (
           <ElsewhereMenu program={kelvora} elsewhere={elsewhere} window={window} />
         ) : null
       }

@@ -10,17 +10,21 @@ import type { Downloads } from './files/downloads.ts';
 import { refuseDroppedFiles } from './files/drag-out.ts';
 import { FilesWindow } from './files/files-window.tsx';
 import { keptFiles } from './files/kept-files.ts';
+import { tellKept } from './files/tell-kept.ts';
 import { notesDesk } from './notes/notes-desk.ts';
 import { NotesWindow } from './notes/notes-window.tsx';
 import { unkeptNotes } from './notes/unkept-notes.ts';
-import { kelvoraLocal } from './program.ts';
+import { paperActs } from './paper/paper-acts.ts';
+import { kelvora, kelvoraLocal } from './program.ts';
 import type { Recorder } from './recording/recorder.ts';
 import { RecordingWindow } from './recording/recording-window.tsx';
-import { texts } from './words.ts';
+import { ScanWindow } from './scan/scan-window.tsx';
+import { openScans } from './scan/scans.ts';
+import { momentInName, texts } from './words.ts';
 import { workspace } from './workspace.ts';
 
 export type Rooms = ReturnType<typeof openRooms>;
-export type RoomContent = Readonly<Record<Exclude<Room, 'browser'>, VNode>>;
+export type RoomContent = Readonly<Record<Exclude<Room, 'browser'>, VNode | undefined>>;
 
 /** What the person works on in one window, as the workspace holds it. */
 export function openRooms(desk: Desk) {
@@ -51,6 +55,7 @@ export function openRooms(desk: Desk) {
   const mailboxes = shownConnections(connections.mailboxes);
   const drives = shownConnections(connections.drives);
 
+  const scans = kelvora && openScans({ scanner: kelvora.scanner, keep: keepScan });
   const offers = kelvoraLocal?.offers;
 
   function keepDraft() {
@@ -64,6 +69,14 @@ export function openRooms(desk: Desk) {
     tell(texts.kept);
   }
 
+  async function keepScan(pdf: Blob) {
+    const name = `${texts.scanNow} ${momentInName(clock.now())}.pdf`;
+    await kept.add(name, pdf);
+    tellKept(name);
+  }
+
+  const onPaper = (text: string) => paperActs(text, kept);
+
   // What was typed last is kept even when the window closes at once.
   addEventListener('pagehide', () => void notes.flush());
   document.addEventListener('visibilitychange', () => document.hidden && void notes.flush());
@@ -74,10 +87,11 @@ export function openRooms(desk: Desk) {
     ...{ notes, draft, keepDraft, kept, mailboxes },
     /** Made once: a window that is moved does not draw its content anew. */
     content: (recorder: Recorder, downloads?: Downloads): RoomContent => ({
-      notes: <NotesWindow notes={notes} session={session} />,
-      draft: <DraftWindow draft={draft} keep={keepAndTell} />,
+      notes: <NotesWindow notes={notes} session={session} actsFor={onPaper} />,
+      draft: <DraftWindow draft={draft} keep={keepAndTell} actsFor={onPaper} />,
       files: <FilesWindow files={kept} downloads={downloads} />,
       recording: <RecordingWindow recorder={recorder} />,
+      scan: scans && <ScanWindow scans={scans} />,
       mail: <ConnectionsWindow kind={MAILBOXES} connections={mailboxes} offers={offers} />,
       drives: <ConnectionsWindow kind={DRIVES} connections={drives} offers={offers} />,
     }),

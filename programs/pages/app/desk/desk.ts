@@ -17,6 +17,7 @@ export const ROOMS = Object.freeze([
   'browser',
   'files',
   'recording',
+  'scan',
   'mail',
   'drives',
 ] as const);

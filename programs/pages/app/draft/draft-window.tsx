@@ -1,5 +1,7 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { MAX_NOTE_LENGTH } from '../../../shared/notes.ts';
+import type { MenuEntry } from '../desk/menu.tsx';
+import { TextMenu } from '../paper/text-menu.tsx';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import type { Draft } from './draft.ts';
@@ -7,9 +9,10 @@ import type { Draft } from './draft.ts';
 interface DraftWindowProps {
   readonly draft: Draft;
   readonly keep: () => void;
+  readonly actsFor: (text: string) => readonly MenuEntry[];
 }
 
-export function DraftWindow({ draft, keep }: DraftWindowProps) {
+export function DraftWindow({ draft, keep, actsFor }: DraftWindowProps) {
   const field = useRef<HTMLTextAreaElement>(null);
   useChanges(draft.onChange);
   useLayoutEffect(() => field.current?.focus(), []);
@@ -40,6 +43,7 @@ export function DraftWindow({ draft, keep }: DraftWindowProps) {
         >
           {texts.keepAsNote}
         </button>
+        <TextMenu name={texts.draft} acts={actsFor(text)} />
       </div>
     </div>
   );

@@ -23,25 +23,31 @@ export const savedCopies = Object.freeze({
   of: (file: KeptFile) => copies.get(file.id) ?? null,
 });
 
-/** The program asks the person where. */
 export async function saveCopy(file: KeptFile, files: KeptFiles): Promise<void> {
   const content = await files.open(file.id).catch(() => null);
   if (!content) return tell(texts.notDone);
-  const ending = endingOf(file.name);
-  if (!kelvora || !Object.hasOwn(SAVE_TO_COMPUTER_FILE_TYPES, ending.slice(1))) {
-    return download(file.name, content);
-  }
   const before = copies.get(file.id);
   become(file, 'saving');
-  const answer = await kelvora.saveToComputer(file.name, content);
-  become(file, answer.ok ? { path: answer.path } : before);
-  if (answer.ok) return;
+  const path = await saveToComputer(file.name, content);
+  become(file, path === null ? before : { path });
+}
+
+/** The program asks the person where. Null: it lies nowhere, or the download that follows says where. */
+export async function saveToComputer(name: string, content: Blob): Promise<string | null> {
+  const ending = endingOf(name);
+  if (!kelvora || !Object.hasOwn(SAVE_TO_COMPUTER_FILE_TYPES, ending.slice(1))) {
+    download(name, content);
+    return null;
+  }
+  const answer = await kelvora.saveToComputer(name, content);
+  if (answer.ok) return answer.path;
   if (answer.code === 'invalid_name' || answer.code === 'too_large') {
     // A download takes every size, and mends the name.
-    download(file.name, content);
+    download(name, content);
   } else if (answer.code !== 'cancelled') {
     tell(filled(FAILURES[answer.code] ?? texts.notDone, { ending }));
   }
+  return null;
 }
 
 /** What the person most likely wants of the copy next. */

@@ -1,21 +1,25 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { MAX_NOTE_LENGTH, type Note } from '../../../shared/notes.ts';
+import type { MenuEntry } from '../desk/menu.tsx';
+import { TextMenu } from '../paper/text-menu.tsx';
 import { texts } from '../words.ts';
 import { drawnPlaces, type Visible, visibleCards, wayDown } from './board.ts';
 import type { NotesDesk } from './notes-desk.ts';
 
-interface NotesBoardProps {
+export interface NotesBoardProps {
   readonly desk: NotesDesk;
   /** The note that has the focus, or is to take it; empty: none. */
   readonly inHand: string;
   readonly onInHand: (id: string) => void;
+  /** What can be done with a note's text besides. */
+  readonly actsFor: (text: string) => readonly MenuEntry[];
   /** What stands above the notes, and is scrolled with them. */
   readonly children: ComponentChildren;
 }
 
 /** All notes have their place here; only those on the screen are drawn, and the one in hand. */
-export function NotesBoard({ desk, inHand, onInHand, children }: NotesBoardProps) {
+export function NotesBoard({ desk, inHand, onInHand, actsFor, children }: NotesBoardProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const board = useRef<HTMLElement>(null);
   const [visible, setVisible] = useState<Visible>({ columns: 1, first: 0, from: 0, to: 0 });
@@ -83,6 +87,7 @@ export function NotesBoard({ desk, inHand, onInHand, children }: NotesBoardProps
                 column={place % columns}
                 isOpen={place === open}
                 onOpen={() => onInHand(note.id)}
+                actsFor={actsFor}
               />
             )
           );
@@ -108,9 +113,10 @@ interface NoteCardProps {
   /** The person has it in hand: it shows all its text. */
   readonly isOpen: boolean;
   readonly onOpen: () => void;
+  readonly actsFor: NotesBoardProps['actsFor'];
 }
 
-function NoteCard({ desk, note, row, column, isOpen, onOpen }: NoteCardProps) {
+function NoteCard({ desk, note, row, column, isOpen, onOpen, actsFor }: NoteCardProps) {
   const card = useRef<HTMLElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   useLayoutEffect(() => {
@@ -142,6 +148,7 @@ function NoteCard({ desk, note, row, column, isOpen, onOpen }: NoteCardProps) {
           {texts.full}
         </p>
       )}
+      {isOpen && <TextMenu name={texts.note} acts={actsFor(note.text)} />}
       <button
         type="button"
         class="delete"

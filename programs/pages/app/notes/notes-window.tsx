@@ -3,7 +3,7 @@ import { numberLocale } from '../../../../src/shared/interface-language.ts';
 import { useChanges } from '../use-changes.ts';
 import { language, texts } from '../words.ts';
 import type { Workspace } from '../workspace.ts';
-import { NotesBoard } from './notes-board.tsx';
+import { NotesBoard, type NotesBoardProps } from './notes-board.tsx';
 import type { NotesDesk } from './notes-desk.ts';
 
 const IN_HAND = 'note-in-hand';
@@ -12,9 +12,10 @@ export const noteInHand = () => sessionStorage.getItem(IN_HAND) ?? '';
 interface NotesWindowProps {
   readonly notes: NotesDesk;
   readonly session: Workspace['session'];
+  readonly actsFor: NotesBoardProps['actsFor'];
 }
 
-export function NotesWindow({ notes: desk, session }: NotesWindowProps) {
+export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps) {
   const [inHand, setInHand] = useState(noteInHand);
   useChanges(desk.onChange);
   const { notes, state, deleted } = desk.view();
@@ -38,7 +39,7 @@ export function NotesWindow({ notes: desk, session }: NotesWindowProps) {
   }, [deleted]);
   return (
     <>
-      <NotesBoard desk={desk} inHand={inHand} onInHand={setInHand}>
+      <NotesBoard desk={desk} inHand={inHand} onInHand={setInHand} actsFor={actsFor}>
         <header>
           <Since session={session} connected={state !== 'connecting'} />
           {/* Read out only where it matters: it changes at every pause in the writing. */}

@@ -26,7 +26,7 @@ export function registerScannerIpc(
   // What a run left that ended a moment ago is too young for the first time.
   clock.after(2 * SCAN_LIMIT_MS, () => void scanner.sweep());
 
-  const scrubbed = (text: string) => sanitizeScannerErrorDetail(text, platform);
+  const scrubbed = (text: string) => sanitizeScannerErrorDetail(text, application.platform);
   const messageOf = (error: unknown) => (error instanceof Error ? error.message : '');
 
   async function list() {

@@ -92,7 +92,7 @@ it('tells what is wrong with a request, also while another scan runs', async () 
 
 it.each([
   ['exit 3', 'SCAN_FAILED'],
-  ['echo of /tmp/x; exit 3', 'SCAN_FAILED: of /tmp/x'],
+  ['echo of /tmp/x; exit 3', 'SCAN_FAILED: of [path]'],
   ['truncate -s 52428801 "$2"', 'SCAN_TOO_LARGE'],
   ['kill -9 $$', 'SCAN_FAILED'],
 ])('answers a program that does "%s" with %s', async (script, error) => {

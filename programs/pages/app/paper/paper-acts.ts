@@ -1,0 +1,57 @@
+import type { HtmlToPdfFailure } from '../../../../src/shared/contracts/html-to-pdf.ts';
+import type { PrintBridge } from '../../../../src/shared/contracts/page-bridge/file-families.ts';
+import type { MenuEntry } from '../desk/menu.tsx';
+import { tell } from '../desk/notices.tsx';
+import type { KeptFiles } from '../files/kept-files.ts';
+import { saveToComputer } from '../files/saved-copies.ts';
+import { tellKept } from '../files/tell-kept.ts';
+import { PANEL_PLACES } from '../panels/panel-places.ts';
+import { kelvora } from '../program.ts';
+import { language, moment, momentInName, texts } from '../words.ts';
+import { printText } from './printed-text.tsx';
+import { nameOf, sheetOptions, textDocument } from './text-document.ts';
+
+/** What brings a text onto paper; nothing where no program stands around the page. */
+export function paperActs(text: string, files: KeptFiles): readonly MenuEntry[] {
+  const program = kelvora;
+  if (!program || text.trim() === '') return [];
+  return [
+    ...(PRINTS ? [{ name: texts.print, act: () => printText(text, program) }] : []),
+    { name: texts.pdfToFiles, act: () => void toPdf(text, program, keepIn(files)) },
+    { name: texts.pdfToComputer, act: () => void toPdf(text, program, saveOutside) },
+  ];
+}
+
+/** Its other windows may not print themselves. */
+const PRINTS = !PANEL_PLACES.has(location.pathname);
+
+type Keep = (name: string, pdf: Blob) => Promise<void>;
+
+async function toPdf(text: string, program: PrintBridge, keep: Keep): Promise<void> {
+  tell(texts.makingPdf);
+  const now = new Date();
+  const options = sheetOptions(language, moment(now.toISOString()));
+  const made = await program.htmlToPdf(textDocument(text), options);
+  if (!made.ok) return tell(FAILURES[made.code]);
+  const name = nameOf(text) || momentInName(now.getTime());
+  await keep(`${name}.pdf`, new Blob([made.pdf], { type: 'application/pdf' }));
+}
+
+function keepIn(files: KeptFiles): Keep {
+  return async (name, pdf) => {
+    await files.add(name, pdf);
+    tellKept(name);
+  };
+}
+
+async function saveOutside(name: string, pdf: Blob): Promise<void> {
+  tell('');
+  if (await saveToComputer(name, pdf)) tell(texts.copySaved);
+}
+
+const FAILURES: Readonly<Record<HtmlToPdfFailure, string>> = {
+  busy: texts.busy,
+  too_large: texts.tooLarge,
+  timeout: texts.pdfTooLate,
+  render_failed: texts.notDone,
+};

@@ -1,0 +1,41 @@
+import type { HtmlToPdfOptions } from '../../../../src/shared/contracts/html-to-pdf.ts';
+import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts';
+
+const FONTS = "'Noto Sans', 'Noto Sans Hebrew', 'Noto Sans Arabic', 'Segoe UI', sans-serif";
+const MOST_NAME_CHARS = 60;
+
+/** What a text looks like on paper; each of its lines runs in the direction of its own words. */
+export function textDocument(text: string): string {
+  const lines = text.split('\n').map(line => `<p dir="auto">${escaped(line)}</p>`);
+  return `<!doctype html><meta charset="utf-8"><title></title>
+<style>
+body { margin: 0; font: 11pt/1.5 ${FONTS}; }
+p { min-height: 1.5em; margin: 0; overflow-wrap: anywhere; white-space: pre-wrap; }
+</style>${lines.join('')}`;
+}
+
+/** The sheet says at its foot when it was made. */
+export function sheetOptions(language: InterfaceLanguage, footer: string): HtmlToPdfOptions {
+  return {
+    marginsPx: { top: 76, right: 76, bottom: 86, left: 76 },
+    direction: language === 'en' ? 'ltr' : 'rtl',
+    lang: language,
+    footer,
+    headerFooterStyle: {
+      ...{ fontSizePx: 10, lineHeight: 1.2, edgeOffsetPx: 34, minHeightPx: 12 },
+      ...{ color: '#666666', fontFamily: FONTS },
+    },
+  };
+}
+
+/** Of the first words that are written there; "" when there are none. */
+export function nameOf(text: string): string {
+  const [first = ''] = text.trim().split('\n');
+  // No path, and none that begins with a dot, which would hide the file.
+  const plain = first.replace(/[\s\p{Cc}\p{Cf}/\\:*?"<>|]+/gu, ' ').replace(/^[ .]+/, '');
+  return Array.from(plain).slice(0, MOST_NAME_CHARS).join('').trim();
+}
+
+function escaped(text: string): string {
+  return text.replace(/[&<]/g, sign => (sign === '&' ? '&amp;' : '&lt;'));
+}

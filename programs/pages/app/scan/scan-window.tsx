@@ -1,0 +1,162 @@
+import { useEffect, useState } from 'preact/hooks';
+import type { ScanOptions } from '../../../../src/shared/contracts/page-bridge/file-families.ts';
+import type { PageTexts } from '../page-texts.ts';
+import { useChanges } from '../use-changes.ts';
+import { filled, texts } from '../words.ts';
+import type { Scanner, Scans } from './scans.ts';
+
+const RESOLUTIONS = [100, 150, 200, 300, 400, 600, 1200] as const;
+const COLOURS = ['Color', 'Grayscale', 'BlackWhite'] as const;
+/** The value says which side is up to the feeder. */
+const PAPERS = {
+  glass: { source: 'Flatbed', duplex: false },
+  feeder: { source: 'Feeder', duplex: false },
+  both: { source: 'Feeder', duplex: true },
+} as const;
+
+export function ScanWindow({ scans }: { readonly scans: Scans }) {
+  useChanges(scans.onChange);
+  useEffect(() => void scans.look(), []);
+  const scanners = scans.scanners() ?? [];
+  const state = scans.state();
+  const problem = scans.problem();
+  const isMissing = problem === 'SCAN_NAPS2_NOT_INSTALLED';
+  return (
+    <div class="scan-room">
+      {scanners.length > 0 && <ScanForm scans={scans} scanners={scanners} />}
+      <p role="status" class={problem === null ? '' : 'problem'}>
+        {wordsOf(scans)}
+      </p>
+      {state === 'scanning' && <progress aria-label={texts.scanning} />}
+      {state === 'resting' && scanners.length === 0 && (
+        <div class="buttons">
+          {isMissing && (
+            <button type="button" class="primary" onClick={scans.getProgram}>
+              {texts.getScanningProgram}
+            </button>
+          )}
+          <button type="button" class="plain" onClick={scans.look}>
+            {texts.tryAgain}
+          </button>
+        </div>
+      )}
+    </div>
+  );
+}
+
+interface ScanFormProps {
+  readonly scans: Scans;
+  readonly scanners: readonly Scanner[];
+}
+
+function ScanForm({ scans, scanners }: ScanFormProps) {
+  const [place, setPlace] = useState(0);
+  const [dpi, setDpi] = useState<ScanOptions['dpi']>(300);
+  const [colorMode, setColorMode] = useState<ScanOptions['colorMode']>('Color');
+  const [paper, setPaper] = useState<keyof typeof PAPERS>('glass');
+  const scanner = scanners[place] ?? scanners[0];
+  const places = scanners.map((_, place) => place);
+  const colours = { Color: texts.colour, Grayscale: texts.grey, BlackWhite: texts.blackAndWhite };
+  const papers = { glass: texts.onGlass, feeder: texts.inFeeder, both: texts.bothSides };
+  return (
+    <form
+      onSubmit={event => {
+        event.preventDefault();
+        if (!scanner) return;
+        const { name: device, driver } = scanner;
+        void scans.scan({ device, driver, dpi, colorMode, ...PAPERS[paper] });
+      }}
+    >
+      <Choice
+        name={texts.scan}
+        all={places}
+        chosen={place}
+        choose={setPlace}
+        wordsOf={place => nameOf(place, scanners)}
+      />
+      <Choice
+        name={texts.paperPlace}
+        all={['glass', 'feeder', 'both'] as const}
+        chosen={paper}
+        choose={setPaper}
+        wordsOf={paper => papers[paper]}
+      />
+      <Choice
+        name={texts.colours}
+        all={COLOURS}
+        chosen={colorMode}
+        choose={setColorMode}
+        wordsOf={mode => colours[mode]}
+      />
+      <Choice
+        name={texts.resolution}
+        all={RESOLUTIONS}
+        chosen={dpi}
+        choose={setDpi}
+        wordsOf={dpi => filled(texts.dotsPerInch, { count: String(dpi) })}
+      />
+      <button type="submit" class="primary" disabled={scans.state() !== 'resting'}>
+        {texts.scanNow}
+      </button>
+    </form>
+  );
+}
+
+interface ChoiceProps<Value extends string | number> {
+  readonly name: string;
+  readonly all: readonly Value[];
+  readonly chosen: Value;
+  readonly choose: (value: Value) => void;
+  readonly wordsOf: (value: Value) => string;
+}
+
+function Choice<Value extends string | number>(props: ChoiceProps<Value>) {
+  const { name, all, chosen, choose, wordsOf } = props;
+  return (
+    <label>
+      {name}
+      <select
+        class="typed"
+        value={chosen}
+        onChange={({ currentTarget }) => {
+          const value = all[currentTarget.selectedIndex];
+          if (value !== undefined) choose(value);
+        }}
+      >
+        {all.map(value => (
+          <option key={value} value={value}>
+            {wordsOf(value)}
+          </option>
+        ))}
+      </select>
+    </label>
+  );
+}
+
+/** One scanner may be reached in several ways: only then does the way have to be told. */
+function nameOf(place: number, scanners: readonly Scanner[]): string {
+  const { name = '', driver = '' } = scanners[place] ?? {};
+  const isOnly = scanners.filter(other => other.name === name).length === 1;
+  return isOnly ? name : `${name} (${driver.toUpperCase()})`;
+}
+
+const PROBLEMS: Readonly<Record<string, keyof PageTexts>> = {
+  SCAN_NAPS2_NOT_INSTALLED: 'noScanningProgram',
+  SCAN_BUSY: 'busy',
+  SCAN_TIMEOUT: 'scanTooLate',
+  SCAN_NO_OUTPUT: 'nothingScanned',
+  SCAN_TOO_LARGE: 'scanTooLarge',
+  SCAN_INVALID_DEVICE: 'scannerNotUsable',
+};
+const TOLD_FAILURE = 'SCAN_FAILED: ';
+
+function wordsOf(scans: Scans): string {
+  const problem = scans.problem();
+  if (scans.state() === 'looking') return texts.lookingForScanners;
+  if (scans.state() === 'scanning') return texts.scanning;
+  if (problem === null) return scans.scanners()?.length === 0 ? texts.noScanners : '';
+  if (problem.startsWith(TOLD_FAILURE)) {
+    return filled(texts.scannerSays, { words: problem.slice(TOLD_FAILURE.length) });
+  }
+  return texts[PROBLEMS[problem] ?? 'notDone'];
+}

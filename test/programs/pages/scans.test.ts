@@ -1,0 +1,53 @@
+import { expect, it } from 'vitest';
+import { openScans } from '../../../programs/pages/app/scan/scans.ts';
+import type {
+  ScannerBridge,
+  ScanResult,
+} from '../../../src/shared/contracts/page-bridge/file-families.ts';
+
+const PAPER = { device: 'Desk', dpi: 300, colorMode: 'Color', source: 'Flatbed' } as const;
+
+function scans(devices: readonly unknown[], answer: () => Promise<ScanResult>) {
+  const kept: Blob[] = [];
+  const scanner: ScannerBridge['scanner'] = {
+    hasNaps2: async () => true,
+    diagnostic: async () => ({ resolved: null, checked: [] }),
+    listDevices: async () => ({ devices, error: null, debug: [] }),
+    scan: answer,
+    openInstallPage: () => {},
+  };
+  const keep = async (pdf: Blob) => void kept.push(pdf);
+  return { kept, desk: openScans({ scanner, keep }) };
+}
+
+it('keeps what was scanned, byte by byte, and scans one document at a time', async () => {
+  const pdfBase64 = Buffer.from([0, 127, 255]).toString('base64');
+  const asked: string[] = [];
+  const { desk, kept } = scans([{ name: 'Desk', driver: 'wia' }, { name: 7 }], async () => {
+    asked.push('scan');
+    return { pdfBase64, byteLength: 3, error: null };
+  });
+  await desk.look();
+  expect(desk.scanners()).toEqual([{ name: 'Desk', driver: 'wia' }]);
+  const scanned = Promise.all([desk.scan(PAPER), desk.scan(PAPER)]);
+  expect(desk.state()).toBe('scanning');
+  await scanned;
+  expect(asked).toHaveLength(1);
+  const [pdf] = kept;
+  expect(new Uint8Array((await pdf?.arrayBuffer()) ?? [])).toEqual(new Uint8Array([0, 127, 255]));
+});
+
+it('says what went wrong until the next attempt, also when the program does not answer', async () => {
+  let fails = true;
+  const { desk, kept } = scans([], async () => {
+    if (fails) throw new Error('gone');
+    return { pdfBase64: null, error: 'SCAN_NO_OUTPUT' };
+  });
+  await desk.scan(PAPER);
+  expect(desk.problem()).toBe('SCAN_FAILED');
+  fails = false;
+  const again = desk.scan(PAPER);
+  expect(desk.problem()).toBe(null);
+  await again;
+  expect([desk.problem(), desk.state(), kept]).toEqual(['SCAN_NO_OUTPUT', 'resting', []]);
+});

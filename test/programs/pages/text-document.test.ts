@@ -1,0 +1,26 @@
+import { expect, it } from 'vitest';
+import {
+  nameOf,
+  sheetOptions,
+  textDocument,
+} from '../../../programs/pages/app/paper/text-document.ts';
+import { parseHtmlToPdfRequest } from '../../../src/main/files/paper/html-to-pdf-options.ts';
+import { INTERFACE_LANGUAGES } from '../../../src/shared/interface-language.ts';
+
+it.each([
+  ['\n  Shopping list: milk\nbread', 'Shopping list milk'],
+  ['\u202b../../רשימה\u202c "a"', 'רשימה a'],
+  [`${'😀'.repeat(70)}`, '😀'.repeat(60)],
+  [' \n ', ''],
+])('names the file of %j "%s"', (text, name) => {
+  expect(nameOf(text)).toBe(name);
+});
+
+it('makes of every text a document that can be printed', () => {
+  const document = textDocument('<iframe src=x> & <link >');
+  expect(document).toContain('&lt;iframe src=x> &amp; &lt;link >');
+  for (const language of INTERFACE_LANGUAGES) {
+    const options = sheetOptions(language, 'Dec 31');
+    expect(parseHtmlToPdfRequest(document, options)).toMatchObject({ ok: true });
+  }
+});
