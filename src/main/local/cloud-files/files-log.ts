@@ -1,84 +1,23 @@
-import { PROVIDER_ERROR_NAMES } from '../connections/providers/provider-errors.ts';
+import { CONNECTION_CODES, CONNECTION_EVENTS } from '../connections/connection-words.ts';
 import { eventVocabulary } from '../log/event-vocabulary.ts';
 import { LOCAL_FILES_REFUSAL_CODES } from './files-channel-protocol.ts';
 
-const FILES_LOG_EVENTS = Object.freeze([
-  'started',
-  'stopped',
-  'ask-refused',
-  'answer-dropped',
-  'connect-started',
-  'connect-browser-opened',
-  'connect-returned',
-  'connect-completed',
-  'connect-failed',
-  'connect-superseded',
-  'token-served',
-  'renewal-succeeded',
-  'renewal-failed',
-  'needs-reconnect',
-  'disconnected',
-  'revoked',
-  'revoke-failed',
-  'record-unreadable',
-  'storage-failed',
-  'working-copy-refused',
-  'unexpected-failure',
-] as const);
-
 const FILES_LOG_REASONS = Object.freeze([
-  'client-not-registered',
-  'provider-not-offered',
   'personal-account',
-  'workspace-locked',
-  'offline',
-  'asleep',
-  'backing-off',
-  'browser-unavailable',
-  'listener-failed',
   'picker-return-unavailable',
-  'id-token-refused',
-  'profile-refused',
   'about-refused',
-  'no-refresh-token',
   'scope-not-drive-file',
   'files-scopes-missing',
   'picked-ids-refused',
   'picked-over-limit',
-  'grant-narrowed',
-  'scope-echo-unread',
-  'other-account',
-  'account-exists',
   'not-connected',
-  'token-too-short',
-  'superseded',
-  'cancelled',
-  'timeout',
-  'limit-reached',
-  'damaged',
-  'unopenable',
-  'wrong-slot',
-  'wrong-installation',
-  'keystore-unavailable',
   'no-working-copies',
-  'write',
-  'remove',
-  'verify',
-  'request',
-  'renewal',
-  'connect',
   'pick',
-  'disconnect',
-  'list',
-  'revoke',
-  'channel',
-  'answer-refused',
 ] as const);
 
 /** The one road of the drives and open documents to the log. */
-export const safeFilesLog = eventVocabulary(FILES_LOG_EVENTS, [
-  ...LOCAL_FILES_REFUSAL_CODES,
-  ...FILES_LOG_REASONS,
-  ...PROVIDER_ERROR_NAMES,
-]);
+export const safeFilesLog = eventVocabulary(
+  [...CONNECTION_EVENTS, 'working-copy-refused'],
+  [...CONNECTION_CODES, ...LOCAL_FILES_REFUSAL_CODES, ...FILES_LOG_REASONS],
+);
 export type FilesLog = ReturnType<typeof safeFilesLog>;

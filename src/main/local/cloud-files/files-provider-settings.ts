@@ -2,8 +2,6 @@ import { GOOGLE_DRIVE_CLIENT_ID, GOOGLE_MAIL_CLIENT_ID } from '../../../shared/b
 import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import { type Fields, isUuid } from '../../../shared/strict-read.ts';
-import { MICROSOFT_MAIL_CLIENT_ID } from '../account/account-build.ts';
-import type { ReturnAddressHost } from '../account/account-settings.ts';
 import { resolveTiming, settingsError } from '../configuration/checked-settings.ts';
 import {
   CONNECTION_TIMING_RANGES,
@@ -12,18 +10,16 @@ import {
 import {
   declareKelvoraGoogleClient,
   heldGoogleClientValue,
-  withHiddenClientValue,
 } from '../connections/providers/google-client-values.ts';
 import { pinnedSettings } from '../connections/providers/pinned-settings.ts';
+import { microsoftAddresses } from '../connections/providers/provider-addresses.ts';
 import {
-  GOOGLE_ACCOUNTS_ORIGIN,
-  GOOGLE_OAUTH_ORIGIN,
-  googleAddresses,
-  MICROSOFT_GRAPH_ORIGIN,
-  MICROSOFT_LOGIN_ORIGIN,
-  microsoftAddresses,
-  microsoftProfileUrl,
-} from '../connections/providers/provider-addresses.ts';
+  allowedOrigins,
+  type GoogleSettings,
+  googleSettings,
+  type MicrosoftSettings,
+  microsoftSettings,
+} from '../connections/providers/provider-settings.ts';
 import type { TokenKeeperTiming } from '../connections/tokens/token-keeper.ts';
 import type { FilesConnectGrant } from './files-channel-protocol.ts';
 
@@ -44,29 +40,10 @@ export interface FilesSettings {
   readonly allowedOrigins: readonly string[];
 }
 
-interface DriveSettings {
-  readonly offered: boolean;
-  readonly clientId: string;
-  readonly authorizeUrl: string;
-  readonly returnAddressHost: ReturnAddressHost;
-  readonly origins: readonly string[];
-}
+export type OneDriveSettings = MicrosoftSettings;
 
-export interface OneDriveSettings extends DriveSettings {
-  readonly provider: 'microsoft';
-  readonly loginOrigin: string;
-  readonly exchangeUrl: string;
-  readonly profileUrl: string;
-  readonly prompt: 'select_account';
-}
-
-export interface GoogleDriveSettings extends DriveSettings {
-  readonly provider: 'google';
-  readonly tokenUrl: string;
-  readonly revokeUrl: string;
+export interface GoogleDriveSettings extends GoogleSettings {
   readonly aboutUrl: string;
-  /** Hidden from listings and copies; empty when there is none. */
-  readonly desktopClientSecret: string;
 }
 
 class FilesSettingsError extends settingsError(
@@ -103,59 +80,33 @@ export function resolveFilesSettings(
   overrides: FilesSettingsOverrides = {},
   { allowLoopbackHttp, timing }: FilesSettingsContext = {},
 ): FilesSettings {
-  const { originOf, clientIdOf, switchOf, returnAddressHost } = pinnedSettings(overrides, {
+  const given = pinnedSettings(overrides, {
     names: OVERRIDES,
     allowLoopbackHttp: allowLoopbackHttp === true,
     refuse,
   });
-  const loginOrigin = originOf('microsoftLoginOrigin', MICROSOFT_LOGIN_ORIGIN);
-  const graphOrigin = originOf('microsoftGraphOrigin', MICROSOFT_GRAPH_ORIGIN);
-  const accountsOrigin = originOf('googleAccountsOrigin', GOOGLE_ACCOUNTS_ORIGIN);
-  const oauthOrigin = originOf('googleOAuthOrigin', GOOGLE_OAUTH_ORIGIN);
-  const driveOrigin = originOf('googleDriveApiOrigin', GOOGLE_DRIVE_API_ORIGIN);
-  const microsoftClientId = clientIdOf('microsoftClientId', MICROSOFT_MAIL_CLIENT_ID);
-  const googleClientId = clientIdOf('googleDriveClientId', GOOGLE_DRIVE_CLIENT_ID);
-  const googleClientValue = clientIdOf(
+  const microsoft = microsoftSettings(given, given.switchOf('onedriveOffered', ONEDRIVE_OFFERED));
+  const clientId = given.clientIdOf('googleDriveClientId', GOOGLE_DRIVE_CLIENT_ID);
+  const clientValue = given.clientIdOf(
     'googleDriveDesktopClientSecret',
-    GOOGLE_DRIVE_DESKTOP_CLIENT_SECRET || heldGoogleClientValue(googleClientId),
+    GOOGLE_DRIVE_DESKTOP_CLIENT_SECRET || heldGoogleClientValue(clientId),
   );
   // With one client for both, whoever allows the workspace their files would allow it their mail.
-  const mailClientId = clientIdOf('googleMailClientId', GOOGLE_MAIL_CLIENT_ID);
-  if (googleClientId !== '' && googleClientId === mailClientId) refuse('googleDriveClientId');
-  const oneDriveSwitch = switchOf('onedriveOffered', ONEDRIVE_OFFERED);
-  const googleSwitch = switchOf('googleDriveOffered', GOOGLE_DRIVE_OFFERED);
-  const host = returnAddressHost();
-
-  const microsoft: OneDriveSettings = {
-    provider: 'microsoft',
-    offered: oneDriveSwitch && microsoftClientId !== '',
-    clientId: microsoftClientId,
-    loginOrigin,
-    ...microsoftAddresses(loginOrigin),
-    profileUrl: microsoftProfileUrl(graphOrigin),
-    prompt: 'select_account',
-    returnAddressHost: host,
-    origins: [loginOrigin, graphOrigin],
-  };
-  // Google takes the maker's own client only together with its second value.
-  const isUsable = googleClientId !== GOOGLE_DRIVE_CLIENT_ID || googleClientValue !== '';
-  const google = withHiddenClientValue(
-    {
-      provider: 'google',
-      offered: googleSwitch && googleClientId !== '' && isUsable,
-      clientId: googleClientId,
-      ...googleAddresses(accountsOrigin, oauthOrigin),
-      aboutUrl: `${driveOrigin}/drive/v3/about?fields=${ABOUT_FIELDS}`,
-      returnAddressHost: host,
-      origins: [accountsOrigin, oauthOrigin, driveOrigin],
-    } as const,
-    googleClientValue,
+  const mailClientId = given.clientIdOf('googleMailClientId', GOOGLE_MAIL_CLIENT_ID);
+  if (clientId !== '' && clientId === mailClientId) refuse('googleDriveClientId');
+  const isSwitchedOn = given.switchOf('googleDriveOffered', GOOGLE_DRIVE_OFFERED);
+  const driveOrigin = given.originOf('googleDriveApiOrigin', GOOGLE_DRIVE_API_ORIGIN);
+  const google = googleSettings(
+    given,
+    { clientId, clientValue, makersOwn: GOOGLE_DRIVE_CLIENT_ID, isSwitchedOn },
+    { aboutUrl: `${driveOrigin}/drive/v3/about?fields=${ABOUT_FIELDS}` },
+    [driveOrigin],
   );
   return deepFreeze({
     microsoft,
     google,
     timing: resolveTiming(timing, DEFAULT_CONNECTION_TIMING, CONNECTION_TIMING_RANGES, refuse),
-    allowedOrigins: [...new Set([...microsoft.origins, ...google.origins])],
+    allowedOrigins: allowedOrigins(microsoft, google),
   });
 }
 

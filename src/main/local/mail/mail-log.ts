@@ -1,45 +1,9 @@
-import { PROVIDER_ERROR_NAMES } from '../connections/providers/provider-errors.ts';
+import { CONNECTION_CODES, CONNECTION_EVENTS } from '../connections/connection-words.ts';
 import { eventVocabulary } from '../log/event-vocabulary.ts';
 import { LOCAL_MAIL_ACTIVITY_STATES, LOCAL_MAIL_REFUSAL_CODES } from './mail-channel-protocol.ts';
 
-const MAIL_LOG_EVENTS = Object.freeze([
-  'started',
-  'stopped',
-  'ask-refused',
-  'answer-dropped',
-  'connect-started',
-  'connect-browser-opened',
-  'connect-returned',
-  'connect-completed',
-  'connect-failed',
-  'connect-superseded',
-  'token-served',
-  'renewal-succeeded',
-  'renewal-failed',
-  'needs-reconnect',
-  'disconnected',
-  'revoked',
-  'revoke-failed',
-  'record-unreadable',
-  'storage-failed',
-  'activity',
-  'unexpected-failure',
-] as const);
-
 const MAIL_LOG_REASONS = Object.freeze([
-  'client-not-registered',
-  'provider-not-offered',
   'provider-not-built',
-  'workspace-locked',
-  'offline',
-  'asleep',
-  'backing-off',
-  'browser-unavailable',
-  'listener-failed',
-  'id-token-refused',
-  'answer-refused',
-  'profile-refused',
-  'no-refresh-token',
   'email-not-verified',
   'mail-scopes-missing',
   'calendar-not-granted',
@@ -49,37 +13,16 @@ const MAIL_LOG_REASONS = Object.freeze([
   'not-a-work-account',
   'other-directory',
   'other-domain',
-  'grant-narrowed',
-  'scope-echo-unread',
-  'other-account',
-  'account-exists',
-  'token-too-short',
-  'superseded',
-  'cancelled',
-  'timeout',
-  'limit-reached',
-  'damaged',
-  'unopenable',
-  'wrong-slot',
-  'wrong-installation',
-  'keystore-unavailable',
-  'write',
-  'remove',
-  'verify',
-  'request',
-  'renewal',
-  'connect',
-  'disconnect',
-  'list',
-  'revoke',
-  'channel',
 ] as const);
 
 /** The one road of the mail connections to the log. */
-export const safeMailLog = eventVocabulary(MAIL_LOG_EVENTS, [
-  ...LOCAL_MAIL_REFUSAL_CODES,
-  ...LOCAL_MAIL_ACTIVITY_STATES,
-  ...MAIL_LOG_REASONS,
-  ...PROVIDER_ERROR_NAMES,
-]);
+export const safeMailLog = eventVocabulary(
+  [...CONNECTION_EVENTS, 'activity'],
+  [
+    ...CONNECTION_CODES,
+    ...LOCAL_MAIL_REFUSAL_CODES,
+    ...LOCAL_MAIL_ACTIVITY_STATES,
+    ...MAIL_LOG_REASONS,
+  ],
+);
 export type MailLog = ReturnType<typeof safeMailLog>;

@@ -2,8 +2,6 @@ import { GOOGLE_MAIL_CLIENT_ID } from '../../../shared/build-values.ts';
 import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import { type Fields, isUuid } from '../../../shared/strict-read.ts';
-import { MICROSOFT_MAIL_CLIENT_ID } from '../account/account-build.ts';
-import type { ReturnAddressHost } from '../account/account-settings.ts';
 import { type Ranges, resolveTiming, settingsError } from '../configuration/checked-settings.ts';
 import {
   CONNECTION_TIMING_RANGES,
@@ -12,19 +10,20 @@ import {
 import {
   declareKelvoraGoogleClient,
   heldGoogleClientValue,
-  withHiddenClientValue,
 } from '../connections/providers/google-client-values.ts';
 import { pinnedSettings } from '../connections/providers/pinned-settings.ts';
 import {
   GOOGLE_ACCOUNTS_ORIGIN,
-  GOOGLE_OAUTH_ORIGIN,
-  googleAddresses,
-  MICROSOFT_GRAPH_ORIGIN,
-  MICROSOFT_LOGIN_ORIGIN,
   microsoftAddresses,
   microsoftIssuer,
-  microsoftProfileUrl,
 } from '../connections/providers/provider-addresses.ts';
+import {
+  allowedOrigins,
+  type GoogleSettings,
+  googleSettings,
+  type MicrosoftSettings,
+  microsoftSettings,
+} from '../connections/providers/provider-settings.ts';
 
 declareKelvoraGoogleClient(GOOGLE_MAIL_CLIENT_ID);
 const GOOGLE_MAIL_OFFERED = true;
@@ -43,31 +42,11 @@ export interface MailSettings {
   readonly allowedOrigins: readonly string[];
 }
 
-interface ProviderMailSettings {
-  readonly offered: boolean;
-  readonly clientId: string;
-  readonly authorizeUrl: string;
-  readonly returnAddressHost: ReturnAddressHost;
-  readonly origins: readonly string[];
-}
+export type MicrosoftMailSettings = MicrosoftSettings;
 
-export interface MicrosoftMailSettings extends ProviderMailSettings {
-  readonly provider: 'microsoft';
-  readonly loginOrigin: string;
-  readonly exchangeUrl: string;
-  readonly graphOrigin: string;
-  readonly profileUrl: string;
-  readonly prompt: 'select_account';
-}
-
-export interface GoogleMailSettings extends ProviderMailSettings {
-  readonly provider: 'google';
-  readonly tokenUrl: string;
-  readonly revokeUrl: string;
+export interface GoogleMailSettings extends GoogleSettings {
   readonly issuer: string;
   readonly prompt: 'select_account consent';
-  /** Hidden from listings and copies; empty when there is none. */
-  readonly desktopClientSecret: string;
 }
 
 export const DEFAULT_MAIL_TIMING = Object.freeze({
@@ -114,59 +93,32 @@ export function resolveMailSettings(
   overrides: MailSettingsOverrides = {},
   { allowLoopbackHttp, timing }: MailSettingsContext = {},
 ): MailSettings {
-  const { originOf, clientIdOf, switchOf, returnAddressHost } = pinnedSettings(overrides, {
+  const given = pinnedSettings(overrides, {
     names: OVERRIDES,
     allowLoopbackHttp: allowLoopbackHttp === true,
     refuse,
   });
-  const loginOrigin = originOf('microsoftLoginOrigin', MICROSOFT_LOGIN_ORIGIN);
-  const graphOrigin = originOf('microsoftGraphOrigin', MICROSOFT_GRAPH_ORIGIN);
-  const accountsOrigin = originOf('googleAccountsOrigin', GOOGLE_ACCOUNTS_ORIGIN);
-  const oauthOrigin = originOf('googleOAuthOrigin', GOOGLE_OAUTH_ORIGIN);
-  const issuer = originOf('googleIssuer', GOOGLE_ISSUER);
-  const microsoftClientId = clientIdOf('microsoftClientId', MICROSOFT_MAIL_CLIENT_ID);
-  const googleClientId = clientIdOf('googleClientId', GOOGLE_MAIL_CLIENT_ID);
-  const googleClientValue = clientIdOf(
+  const microsoft = microsoftSettings(given, true);
+  const clientId = given.clientIdOf('googleClientId', GOOGLE_MAIL_CLIENT_ID);
+  const clientValue = given.clientIdOf(
     'googleDesktopClientSecret',
-    GOOGLE_DESKTOP_CLIENT_SECRET || heldGoogleClientValue(googleClientId),
+    GOOGLE_DESKTOP_CLIENT_SECRET || heldGoogleClientValue(clientId),
   );
-  const googleSwitch = switchOf('googleOffered', GOOGLE_MAIL_OFFERED);
-  const contactsOffered = switchOf('contactsOffered', LOCAL_CONTACTS_OFFERED);
-  const host = returnAddressHost();
-
-  const microsoft: MicrosoftMailSettings = {
-    provider: 'microsoft',
-    offered: microsoftClientId !== '',
-    clientId: microsoftClientId,
-    loginOrigin,
-    ...microsoftAddresses(loginOrigin),
-    graphOrigin,
-    profileUrl: microsoftProfileUrl(graphOrigin),
-    prompt: 'select_account',
-    returnAddressHost: host,
-    origins: [loginOrigin, graphOrigin],
-  };
-  // Google takes the maker's own client only together with its second value.
-  const isUsable = googleClientId !== GOOGLE_MAIL_CLIENT_ID || googleClientValue !== '';
-  const google = withHiddenClientValue(
+  const isSwitchedOn = given.switchOf('googleOffered', GOOGLE_MAIL_OFFERED);
+  const google = googleSettings(
+    given,
+    { clientId, clientValue, makersOwn: GOOGLE_MAIL_CLIENT_ID, isSwitchedOn },
     {
-      provider: 'google',
-      offered: googleSwitch && googleClientId !== '' && isUsable,
-      clientId: googleClientId,
-      ...googleAddresses(accountsOrigin, oauthOrigin),
-      issuer,
-      prompt: 'select_account consent',
-      returnAddressHost: host,
-      origins: [accountsOrigin, oauthOrigin],
-    } as const,
-    googleClientValue,
+      issuer: given.originOf('googleIssuer', GOOGLE_ISSUER),
+      prompt: 'select_account consent' as const,
+    },
   );
   return deepFreeze({
     microsoft,
     google,
-    contactsOffered,
+    contactsOffered: given.switchOf('contactsOffered', LOCAL_CONTACTS_OFFERED),
     timing: resolveTiming(timing, DEFAULT_MAIL_TIMING, TIMING_RANGES, refuse),
-    allowedOrigins: [...new Set([...microsoft.origins, ...google.origins])],
+    allowedOrigins: allowedOrigins(microsoft, google),
   });
 }
 
