@@ -1,6 +1,6 @@
 import { INTERNAL_SAVE_MAX_BYTES } from '../../../../src/shared/contracts/page-file-channels.ts';
 import { tell } from '../desk/notices.tsx';
-import { kelvora } from '../program.ts';
+import { isMainWindow, kelvora } from '../program.ts';
 import { texts } from '../words.ts';
 import type { KeptFiles } from './kept-files.ts';
 import { tellKept } from './tell-kept.ts';
@@ -20,8 +20,8 @@ export function chooseFiles(files: KeptFiles): void {
 
 async function add(file: File, files: KeptFiles): Promise<void> {
   // The program hands it back under a clean name, as it does with a download.
-  const isSmall = file.size > 0 && file.size <= INTERNAL_SAVE_MAX_BYTES;
-  const answer = isSmall ? await kelvora?.saveFile(file.name, await file.arrayBuffer()) : undefined;
+  const isTaken = isMainWindow && file.size > 0 && file.size <= INTERNAL_SAVE_MAX_BYTES;
+  const answer = isTaken ? await kelvora?.saveFile(file.name, await file.arrayBuffer()) : undefined;
   if (answer?.saved) return;
   await files.add(file.name, file);
   tellKept(file.name);

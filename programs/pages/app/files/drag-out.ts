@@ -1,6 +1,7 @@
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { DRAG_STAGE_MAX_BYTES } from '../../../../src/shared/contracts/page-file-channels.ts';
 import { tell } from '../desk/notices.tsx';
+import { isMainWindow } from '../program.ts';
 import { texts } from '../words.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 
@@ -9,7 +10,7 @@ const DRAG_ICON_FILENAME = 'tovrel-drag-icon.png';
 
 /** What leaves by a drag must count as a download, and Linux has no mark for that. */
 export function canDragOut({ platform }: PageBridge): boolean {
-  return platform !== 'linux';
+  return isMainWindow && platform !== 'linux';
 }
 
 /** The person goes on holding the file while the program gets a copy ready for other programs. */

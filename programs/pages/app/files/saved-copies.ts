@@ -8,7 +8,7 @@ import { listenerList } from '../../../../src/shared/listeners.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
-import { kelvora } from '../program.ts';
+import { isMainWindow, kelvora } from '../program.ts';
 import { filled, texts } from '../words.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 
@@ -57,7 +57,7 @@ export function copyActs(path: string, program: FilesBridge): readonly MenuEntry
   return [
     { name: texts.openCopy, act: () => void openCopy(path, program) },
     show,
-    { name: texts.copyPath, act: () => program.copyPath(path) },
+    ...(isMainWindow ? [{ name: texts.copyPath, act: () => program.copyPath(path) }] : []),
   ];
 }
 
