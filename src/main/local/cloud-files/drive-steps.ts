@@ -11,7 +11,7 @@ import { type FilesRecord, filesFactsOf } from './files-record.ts';
 import { runGooglePick } from './google-pick.ts';
 import { runOneDriveConnect } from './onedrive-connect.ts';
 
-/** What the person does in their browser for a drive: signing in to OneDrive, picking files at Google. */
+/** What the person does in their browser: signing in to OneDrive, or picking files at Google. */
 export interface DriveSteps {
   connect(ask: FilesAsk<'connect'>, limitAtMs: number): Promise<FilesReply<'connect'>>;
   pick(ask: FilesAsk<'pick'>, limitAtMs: number): Promise<FilesReply<'pick'>>;

@@ -29,15 +29,16 @@ export const FILES_PROVIDER_IDS = CONNECTION_PROVIDERS;
 export type FilesProvider = ConnectionProvider;
 
 /** What a drive lets the workspace read: the person's own files, shared ones too, or picked ones. */
-export const FILES_GRANTS = Object.freeze(['own', 'shared', 'picked'] as const);
+const FILES_GRANTS = Object.freeze(['own', 'shared', 'picked'] as const);
 export type FilesGrant = (typeof FILES_GRANTS)[number];
 /** What is asked for on a sign-in page; files are picked on a page of their own. */
 export type FilesConnectGrant = Exclude<FilesGrant, 'picked'>;
 
-export const FILES_GRANTS_OF_PROVIDER: Readonly<Record<FilesProvider, readonly FilesGrant[]>> =
-  deepFreeze({ microsoft: ['own', 'shared'], google: ['picked'] });
+const FILES_GRANTS_OF_PROVIDER: Readonly<Record<FilesProvider, readonly FilesGrant[]>> = deepFreeze(
+  { microsoft: ['own', 'shared'], google: ['picked'] },
+);
 
-export const LOCAL_FILES_OPS = Object.freeze([
+const LOCAL_FILES_OPS = Object.freeze([
   'list',
   'connect',
   'pick',
@@ -51,14 +52,11 @@ export const LOCAL_FILES_OPS = Object.freeze([
 export type FilesOp = (typeof LOCAL_FILES_OPS)[number];
 
 export const LOCAL_FILES_ACCOUNT_STATES = Object.freeze(['connected', 'needs-reconnect'] as const);
-export type FilesAccountState = (typeof LOCAL_FILES_ACCOUNT_STATES)[number];
 
 export const LOCAL_FILES_CHANGED_STATES = Object.freeze(['needs-reconnect', 'removed'] as const);
-export type FilesChangedState = (typeof LOCAL_FILES_CHANGED_STATES)[number];
 
 /** Of the workspace's windows: open documents are left alone while they are covered. */
 export const LOCAL_FILES_COVER_STATES = Object.freeze(['covered', 'uncovered'] as const);
-export type FilesCoverState = (typeof LOCAL_FILES_COVER_STATES)[number];
 
 export const LOCAL_FILES_REFUSAL_CODES = Object.freeze([
   'LOCAL_FILES_REQUEST_INVALID',
@@ -240,7 +238,7 @@ export interface FilesAccountFacts {
   readonly grants: readonly FilesGrant[];
   readonly grantedScopes: readonly string[];
   readonly connectedAt: string;
-  readonly state: FilesAccountState;
+  readonly state: (typeof LOCAL_FILES_ACCOUNT_STATES)[number];
 }
 
 /** A connection may hold no other scopes than the allowed ones: all that are ever asked for. */
@@ -297,7 +295,7 @@ export function isSameList(one: readonly unknown[], other: readonly unknown[]): 
 
 const isDrivePermissionId = text(LOCAL_FILES_LIMITS.accountIdMaxChars, { pattern: /^[\w-]+$/ });
 
-export const isAccountAddress: Guard<string> = (value): value is string =>
+const isAccountAddress: Guard<string> = (value): value is string =>
   isAddressShaped(value) && !hasUnsafeCharacter(value);
 const isDisplayName: Guard<string> = (value): value is string =>
   isVisibleName(value) && !hasUnsafeCharacter(value);

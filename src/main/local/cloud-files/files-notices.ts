@@ -17,10 +17,9 @@ import {
 
 /** What the shell tells the backend program of its own accord. */
 export type FilesNotice =
-  FilesChange | Guarded<typeof isWorkingCopyNotice> | Guarded<typeof isCoverNotice>;
-/** A connected drive stands otherwise than before. */
-export type FilesChange = Guarded<typeof isChange>;
+  Guarded<typeof isChange> | Guarded<typeof isWorkingCopyNotice> | Guarded<typeof isCoverNotice>;
 
+/** A connected drive stands otherwise than before. */
 const isChange = record({
   kind: oneOf(['changed']),
   provider: oneOf(FILES_PROVIDER_IDS),

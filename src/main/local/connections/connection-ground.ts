@@ -67,7 +67,7 @@ export interface ConnectionGround<Connection extends KeptConnection, Ask, Code e
   readonly network: NetworkState;
   readonly clock: Scheduler;
   readonly refusals: StepRefusals<Code>;
-  /** Runs what the person does in their browser, which can be cancelled until all of it has ended. */
+  /** Runs what the person does in their browser; it can be cancelled until all of it has ended. */
   inBrowser<Reply>(
     step: Pick<BrowserStep, 'connectId' | 'provider'>,
     limitAtMs: number,

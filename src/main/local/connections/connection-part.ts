@@ -14,7 +14,7 @@ export function connectionPart(
     name,
     wrapLauncher: channel.wrap,
     async start(context) {
-      // First: what is connected is served, and obeys the lock, even where the folder cannot be tidied.
+      // First: connections are served, and obey the lock, even where the folder cannot be tidied.
       lock.follow(context);
       await store.prepare();
       channel.start();

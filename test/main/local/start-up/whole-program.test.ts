@@ -10,6 +10,7 @@ import {
 import { createQuitRoad, type QuitRoadOptions } from '../../../../src/main/local/quit/quit-road.ts';
 import { composeShell } from '../../../../src/main/local/start-up/compose-shell.ts';
 import type { ShellPorts } from '../../../../src/main/local/start-up/shell-ground.ts';
+import { HOSTED_STATEMENT_CHANNEL } from '../../../../src/shared/contracts/hosted-statement.ts';
 import {
   LOCAL_SHELL_CHANNELS,
   LOCAL_SHELL_MESSAGES,
@@ -137,6 +138,10 @@ test('the program is quit over everything that stands in the way', async () => {
   await shows('pin-setup');
   await press('setPin', PIN);
   await expect.poll(workspace).not.toBeNull();
+
+  const asked = { audience: 'sagemoor', windowJkt: 'j'.repeat(43), requestId: null };
+  const vouched = run.fromWorkspace().request(HOSTED_STATEMENT_CHANNEL, asked);
+  expect(await vouched).toMatchObject({ ok: true });
 
   // The open workspace follows the language that a card above it was given.
   const loads = host.asked('page.load').length;
