@@ -2,6 +2,7 @@ import { chmod, mkdir, readdir, readFile, stat, symlink, writeFile } from 'node:
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { computerDisk, type Disk } from '../../../../src/main/files/placing/disk.ts';
+import { sweepAbandonedTemps } from '../../../../src/main/files/placing/sweep-temps.ts';
 import { createFileSaveToComputerJournal } from '../../../../src/main/files/placing/temps-journal.ts';
 import { createSaveToComputerService } from '../../../../src/main/files/saving/save-service.ts';
 import type { Page } from '../../../../src/platform/pages.ts';
@@ -21,7 +22,8 @@ async function saving(disk: Partial<Disk> = {}) {
   const lines: string[] = [];
   let choose = (): string | null | Promise<string | null> => join(folder, 'a.pdf');
   host.reply('dialog.save', () => choose());
-  const journal = createFileSaveToComputerJournal('', () => {});
+  const journalFile = join(await temporaryFolder(), 'pending.json');
+  const journal = createFileSaveToComputerJournal(journalFile, () => {});
   const service = createSaveToComputerService({
     desktop: pageDesktop,
     journal,
@@ -43,7 +45,8 @@ async function saving(disk: Partial<Disk> = {}) {
   const commit = (token: string, from: Page = page) =>
     service.handle(from, { op: 'commit', token });
   return {
-    ...{ service, page, first, window, folder, clock, lines, journal, host, begin, chunk, commit },
+    ...{ service, page, first, window, folder, clock, lines, host, begin, chunk, commit },
+    ...{ journal, journalFile },
     choose(next: typeof choose) {
       choose = next;
     },
@@ -278,6 +281,30 @@ it('waits for no disk that stands still, and what it writes late touches no othe
   expect(await left()).toEqual(['hello']);
 });
 
+it.each([null, 'old'])(
+  'is whole or as it was (%s), at whichever step the program is killed',
+  async old => {
+    const seen = new Set<string>();
+    for (let last = 1, isSaved = false; !isSaved; last += 1) {
+      const killed = new AbortController();
+      const { save, folder, journalFile } = await saving(diskUntil(last, killed));
+      if (old !== null) await writeFile(join(folder, 'a.pdf'), old);
+      const death = new Promise<null>(resolve =>
+        killed.signal.addEventListener('abort', () => resolve(null)),
+      );
+      isSaved = (await Promise.race([save('hello'), death])) !== null;
+      const { platform } = process;
+      const journal = createFileSaveToComputerJournal(journalFile, () => {});
+      await sweepAbandonedTemps({ platform, journal, warn: () => {} });
+      const left = await Promise.all(
+        (await readdir(folder)).map(name => readFile(join(folder, name), 'utf8')),
+      );
+      seen.add(left.join());
+    }
+    expect([...seen]).toEqual([old ?? '', 'hello']);
+  },
+);
+
 it('takes unfinished files away at the very end of the run', async () => {
   const { begin, chunk, service, journal, folder } = await saving();
   const token = await begin('hello');
@@ -315,13 +342,42 @@ function bytesOf(text: string): ArrayBuffer {
   return new TextEncoder().encode(text).buffer;
 }
 
+type Sync = () => Promise<unknown>;
 type Write = (bytes: Uint8Array, from: number, length: number, at: number) => Promise<unknown>;
 
 /** Files that open as ever, with some of their calls replaced. */
-function opening(replace: (write: Write) => { write?: Write; sync?: () => Promise<unknown> }) {
+function opening(replace: (write: Write, sync: Sync) => { write?: Write; sync?: Sync }) {
   return async (...args: Parameters<Disk['open']>) => {
     const file = await computerDisk.open(...args);
-    return Object.assign(file, replace(file.write.bind(file)));
+    return Object.assign(file, replace(file.write.bind(file), file.sync.bind(file)));
+  };
+}
+
+/** The computer's disk, on which nothing happens any more after so many steps. */
+function diskUntil(last: number, killed: AbortController): Disk {
+  let steps = 0;
+  const counted =
+    <Args extends unknown[], T>(run: (...args: Args) => Promise<T>) =>
+    async (...args: Args): Promise<T> => {
+      steps += 1;
+      if (steps > last) return new Promise(() => {});
+      const done = await run(...args);
+      if (steps < last) return done;
+      killed.abort();
+      return new Promise(() => {});
+    };
+  const { link, rename, rm } = computerDisk;
+  const open = opening((write, sync) => ({ write: counted(write), sync: counted(sync) }));
+  return {
+    ...computerDisk,
+    link: counted(link),
+    rename: counted(rename),
+    rm: counted(rm),
+    open: counted(async (...args) => {
+      const file = await open(...args);
+      killed.signal.addEventListener('abort', () => void file.close());
+      return file;
+    }),
   };
 }
 
