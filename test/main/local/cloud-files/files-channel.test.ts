@@ -37,7 +37,7 @@ async function filesRig(workingCopies: WorkingCopies | null = null) {
     store,
     settings,
     transport,
-    openExternal: browser.openExternal,
+    openExternal: address => browser.openExternal(address),
     workspaceUnlocked: () => isUnlocked,
     workingCopies,
     log: ({ event, code }) => log.push([event, code].filter(Boolean).join(' ')),
@@ -133,6 +133,24 @@ describe('Google Drive', () => {
     expect(rig.log).toContain('connect-superseded superseded');
   });
 });
+
+test.each(['connect', 'pick'] as const)(
+  'a lock during a %s leaves no drive, and the next one is begun anew',
+  async step => {
+    const rig = await filesRig();
+    const { openExternal } = rig.browser;
+    rig.browser.openExternal = async address => {
+      rig.lock();
+      await openExternal(address);
+    };
+    expect(await rig[step]()).toMatchObject(code('CONNECT_CANCELLED'));
+    expect(await rig[step]()).toMatchObject(code('NOT_READY'));
+    expect(await rig.shell.ask('list', {})).toMatchObject({ accounts: [] });
+    rig.browser.openExternal = openExternal;
+    rig.unlock();
+    expect(await rig[step]()).toMatchObject({ ok: true });
+  },
+);
 
 describe('documents that are open outside', () => {
   const COPY = { copyId: randomUUID(), relativePath: 'abcdefgh/Plan.docx' };
