@@ -1,6 +1,7 @@
 import type { IncomingMessage, RequestListener } from 'node:http';
 import { buffer } from 'node:stream/consumers';
 import type { WebSocket } from 'ws';
+import { PANEL_PLACES } from '../../programs/pages/app/panels/panel-places.ts';
 import { readPageFiles } from '../../programs/pages/page-files.ts';
 import { pageHtml } from '../../programs/pages/page-html.ts';
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';
@@ -29,6 +30,7 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
     const file = (await readPageFiles(SHIPPED_LAYOUT.pagesAppDirectory)).get(pathname);
     if (file) return [200, file.body];
     if (pathname === '/desktop') return [200, pageHtml('desktop', language)];
+    if (PANEL_PLACES.has(pathname)) return [200, pageHtml('panel', language)];
     if (state.isAway) return [503, ''];
     if (pathname === '/ws/session') return [200, JSON.stringify({ createdAt: changedAt })];
     const id = /[^/]*$/.exec(pathname)?.[0] ?? '';

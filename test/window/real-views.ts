@@ -104,7 +104,10 @@ export async function realViews({
     const workspacePage: WorkspacePage = {
       getMainWindow: main,
       isMainWindowReady: () => true,
-      dispatchToRenderer: () => true,
+      dispatchToRenderer(channel, ...values) {
+        main().page.send(channel, ...values);
+        return true;
+      },
       deliver({ send }) {
         send(main().page);
         return true;
