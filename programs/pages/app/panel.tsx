@@ -1,5 +1,6 @@
 import { render } from 'preact';
 import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { singleFlight } from '../../../src/shared/queues.ts';
 import { systemClock, wait } from '../../../src/shared/timers.ts';
 import { type DeskWindow, openDesk } from './desk/desk.ts';
 import { DeskWindows } from './desk/desk-windows.tsx';
@@ -32,7 +33,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   if (room === 'draft') draft.take();
   hearProgram(program, desk);
 
-  const mayClose = guardUnsavedWork({
+  const mayGo = guardUnsavedWork({
     ...rooms,
     guard: program,
     idleLock: undefined,
@@ -44,6 +45,8 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
     withdrawQuestion,
     clock,
   });
+  // Whoever closes the window twice is asked once.
+  const mayClose = singleFlight(mayGo);
   const arm = () => program.setDetachedCloseGuard(!draft.isEmpty() || !notes.isKept());
   draft.onChange(arm);
   notes.onChange(arm);

@@ -65,6 +65,21 @@ it('a page loaded anew knows better than the workspace', async () => {
   expect((await open()).text()).toBe('half a thought');
 });
 
+it('a draft goes from one window to another with its last words', async () => {
+  const { clock, open } = workspace();
+  const [here, there] = [await open(), await open()];
+  await there.letGo();
+  here.write('half');
+  here.write('half a thought');
+  void here.letGo().then(there.take);
+  await clock.advance(1_000);
+  expect([here.isRead(), there.text()]).toEqual([false, 'half a thought']);
+  there.write('half a thought, and its end');
+  void there.letGo().then(here.take);
+  await clock.advance(1_000);
+  expect([there.isRead(), here.text()]).toEqual([false, 'half a thought, and its end']);
+});
+
 it('what became a note is let go only once that note is kept', async () => {
   const { clock, state, open } = workspace();
   const draft = await open();

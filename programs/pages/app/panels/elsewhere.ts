@@ -28,13 +28,17 @@ interface Out {
 export function roomsElsewhere({ program, desk, rooms: { notes, draft } }: ElsewherePorts) {
   const changed = listenerList();
   const out = new Map<string, Out>();
-  let isPresenting = false;
+  /** For a moment two, when one takes the place of another. */
+  let presentations = 0;
 
   /** The other window reads from the workspace what was typed here, and shows the very same page. */
-  async function release({ id, room }: DeskWindow) {
-    if (room === 'browser') await program.managedBrowser.park([id]);
-    else if (room === 'draft') await draft.letGo();
-    else await notes.flush();
+  async function release({ id, room }: DeskWindow): Promise<boolean> {
+    if (room === 'browser') {
+      const parked = await program.managedBrowser.park([id]).catch(() => null);
+      return parked?.success === true;
+    }
+    await (room === 'draft' ? draft.letGo() : notes.flush());
+    return true;
   }
 
   function back(id: string) {
@@ -47,7 +51,7 @@ export function roomsElsewhere({ program, desk, rooms: { notes, draft } }: Elsew
   async function move(kind: Out['kind'], window: DeskWindow) {
     const { room } = window;
     const id = room === 'browser' ? window.id : room;
-    await release(window);
+    if (!(await release(window))) return tell(texts.notDone);
     out.set(id, { kind, stood: window });
     desk.close(window.id);
     const wanted = { id, route: panelPath({ kind, room }), title: texts[room] };
@@ -73,10 +77,10 @@ export function roomsElsewhere({ program, desk, rooms: { notes, draft } }: Elsew
     if (id === 'draft') draft.take();
   });
   program.onPipClosed(back);
-  program.onPresentationClosed(() => becomePresenting(false));
+  program.onPresentationClosed(() => countPresentations(-1));
 
-  function becomePresenting(is: boolean) {
-    isPresenting = is;
+  function countPresentations(by: 1 | -1) {
+    presentations = Math.max(0, presentations + by);
     changed.tell();
   }
 
@@ -102,14 +106,14 @@ export function roomsElsewhere({ program, desk, rooms: { notes, draft } }: Elsew
     takeOut: (window: DeskWindow) => move('panel', window),
     makeSmall: (window: DeskWindow) => move('small', window),
 
-    isPresenting: () => isPresenting,
+    isPresenting: () => presentations > 0,
     async present({ room, address, partition }: DeskWindow, displayId: number) {
       const shown = new URLSearchParams(
         room === 'browser' ? { address, partition } : { note: noteInHand() },
       );
       const route = `${panelPath({ kind: 'presented', room })}?${shown}`;
       const answer = await program.startPresentation({ route, displayId }).catch(() => null);
-      if (answer?.started) becomePresenting(true);
+      if (answer?.started) countPresentations(1);
       else tell(texts.notDone);
     },
     endPresentation: program.stopPresentation,
