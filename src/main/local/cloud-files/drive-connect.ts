@@ -18,7 +18,7 @@ import type { FilesProvider, FilesRefusalCode } from './files-channel-protocol.t
 import type { FilesLog } from './files-log.ts';
 import { type FilesRecord, readFilesRecord } from './files-record.ts';
 
-export interface DriveConnectOptions extends Omit<BrowserRoundOptions, 'onStep' | 'openReturn'> {
+export interface DriveConnectOptions extends Omit<BrowserRoundOptions, 'onStep'> {
   readonly log: FilesLog;
 }
 
@@ -42,7 +42,7 @@ export interface DriveAccount extends Omit<BroughtAccount, 'provider'> {
 /** Connects a drive in the person's browser. It stores nothing and leaves nothing behind. */
 export async function connectDrive(
   { provider, door, judge }: DriveKind,
-  { log, ...options }: DriveConnectOptions & Pick<BrowserRoundOptions, 'openReturn'>,
+  { log, ...options }: DriveConnectOptions,
 ): Promise<DriveConnectResult> {
   const { clock = systemClock } = options;
 

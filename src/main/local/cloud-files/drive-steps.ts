@@ -5,7 +5,6 @@ import type { ConnectionGround } from '../connections/connection-ground.ts';
 import type { FilesAsk, FilesReply } from './files-channel-messages.ts';
 import type { FilesProvider, FilesRefusalCode } from './files-channel-protocol.ts';
 import type { FilesLog } from './files-log.ts';
-import { openPickerReturn } from './files-picker-return.ts';
 import type { FilesSettings } from './files-provider-settings.ts';
 import { type FilesRecord, filesFactsOf } from './files-record.ts';
 import { runGooglePick } from './google-pick.ts';
@@ -79,8 +78,7 @@ export function driveSteps({
       if (refusal) return refusal;
 
       return inBrowser(ask, limitAtMs, async options => {
-        const pickOptions = { ...options, openReturn: openPickerReturn, mimeTypes, log };
-        const brought = await runGooglePick(google, pickOptions);
+        const brought = await runGooglePick(google, { ...options, mimeTypes, log });
         if (!brought.ok) return refuse(provider, brought);
         const { record, pickedFileIds, pickedFileIdsOverLimit: more } = brought.value;
         const kept = await drives.keep(brought.value, options.signal, held =>

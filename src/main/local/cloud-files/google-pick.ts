@@ -1,6 +1,6 @@
 import { fieldsOf } from '../../../shared/strict-read.ts';
 import { connectRefused } from '../connections/browser/brought-connection.ts';
-import type { AskedValues, OpenReturn } from '../connections/browser/browser-round.ts';
+import type { AskedValues } from '../connections/browser/browser-round.ts';
 import type { BroughtConnection } from '../connections/held-connections.ts';
 import {
   connectDrive,
@@ -13,12 +13,11 @@ import {
   LOCAL_FILES_LIMITS,
   LOCAL_FILES_SCOPES,
 } from './files-channel-protocol.ts';
-import { PICKED_FILE_IDS_PARAMETER } from './files-picker-return.ts';
+import { openPickerReturn, PICKED_FILE_IDS_PARAMETER } from './files-picker-return.ts';
 import type { GoogleDriveSettings } from './files-provider-settings.ts';
 import type { FilesRecord } from './files-record.ts';
 
 export interface GooglePickOptions extends DriveConnectOptions {
-  readonly openReturn: OpenReturn;
   /** The page shows files of these types alone; of every type where there is none. */
   readonly mimeTypes: readonly string[];
 }
@@ -53,6 +52,7 @@ export async function runGooglePick(
         exchangeUrl: tokenUrl,
         returnAddressHost: settings.returnAddressHost,
         address: values => googlePickerAddress(settings, { ...values, mimeTypes }),
+        openReturn: openPickerReturn,
         refuseReturn(also) {
           const read = readPickedFileIds(also[PICKED_FILE_IDS_PARAMETER] ?? '');
           if (read === null) return 'picked-ids-refused';

@@ -88,7 +88,7 @@ export interface ConnectionGround<Connection extends KeptConnection, Ask, Code e
   followLock(): void;
 }
 
-type StepOptions = Omit<BrowserRoundOptions, 'openReturn' | 'onStep'>;
+type StepOptions = Omit<BrowserRoundOptions, 'onStep'>;
 
 /** What a step leaves of its ask's time to write the connection. */
 const STEP_END_MARGIN_MS = 2_000;

@@ -25,7 +25,10 @@ export function connectionWindow(run: Run, room: ConnectionRoom, provider: Conne
     shows: (expected: Partial<Connection>) => expect.poll(() => shown).toMatchObject(expected),
     async act(act: ConnectionAct) {
       const call = request({ ...run.asPage(), method: 'POST', path: `/ws/${room}` });
+      // A connection may break once it was used; an ask that fails still fails here.
+      call.on('error', () => {});
       const [answer] = await once(call.end(JSON.stringify({ provider, act })), 'response');
+      answer.resume();
       expect(answer.statusCode).toBe(204);
     },
   };

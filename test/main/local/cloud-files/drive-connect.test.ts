@@ -5,7 +5,6 @@ import type {
   TransportOutcome,
 } from '../../../../src/main/local/account/service/account-http.ts';
 import type { FilesConnectGrant } from '../../../../src/main/local/cloud-files/files-channel-protocol.ts';
-import { openPickerReturn } from '../../../../src/main/local/cloud-files/files-picker-return.ts';
 import { resolveFilesSettings } from '../../../../src/main/local/cloud-files/files-provider-settings.ts';
 import {
   googlePickerAddress,
@@ -77,7 +76,7 @@ async function connect(grant: FilesConnectGrant, attempt: Attempt = {}) {
 
 async function pick(attempt: Attempt = {}, mimeTypes: readonly string[] = []) {
   const { settings, options: given } = await options(attempt, NOA.google);
-  return runGooglePick(settings.google, { ...given, openReturn: openPickerReturn, mimeTypes });
+  return runGooglePick(settings.google, { ...given, mimeTypes });
 }
 
 const OWN = ['openid', 'profile', 'offline_access', 'User.Read', 'Files.ReadWrite'];

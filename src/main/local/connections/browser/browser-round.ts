@@ -30,6 +30,8 @@ export interface BrowserDoor {
   readonly exchangeUrl: string;
   readonly returnAddressHost: ReturnAddressHost;
   address(values: AskedValues): string;
+  /** Where more than a code comes back. */
+  readonly openReturn?: OpenReturn;
   /** Judges what came back beside the code; a reason refuses all of it before the code is used. */
   refuseReturn?(also: Readonly<Record<string, string>>): string | null;
   /** What is sent with the code, in this order. */
@@ -55,8 +57,6 @@ export interface BrowserRoundOptions {
   readonly signal: AbortSignal;
   readonly transport: AccountHttpTransport;
   readonly openExternal: (address: string) => Promise<void>;
-  /** Where more than a code comes back. */
-  readonly openReturn?: OpenReturn | undefined;
   readonly timing: { readonly requestTimeoutMs: number };
   readonly clock?: Clock | undefined;
   /** How far the person is. */
@@ -100,8 +100,8 @@ export async function browserRound<Result>(
   options: BrowserRoundOptions,
   take: (grant: BrowserGrant) => Promise<Result>,
 ): Promise<Result | RoundFailure> {
-  const { signal, transport, timing, onStep } = options;
-  const { clock = systemClock, openReturn = openLoopbackReturn } = options;
+  const { signal, transport, timing, onStep, clock = systemClock } = options;
+  const { openReturn = openLoopbackReturn } = door;
   const timeLeft = () => options.deadlineAtMs - clock.now();
   if (signal.aborted) return CANCELLED;
   if (timeLeft() <= LEAST_TIME_MS) return LATE;
