@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { isWorkingCopyFileName } from '../../../src/main/local/cloud-files/working-copy-names.ts';
+import { sanitizeIpcFilename } from '../../../src/main/utils/safe-file-name.ts';
 import { guardedAsync } from '../../../src/shared/guarded.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
 import type { FileStore } from '../../shared/files/file-store.ts';
@@ -18,14 +19,20 @@ export interface OpenCopies {
    */
   compare(): Promise<number | null>;
   /** Lays a copy of the file open, unless one lies there that has nothing older. */
-  layOpen(fileId: string): Promise<CopyRecord>;
-  /** No program took the copy, and none will. */
+  layOpen(fileId: string): Promise<LaidOpen>;
+  /** No program took the new copy, and none will. */
   takeBack(copy: CopyRecord): Promise<void>;
   /** No program has the copy open any more. */
   released(copy: Pick<CopyRecord, 'copyId'>): void;
   /** The workspace's file was removed. */
   forget(fileId: string): Promise<void>;
   all(): Promise<readonly LyingCopy[]>;
+}
+
+export interface LaidOpen {
+  readonly copy: CopyRecord;
+  /** Else a program may have it from before. */
+  readonly isNew: boolean;
 }
 
 export interface LyingCopy extends CopyRecord {
@@ -210,14 +217,14 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
       if (base === null || name === undefined) throw new Error('There is no such file.');
       for (const copy of await records.all()) {
         const isNoOlder = copy.fileId === fileId && copy.base === base;
-        if (isNoOlder && (await look(copy)).sight) return copy;
+        if (isNoOlder && (await look(copy)).sight) return { copy, isNew: false };
       }
       // Known before it lies there: a copy that nobody knows would come back as another file.
       const copy = await addRecord({ fileId, folder: randomName(8), name: copyName(name), base });
       try {
         await copyOut(copy);
         await look(copy);
-        return copy;
+        return { copy, isNew: true };
       } catch (error) {
         await drop(copy);
         throw error;
@@ -266,7 +273,7 @@ const pathOf = ({ folder, name }: Pick<CopyRecord, 'folder' | 'name'>) => `${fol
 
 /** The file's own name wherever other programs can take it. */
 function copyName(name: string): string {
-  const plain = name.replace(/[<>:"/\\|?*\p{C}]/gu, '-').replace(/^[.~]+/, '');
-  const [extension = ''] = /\.[^.]*$/.exec(plain) ?? [];
-  return isWorkingCopyFileName(plain) ? plain : `Document${extension.toLowerCase()}`;
+  const { filename } = sanitizeIpcFilename(name.replace(/[<>:"/\\|?*]/g, '-'));
+  const [extension = ''] = /\.[^.]*$/.exec(name) ?? [];
+  return isWorkingCopyFileName(filename) ? filename : `Document${extension.toLowerCase()}`;
 }

@@ -7,8 +7,7 @@ import type { OutsideDocument } from '../../shared/outside-documents.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
 import type { ShellFiles } from '../main-side/shell-files.ts';
 import { type Followers, followers, latestTo } from '../web/followers.ts';
-import type { CopyRecord } from './copy-record.ts';
-import { askedOf, openCopies } from './open-copies.ts';
+import { askedOf, type LaidOpen, openCopies } from './open-copies.ts';
 import { workingFolders } from './working-folders.ts';
 
 /**
@@ -89,12 +88,12 @@ export async function outsideDocuments({
       if (waitMs !== null) cancelLook = clock.after(waitMs, compare);
     });
 
-  async function opened(copy: CopyRecord) {
+  async function opened({ copy, isNew }: LaidOpen) {
     const answer = await shell.ask('open-working-copy', askedOf(copy));
     if (answer.ok) return null;
     // After any other refusal an editor may have it open all the same.
     if (answer.code !== 'LOCAL_FILES_NO_PROGRAM') return 'failed';
-    await inTurn(() => copies.takeBack(copy));
+    if (isNew) await inTurn(() => copies.takeBack(copy));
     return 'no-program';
   }
 
@@ -110,8 +109,8 @@ export async function outsideDocuments({
     async open(fileId) {
       if (openings.get(fileId) === 'opening') return;
       openings.set(fileId, 'opening');
-      const copy = await inTurn(() => copies.layOpen(fileId));
-      const failure = copy ? await opened(copy) : 'failed';
+      const laid = await inTurn(() => copies.layOpen(fileId));
+      const failure = laid ? await opened(laid) : 'failed';
       if (failure) openings.set(fileId, failure);
       else openings.delete(fileId);
       await inTurn(() => {});

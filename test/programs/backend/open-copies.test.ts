@@ -50,7 +50,7 @@ async function laidOpen({ name = 'Plan.docx' } = {}) {
   const id = randomUUID();
   await write(id, 'first');
   await keptFiles.keep({ id, name, size: 5, keptAt: new Date().toISOString() });
-  const copy = await copies.layOpen(id);
+  const { copy } = await copies.layOpen(id);
   const inFolder = (other: string) => join(root, copy.folder, other);
 
   return {
@@ -91,13 +91,17 @@ async function laidOpen({ name = 'Plan.docx' } = {}) {
 }
 
 test('a document lies open under its own name, unless other programs could not take it', async () => {
-  const names = { 'תכנית עבודה.docx': 'תכנית עבודה.docx', 'a/b: c?.XLSX': 'a-b- c-.XLSX' };
+  const names = {
+    'תכנית עבודה.docx': 'תכנית עבודה.docx',
+    'a/b: c?.XLSX': 'a-b- c-.XLSX',
+    [`${'ת'.repeat(200)}.docx`]: `${'ת'.repeat(125)}.docx`,
+    'con.docx': 'Document.docx',
+  };
   for (const [name, expected] of Object.entries(names)) {
     const { copy, file } = await laidOpen({ name });
     expect(copy.name).toBe(expected);
     expect(await readFile(file, 'utf8')).toBe('first');
   }
-  expect((await laidOpen({ name: 'con.docx' })).copy.name).toBe('Document.docx');
 });
 
 test('wherever it is broken off, even twice, the next save comes back as the same document', async () => {
@@ -128,7 +132,8 @@ test('both versions stay where the document was changed in the workspace too', a
   await writeFile(file, 'outside again');
   await later();
   expect(await workspace()).toEqual({ 'Plan.docx': 'inside', 'Plan (2).docx': 'outside again' });
-  expect((await copies.layOpen(id)).folder).not.toBe((await copies.all())[0]?.folder);
+  expect((await copies.layOpen(id)).isNew).toBe(true);
+  expect((await copies.layOpen(id)).isNew).toBe(false);
 });
 
 test('a copy goes once its editor shows that it let go, and what it saves after that still comes', async () => {

@@ -1,0 +1,85 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, readdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { Readable } from 'node:stream';
+import { expect, test } from 'vitest';
+import { followedFiles } from '../../../programs/backend/files/kept-files.ts';
+import type { ShellFiles } from '../../../programs/backend/main-side/shell-files.ts';
+import { outsideDocuments } from '../../../programs/backend/outside/outside-documents.ts';
+import { fileStore } from '../../../programs/shared/files/file-store.ts';
+import type { FilesNotice } from '../../../src/main/local/cloud-files/files-notices.ts';
+import { refused } from '../../../src/shared/coded-error.ts';
+import { listenerList } from '../../../src/shared/listeners.ts';
+import { systemClock } from '../../../src/shared/timers.ts';
+import { temporaryFolder } from '../../support/temporary-folder.ts';
+
+/** One document of an open workspace, and a main side that answers as it is told. */
+async function workspace() {
+  const folder = await temporaryFolder();
+  const root = join(folder, 'copies');
+  await mkdir(root);
+  const files = fileStore(join(folder, 'files'), new Uint8Array(32).fill(3));
+  const keptFiles = followedFiles(files);
+  const id = randomUUID();
+  await files.write(id, Readable.from([Buffer.from('first')]));
+  await keptFiles.keep({ id, name: 'Plan.docx', size: 5, keptAt: new Date().toISOString() });
+  const notices = listenerList<[FilesNotice]>();
+  const main = { answer: { ok: true } as object, isUnlocked: true };
+  const outside = await outsideDocuments({
+    shell: {
+      ask: async (op: string) =>
+        op === 'open-working-copy' ? main.answer : { ok: true, held: null },
+      onNotice: notices.add,
+    } as unknown as ShellFiles,
+    files,
+    keptFiles,
+    root,
+    isUnlocked: () => main.isUnlocked,
+    // To it every copy has stood still for long.
+    clock: { ...systemClock, now: () => Date.now() + 60_000 },
+  });
+  return {
+    main,
+    notices,
+    outside,
+    open: () => outside.open(id),
+    copies: () => readdir(root, { recursive: true }),
+    save: async (text: string) => {
+      const copy = (await readdir(root, { recursive: true })).find(name => name.endsWith('docx'));
+      await writeFile(join(root, copy ?? ''), text);
+    },
+    size: async () => (await keptFiles.all())[0]?.size,
+  };
+}
+
+test('only where surely no program has it, a copy goes at once', async () => {
+  const { main, open, copies } = await workspace();
+  main.answer = refused('LOCAL_FILES_NO_PROGRAM');
+  await open();
+  expect(await copies()).toEqual([]);
+  main.answer = refused('LOCAL_FILES_FAILED');
+  await open();
+  expect(await copies()).toHaveLength(2);
+  main.answer = refused('LOCAL_FILES_NO_PROGRAM');
+  await open();
+  expect(await copies()).toHaveLength(2);
+});
+
+test('what is saved under a cover or a lock comes back after it', async () => {
+  const { main, notices, outside, open, save, size } = await workspace();
+  await open();
+  notices.tell({ kind: 'workspace-cover', state: 'covered' });
+  await save('covered');
+  await outside.release(randomUUID());
+  expect(await size()).toBe(5);
+  notices.tell({ kind: 'workspace-cover', state: 'uncovered' });
+  await expect.poll(size).toBe(7);
+
+  main.isUnlocked = false;
+  await save('while locked');
+  await outside.release(randomUUID());
+  expect(await size()).toBe(7);
+  main.isUnlocked = true;
+  outside.unlock();
+  await expect.poll(size).toBe(12);
+});
