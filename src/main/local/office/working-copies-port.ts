@@ -38,7 +38,7 @@ export type OpenedCopy = Outcome<
   { readonly backupExcluded: boolean | null },
   | 'LOCAL_FILES_FAILED'
   | 'LOCAL_FILES_PATH_REFUSED'
-  /** Surely nobody has the copy open, so that it may be removed at once. */
+  /** No program took the copy: unless one had it before, it may be removed at once. */
   | 'LOCAL_FILES_NO_PROGRAM'
 >;
 
