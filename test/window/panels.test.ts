@@ -2,6 +2,8 @@ import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { detachedTable } from '../../src/main/page-windows/detached-table.ts';
 import { setupDetachedHandlers } from '../../src/main/page-windows/detached-windows.ts';
+import type { ViewHosting } from '../../src/main/page-windows/further-windows.ts';
+import { setupPresentationHandlers } from '../../src/main/page-windows/presentation.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { playedWorkspace } from '../support/played-workspace.ts';
@@ -9,6 +11,11 @@ import { SHIPPED } from '../support/shipped.ts';
 import { realViews } from './real-views.ts';
 
 const workspace = playedWorkspace(1);
+/** They are made after the modules. */
+const hosting: ViewHosting = {
+  registerManagedBrowserHostWindow: window => views().registerManagedBrowserHostWindow(window),
+  destroyManagedBrowserViewsForWindow: id => views().destroyManagedBrowserViewsForWindow(id),
+};
 const { site, main, desktop, views } = await realViews({
   answer: workspace.listener,
   bridge: join(SHIPPED, 'page-bridge.js'),
@@ -16,14 +23,10 @@ const { site, main, desktop, views } = await realViews({
     ground =>
       setupDetachedHandlers(ground, {
         table: detachedTable(),
-        views: {
-          registerManagedBrowserHostWindow: window =>
-            views().registerManagedBrowserHostWindow(window),
-          destroyManagedBrowserViewsForWindow: id =>
-            views().destroyManagedBrowserViewsForWindow(id),
-        },
+        views: hosting,
         isOsSessionEnding: () => false,
       }),
+    ground => setupPresentationHandlers(ground, { views: hosting }),
   ],
 });
 
@@ -33,6 +36,7 @@ const panel = () => desktop.windows.all().find(window => window !== main());
 
 beforeAll(async () => {
   site.serve('/typed', '<title>typed</title><input>');
+  site.serve('/shown', '<title>shown</title>');
   await main().page.load(`${LOCAL_ORIGIN}/desktop`);
 });
 
@@ -80,4 +84,18 @@ test('the last words typed in a window of its own are kept before it folds back'
   const rooms = () => main().page.run('document.querySelectorAll(".desk-window.notes").length');
   await expect.poll(rooms).toBe(1);
   expect([...workspace.held.values()]).toEqual(['written elsewhere']);
+});
+
+test('a page from outside fills a display, and leaves it by a key', async () => {
+  const shown = new URLSearchParams({ address: site.url('/shown'), partition: '' });
+  const route = JSON.stringify(`/presented/browser?${shown}`);
+  await main().page.run(`kelvora.startPresentation({ route: ${route} }); 0`);
+  const outside = () => desktop.pages.all().find(page => page.title() === 'shown');
+  await expect.poll(outside).toBeTruthy();
+  const { width, height } = desktop.displays.primary().bounds;
+  const size = () => outside()?.run('[innerWidth / screen.width, innerHeight / screen.height]');
+  await expect.poll(async () => Math.min(...((await size()) as number[]))).toBeGreaterThan(0.9);
+  expect(panel()?.bounds()).toEqual({ x: 0, y: 0, width, height });
+  await panel()?.page.run('dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }))');
+  await expect.poll(() => [panel(), outside()]).toEqual([undefined, undefined]);
 });
