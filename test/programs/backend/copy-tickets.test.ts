@@ -19,8 +19,9 @@ async function ticketRoute() {
   const root = await temporaryFolder();
   const files = fileStore(root, randomBytes(32));
   const tickets = copyTickets(files, clock);
+  let served = Promise.resolve();
   const server = createServer((request, response) => {
-    tickets.serve(request.url?.slice(1) ?? '', response).catch(error => {
+    served = tickets.serve(request.url?.slice(1) ?? '', response).catch(error => {
       if (response.headersSent) response.destroy();
       else response.writeHead(error instanceof RequestError ? error.status : 500).end();
     });
@@ -42,6 +43,8 @@ async function ticketRoute() {
     clock,
     files,
     keep,
+    /** The last fetch has ended for its ticket too, which is a little after its answer. */
+    served: () => served,
     fetch: (ticket = '', options: RequestInit = {}) => fetch(`${address}/${ticket}`, options),
     async issue(...ids: string[]) {
       return (await tickets.issue(ids)).map(({ ticket }) => ticket);
@@ -100,11 +103,13 @@ test('more than 20 fetches a second wait for the next one', async () => {
 });
 
 test('tickets outlast the dialog, and end together a minute after their last fetch', async () => {
-  const { clock, issue, fetch, keep } = await ticketRoute();
+  const { clock, issue, fetch, served, keep } = await ticketRoute();
   const id = await keep(Buffer.from('a'));
   const statusAfter = async (ms: number, ticket: string | undefined) => {
     await clock.advance(ms);
-    return (await fetch(ticket)).status;
+    const { status } = await fetch(ticket);
+    await served();
+    return status;
   };
   const [never] = await issue(id);
   const [first, second, third] = await issue(id, id, id);

@@ -29,6 +29,8 @@ export function connectionWindow(run: Run, room: ConnectionRoom, provider: Conne
       call.on('error', () => {});
       const [answer] = await once(call.end(JSON.stringify({ provider, act })), 'response');
       answer.resume();
+      // Else the call goes on, and fails once a lock cuts its connection.
+      answer.resume();
       expect(answer.statusCode).toBe(204);
     },
   };
