@@ -2,7 +2,7 @@ import { render } from 'preact';
 import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { singleFlight } from '../../../src/shared/queues.ts';
 import { systemClock, wait } from '../../../src/shared/timers.ts';
-import { type DeskWindow, openDesk } from './desk/desk.ts';
+import { type Desk, type DeskWindow, openDesk } from './desk/desk.ts';
 import { DeskWindows } from './desk/desk-windows.tsx';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
 import { hearProgram } from './hear-program.ts';
@@ -11,7 +11,7 @@ import { PANEL_PLACES, type PanelPlace, windowsBack } from './panels/panel-place
 import { PresentedNote } from './panels/presented-note.tsx';
 import { kelvora } from './program.ts';
 import { remoteRecorder } from './recording/shared-recorder.ts';
-import { openRooms } from './rooms.tsx';
+import { openRooms, type Rooms } from './rooms.tsx';
 import { guardUnsavedWork } from './unsaved-work.ts';
 
 /** The workspace's page has taken the panel back by then, unless there is none. */
@@ -30,46 +30,13 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   });
   const rooms = openRooms(desk);
   const { notes, draft } = rooms;
-  if (room === 'draft') draft.take();
   hearProgram(program, desk);
-
-  const mayGo = guardUnsavedWork({
-    ...rooms,
-    guard: program,
-    idleLock: undefined,
-    // The workspace's own page records, and goes on without this window.
-    recorder: { state: () => ({ is: 'idle' }), stop: async () => {} },
-    files: rooms.kept,
-    showDraft: () => desk.open('draft'),
-    ask,
-    withdrawQuestion,
-    clock,
-  });
-  // Whoever closes the window twice is asked once.
-  const mayClose = singleFlight(mayGo);
-  const arm = () => program.setDetachedCloseGuard(!draft.isEmpty() || !notes.isKept());
-  draft.onChange(arm);
-  notes.onChange(arm);
-  program.onDetachedCloseRequested(async () => {
-    // The window waits for a word, but not for as long as the person may think.
-    program.rejectDetachedClose();
-    if (await mayClose()) program.confirmDetachedClose();
-  });
+  guardClose(program, desk, rooms);
+  const takeDraft = () => room === 'draft' && draft.take();
+  takeDraft();
   desk.onChange(() => {
     if (desk.windows().length === 0) program.close();
   });
-
-  async function foldBack() {
-    const pages = desk.windows().filter(window => window.room === 'browser');
-    const ids = pages.map(({ id }) => id);
-    await Promise.all([notes.flush(), draft.letGo()]);
-    // They live on while they change their window.
-    if (ids.length > 0) await program.managedBrowser.park(ids);
-    program.reattachDetachedWindow(location.href, { tabs: tabsOf(pages), activeIndex: 0 });
-    await wait(clock, MOST_FOLDING_MS);
-    if (ids.length > 0) await program.managedBrowser.unpark(ids);
-    if (room === 'draft') draft.take();
-  }
 
   const content = rooms.content(remoteRecorder(clock));
   const presented = { ...content, notes: <PresentedNote notes={notes} /> };
@@ -78,7 +45,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
     <>
       <PanelBar
         {...{ kind, room, program }}
-        foldBack={() => void foldBack()}
+        foldBack={() => void foldBack(program, desk, rooms).then(takeDraft)}
         close={() => {
           void notes.flush();
           program.close();
@@ -97,10 +64,47 @@ function addressed(): Pick<DeskWindow, 'address' | 'partition'> {
   return { address: told.get('address') ?? '', partition: told.get('partition') ?? '' };
 }
 
-function tabsOf(pages: readonly DeskWindow[]) {
-  return pages.flatMap(({ id, address }) =>
+/** The window closes at once unless there is something to keep, or to ask about. */
+function guardClose(program: PageBridge, desk: Desk, rooms: Rooms): void {
+  const { notes, draft } = rooms;
+  const arm = () => program.setDetachedCloseGuard(!draft.isEmpty() || !notes.isKept());
+  // First: the program hears of new work only from windows that are guarded.
+  draft.onChange(arm);
+  notes.onChange(arm);
+  const mayGo = guardUnsavedWork({
+    ...rooms,
+    guard: program,
+    idleLock: undefined,
+    // The workspace's own page records, and goes on without this window.
+    recorder: { state: () => ({ is: 'idle' }), stop: async () => {} },
+    files: rooms.kept,
+    showDraft: () => desk.open('draft'),
+    ask,
+    withdrawQuestion,
+    clock,
+  });
+  // Whoever closes the window twice is asked once.
+  const mayClose = singleFlight(mayGo);
+  program.onDetachedCloseRequested(async () => {
+    // Else the window would close under the question.
+    program.rejectDetachedClose();
+    if (await mayClose()) program.confirmDetachedClose();
+  });
+}
+
+/** Ends only when nobody took the panel back: it goes on here. */
+async function foldBack(program: PageBridge, desk: Desk, { notes, draft }: Rooms): Promise<void> {
+  const pages = desk.windows().filter(window => window.room === 'browser');
+  const ids = pages.map(({ id }) => id);
+  await Promise.all([notes.flush(), draft.letGo()]);
+  // They live on while they change their window.
+  if (ids.length > 0) await program.managedBrowser.park(ids);
+  const tabs = pages.flatMap(({ id, address }) =>
     address === '' ? [] : [{ nativeHostId: id, url: address }],
   );
+  program.reattachDetachedWindow(location.href, { tabs, activeIndex: 0 });
+  await wait(clock, MOST_FOLDING_MS);
+  if (ids.length > 0) await program.managedBrowser.unpark(ids);
 }
 
 const place = PANEL_PLACES.get(location.pathname);

@@ -2,6 +2,7 @@ import type { Window } from '../../platform/windows.ts';
 import { DETACHED_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
 import { safely } from '../../shared/guarded.ts';
 import type { Clock } from '../../shared/timers.ts';
+import { onDocumentEnd } from '../utils/document-end.ts';
 
 const CLOSE_GUARD_REPLY_TIMEOUT_MS = 45_000;
 
@@ -56,6 +57,11 @@ export function closeGuard({ window, isReleased, clock }: CloseGuardPorts): Clos
     event.preventDefault();
   });
   window.on('closed', endQuestion);
+  // Whatever loads next has not armed it, and would not know the question.
+  onDocumentEnd(window.page, () => {
+    isArmed = false;
+    endQuestion();
+  });
 
   return Object.freeze<CloseGuard>({
     isArmed: () => isArmed,

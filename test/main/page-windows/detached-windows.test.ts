@@ -170,7 +170,7 @@ it.each<[string, (rig: Awaited<ReturnType<typeof detachedRig>>, window: Window) 
 });
 
 it('loads a lost page anew, and closes the window of one that is lost again', async () => {
-  const { open, host, clock } = await detachedRig();
+  const { open, host, clock, table } = await detachedRig();
   const window = await open();
   host.from(window.page).send('detached:set-close-guard', true);
   const lose = async () => {
@@ -179,6 +179,8 @@ it('loads a lost page anew, and closes the window of one that is lost again', as
   };
   await lose();
   expect([window.isDestroyed(), window.page.isCrashed()]).toEqual([false, false]);
+  // The new page has no work yet.
+  expect(table.pages()).toEqual([]);
   await clock.advance(59_000);
   await allSettled();
   await lose();
