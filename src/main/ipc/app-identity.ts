@@ -1,23 +1,21 @@
-import { readFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
 import { APP_IDENTITY_CHANNELS } from '../../shared/contracts/shell-service-channels.ts';
 import { localBuildTimeValue } from '../local/shell-profile/build-names.ts';
 import type {
   PageModule,
   PageModuleGround,
 } from '../local/shell-profile/desktop-shell/page-modules.ts';
+import type { BundleProperties } from '../utils/bundle-properties.ts';
 import { resolveInstalledAppName } from '../utils/installed-app-name.ts';
 
 /** Answers what a page's bridge reads before the page begins; null for any page but the workspace's own. */
-export function registerAppIdentityIpc({
-  desktop: { channels, application },
-  isTrustedPageSender,
-}: PageModuleGround): PageModule {
-  const { platform, command } = application;
+export function registerAppIdentityIpc(
+  { desktop: { channels, application }, isTrustedPageSender }: PageModuleGround,
+  bundle: BundleProperties,
+): PageModule {
   const installedName = resolveInstalledAppName({
-    platform,
+    platform: application.platform,
     bakedName: localBuildTimeValue('DESKTOP_APP_NAME'),
-    readPropertyList: () => readFileSync(join(dirname(command[0]), '..', 'Info.plist'), 'utf8'),
+    bundle,
   });
   channels.answerRead(APP_IDENTITY_CHANNELS.installedName, event =>
     isTrustedPageSender(event) ? installedName : null,

@@ -13,6 +13,7 @@ import { setupDetachedHandlers } from '../../page-windows/detached-windows.ts';
 import { setupPipHandlers } from '../../page-windows/pip-windows.ts';
 import { setupPresentationHandlers } from '../../page-windows/presentation.ts';
 import { registerWindowControlsIpc } from '../../page-windows/window-controls.ts';
+import { type BundleProperties, ownBundle } from '../../utils/bundle-properties.ts';
 import { createEditorProtection } from '../../work-guard/editor-protection.ts';
 import { installOsSessionEndHandler } from '../../work-guard/session-end.ts';
 import { createWorkGuard } from '../../work-guard/work-guard.ts';
@@ -102,6 +103,7 @@ export function composeDesktopShell(
     detached,
     isOsSessionEnding: sessionEnd.isOsSessionEnding,
     passesFor: ground.passesFor,
+    bundle: ownBundle(app),
     fetch: createSessionFetch(pageSession, ground.prepared?.front),
   };
   const shell = createLocalDesktopShell({
@@ -145,6 +147,7 @@ interface PageModulePorts {
   readonly detached: DetachedTable;
   readonly isOsSessionEnding: () => boolean;
   readonly passesFor: NodeJS.Platform;
+  readonly bundle: BundleProperties;
 }
 
 /** Whoever answers further calls of the pages joins this list. */
@@ -153,6 +156,7 @@ function pageModules({
   fetch,
   detached: table,
   passesFor,
+  bundle,
   ...ports
 }: PageModulePorts): readonly PageModuleMaker[] {
   return [
@@ -165,7 +169,7 @@ function pageModules({
     setupPipHandlers,
     ground => setupDetachedHandlers(ground, { table, ...ports }),
     ground => setupPresentationHandlers(ground, ports),
-    registerAppIdentityIpc,
+    ground => registerAppIdentityIpc(ground, bundle),
     registerLocalRefusals,
     setupAutoUpdater,
   ];
