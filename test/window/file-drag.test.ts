@@ -15,12 +15,21 @@ test('a file is dragged out of a page into another window, but only while a butt
     made.show();
     return made.page;
   };
-  const source = await window(0, '<title>source</title><body>');
+  const source = await window(
+    0,
+    `<title>source</title><body style="height: 250px" onmousedown="document.title = 'held'">`,
+  );
   const target = await window(
     400,
     `<title>target</title><body style="height: 250px">
     <script>
-      ondragover = event => event.preventDefault();
+      // The engine has heard by the next one that the page takes the file.
+      let heard = 0;
+      ondragover = event => {
+        event.preventDefault();
+        heard += 1;
+        if (heard === 3) document.title = 'over';
+      };
       ondrop = async event => {
         event.preventDefault();
         const [file] = event.dataTransfer.files;
@@ -31,12 +40,15 @@ test('a file is dragged out of a page into another window, but only while a butt
   expect(await source.drag(file, '')).toBe(false);
 
   xdotool('mousemove', 100, 100, 'mousedown', 1);
-  await new Promise(resolve => setTimeout(resolve, 300));
+  await expect.poll(() => source.title()).toBe('held');
   const dragged = source.drag(file, '');
-  for (let x = 100; x <= 500; x += 50) {
+  let x = 100;
+  const move = () => {
+    x = x < 500 ? x + 50 : x - 10;
     xdotool('mousemove', x, 120);
-    await new Promise(resolve => setTimeout(resolve, 50));
-  }
+    return target.title();
+  };
+  await expect.poll(move).toBe('over');
   // The host answers meanwhile.
   expect(await source.run('1 + 1')).toBe(2);
   xdotool('mouseup', 1);

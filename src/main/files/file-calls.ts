@@ -138,6 +138,7 @@ export function registerFileIpc(ground: PageModuleGround): PageModule {
   });
 
   on(FILE_CHANNELS.copyPath, isTrustedShellSender, async (page, value) => {
+    // A copy may lie wherever the person wanted it.
     const path = (await allowed(value)) ?? (await saving.savedPathForOpen(page.id, value));
     if (path === null) return warn(FILE_CHANNELS.copyPath, 'blocked path outside allowed dirs');
     await clipboard.write([{ type: 'text/plain', text: path }]);
