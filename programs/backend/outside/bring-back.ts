@@ -51,7 +51,7 @@ export async function digestOfFile(files: FileStore, id: string): Promise<string
   }
 }
 
-async function digestOf(content: AsyncIterable<Uint8Array>): Promise<string> {
+export async function digestOf(content: AsyncIterable<Uint8Array>): Promise<string> {
   const digest = createHash('sha256');
   for await (const piece of content) digest.update(piece);
   return digest.digest('hex');

@@ -7,7 +7,7 @@ import type { FileStore } from '../../shared/files/file-store.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
 import { storedList } from '../files/stored-list.ts';
 import type { ShellFiles } from '../main-side/shell-files.ts';
-import { bringBack, digestOfFile } from './bring-back.ts';
+import { bringBack, digestOf, digestOfFile } from './bring-back.ts';
 import { areCopyRecords, type CopyRecord } from './copy-record.ts';
 import { type FileSight, randomName, type WorkingFolders } from './working-folders.ts';
 
@@ -125,14 +125,15 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
 
   /** Whether surely no program has the copy open. */
   async function isFree(copy: CopyRecord, seen: Watched): Promise<boolean> {
-    if (seen.isReleased || hasRestartedSince(copy)) return true;
-    if (seen.sight === null) return false;
+    if (seen.sight === null) return hasRestartedSince(copy);
+    if (seen.isReleased) return true;
     const held = await isHeld(copy);
     if (held !== false) {
       seen.freeSince = null;
       if (held && !copy.wasHeld) await change(copy, { wasHeld: true });
       return false;
     }
+    if (hasRestartedSince(copy)) return true;
     seen.freeSince ??= clock.elapsed();
     // Many editors never show it: their copy stays until the computer or the person says more.
     return copy.wasHeld && clock.elapsed() - seen.freeSince >= FREE_MS;
@@ -140,7 +141,9 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
 
   /** Whether a program shows that it has the copy open; null when nobody could look. */
   async function isHeld(copy: CopyRecord): Promise<boolean | null> {
-    if (await folders.isHeld(copy.folder)) return true;
+    // An editor that the computer's end stopped has left its mark behind.
+    const since = hasRestartedSince(copy) ? clock.now() - uptime() * 1000 : 0;
+    if (await folders.isHeld(copy.folder, since)) return true;
     if (!isWorkingCopyFileName(copy.name)) return false;
     const answer = await shell.ask('probe-working-copy', askedOf(copy));
     return answer.ok ? answer.held === true : null;
@@ -151,7 +154,7 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
    * its folder, which goes once the computer has started anew.
    */
   async function takeAway(copy: CopyRecord, { sight }: Watched) {
-    if (sight === null) return hasRestartedSince(copy) ? drop(copy) : undefined;
+    if (sight === null) return drop(copy);
     if (!(await folders.remove(copy, sight))) return;
     await look(copy);
     await change(copy, { uptime: uptime(), wasHeld: false, isParted: false });
@@ -245,9 +248,10 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
     async forget(fileId) {
       for (const copy of await records.all()) {
         if (copy.fileId !== fileId) continue;
-        const { sight, isKept } = await look(copy);
+        const { sight } = await look(copy);
         // What was changed since is not what the person removed.
-        if (!isKept || (sight && !(await folders.remove(copy, sight)))) continue;
+        const isSame = !sight || (await digestOf(folders.read(copy, sight))) === copy.base;
+        if (!isSame || (sight && !(await folders.remove(copy, sight)))) continue;
         // An editor that saves it once more brings it back, whatever it holds.
         await change(copy, { base: null, coming: null });
         await look(copy);

@@ -44,8 +44,8 @@ export interface WorkingFolders {
   isTorn(place: Place): Promise<boolean>;
   /** Whole or not at all: no program ever opens half of it. */
   write(place: Place, content: AsyncIterable<Uint8Array>): Promise<void>;
-  /** A program shows that it has a document of the folder open. */
-  isHeld(folder: string): Promise<boolean>;
+  /** A program has shown, at that time or later, that it has a document of the folder open. */
+  isHeld(folder: string, since: number): Promise<boolean>;
   /** False when the file has changed since that sight: then it stays. */
   remove(place: Place, sight: FileSight): Promise<boolean>;
   /** With what editors left in it; a folder in which anything else lies stays. */
@@ -137,8 +137,10 @@ export function workingFolders(root: string): WorkingFolders {
         throw error;
       }
     },
-    async isHeld(folder) {
-      return (await entriesOf(folder)).some(({ name }) => isHolderLockName(name));
+    async isHeld(folder, since) {
+      const locks = (await entriesOf(folder)).filter(({ name }) => isHolderLockName(name));
+      const sights = await Promise.all(locks.map(({ name }) => look({ folder, name })));
+      return sights.some(sight => sight !== null && sight.changedAt >= since);
     },
     async remove(place, sight) {
       // Set aside first: what a program saves from now on has the name to itself.

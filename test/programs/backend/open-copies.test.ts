@@ -151,10 +151,12 @@ test('a copy goes once its editor shows that it let go, and what it saves after 
   await later();
   expect(await workspace()).toEqual({ 'Plan.docx': 'late' });
 
-  // No program outlives the computer's own start.
+  // No program outlives the computer's own start, though its mark may.
+  await writeFile(inFolder('~$Plan.docx'), '');
+  computer.passedMs += 60_000;
   computer.uptime = 10;
   await later();
-  expect(await lying()).toEqual([copy.folder]);
+  expect(await lying()).toEqual([copy.folder, join(copy.folder, '~$Plan.docx')]);
   computer.uptime = 5;
   await later();
   expect(await lying()).toEqual([]);
@@ -174,7 +176,6 @@ test('where the computer says who has it open, its word holds', async () => {
 
 test('a removed document is gone from everywhere, until an editor saves it again', async () => {
   const { id, file, keptFiles, copies, copy, later, lying, workspace } = await laidOpen();
-  await later();
   await keptFiles.remove(id);
   await copies.forget(id);
   expect([await lying(), await workspace()]).toEqual([[copy.folder], {}]);
