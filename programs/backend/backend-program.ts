@@ -58,6 +58,7 @@ export const backendProgram: LocalProgram<
       files,
       keptFiles,
       root: workingCopyRoot,
+      key: secrets.fileStorage,
       isUnlocked: sessions.isOpen,
       clock,
     });

@@ -3,6 +3,7 @@ import { buffer } from 'node:stream/consumers';
 import { serialQueue } from '../../../src/shared/queues.ts';
 import { type Guard, parseJson } from '../../../src/shared/strict-read.ts';
 import type { FileStore } from '../../shared/files/file-store.ts';
+import { SealedFileError } from '../../shared/files/sealed-file.ts';
 
 /** A list that is kept sealed among the workspace's files, and whole at every moment. */
 export interface StoredList<Item> {
@@ -15,16 +16,27 @@ export function storedList<Item>(
   files: Pick<FileStore, 'open' | 'write'>,
   id: string,
   areItems: Guard<readonly Item[]>,
+  /** Only for a list without which nothing is lost. */
+  { mayBeginAnew = false } = {},
 ): StoredList<Item> {
   const turns = serialQueue();
   let kept: readonly Item[] | null = null;
 
   async function read(): Promise<readonly Item[]> {
+    try {
+      return await readWhole();
+    } catch (error) {
+      if (mayBeginAnew && error instanceof SealedFileError) return [];
+      throw error;
+    }
+  }
+
+  async function readWhole(): Promise<readonly Item[]> {
     const file = await files.open(id);
     if (!file) return [];
     try {
       const found = parseJson(await buffer(file.read()));
-      if (!areItems(found)) throw new Error('A stored list is out of form.');
+      if (!areItems(found)) throw new SealedFileError('damaged');
       return found;
     } finally {
       await file.close();

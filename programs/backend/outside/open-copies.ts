@@ -43,6 +43,8 @@ export interface LyingCopy extends CopyRecord {
 export interface OpenCopiesPorts {
   readonly shell: Pick<ShellFiles, 'ask'>;
   readonly files: FileStore;
+  /** Beside the copies: a restored workspace must not take them for what they were long ago. */
+  readonly records: FileStore;
   readonly keptFiles: Pick<KeptFiles, 'all' | 'keep'>;
   readonly folders: WorkingFolders;
   readonly clock: Clock;
@@ -74,7 +76,7 @@ const STRANGER_MS = 10_000;
 
 export function openCopies(ports: OpenCopiesPorts): OpenCopies {
   const { shell, files, keptFiles, folders, clock } = ports;
-  const records = storedList(files, RECORDS, areCopyRecords);
+  const records = storedList(ports.records, RECORDS, areCopyRecords, { mayBeginAnew: true });
   const watched = new Map<string, Watched>();
   const uptime = () => Math.floor(ports.uptime());
   const hasRestartedSince = (copy: CopyRecord) => uptime() < copy.uptime;

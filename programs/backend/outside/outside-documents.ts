@@ -1,8 +1,9 @@
 import { uptime } from 'node:os';
+import { join } from 'node:path';
 import { guardedAsync } from '../../../src/shared/guarded.ts';
 import { serialQueue } from '../../../src/shared/queues.ts';
 import { type Clock, every } from '../../../src/shared/timers.ts';
-import type { FileStore } from '../../shared/files/file-store.ts';
+import { type FileStore, fileStore } from '../../shared/files/file-store.ts';
 import type { OutsideDocument } from '../../shared/outside-documents.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
 import type { ShellFiles } from '../main-side/shell-files.ts';
@@ -29,8 +30,9 @@ export interface OutsideDocumentsPorts {
   readonly shell: ShellFiles;
   readonly files: FileStore;
   readonly keptFiles: Pick<KeptFiles, 'all' | 'keep'>;
-  /** The folder in which the documents lie open. */
+  /** The folder in which the documents lie open, with what is remembered of them. */
   readonly root: string;
+  readonly key: Uint8Array;
   readonly isUnlocked: () => boolean;
   readonly clock: Clock;
 }
@@ -40,13 +42,15 @@ const COMPARE_MS = 30_000;
 
 export async function outsideDocuments({
   root,
+  key,
   isUnlocked,
   ...ports
 }: OutsideDocumentsPorts): Promise<OutsideDocuments> {
   const { shell, clock } = ports;
   const folders = workingFolders(root);
   await folders.removeUnfinished();
-  const copies = openCopies({ ...ports, folders, uptime });
+  const records = fileStore(join(root, '.records'), key);
+  const copies = openCopies({ ...ports, records, folders, uptime });
   const turns = serialQueue();
   /** How the last opening of a file went, as long as the person should see it. */
   const openings = new Map<string, 'opening' | 'no-program' | 'failed'>();

@@ -39,6 +39,7 @@ async function laidOpen({ name = 'Plan.docx' } = {}) {
     openCopies({
       shell: { ask } as unknown as ShellFiles,
       files,
+      records: files,
       keptFiles,
       folders,
       clock,

@@ -13,12 +13,14 @@ import { listenerList } from '../../../src/shared/listeners.ts';
 import { systemClock } from '../../../src/shared/timers.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
 
+const KEY = new Uint8Array(32).fill(3);
+
 /** One document of an open workspace, and a main side that answers as it is told. */
 async function workspace() {
   const folder = await temporaryFolder();
   const root = join(folder, 'copies');
   await mkdir(root);
-  const files = fileStore(join(folder, 'files'), new Uint8Array(32).fill(3));
+  const files = fileStore(join(folder, 'files'), KEY);
   const keptFiles = followedFiles(files);
   const id = randomUUID();
   await files.write(id, Readable.from([Buffer.from('first')]));
@@ -34,6 +36,7 @@ async function workspace() {
     files,
     keptFiles,
     root,
+    key: KEY,
     isUnlocked: () => main.isUnlocked,
     // To it every copy has stood still for long.
     clock: { ...systemClock, now: () => Date.now() + 60_000 },
@@ -43,7 +46,8 @@ async function workspace() {
     notices,
     outside,
     open: () => outside.open(id),
-    copies: () => readdir(root, { recursive: true }),
+    copies: async () =>
+      (await readdir(root, { recursive: true })).filter(name => !name.startsWith('.')),
     save: async (text: string) => {
       const copy = (await readdir(root, { recursive: true })).find(name => name.endsWith('docx'));
       await writeFile(join(root, copy ?? ''), text);

@@ -20,7 +20,8 @@ const clock = {
 };
 const often = (chance: number) => mood !== 'quiet' && Math.random() < chance;
 
-const store = fileStore(root, new Uint8Array(32).fill(3));
+const KEY = new Uint8Array(32).fill(3);
+const store = fileStore(root, KEY);
 const files = {
   ...store,
   write: (id: string, content: AsyncIterable<Uint8Array>) =>
@@ -75,6 +76,7 @@ const outside = await outsideDocuments({
   files,
   keptFiles,
   root: copiesRoot,
+  key: KEY,
   isUnlocked: () => isUnlocked,
   clock,
 });
