@@ -15,6 +15,8 @@ export type SchemeAnswer =
 /** One that throws answers as if there were nothing. */
 export type SchemeHandler = (request: SchemeRequest) => SchemeAnswer | Promise<SchemeAnswer>;
 
+const MOST_BYTES = 1024 * 1024;
+
 /** Hands the answer over; it ends early when the page does not want it any more. */
 export async function answerScheme(
   host: Host,
@@ -27,9 +29,11 @@ export async function answerScheme(
     else if ('redirect' in answer) host.tell('scheme.redirect', { request, url: answer.redirect });
     else {
       for (const piece of answer.body) {
-        const data = Buffer.from(piece).toString('base64');
-        // One at a time: nobody holds them all twice.
-        await host.call('scheme.add', { request, data });
+        for (let at = 0; at < piece.length; at += MOST_BYTES) {
+          const data = Buffer.from(piece.subarray(at, at + MOST_BYTES)).toString('base64');
+          // One at a time: nobody holds them all twice, and other orders pass in between.
+          await host.call('scheme.add', { request, data });
+        }
       }
       host.tell('scheme.answer', { request, type: answer.type });
     }

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
@@ -157,4 +158,25 @@ test('a draft is asked about before the page goes, and comes back when nobody wa
   const text = 'document.querySelector(".draft-room textarea")?.value';
   await expect.poll(() => run(text)).toBe('Not yet');
   expect([...workspace.held.values()]).not.toContain('Not yet');
+});
+
+test('on paper a text stands alone', async () => {
+  await press('nav button:nth-child(2)');
+  const reach = (selector: string, act: string) =>
+    expect
+      .poll(() =>
+        run(`(() => {
+        const found = document.querySelector('${selector}');
+        if (found) found.${act};
+        return found !== null;
+      })()`),
+      )
+      .toBe(true);
+  await reach('.draft textarea:not([readonly])', 'value = "Only this"');
+  await reach('.draft textarea', 'dispatchEvent(new Event("input", { bubbles: true }))');
+  await reach('.text-acts > button', 'click()');
+  await reach('.text-acts .entries button', 'click()');
+  const paper = await main().page.printToPdf({ backgrounds: true });
+  const words = execFileSync('pdftotext', ['-', '-'], { input: paper, encoding: 'utf8' });
+  expect(words.trim()).toBe('Only this');
 });

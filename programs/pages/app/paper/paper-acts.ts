@@ -5,8 +5,7 @@ import { tell } from '../desk/notices.tsx';
 import type { KeptFiles } from '../files/kept-files.ts';
 import { saveToComputer } from '../files/saved-copies.ts';
 import { tellKept } from '../files/tell-kept.ts';
-import { PANEL_PLACES } from '../panels/panel-places.ts';
-import { kelvora } from '../program.ts';
+import { isMainWindow, kelvora } from '../program.ts';
 import { language, moment, momentInName, texts } from '../words.ts';
 import { printText } from './printed-text.tsx';
 import { nameOf, sheetOptions, textDocument } from './text-document.ts';
@@ -16,14 +15,11 @@ export function paperActs(text: string, files: KeptFiles): readonly MenuEntry[] 
   const program = kelvora;
   if (!program || text.trim() === '') return [];
   return [
-    ...(PRINTS ? [{ name: texts.print, act: () => printText(text, program) }] : []),
+    ...(isMainWindow ? [{ name: texts.print, act: () => printText(text, program) }] : []),
     { name: texts.pdfToFiles, act: () => void toPdf(text, program, keepIn(files)) },
     { name: texts.pdfToComputer, act: () => void toPdf(text, program, saveOutside) },
   ];
 }
-
-/** Its other windows may not print themselves. */
-const PRINTS = !PANEL_PLACES.has(location.pathname);
 
 type Keep = (name: string, pdf: Blob) => Promise<void>;
 

@@ -109,6 +109,7 @@ export function naps2Search(ports: Naps2SearchPorts) {
     if (!isWindows) return { ran: false, exitCode: null, stdout: '', stderr: '' };
     const { programs } = desktop;
     try {
+      // Within the same bounds as the scanning program itself.
       const { result } = runNaps2({ ...ports, programs }, ['where', CONSOLE], WHERE_MS);
       return { ran: true, ...(await result) };
     } catch (error) {
