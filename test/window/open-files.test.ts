@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -24,7 +24,10 @@ while [ -e '${editor}' ]; do sleep 0.1; done
   );
   const choices = `[Default Applications]\n${type}=editor.desktop\n`;
   writeFileSync(join(applications, 'mimeapps.list'), choices);
+  // What is installed on this computer does not count, except by which a file's type is known.
+  symlinkSync('/usr/share/mime', join(folder, 'mime'));
   process.env.XDG_DATA_HOME = folder;
+  process.env.XDG_DATA_DIRS = folder;
 }
 
 const { desktop } = realDesktop(registerEditor);

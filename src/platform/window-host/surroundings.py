@@ -95,14 +95,13 @@ class HandOver(QtCore.QProcess):
         self.setStandardInputFile(self.nullDevice())
         self.setStandardOutputFile(self.nullDevice())
         self.setStandardErrorFile(self.nullDevice())
+        # Told before the end, if there is one: then nobody knows whether the file is open.
+        self.errorOccurred.connect(lambda _: self.later.refuse("failed"))
         self.finished.connect(self.end)
         self.start(opener, ["open", path])
 
-    def end(self, code, status):
-        if status == self.ExitStatus.NormalExit:
-            self.later.answer(code == 0)
-        else:
-            self.later.refuse("failed")
+    def end(self, code, _):
+        self.later.answer(code == 0)
         self.deleteLater()
 
 
