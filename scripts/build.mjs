@@ -48,6 +48,9 @@ const RELEASE = {
   accountServiceOrigin: process.env.KELVORA_ACCOUNT_SERVICE ?? null,
   ownDomains: process.env.KELVORA_OWN_DOMAINS?.split(',') ?? [],
   privacyAddress: process.env.KELVORA_PRIVACY_ADDRESS ?? null,
+  updates: process.env.KELVORA_UPDATES
+    ? JSON.parse(readFileSync(process.env.KELVORA_UPDATES, 'utf8'))
+    : null,
 };
 
 /** The second values of the maker's clients at Google, which no source may hold. */

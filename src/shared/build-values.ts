@@ -13,6 +13,27 @@ export interface BuildValues {
   readonly ownDomains: readonly string[];
   /** Where the maker answers who asks what it keeps about them; null: no card names it. */
   readonly privacyAddress: string | null;
+  /** Null: this build never updates itself. */
+  readonly updates: UpdateValues | null;
+}
+
+/** What a build believes of updates, each as text; read and judged as a whole at every start. */
+export interface UpdateValues {
+  /** `on`, else this build never updates itself either. */
+  readonly selfUpdate: string;
+  /** `stable` or `test`. */
+  readonly channel: string;
+  readonly feedOrigin: string;
+  /** A JSON document with the public keys that may sign for the feed. */
+  readonly keys: string;
+  /** The lowest running number of a manifest that is ever accepted. */
+  readonly sequenceFloor: string;
+  /** Where a person fetches the program by hand. */
+  readonly downloadPage: string;
+  /** JSON of who signs the installers for Windows: `commonName`, `organization` and `country`. */
+  readonly windowsPublisher: string;
+  /** Of a test build whose feed lies on this computer; else empty. */
+  readonly testCertificateSha256: string;
 }
 
 declare const KELVORA_BUILD: BuildValues | undefined;
@@ -26,6 +47,7 @@ const DEVELOPMENT: BuildValues = {
   accountServiceOrigin: null,
   ownDomains: [],
   privacyAddress: 'privacy@kelvora.example',
+  updates: null,
 };
 
 export const BUILD_VALUES: BuildValues = Object.freeze(

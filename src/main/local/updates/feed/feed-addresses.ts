@@ -1,0 +1,4 @@
+/** The one address from which updates come. */
+export interface UpdateFeed {
+  readonly origin: string;
+}
