@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { systemClock } from '../shared/timers.ts';
+import { type Accent, createAccent } from './accent.ts';
 import { type Application, createApplication, type ProgramFacts } from './application.ts';
 import { type Channels, createChannels } from './channels.ts';
 import { type Clipboard, createClipboard } from './clipboard.ts';
@@ -10,6 +11,7 @@ import { watchDownloads } from './downloads.ts';
 import type { Host } from './host.ts';
 import { developmentKeyStore, type KeyStore, systemKeyStore } from './key-store.ts';
 import { createLoginItems, type LoginItems } from './login-items.ts';
+import { type Memory, memory } from './memory.ts';
 import { createMenus, type Menus } from './menus.ts';
 import { createNetwork, type Network } from './network/network.ts';
 import { createSessionProxy } from './network/session-proxy.ts';
@@ -37,9 +39,11 @@ export interface Desktop {
   readonly notifications: Notifications;
   readonly clipboard: Clipboard;
   readonly displays: Displays;
+  readonly accent: Accent;
   readonly presence: Presence;
   readonly loginItems: LoginItems;
   readonly programs: Programs;
+  readonly memory: Memory;
   readonly keyStore: KeyStore;
   readonly outside: Outside;
   readonly network: Network;
@@ -64,6 +68,7 @@ export function createDesktop({
 }: DesktopPorts): Desktop {
   const outside = createOutside(host);
   const { displays, changed: displaysChanged } = createDisplays(host);
+  const { accent, changed: accentChanged } = createAccent(host);
   const proxy = createSessionProxy(network);
   const { application, allWindowsClosed } = createApplication({
     host,
@@ -92,6 +97,7 @@ export function createDesktop({
   host.on('ready', ready => {
     notifies = ready.notifications;
     displaysChanged(ready.displays);
+    accentChanged(ready.accent);
   });
   watchDownloads({
     host,
@@ -119,9 +125,11 @@ export function createDesktop({
     notifications: createNotifications(host, () => notifies),
     clipboard: createClipboard(host),
     displays,
+    accent,
     presence: createPresence(host, clock),
     loginItems: createLoginItems(host),
     programs,
+    memory,
     keyStore: keyStore ?? chosenKeyStore(application),
     outside,
     network,

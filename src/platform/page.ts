@@ -87,6 +87,8 @@ export interface Page extends Heard<PageEvents> {
   /** Heard by the bridge script, in the order sent. */
   send(channel: string, ...values: readonly unknown[]): void;
   focus(): void;
+  /** Puts this word in the place of the misspelled one on which the last menu was asked for. */
+  correct(word: string): void;
   zoom(): number;
   setZoom(factor: number): void;
   isAudible(): boolean;
@@ -179,6 +181,9 @@ export interface ContextMenuRequest {
   readonly selectionText: string;
   readonly isEditable: boolean;
   readonly linkUrl: string;
+  /** "" where the word is right, or nothing checks it. */
+  readonly misspelledWord: string;
+  readonly suggestions: readonly string[];
 }
 
 export interface PagePorts {
@@ -285,6 +290,7 @@ export function openPage(
       for (const text of inPieces(sentText(channel, values))) order('page.say', { text });
     },
     focus: () => order('page.focus', {}),
+    correct: (word: string) => order('page.correct', { word }),
     zoom: () => state.zoom,
     setZoom(zoom: number) {
       order('page.set', { zoom });

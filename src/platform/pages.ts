@@ -81,13 +81,13 @@ export function createPages(ports: PagePorts): PageKeeper {
   on('page.responsive', ({ events }, { responsive }) =>
     events.tell(responsive ? 'responsive' : 'unresponsive'),
   );
-  on('page.context-menu', ({ events }, { x, y, selection, editable, link }) =>
+  on('page.context-menu', ({ events }, { x, y, suggestions, ...at }) =>
     events.tell('context-menu', {
-      x,
-      y,
-      selectionText: selection,
-      isEditable: editable,
-      linkUrl: link,
+      ...{ x, y, suggestions },
+      selectionText: at.selection,
+      isEditable: at.editable,
+      linkUrl: at.link,
+      misspelledWord: at.misspelled,
     }),
   );
   on('page.permission', ({ page }, { request, origin, permission, media }) => {

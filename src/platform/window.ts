@@ -98,6 +98,8 @@ export interface Window extends Heard<WindowEvents> {
   flashFrame(on: boolean): void;
   /** 0 to 1 on the window's button in the taskbar; below 0 takes it away. */
   setProgress(fraction: number): void;
+  /** Windows: a small PNG picture on that button, and what it says; null takes it away. */
+  setOverlay(picture: Uint8Array | null, description: string): void;
 
   /** Puts the view on top of the page and all other views; one from another window moves here alive. */
   addView(view: EmbeddedView): void;
@@ -315,6 +317,11 @@ export function openWindow(
     setProgress(fraction: number) {
       requireAlive();
       host.tell('window.progress', { window: id, fraction });
+    },
+    setOverlay(picture: Uint8Array | null, description: string) {
+      requireAlive();
+      const png = picture && Buffer.from(picture).toString('base64');
+      host.tell('window.overlay', { window: id, png, description });
     },
 
     addView(view: EmbeddedView) {

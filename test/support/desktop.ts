@@ -151,7 +151,7 @@ export function testHost(): TestHost {
     async start(options) {
       startedWith = overWire(options);
       await new Promise(setImmediate);
-      fire('ready', { displays: [DISPLAY], notifications: true });
+      fire('ready', { displays: [DISPLAY], notifications: true, accent: '' });
     },
     call: run,
     tell(op, args) {

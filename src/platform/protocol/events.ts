@@ -5,6 +5,7 @@ export interface HostEvents {
   ready: {
     displays: readonly DisplayFacts[];
     notifications: boolean;
+    accent: string;
   };
   /** Something failed that nobody waited for. */
   fault: { text: string };
@@ -75,6 +76,9 @@ export interface HostEvents {
     selection: string;
     editable: boolean;
     link: string;
+    /** "" when the word there is right. */
+    misspelled: string;
+    suggestions: readonly string[];
   };
   /** The page's process ended: only `page.load` and `page.destroy` still work. */
   'page.gone': { page: number; reason: 'clean-exit' | 'crashed' | 'killed'; code: number };
@@ -95,6 +99,8 @@ export interface HostEvents {
     text: string;
   };
 
+  /** Eight hexadecimal digits, the alpha last; "" where the system has no such colour. */
+  'accent.changed': { colour: string };
   'displays.changed': { displays: readonly DisplayFacts[] };
   /** The last input was so long ago; told at start and at every new input, at most once a second. */
   'presence.input': { idleSeconds: number };

@@ -113,6 +113,8 @@ export interface Operations {
     /** True: `page.key` is asked from now on. */
     asksKeys?: boolean;
   }): Done;
+  /** Puts this word in the place of the misspelled one on which the last menu was asked for. */
+  'page.correct'(args: { page: number; word: string }): Done;
   'page.focus'(args: { page: number }): Done;
   /** Told as `page.gone`. */
   'page.end-process'(args: { page: number }): Done;
@@ -181,6 +183,8 @@ export interface Operations {
   /** Draws the person's eye to the window's icon, or stops. */
   'window.flash'(args: { window: number; on: boolean }): Done;
   'window.progress'(args: { window: number; fraction: number }): Done;
+  /** Windows: a small picture on its button in the taskbar, in base64; null takes it away. */
+  'window.overlay'(args: { window: number; png: string | null; description: string }): Done;
   /** Takes the window away with its page and asks nobody; views of it are first taken out. */
   'window.destroy'(args: { window: number }): Done;
 

@@ -28,9 +28,11 @@ def begin(application):
     """Starts to watch the computer; answers what the main side hears of it first."""
     attempt(presence.begin, application)
     surroundings.watch_displays(application)
+    surroundings.watch_accent(application)
     mac.watch_dock(application)
     return {
         "displays": surroundings.displays(),
+        "accent": surroundings.accent(),
         "notifications": attempt(notifications.begin, application) is True,
     }
 

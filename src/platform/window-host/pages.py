@@ -371,6 +371,11 @@ def set_page(page, zoom=None, muted=None, throttled=None, asksKeys=None):
         entry.view.ask_keys(asksKeys)
 
 
+@operation("page.correct")
+def correct(page, word):
+    pages[page].replaceMisspelledWord(word)
+
+
 @operation("page.focus")
 def focus(page):
     pages[page].view.setFocus()

@@ -46,6 +46,19 @@ def watch_displays(application):
     application.primaryScreenChanged.connect(changed)
 
 
+def accent():
+    if sys.platform not in ("win32", "darwin"):
+        return ""
+    roles = QtGui.QPalette.ColorRole
+    role = getattr(roles, "Accent", roles.Highlight)  # Came with Qt 6.6.
+    return Application.palette().color(role).name()[1:] + "ff"
+
+
+def watch_accent(application):
+    if accent():
+        application.paletteChanged.connect(lambda _: tell("accent.changed", colour=accent()))
+
+
 @operation("clipboard.read")
 def read_clipboard():
     data = Application.clipboard().mimeData()

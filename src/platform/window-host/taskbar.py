@@ -1,5 +1,6 @@
-"""The progress on a window's button in the taskbar, for which Qt has no words. Only Windows has it."""
+"""What a window's button in the taskbar shows, for which Qt has no words. Only Windows has it."""
 
+import base64
 import ctypes
 import sys
 import uuid
@@ -11,9 +12,10 @@ TASKBAR_LIST = "56fdf344-fd6d-11d0-958a-006097c9a090"
 WITH_PROGRESS = "ea1afb91-9e28-4b86-90e9-9e9f8a5eefaf"
 IN_PROCESS = 1
 # The places of the calls in the taskbar's table.
-BEGIN, SET_VALUE, SET_STATE = 3, 9, 10
+BEGIN, SET_VALUE, SET_STATE, SET_OVERLAY = 3, 9, 10, 18
 NONE = 0
 WHOLE = 1000
+ICON_FORMAT = 0x00030000
 
 taskbar = {"list": None}
 
@@ -28,6 +30,23 @@ def show_progress(window, fraction):
     else:
         done = round(min(fraction, 1) * WHOLE)
         call(SET_VALUE, handle, ctypes.c_ulonglong(done), ctypes.c_ulonglong(WHOLE))
+
+
+@operation("window.overlay")
+def show_overlay(window, png, description):
+    if sys.platform != "win32":
+        return
+    handle = ctypes.c_void_p(int(windows[window].winId()))
+    icon = ctypes.c_void_p(icon_of(base64.b64decode(png)) if png else None)
+    call(SET_OVERLAY, handle, icon, ctypes.c_wchar_p(description))
+    if icon:  # The taskbar has a copy.
+        ctypes.windll.user32.DestroyIcon(icon)
+
+
+def icon_of(png):
+    make = ctypes.windll.user32.CreateIconFromResourceEx
+    make.restype = ctypes.c_void_p
+    return make(png, len(png), True, ICON_FORMAT, 0, 0, 0)
 
 
 def call(place, *arguments):

@@ -1,0 +1,25 @@
+import { emitter, type Heard, heard } from './events.ts';
+import type { Host } from './host.ts';
+
+/** The colour in which the computer marks what counts. */
+export interface Accent extends Heard<{ changed: readonly [] }> {
+  /** Eight hexadecimal digits: red, green, blue and alpha; "" where the system has none. */
+  colour(): string;
+}
+
+export interface AccentControl {
+  readonly accent: Accent;
+  changed(colour: string): void;
+}
+
+export function createAccent(host: Host): AccentControl {
+  const events = emitter<{ changed: readonly [] }>();
+  let now = '';
+
+  function changed(colour: string) {
+    now = colour;
+    events.tell('changed');
+  }
+  host.on('accent.changed', ({ colour }) => changed(colour));
+  return Object.freeze({ accent: Object.freeze({ ...heard(events), colour: () => now }), changed });
+}
