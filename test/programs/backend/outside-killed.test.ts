@@ -6,7 +6,7 @@ import { dirname, join } from 'node:path';
 import { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
 import { build } from 'esbuild';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { followedFiles } from '../../../programs/backend/files/kept-files.ts';
 import { fileStore } from '../../../programs/shared/files/file-store.ts';
 import { KILLS } from '../../support/kills.ts';
@@ -46,6 +46,7 @@ const SAVES: Readonly<Record<string, (file: string, content: Buffer) => Promise<
   },
 };
 
+vi.setConfig({ testTimeout: KILLS * 12_000 });
 const KEY = new Uint8Array(32).fill(3);
 
 test('the newest save always comes back whole, in whichever way an editor saves', async () => {
@@ -63,6 +64,12 @@ test('the newest save always comes back whole, in whichever way an editor saves'
   onTestFinished(() => {
     for (const child of children) child.kill('SIGKILL');
   });
+
+  async function end(child: ChildProcess) {
+    child.kill('SIGKILL');
+    await once(child, 'exit');
+    children.delete(child);
+  }
 
   async function edit(way: string, save: (file: string, content: Buffer) => Promise<void>) {
     const paths = ['files', 'copies', 'list'].map(name => join(folder, way, name));
@@ -92,33 +99,30 @@ test('the newest save always comes back whole, in whichever way an editor saves'
     const opening = await start('quiet');
     opening.send('open');
     const [told] = await once(opening.stdout ?? opening, 'data');
+    await end(opening);
     let version = 0;
-    let isSaving = true;
-    const editor = (async () => {
-      while (isSaving) {
+    async function write(saves: number) {
+      for (const last = version + saves; version < last; await soon(100)) {
         version += 1;
         await save(String(told).trim(), documentOf(version));
-        await soon(200);
       }
-    })();
-    await soon(500);
-    opening.kill('SIGKILL');
-    for (let life = 0; life < KILLS; life += 1) {
-      const child = await start('wild');
-      await soon(1_000);
-      child.kill('SIGKILL');
-      await once(child, 'exit');
-      expect(await held(), way).toMatch(/^PK..(\d+) x{200000} \1PK..$/s);
     }
-    isSaving = false;
-    await editor;
-    await start('quiet');
-    await expect.poll(held, { timeout: 20_000 }).toBe(String(documentOf(version)));
+    for (let life = 0; life < KILLS; life += 1) {
+      const written = write(Math.ceil(Math.random() * 10));
+      const killed = await start('wild');
+      await soon(500);
+      await end(killed);
+      expect(await held(), way).toMatch(/^PK..(\d+) x{200000} \1PK..$/s);
+      await written;
+      const calm = await start('quiet');
+      await expect.poll(held, { timeout: 20_000 }).toBe(String(documentOf(version)));
+      await end(calm);
+    }
     expect((await followedFiles(store).all()).map(({ name }) => name)).toEqual(['Plan.docx']);
   }
 
   await Promise.all(Object.entries(SAVES).map(([way, save]) => edit(way, save)));
-}, 120_000);
+});
 
 /** For packages that are bundled into a module. */
 const REQUIRE = "import { createRequire } from 'node:module'; const require = createRequire('/');";
