@@ -70,6 +70,8 @@ export function heldConnection(
   { asks, clock, changed }: HeldConnectionPorts,
 ): HeldConnection {
   let account: ConnectedAccount | null = null;
+  /** Its grant is gone, which the main side may have been unable to write down. */
+  let ended: ConnectedAccount | undefined;
   /** What the person wants of it, until the main side has answered. */
   let wish: Wish | null = null;
   let isOpen = false;
@@ -99,7 +101,8 @@ export function heldConnection(
     const answer = await asks.askForAccess(opened, LEAST_ACCESS_MS);
     if (rests !== before) return;
     if (!answer.ok && answer.code === asks.codes.reconnect) {
-      account = { ...opened, state: 'needs-reconnect' };
+      ended = { ...opened, state: 'needs-reconnect' };
+      account = ended;
       problem = null;
       return rest();
     }
@@ -127,8 +130,7 @@ export function heldConnection(
     become(next) {
       const isSame =
         next?.accountId === account?.accountId && next?.connectedAt === account?.connectedAt;
-      // The main side may have been unable to write down that the grant is gone.
-      if (isSame && account?.state === 'needs-reconnect') return;
+      if (isSame && account === ended) return;
       if (!isSame || next?.state !== account?.state) rest();
       account = next;
       changed();

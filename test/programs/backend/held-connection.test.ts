@@ -85,6 +85,14 @@ test('a mailbox whose grant is gone can be connected again, whatever the list sa
   expect(asked).toHaveLength(2);
 });
 
+test('a drive that was connected again while this program was away is taken up', () => {
+  const { mailbox } = held();
+  mailbox.become({ ...ACCOUNT, state: 'needs-reconnect' });
+  // Unlike a mailbox, it counts as connected since the first time.
+  mailbox.become(ACCOUNT);
+  expect(mailbox.current().state).toBe('connected');
+});
+
 test('an answer that comes after a lock says nothing any more', async () => {
   const { mailbox, answers } = held();
   let arrive = () => {};
