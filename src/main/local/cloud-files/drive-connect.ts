@@ -58,9 +58,14 @@ export async function connectDrive(
     }
     const judged = await judge(answer, grant);
     if ('code' in judged) return judged;
-    const { otherwise, addresses, ...account } = judged;
-    // A drive may be connected without an address to show.
-    const described = { provider, ...account, addresses: [...addresses, null] };
+    const { otherwise, ...account } = judged;
+    const described = {
+      provider,
+      ...account,
+      // A drive may be connected without an address to show, but only where none is known.
+      addresses: [...account.addresses.filter(address => address !== null), null],
+      names: account.names.map(withoutMarks),
+    };
     const value = broughtConnection(readFilesRecord, described, answer, {
       sentAtMs,
       nowMs: clock.now(),
@@ -73,6 +78,11 @@ export async function connectDrive(
   return 'failure' in result
     ? connectRefused(`LOCAL_FILES_${result.failure}`, result.reason)
     : result;
+}
+
+/** Names in Hebrew and Arabic often hold marks of direction, which no drive's record takes. */
+function withoutMarks(name: unknown): unknown {
+  return typeof name === 'string' ? name.replace(/[\u061c\u200e\u200f]/g, '') : name;
 }
 
 /** The person's organisation has to let the workspace in first. */

@@ -33,10 +33,12 @@ export function hostedOpenExternal({
     const starts = windows.get(event.sender) ?? startWindow();
     windows.set(event.sender, starts);
     if (starts.take(clock.elapsed(), PER_WINDOW_PER_MINUTE) > 0) return 'busy';
-    return openExternal(address).then(
-      () => 'opened' as const,
-      () => 'failed' as const,
-    );
+    try {
+      await openExternal(address);
+      return 'opened';
+    } catch {
+      return 'failed';
+    }
   }
 
   return async (event: ChannelEvent, ...given: readonly unknown[]) => {

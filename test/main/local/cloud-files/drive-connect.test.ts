@@ -115,6 +115,18 @@ test('OneDrive needs no profile, and no address either', async () => {
   expect(nameless.result).toMatchObject({ value: { record: { address: null } } });
 });
 
+test("OneDrive shows its person's sign-in name for want of a mailbox, and a name with marks", async () => {
+  const members = {
+    mail: null,
+    userPrincipalName: 'noa@home.example',
+    displayName: '\u200fנועה\u200f לוי',
+  };
+  const { result } = await connect('own', { instead: { at: '/me', members } });
+  expect(result).toMatchObject({
+    value: { record: { address: 'noa@home.example', displayName: 'נועה לוי' } },
+  });
+});
+
 const refuse = (error: 'consent_required' | 'admin_policy_enforced' | 'invalid_grant') => ({
   commands: [{ do: 'refuse', route: 'token', error } as const],
 });
