@@ -161,21 +161,23 @@ test('a draft is asked about before the page goes, and comes back when nobody wa
 });
 
 test('on paper a text stands alone', async () => {
+  await main().page.load(`${LOCAL_ORIGIN}/desktop`);
   await press('nav button:nth-child(2)');
-  const reach = (selector: string, act: string) =>
+  const act = (selector: string, act: string) =>
     expect
       .poll(() =>
-        run(`(() => {
-        const found = document.querySelector('${selector}');
-        if (found) found.${act};
+        run(`((found = document.querySelector('${selector}')) => {
+        if (found) ${act};
         return found !== null;
       })()`),
       )
       .toBe(true);
-  await reach('.draft textarea:not([readonly])', 'value = "Only this"');
-  await reach('.draft textarea', 'dispatchEvent(new Event("input", { bubbles: true }))');
-  await reach('.text-acts > button', 'click()');
-  await reach('.text-acts .entries button', 'click()');
+  await act(
+    '.draft-room textarea:not([readonly])',
+    'found.value = "Only this", found.dispatchEvent(new Event("input", { bubbles: true }))',
+  );
+  await act('.text-acts > button', 'found.click()');
+  await act('.text-acts .entries button', 'found.click()');
   const paper = await main().page.printToPdf({ backgrounds: true });
   const words = execFileSync('pdftotext', ['-', '-'], { input: paper, encoding: 'utf8' });
   expect(words.trim()).toBe('Only this');
