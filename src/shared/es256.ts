@@ -16,10 +16,18 @@ export function signEs256(input: Uint8Array, privateKey: KeyObject): Uint8Array 
   return sign('sha256', input, { key: privateKey, dsaEncoding: 'ieee-p1363' });
 }
 
+export function verifyEs256(
+  input: Uint8Array,
+  publicKey: KeyObject,
+  signature: Uint8Array,
+): boolean {
+  return verify('sha256', input, { key: publicKey, dsaEncoding: 'ieee-p1363' }, signature);
+}
+
 /** Whether a compact token carries the signature of this key. */
 export function isSignedBy(token: string, publicKey: KeyObject): boolean {
   const end = token.lastIndexOf('.');
   const signed = Buffer.from(token.slice(0, end));
   const signature = Buffer.from(token.slice(end + 1), 'base64url');
-  return verify('sha256', signed, { key: publicKey, dsaEncoding: 'ieee-p1363' }, signature);
+  return verifyEs256(signed, publicKey, signature);
 }

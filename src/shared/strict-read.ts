@@ -56,7 +56,8 @@ export function parseJson(source: string | Uint8Array): unknown {
   }
 }
 
-const UTF8 = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true });
+/** Throws at bytes that are no UTF-8, and leaves a mark at the beginning as a character. */
+export const UTF8 = new TextDecoder('utf-8', { fatal: true, ignoreBOM: true });
 
 /** Any object that is no list: what parsed JSON gives. */
 export function isRecord(value: unknown): value is Fields {

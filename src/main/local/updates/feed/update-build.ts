@@ -1,20 +1,23 @@
-import type { UpdateTrustRoot } from '../signed/update-keys.ts';
-import type { LocalUpdateCode } from '../update-error.ts';
-import type { UpdateFeed } from './feed-addresses.ts';
-
-/** The channels that a build may follow. */
-export const LOCAL_UPDATE_BUILD_CHANNELS = ['stable', 'test'] as const;
+import type { UpdateValues } from '../../../../shared/build-values.ts';
+import { LOOPBACK_ADDRESS } from '../../../../shared/contracts/local-constants.ts';
+import { safely } from '../../../../shared/guarded.ts';
+import { hexOf, oneOf, readRecord, text } from '../../../../shared/strict-read.ts';
+import { parseStrictJson } from '../signed/strict-json.ts';
+import { trustRootFromBuild, type UpdateTrustRoot } from '../signed/update-keys.ts';
+import { isLocalUpdateError, type LocalUpdateCode, LocalUpdateError } from '../update-error.ts';
+import { parseFeedOrigin, type UpdateFeed } from './feed-addresses.ts';
 
 /** What this build says of its updates, all of it usable, or why it never updates itself. */
 export type UpdateBuild = UsableUpdateBuild | UpdateBuildOff;
 
 export interface UsableUpdateBuild {
   readonly on: true;
-  readonly channel: (typeof LOCAL_UPDATE_BUILD_CHANNELS)[number];
+  readonly channel: BuildChannel;
   /** Notices of a test build say so. */
   readonly test: boolean;
   readonly feed: UpdateFeed;
   readonly trust: UpdateTrustRoot;
+  /** No manifest with a lower running number was ever meant for this build. */
   readonly sequenceFloor: number;
   readonly downloadPage: string;
   readonly publisher: UpdatePublisher;
@@ -32,4 +35,74 @@ export interface UpdatePublisher {
   readonly commonName: string;
   readonly organization: string;
   readonly country: string;
+}
+
+export function readLocalUpdateBuild(values: UpdateValues | null): UpdateBuild {
+  if (values?.selfUpdate !== 'on') return off('off', null);
+  try {
+    return readValues(values);
+  } catch (error) {
+    return isLocalUpdateError(error)
+      ? off(error.code, error.detail)
+      : off('LOCAL_UPDATE_BUILD_INVALID', 'unexpected');
+  }
+}
+
+/** The channels that a build may follow. */
+const LOCAL_UPDATE_BUILD_CHANNELS = ['stable', 'test'] as const;
+type BuildChannel = (typeof LOCAL_UPDATE_BUILD_CHANNELS)[number];
+const isBuildChannel = oneOf(LOCAL_UPDATE_BUILD_CHANNELS);
+
+/** The first value that can't be used ends the reading: its order says which one is told. */
+function readValues({ channel, ...values }: UpdateValues): UsableUpdateBuild {
+  if (!isBuildChannel(channel)) throw invalid('channel');
+  const feed = parseFeedOrigin(values.feedOrigin);
+  const test = channel === 'test';
+  return Object.freeze({
+    on: true,
+    channel,
+    test,
+    feed,
+    testCertificateSha256: readTestCertificate(values.testCertificateSha256, test, feed),
+    trust: trustRootFromBuild(values.keys),
+    sequenceFloor: readSequenceFloor(values.sequenceFloor),
+    downloadPage: readDownloadPage(values.downloadPage),
+    publisher: readPublisher(values.windowsPublisher),
+  });
+}
+
+function readTestCertificate(sha256: string, test: boolean, { origin }: UpdateFeed): string | null {
+  if (sha256 === '') return null;
+  if (!test) throw invalid('test-certificate-on-stable');
+  if (!hexOf(32)(sha256)) throw invalid('test-certificate');
+  if (new URL(origin).hostname !== LOOPBACK_ADDRESS) throw invalid('test-certificate-origin');
+  return sha256;
+}
+
+function readSequenceFloor(digits: string): number {
+  if (!/^[1-9][0-9]{0,14}$/.test(digits)) throw invalid('sequence-floor');
+  return Number(digits);
+}
+
+function readDownloadPage(address: string): string {
+  const { href, protocol, username, password, hash } = safely(() => new URL(address), null) ?? {};
+  const plain = href === address && username === '' && password === '' && hash === '';
+  if (!plain || protocol !== 'https:') throw invalid('download-page');
+  return address;
+}
+
+function readPublisher(source: string): UpdatePublisher {
+  const document = safely(() => parseStrictJson(source, { maxDepth: 2 }), null);
+  const name = text(128);
+  const publisher = readRecord(document, { commonName: name, organization: name, country: name });
+  if (!publisher) throw invalid('publisher');
+  return publisher;
+}
+
+function invalid(detail: string): LocalUpdateError {
+  return new LocalUpdateError('LOCAL_UPDATE_BUILD_INVALID', detail);
+}
+
+function off(code: UpdateBuildOff['code'], detail: string | null): UpdateBuildOff {
+  return Object.freeze({ on: false, code, detail });
 }
