@@ -40,8 +40,6 @@ export interface MainWindowMaker extends WorkspacePage {
   native(): Window | null;
   /** It closes: from now on there is no window of the workspace. */
   letGo(): void;
-  /** Its page sets its own zoom soon after it has loaded, and would be seen to jump before that. */
-  readonly takesItsSize: boolean;
 }
 
 export interface MainWindowPorts {
@@ -51,6 +49,8 @@ export interface MainWindowPorts {
   readonly editorProtection?: EditorProtection | undefined;
   /** Without it the window never leaves the workspace's pages. */
   readonly guardNavigation?: NavigationGuard | undefined;
+  /** How large the person wants its page; null: as it is. */
+  readonly zoom?: (() => number | null) | undefined;
   readonly clock?: Clock | undefined;
 }
 
@@ -63,6 +63,7 @@ export function createMainWindowMaker({
   pageSession,
   editorProtection = createEditorProtection(desktop),
   guardNavigation = stayInside,
+  zoom = () => null,
   clock = systemClock,
 }: MainWindowPorts): MainWindowMaker {
   const { application, displays } = desktop;
@@ -224,6 +225,8 @@ export function createMainWindowMaker({
       const window = make();
       mainWindow = window;
       isLetGo = false;
+      // Before the page loads: nobody sees it jump.
+      window.page.setZoom(zoom() ?? 1);
       const current = currentWindow(window, () => window === getMainWindow(), clock);
       followPage(current, mainWindowGeneration);
       followWindow(current);
@@ -249,6 +252,5 @@ export function createMainWindowMaker({
       isLetGo = true;
       mainWindowReady = false;
     },
-    takesItsSize: false,
   });
 }

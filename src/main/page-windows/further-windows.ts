@@ -11,6 +11,7 @@ import { type CurrentWindow, currentWindow, settledStep } from '../main-window/c
 import { displayRefit } from '../main-window/display-refit.ts';
 import { stayInside } from '../main-window/navigation/stay-inside.ts';
 import { UNRESPONSIVE_RECOVERY_GRACE_MS } from '../main-window/page-recovery.ts';
+import { windowZoomFactor } from '../main-window/page-size.ts';
 
 const SCALE_AFTER_MOVE_MS = 150;
 /** A page that is lost again so soon would only be lost once more. */
@@ -28,11 +29,15 @@ export const WANTED_SIZE = { width: isFiniteNumber, height: isFiniteNumber };
 
 /** Windows beside the workspace's own: each shows one of its pages, and goes when that page is lost. */
 export function furtherWindows(ground: PageModuleGround) {
-  const { desktop, workspacePage, pageSession, clock } = ground;
+  const { desktop, gate, workspacePage, pageSession, clock } = ground;
   const { application, displays, windows } = desktop;
   const { platform } = application;
   const isMac = platform === 'darwin';
   const open = new Set<Window>();
+  /** A panel that is taken out of the workspace stays as large as it was. */
+  const followZoom = ({ page }: Window) =>
+    page.setZoom(windowZoomFactor(workspacePage.getMainWindow()));
+  gate.onZoomApplied(() => [...open].forEach(followZoom));
   const refit = displayRefit({ windows: () => [...open], displays, platform, clock });
 
   /** Without its page a window has no button that closes it. */
@@ -83,6 +88,7 @@ export function furtherWindows(ground: PageModuleGround) {
       });
       const current = currentWindow(window, () => !window.isDestroyed(), clock);
       open.add(window);
+      followZoom(window);
       window.on('closed', () => open.delete(window));
       current.hear('show', refit.shown);
       stayInside(window);

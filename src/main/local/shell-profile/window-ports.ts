@@ -69,7 +69,6 @@ export interface ShellWindowHooks {
   /** The card of an operation is about to: until it is drawn, its window stands there empty. */
   showForOperation(placement: WindowPlacement): void;
   showShellWindow(): void;
-  startZoomFactor(): number | null;
   overWindow(): Window | null;
   /** The card above the workspace goes, as if the person had put it away. */
   putCardAway(): void;

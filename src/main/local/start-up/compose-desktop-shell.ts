@@ -1,11 +1,26 @@
 import { join } from 'node:path';
 import { systemClock } from '../../../shared/timers.ts';
 import type { ManagedViews } from '../../browser-views/managed-views.ts';
+import { registerContextMenu } from '../../devices/context-menu.ts';
+import { startMemoryMonitor } from '../../devices/memory-monitor.ts';
+import { createTrayCounts, type TrayCounts } from '../../devices/tray-counts.ts';
 import { registerCopyToThisComputerIpc } from '../../files/copying/copy-calls.ts';
 import { registerFileIpc } from '../../files/file-calls.ts';
 import { registerPrintCaptureIpc } from '../../files/paper/print-calls.ts';
 import { registerScannerIpc } from '../../files/scanning/scan-calls.ts';
+import { registerAccentIpc } from '../../ipc/accent.ts';
 import { registerAppIdentityIpc } from '../../ipc/app-identity.ts';
+import { registerBadgeIpc } from '../../ipc/badge.ts';
+import { registerClipboardIpc } from '../../ipc/clipboard.ts';
+import { registerDisplayScaleIpc } from '../../ipc/display-scale.ts';
+import { createDoNotDisturb, type DoNotDisturb } from '../../ipc/do-not-disturb.ts';
+import { registerExternalLinkIpc } from '../../ipc/external-links.ts';
+import { registerShortcutsIpc } from '../../ipc/shortcuts.ts';
+import {
+  registerSpellcheckIpc,
+  registerSystemIpc,
+  registerThemeIpc,
+} from '../../ipc/system-queries.ts';
 import { createMainWindowMaker } from '../../main-window/main-window.ts';
 import { offlinePageFile } from '../../main-window/page-recovery.ts';
 import { type DetachedTable, detachedTable } from '../../page-windows/detached-table.ts';
@@ -19,6 +34,7 @@ import { installOsSessionEndHandler } from '../../work-guard/session-end.ts';
 import { createWorkGuard } from '../../work-guard/work-guard.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { localDataFolders } from '../configuration/folders.ts';
+import { createPageZoom } from '../preferences/page-zoom.ts';
 import { createSessionFetch, type SessionFetch } from '../session/session-fetch.ts';
 import { applyLocalPageSessionRules } from '../session/session-rules.ts';
 import { openCoverMarker } from '../shell-profile/capture/cover-marker.ts';
@@ -30,6 +46,7 @@ import { createExternalAddressQuestion } from '../shell-profile/desktop-shell/ex
 import { createLocalDesktopShell } from '../shell-profile/desktop-shell/local-desktop-shell.ts';
 import type { PageModuleMaker } from '../shell-profile/desktop-shell/page-modules.ts';
 import { createPageDesktop, type PageDesktop } from '../shell-profile/doors/page-desktop.ts';
+import type { OfficeLauncher } from '../shell-profile/doors/program-launches.ts';
 import { configureLocalSpellCheck } from '../shell-profile/local-spell-check.ts';
 import { registerLocalAutoStartIpc } from '../shell-profile/login-item/auto-start-calls.ts';
 import type { LoginItemOwner } from '../shell-profile/login-item/login-item-owner.ts';
@@ -88,14 +105,18 @@ export function composeDesktopShell(
     editorProtection,
     externalAddress: outside,
   });
+  const pageZoom = createPageZoom({ preferences: ground.preferences, gate });
   const mainWindow = createMainWindowMaker({
     desktop: pageDesktop,
     look,
     pageSession,
     editorProtection,
     guardNavigation,
+    zoom: pageZoom.kept,
   });
 
+  const trayCounts = createTrayCounts();
+  const doNotDisturb = createDoNotDisturb();
   const makeViews = composeBrowserViews(ground, { editorProtection, officeLauncher });
   const detached = detachedTable();
   const modulePorts = {
@@ -104,6 +125,10 @@ export function composeDesktopShell(
     isOsSessionEnding: sessionEnd.isOsSessionEnding,
     passesFor: ground.passesFor,
     bundle: ownBundle(app),
+    officeLauncher,
+    trayCounts,
+    doNotDisturb,
+    keepZoom: pageZoom.keep,
     fetch: createSessionFetch(pageSession, ground.prepared?.front),
   };
   const shell = createLocalDesktopShell({
@@ -116,6 +141,8 @@ export function composeDesktopShell(
     desktop: pageDesktop,
     mainWindow,
     siteFilter: ground.siteFilter,
+    trayCounts,
+    isDNDEnabled: doNotDisturb.isDNDEnabled,
     preferences: ground.preferences,
     questions: recordingQuestions(say, windows),
     cover: {
@@ -148,6 +175,10 @@ interface PageModulePorts {
   readonly isOsSessionEnding: () => boolean;
   readonly passesFor: NodeJS.Platform;
   readonly bundle: BundleProperties;
+  readonly officeLauncher: OfficeLauncher;
+  readonly trayCounts: TrayCounts;
+  readonly doNotDisturb: DoNotDisturb;
+  readonly keepZoom: (factor: number) => void;
 }
 
 /** Whoever answers further calls of the pages joins this list. */
@@ -157,21 +188,37 @@ function pageModules({
   detached: table,
   passesFor,
   bundle,
+  officeLauncher,
+  trayCounts,
+  doNotDisturb,
+  keepZoom,
   ...ports
 }: PageModulePorts): readonly PageModuleMaker[] {
   return [
     ground => registerLocalAutoStartIpc(ground, loginItem),
+    ground => registerBadgeIpc(ground, trayCounts),
     registerWindowControlsIpc,
+    ground => registerExternalLinkIpc(ground, officeLauncher),
     registerFileIpc,
     ground => registerCopyToThisComputerIpc(ground, fetch),
+    registerClipboardIpc,
+    registerThemeIpc,
+    registerAccentIpc,
+    registerSystemIpc,
+    registerSpellcheckIpc,
     registerPrintCaptureIpc,
     ground => registerScannerIpc(ground, passesFor),
+    doNotDisturb.registerDndIpc,
+    ground => registerDisplayScaleIpc(ground, { ...ports, keepZoom }),
     setupPipHandlers,
     ground => setupDetachedHandlers(ground, { table, ...ports }),
     ground => setupPresentationHandlers(ground, ports),
     ground => registerAppIdentityIpc(ground, bundle),
     registerLocalRefusals,
     setupAutoUpdater,
+    registerContextMenu,
+    registerShortcutsIpc,
+    startMemoryMonitor,
   ];
 }
 

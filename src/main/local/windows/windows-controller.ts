@@ -334,8 +334,6 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     },
     showForOperation: showInPlace,
     showShellWindow,
-    // The person chooses a zoom in the workspace's page alone.
-    startZoomFactor: () => null,
     overWindow: over.current,
     putCardAway() {
       cancelOver();

@@ -4,6 +4,7 @@ import type { LockReason } from '../../../../shared/contracts/account-messages.t
 import type { Log } from '../../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../../shared/interface-language.ts';
 import type { Clock } from '../../../../shared/timers.ts';
+import type { TrayCounts } from '../../../devices/tray-counts.ts';
 import type { MainWindowMaker } from '../../../main-window/main-window.ts';
 import type { DetachedTable } from '../../../page-windows/detached-table.ts';
 import type { SiteFilter } from '../../../web-safety/site-filter.ts';
@@ -51,6 +52,9 @@ export interface DesktopShellOptions {
   readonly gate: PageGate;
   readonly pageSession: Session;
   readonly siteFilter: SiteFilter;
+  readonly trayCounts?: Pick<TrayCounts, 'reset'> | undefined;
+  /** The person wants no notifications. */
+  readonly isDNDEnabled?: (() => boolean) | undefined;
   readonly language: () => InterfaceLanguage;
   /** In which language the workspace's pages are written. */
   readonly preferences: Pick<

@@ -65,7 +65,11 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
   const workGuard = options.makeWorkGuard(moduleGround);
   const modules = options.pageModules(moduleGround);
   const showShellWindow = () => shellWindow()?.showShellWindow();
-  const shownNotifications = setupNotifications({ ...moduleGround, showShellWindow });
+  const shownNotifications = setupNotifications({
+    ...moduleGround,
+    showShellWindow,
+    isDNDEnabled: options.isDNDEnabled,
+  });
   const power = setupLocalPowerService(moduleGround);
 
   const languages = [preferences.pageLanguage, preferences.shellLanguage, language];
@@ -88,6 +92,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
   const takenAway = {
     withdrawNotifications() {
       shownNotifications.withdrawShownNotifications();
+      options.trayCounts?.reset();
       desktop.application.setBadge(0);
       mainWindow.setCallAttention(false);
     },

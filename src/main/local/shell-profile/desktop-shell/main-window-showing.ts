@@ -2,7 +2,6 @@ import type { Window } from '../../../../platform/windows.ts';
 import { errorName } from '../../../../shared/coded-error.ts';
 import { guarded, type Log } from '../../../../shared/guarded.ts';
 import { listenerList } from '../../../../shared/listeners.ts';
-import type { Clock } from '../../../../shared/timers.ts';
 import type { MainWindowMaker } from '../../../main-window/main-window.ts';
 import { showAndFocus } from '../../../utils/show-and-focus.ts';
 import { isLocalPageUrl } from '../../windows/local-page-watch.ts';
@@ -10,18 +9,10 @@ import { type BorderlessMode, placeOf, takePlace } from '../../windows/local-she
 import type { PageGate } from '../page-gate.ts';
 import type { ShellWindowHooks } from '../window-ports.ts';
 
-const HAND_OFF_AFTER_LOAD_MS = 1000;
-const HAND_OFF_ZOOM_TOLERANCE = 0.001;
-
 export interface MainWindowShowingPorts {
   readonly gate: Pick<
     PageGate,
-    | 'coverModeActive'
-    | 'pageGateEpoch'
-    | 'pageWindowMayBeMade'
-    | 'pageTeardownInProgress'
-    | 'lastAppliedZoom'
-    | 'onZoomApplied'
+    'coverModeActive' | 'pageGateEpoch' | 'pageWindowMayBeMade' | 'pageTeardownInProgress'
   >;
   readonly mainWindow: MainWindowMaker;
   readonly fullScreen: BorderlessMode;
@@ -30,7 +21,6 @@ export interface MainWindowShowingPorts {
   readonly closedForOperation: () => boolean;
   /** Ends before every load of the workspace's page. */
   readonly setLanguage: () => Promise<void>;
-  readonly clock: Clock;
   readonly log: Log;
 }
 
@@ -38,7 +28,7 @@ export type MainWindowShowing = ReturnType<typeof mainWindowShowing>;
 
 /** Brings the open workspace on the screen. A lock that comes at any wait wins. */
 export function mainWindowShowing(ports: MainWindowShowingPorts) {
-  const { gate, mainWindow, fullScreen, shellWindow, clock, log } = ports;
+  const { gate, mainWindow, fullScreen, shellWindow, log } = ports;
   const made = listenerList<[window: Window]>();
   const shown = listenerList();
   /** The unlock for which a window is being made. */
@@ -80,40 +70,27 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
     }
     made.tell(window);
     window.on('show', shown.tell);
-    showWhenSized(window);
+    showWhenLoaded(window);
   }
 
-  /** Shows a window once its page stands as large as the person is to see it. */
-  function showWhenSized(window: Window) {
+  function showWhenLoaded(window: Window) {
     endHandOff();
     const mayGoOn = sameUnlock();
-    const target = gate.lastAppliedZoom() ?? shellWindow()?.startZoomFactor() ?? null;
-    let cancelTimer = () => {};
     const listeners = [
       window.page.on('did-finish-load', () => {
         // The empty page with which every window begins has loaded before.
         if (!isLocalPageUrl(window.page.url())) return;
-        cancelTimer();
-        if (!mainWindow.takesItsSize) show();
-        else cancelTimer = clock.after(HAND_OFF_AFTER_LOAD_MS, show);
-      }),
-      gate.onZoomApplied(factor => {
-        if (target !== null && Math.abs(factor - target) <= HAND_OFF_ZOOM_TOLERANCE) show();
+        endHandOff();
+        if (mayGoOn() && mainWindow.getMainWindow() === window) comeUp(window);
       }),
       window.on('closed', endHandOff),
     ];
     handOff = {
       window,
       end() {
-        cancelTimer();
         for (const stop of listeners) stop();
       },
     };
-
-    function show() {
-      endHandOff();
-      if (mayGoOn() && mainWindow.getMainWindow() === window) comeUp(window);
-    }
   }
 
   /** Where the card stands that it replaces: the person may have moved that. */
@@ -147,7 +124,7 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
       }
       if (handOff?.window === window) return;
       if (window.isVisible() || !window.page.isLoading()) comeUp(window);
-      else showWhenSized(window);
+      else showWhenLoaded(window);
     },
     hide() {
       endHandOff();
@@ -161,7 +138,7 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
       if (window === null || !mayGoOn()) return;
       await ports.setLanguage();
       if (!mayGoOn() || mainWindow.getMainWindow() !== window) return;
-      if (!window.isVisible() && !staysHidden) showWhenSized(window);
+      if (!window.isVisible() && !staysHidden) showWhenLoaded(window);
       mainWindow.reload();
     },
   });

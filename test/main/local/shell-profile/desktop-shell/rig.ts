@@ -17,10 +17,7 @@ import { allSettled, manualClock } from '../../../../support/manual-clock.ts';
 import { testPageDesktop } from '../../../../support/page-desktop.ts';
 
 /** The whole desktop shell over a desktop in memory, of a workspace that is open. */
-export async function desktopShellRig({
-  takesItsSize = false,
-  ...given
-}: Partial<DesktopShellOptions> & { readonly takesItsSize?: boolean } = {}) {
+export async function desktopShellRig(given: Partial<DesktopShellOptions> = {}) {
   const clock = manualClock();
   const { desktop, host, folder } = await testDesktop({ clock });
   const { pageDesktop, gate, pageSession, setEpoch, log } = testPageDesktop(desktop, { clock });
@@ -47,10 +44,7 @@ export async function desktopShellRig({
       windowChanged: () => void told.push('window changed'),
     },
     desktop: pageDesktop,
-    mainWindow: {
-      ...createMainWindowMaker({ desktop: pageDesktop, look, pageSession }),
-      takesItsSize,
-    },
+    mainWindow: createMainWindowMaker({ desktop: pageDesktop, look, pageSession }),
     gate,
     pageSession,
     siteFilter: createSiteFilter({ stores: pageDesktop.stores, categoryOf: () => null }),
@@ -83,7 +77,6 @@ export async function desktopShellRig({
     },
     showForOperation: () => card.show(),
     showShellWindow: () => void told.push('card forward'),
-    startZoomFactor: () => null,
     overWindow: () => over,
     putCardAway: () => over?.destroy(),
     cover: {

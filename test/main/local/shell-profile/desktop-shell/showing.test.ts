@@ -100,22 +100,3 @@ it('lets a lock win at every wait, and still opens for the next unlock', async (
   port.show();
   expect(host.asked('page.load').filter(({ url }) => url !== 'about:blank')).toHaveLength(1);
 });
-
-it('waits for a page that takes its own size, but not for ever', async () => {
-  const sized = await desktopShellRig({ takesItsSize: true });
-  sized.gate.recordAppliedZoom(1.25);
-  sized.port.show();
-  await sized.settle();
-  sized.gate.recordAppliedZoom(1.1);
-  expect(sized.port.windowShown()).toBe(false);
-  sized.gate.recordAppliedZoom(1.2501);
-  expect(sized.port.windowShown()).toBe(true);
-
-  const unsized = await desktopShellRig({ takesItsSize: true });
-  unsized.port.show();
-  await unsized.settle();
-  await unsized.clock.advance(999);
-  expect(unsized.port.windowShown()).toBe(false);
-  await unsized.clock.advance(1);
-  expect(unsized.port.windowShown()).toBe(true);
-});

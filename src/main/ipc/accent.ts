@@ -1,0 +1,37 @@
+import { APPEARANCE_CHANNELS } from '../../shared/contracts/shell-service-channels.ts';
+import { safely } from '../../shared/guarded.ts';
+import type {
+  PageModule,
+  PageModuleGround,
+} from '../local/shell-profile/desktop-shell/page-modules.ts';
+import { settledStep } from '../main-window/current-window.ts';
+
+const FALLBACK_ACCENT_HEX = '6366F1';
+const ACCENT_PLATFORMS: readonly NodeJS.Platform[] = ['win32', 'darwin'];
+/** A Mac tells of one choice several times, before it has wholly changed. */
+const MAC_ACCENT_READ_DELAY_MS = 100;
+
+export function registerAccentIpc({
+  desktop: { accent, application, channels },
+  workspacePage,
+  clock,
+}: PageModuleGround): PageModule {
+  const { platform } = application;
+  const read = () => getAccentHex(platform, accent.colour);
+  const tell = () =>
+    safely(
+      () => workspacePage.getMainWindow()?.page.send(APPEARANCE_CHANNELS.accentChanged, read()),
+      undefined,
+    );
+  const telling = settledStep(clock, MAC_ACCENT_READ_DELAY_MS, tell);
+
+  channels.handle(APPEARANCE_CHANNELS.readAccent, read);
+  accent.on('changed', () => (platform === 'darwin' ? telling.later() : tell()));
+  return Object.freeze<PageModule>({ name: 'accent colour', dispose: telling.cancel });
+}
+
+/** Six upper-case digits; the system's colour has its alpha behind them. */
+export function getAccentHex(platform: NodeJS.Platform, systemColour: () => string): string {
+  const told = ACCENT_PLATFORMS.includes(platform) ? safely(systemColour, '') : '';
+  return /^[\da-f]{6}/i.exec(told)?.[0].toUpperCase() ?? FALLBACK_ACCENT_HEX;
+}
