@@ -6,6 +6,7 @@ import type { Desk, Room } from './desk/desk.ts';
 import { tell } from './desk/notices.tsx';
 import { openDraft } from './draft/draft.ts';
 import { DraftWindow } from './draft/draft-window.tsx';
+import { copiesToComputer } from './files/copies.ts';
 import type { Downloads } from './files/downloads.ts';
 import { refuseDroppedFiles } from './files/drag-out.ts';
 import { FilesWindow } from './files/files-window.tsx';
@@ -36,6 +37,7 @@ export function openRooms(desk: Desk) {
     followNotes,
     files,
     kept: listed,
+    askCopyTickets: askTickets,
     ...connections
   } = workspace(clock, () => location.replace('/sign-in'));
   const notes = notesDesk({
@@ -56,6 +58,9 @@ export function openRooms(desk: Desk) {
   const drives = shownConnections(connections.drives);
 
   const scans = kelvora && openScans({ scanner: kelvora.scanner, keep: keepScan });
+  const copies =
+    kelvoraLocal &&
+    copiesToComputer({ program: kelvoraLocal.files, askTickets, title: texts.files });
   const offers = kelvoraLocal?.offers;
 
   function keepDraft() {
@@ -89,7 +94,7 @@ export function openRooms(desk: Desk) {
     content: (recorder: Recorder, downloads?: Downloads): RoomContent => ({
       notes: <NotesWindow notes={notes} session={session} actsFor={onPaper} />,
       draft: <DraftWindow draft={draft} keep={keepAndTell} actsFor={onPaper} />,
-      files: <FilesWindow files={kept} downloads={downloads} />,
+      files: <FilesWindow files={kept} downloads={downloads} copies={copies} />,
       recording: <RecordingWindow recorder={recorder} />,
       scan: scans && <ScanWindow scans={scans} />,
       mail: <ConnectionsWindow kind={MAILBOXES} connections={mailboxes} offers={offers} />,

@@ -6,6 +6,7 @@ import {
   type ConnectionAct,
   type ConnectionRoom,
 } from '../../shared/connections.ts';
+import { areCopyTickets, type CopyTicket } from '../../shared/copy-tickets.ts';
 import { areKeptFiles, type KeptFile } from '../../shared/kept-files.ts';
 import {
   areNoteChanges,
@@ -32,6 +33,8 @@ export interface Workspace {
   readonly drives: WorkspaceConnections;
   readonly files: WorkspaceFiles;
   readonly kept: ListedFiles;
+  /** For a copy to the computer, one for each file, in their order. */
+  askCopyTickets(ids: readonly string[]): Promise<readonly CopyTicket[]>;
 }
 
 export interface WorkspaceConnections {
@@ -154,6 +157,11 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
         await ask('POST', `outside/${id}`, JSON.stringify({ act }));
       },
     }),
+    async askCopyTickets(ids: readonly string[]) {
+      const tickets = await ask('POST', 'copies', JSON.stringify({ files: ids }));
+      if (!areCopyTickets(tickets)) throw new Error('The workspace answered out of form.');
+      return tickets;
+    },
   });
 }
 

@@ -114,6 +114,12 @@ export const isCopyNamePart: Guard<string> = (value): value is string =>
   isName(value) && value === value.trim() && !UNSAFE_IN_NAME.test(value) && !/^\.\.?$/.test(value);
 const isName = text(nameMaxChars);
 
+/** The nearest name that may be asked for: the workspace takes any. */
+export function asCopyNamePart(name: string): string {
+  const part = name.replace(new RegExp(UNSAFE_IN_NAME, 'g'), '_').trim();
+  return isCopyNamePart(part) ? part : '_';
+}
+
 export const isCopyTicket = text(ticketChars, { least: ticketChars, pattern: /^[\w-]+$/ });
 
 /** Where a file goes inside the chosen folder: names joined by "/". */

@@ -3,14 +3,19 @@ import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
 import { ask } from '../desk/question.tsx';
 import { filled, texts } from '../words.ts';
+import type { Copies } from './copies.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { saveCopy } from './saved-copies.ts';
 
 /** What the person may do with a file, what they want most first. */
-export function fileActs(file: KeptFile, files: KeptFiles): readonly MenuEntry[] {
+export function fileActs(
+  file: KeptFile,
+  files: KeptFiles,
+  copies: Copies | undefined,
+): readonly MenuEntry[] {
   return [
     ...outsideActs(file, files),
-    { name: texts.saveCopy, act: () => void saveCopy(file, files) },
+    { name: texts.saveCopy, act: () => void saveCopy(file, files, copies) },
     { name: texts.deleteFile, act: () => void remove(file, files) },
   ];
 }

@@ -3,14 +3,24 @@ import { Menu } from '../desk/menu.tsx';
 import type { PageTexts } from '../page-texts.ts';
 import { kelvora } from '../program.ts';
 import { filled, moment, size, texts } from '../words.ts';
+import type { Copies } from './copies.ts';
 import { canDragOut, dragOut } from './drag-out.ts';
 import { fileActs } from './file-acts.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { copyActs, savedCopies } from './saved-copies.ts';
 
+interface FileRowProps {
+  readonly file: KeptFile;
+  readonly files: KeptFiles;
+  readonly copies: Copies | undefined;
+  /** To be copied to the computer with others. */
+  readonly isChosen: boolean;
+  readonly choose: () => void;
+}
+
 /** One file: what it is, what the person wants most of it, and a menu with the rest. */
-export function FileRow({ file, files }: { readonly file: KeptFile; readonly files: KeptFiles }) {
-  const [first, ...others] = fileActs(file, files);
+export function FileRow({ file, files, copies, isChosen, choose }: FileRowProps) {
+  const [first, ...others] = fileActs(file, files, copies);
   return (
     <li
       draggable={kelvora !== undefined && canDragOut(kelvora)}
@@ -20,13 +30,23 @@ export function FileRow({ file, files }: { readonly file: KeptFile; readonly fil
         if (kelvora) void dragOut(file, files, kelvora);
       }}
     >
-      <div>
-        <bdi>{file.name}</bdi>
-        <small>
-          <bdi>{size(file.size)}</bdi> · <bdi>{moment(file.keptAt)}</bdi>
-        </small>
-        <Outside state={files.outside(file.id)} />
-        <SavedCopy file={file} />
+      <div class="file">
+        {copies && (
+          <input
+            type="checkbox"
+            aria-label={filled(texts.chooseFile, { name: file.name })}
+            checked={isChosen}
+            onChange={choose}
+          />
+        )}
+        <div>
+          <bdi>{file.name}</bdi>
+          <small>
+            <bdi>{size(file.size)}</bdi> · <bdi>{moment(file.keptAt)}</bdi>
+          </small>
+          <Outside state={files.outside(file.id)} />
+          <SavedCopy file={file} />
+        </div>
       </div>
       <div class="buttons">
         <button type="button" class="plain" onClick={first?.act}>

@@ -1,6 +1,9 @@
+import { useState } from 'preact/hooks';
 import { useChanges } from '../use-changes.ts';
 import { filled, size, texts } from '../words.ts';
 import { chooseFiles } from './add-files.ts';
+import type { Copies } from './copies.ts';
+import { CopyButton, CopyState } from './copy-state.tsx';
 import type { Download, Downloads } from './downloads.ts';
 import { FileRow } from './file-row.tsx';
 import type { KeptFiles } from './kept-files.ts';
@@ -10,24 +13,41 @@ interface FilesWindowProps {
   readonly files: KeptFiles;
   /** Absent where the program brings none. */
   readonly downloads: Downloads | undefined;
+  readonly copies: Copies | undefined;
 }
 
-export function FilesWindow({ files, downloads }: FilesWindowProps) {
+export function FilesWindow({ files, downloads, copies }: FilesWindowProps) {
   useChanges(files.onChange);
   useChanges(savedCopies.onChange);
+  const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
   const kept = files.all();
   const state = files.state();
+  const choose = (id: string) => {
+    const others = [...chosen].filter(other => other !== id);
+    setChosen(new Set(chosen.has(id) ? others : [...others, id]));
+  };
   return (
     <div class="list-room">
-      <button type="button" class="plain" onClick={() => chooseFiles(files)}>
-        {texts.addFiles}
-      </button>
+      <div class="buttons">
+        <button type="button" class="plain" onClick={() => chooseFiles(files)}>
+          {texts.addFiles}
+        </button>
+        {copies && kept && <CopyButton copies={copies} files={kept} chosen={chosen} />}
+      </div>
+      {copies && <CopyState copies={copies} />}
       {downloads && <Running downloads={downloads} />}
       {state !== 'kept' && <p role="status">{texts[state]}</p>}
       {kept?.length === 0 && state === 'kept' && <p class="nothing">{texts.noFiles}</p>}
       <ul class="rows">
         {kept?.map(file => (
-          <FileRow key={file.id} file={file} files={files} />
+          <FileRow
+            key={file.id}
+            file={file}
+            files={files}
+            copies={copies}
+            isChosen={chosen.has(file.id)}
+            choose={() => choose(file.id)}
+          />
         ))}
       </ul>
     </div>

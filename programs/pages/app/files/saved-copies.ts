@@ -2,6 +2,7 @@ import type { FilesBridge } from '../../../../src/shared/contracts/page-bridge/f
 import {
   OPEN_SAVED_TO_COMPUTER_EXTENSIONS,
   SAVE_TO_COMPUTER_FILE_TYPES,
+  SAVE_TO_COMPUTER_MAX_BYTES,
   type SaveToComputerFailure,
 } from '../../../../src/shared/contracts/save-to-computer.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
@@ -10,23 +11,30 @@ import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
 import { isMainWindow, kelvora } from '../program.ts';
 import { filled, texts } from '../words.ts';
+import type { Copies } from './copies.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 
 /** A path: where the last copy lies. The program too forgets it when the page goes. */
 type Copy = 'saving' | { readonly path: string };
 
-const copies = new Map<string, Copy>();
+const saved = new Map<string, Copy>();
 const changed = listenerList();
 
 export const savedCopies = Object.freeze({
   onChange: changed.add,
-  of: (file: KeptFile) => copies.get(file.id) ?? null,
+  of: (file: KeptFile) => saved.get(file.id) ?? null,
 });
 
-export async function saveCopy(file: KeptFile, files: KeptFiles): Promise<void> {
+export async function saveCopy(
+  file: KeptFile,
+  files: KeptFiles,
+  copies: Copies | undefined,
+): Promise<void> {
+  // Of any kind and size, since it does not pass through the page.
+  if (copies && !isSavedWhole(file)) return copies.copy([file]);
   const content = await files.open(file.id).catch(() => null);
   if (!content) return tell(texts.notDone);
-  const before = copies.get(file.id);
+  const before = saved.get(file.id);
   become(file, 'saving');
   const path = await saveToComputer(file.name, content);
   become(file, path === null ? before : { path });
@@ -35,7 +43,7 @@ export async function saveCopy(file: KeptFile, files: KeptFiles): Promise<void> 
 /** The program asks the person where. Null: it lies nowhere, or the download that follows says where. */
 export async function saveToComputer(name: string, content: Blob): Promise<string | null> {
   const ending = endingOf(name);
-  if (!kelvora || !Object.hasOwn(SAVE_TO_COMPUTER_FILE_TYPES, ending.slice(1))) {
+  if (!kelvora || !isDocument(ending)) {
     download(name, content);
     return null;
   }
@@ -67,8 +75,8 @@ async function openCopy(path: string, program: FilesBridge): Promise<void> {
 }
 
 function become({ id }: KeptFile, copy: Copy | undefined) {
-  if (copy) copies.set(id, copy);
-  else copies.delete(id);
+  if (copy) saved.set(id, copy);
+  else saved.delete(id);
   changed.tell();
 }
 
@@ -79,6 +87,14 @@ const FAILURES: Readonly<Partial<Record<SaveToComputerFailure, string>>> = {
   invalid_chosen_name: texts.wrongEnding,
   location_refused: texts.placeRefused,
 };
+
+function isSavedWhole({ name, size }: KeptFile): boolean {
+  return isDocument(endingOf(name)) && size <= SAVE_TO_COMPUTER_MAX_BYTES;
+}
+
+function isDocument(ending: string): boolean {
+  return Object.hasOwn(SAVE_TO_COMPUTER_FILE_TYPES, ending.slice(1));
+}
 
 function endingOf(name: string): string {
   return /\.[^.]*$/.exec(name.toLowerCase())?.[0] ?? '';

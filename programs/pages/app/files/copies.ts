@@ -1,0 +1,74 @@
+import {
+  asCopyNamePart,
+  COPY_TO_THIS_COMPUTER_LIMITS,
+  type CopyProgress,
+  type CopyToThisComputerResult,
+} from '../../../../src/shared/contracts/copy-to-this-computer.ts';
+import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
+import { listenerList } from '../../../../src/shared/listeners.ts';
+import type { Workspace } from '../workspace.ts';
+import type { KeptFile } from './kept-files.ts';
+
+export const MOST_COPIED = COPY_TO_THIS_COMPUTER_LIMITS.itemsMax;
+
+/** The copy under way, or the last one until the person takes note. */
+export type Copy =
+  /** The person still chooses where to. */
+  | { readonly state: 'asking' }
+  | { readonly state: 'running'; readonly progress: CopyProgress }
+  | { readonly state: 'ended'; readonly result: CopyToThisComputerResult };
+
+export interface CopiesPorts {
+  readonly program: LocalShellBridge['files'];
+  readonly askTickets: Workspace['askCopyTickets'];
+  /** The title of the dialog that asks for a folder. */
+  readonly title: string;
+}
+
+export type Copies = ReturnType<typeof copiesToComputer>;
+
+/** Brings files of the workspace to a folder that the person chooses, one copy at a time. */
+export function copiesToComputer({ program, askTickets, title }: CopiesPorts) {
+  const changed = listenerList();
+  let current: Copy | null = null;
+
+  function become(next: Copy | null) {
+    current = next;
+    changed.tell();
+  }
+
+  program.onCopyProgress(progress => {
+    if (current && current.state !== 'ended') become({ state: 'running', progress });
+  });
+
+  async function run(files: readonly KeptFile[]): Promise<CopyToThisComputerResult> {
+    try {
+      const tickets = await askTickets(files.map(({ id }) => id));
+      const items = tickets.map((ticket, at) => ({
+        ...ticket,
+        name: asCopyNamePart(files[at]?.name ?? ''),
+        folderPath: null,
+      }));
+      return await program.copyToThisComputer({ items, suggestedName: asCopyNamePart(title) });
+    } catch {
+      return { ok: false, code: 'interrupted' };
+    }
+  }
+
+  return Object.freeze({
+    /** Null when there is nothing to tell. */
+    current: () => current,
+    onChange: changed.add,
+    async copy(files: readonly KeptFile[]): Promise<void> {
+      if (current && current.state !== 'ended') return;
+      become({ state: 'asking' });
+      const result = await run(files);
+      // Who cancelled before there was anything needs no word of it.
+      become(!result.ok && result.code === 'cancelled' ? null : { state: 'ended', result });
+    },
+    cancel: program.cancelCopy,
+    dismiss: () => become(null),
+    show: program.revealCopied,
+    open: async (path: string) => (await program.openCopied(path)).ok,
+  });
+}
