@@ -1,5 +1,6 @@
 import { type FileHandle, open } from 'node:fs/promises';
-import { blockReader, blockWriter, sourceOf } from '../../shared/files/blocks.ts';
+import { blockWriter } from '../../../src/shared/block-writer.ts';
+import { blockReader, sourceOf } from '../../shared/files/blocks.ts';
 import { frameCipher, TAG_BYTES } from '../../shared/files/frame-cipher.ts';
 import { archiveInvalid } from '../engine-error.ts';
 import { type OpenArchive, openArchive, requireKey } from './archive-head.ts';

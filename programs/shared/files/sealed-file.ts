@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { FileHandle } from 'node:fs/promises';
-import { BLOCK_BYTES, blockReader, blockWriter, piecesOf, type Source } from './blocks.ts';
+import { BLOCK_BYTES, blockWriter } from '../../../src/shared/block-writer.ts';
+import { blockReader, piecesOf, type Source } from './blocks.ts';
 import { type FrameCipher, frameCipher, SALT_BYTES, TAG_BYTES } from './frame-cipher.ts';
 
 /**

@@ -1,4 +1,5 @@
 import type { FileHandle } from 'node:fs/promises';
+import { blockWriter } from '../../../shared/block-writer.ts';
 import { errnoOf, writeFailureCode } from '../placing/disk-failures.ts';
 import { CopyEnded } from './copy-ended.ts';
 import type { FetchedItem } from './ticket-fetches.ts';
@@ -18,6 +19,7 @@ export async function receiveBody(
   size: number,
   onReceived: (bytes: number) => void,
 ): Promise<Received> {
+  const blocks = blockWriter(file);
   let received = 0;
   let flushedFrom = 0;
   let flushed = Promise.resolve();
@@ -34,7 +36,7 @@ export async function receiveBody(
       silence.end();
       if (received + bytes.length > size) return 'too-long';
       await writing(async () => {
-        await writeAll(file, bytes, received);
+        await blocks.add(bytes);
         received += bytes.length;
         if (received - flushedFrom < MOST_UNFLUSHED_BYTES) return;
         await flushed;
@@ -52,6 +54,7 @@ export async function receiveBody(
   }
   if (received < size) return 'short';
   await writing(async () => {
+    await blocks.flush();
     await flushed;
     await file.sync();
     await file.close();
@@ -70,13 +73,5 @@ async function writing(step: () => Promise<void>): Promise<void> {
     const failure = writeFailureCode(error);
     const words = failure === 'disk_full' ? 'the disk is full' : 'a write failed';
     throw new CopyEnded(failure, `${words} (${code})`);
-  }
-}
-
-async function writeAll(file: FileHandle, bytes: Uint8Array, at: number): Promise<void> {
-  for (let done = 0; done < bytes.length; ) {
-    const { bytesWritten } = await file.write(bytes, done, bytes.length - done, at + done);
-    if (bytesWritten === 0) throw Object.assign(new Error('Nothing was written.'), { code: 'EIO' });
-    done += bytesWritten;
   }
 }

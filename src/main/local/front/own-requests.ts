@@ -18,8 +18,8 @@ export interface FetchedAnswer {
   readonly body: Readable;
 }
 
-/** So much may wait for its reader before the program is held back. */
-const MOST_WAITING = 1024 * 1024;
+/** So many pieces may wait for their reader before the program is held back. */
+const MOST_WAITING = 16;
 
 /**
  * What the main side itself fetches from a program. It shows no secret and speaks no TLS, which keep
@@ -36,6 +36,8 @@ export function ownRequests() {
         let program: ProgramConnection | null = null;
         let abandon = () => {};
         const body = new Readable({
+          // Else those that wait would be joined, by copying them all.
+          objectMode: true,
           highWaterMark: MOST_WAITING,
           read: () => program?.resume(),
           destroy(error, done) {
