@@ -5,6 +5,7 @@ import {
   type RequestListener,
   type ServerResponse,
 } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { LOOPBACK_ADDRESS } from '../src/shared/contracts/local-constants.ts';
 
@@ -15,12 +16,17 @@ export interface Serving {
   close(): Promise<void>;
 }
 
-export async function serve(listener: RequestListener, port = 0): Promise<Serving> {
-  const server = createServer(listener);
+export async function serve(
+  listener: RequestListener,
+  port = 0,
+  /** In PEM; with one the service speaks HTTPS. */
+  certificate?: { readonly key: string; readonly cert: string },
+): Promise<Serving> {
+  const server = certificate ? createSecureServer(certificate, listener) : createServer(listener);
   server.listen(port, LOOPBACK_ADDRESS);
   await once(server, 'listening');
   return Object.freeze({
-    origin: `http://${LOOPBACK_ADDRESS}:${(server.address() as AddressInfo).port}`,
+    origin: `${certificate ? 'https' : 'http'}://${LOOPBACK_ADDRESS}:${(server.address() as AddressInfo).port}`,
     close: () =>
       new Promise<void>(resolve => {
         server.close(() => resolve());

@@ -1,0 +1,126 @@
+import { X509Certificate } from 'node:crypto';
+import { once } from 'node:events';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { request } from 'node:https';
+import { Readable } from 'node:stream';
+import { FEED_PATH_PREFIX } from '../../src/main/local/updates/feed/feed-addresses.ts';
+import {
+  generateCertificateKeyPair,
+  issueSelfSignedCertificate,
+} from '../../src/main/local/vault/certificate/installation-certificate.ts';
+import type { UpdateValues } from '../../src/shared/build-values.ts';
+import { LOOPBACK_ADDRESS } from '../../src/shared/contracts/local-constants.ts';
+import { eachHeader } from '../../src/shared/raw-headers.ts';
+import { faults } from '../faults.ts';
+import { serve } from '../http.ts';
+import { answer, type FeedFault } from './feed-faults.ts';
+import { type FeedKeys, pinnedKeys } from './signing.ts';
+
+/** An update feed on this computer, which can do whatever an attacker in its place could. */
+export interface PlayedFeed {
+  readonly origin: string;
+  /** What a build is given that follows this feed. */
+  readonly values: UpdateValues;
+  /** Every request as it came, such as `GET channels/test/timestamp.json`. */
+  readonly requests: readonly string[];
+  /** Puts documents or files at their paths below the feed's prefix. */
+  put(files: Iterable<readonly [path: string, bytes: Uint8Array]>): void;
+  /** At the next request of the path that ends like the fault's route. */
+  misbehave(fault: FeedFault): void;
+  /** Asks as the program's own session does, but trusts this feed's certificate and no other. */
+  fetch(address: string, options?: RequestOptions): Promise<Response>;
+  close(): Promise<void>;
+}
+
+interface RequestOptions {
+  readonly headers?: Readonly<Record<string, string>>;
+  readonly signal?: AbortSignal;
+  /** A redirection always fails. */
+  readonly redirect?: 'error';
+}
+
+export async function openFeed(keys: FeedKeys): Promise<PlayedFeed> {
+  const files = new Map<string, Buffer>();
+  const requests: string[] = [];
+  const waiting = faults<FeedFault>();
+  const certificate = freshCertificate();
+  const { origin, close } = await serve(respond, 0, certificate);
+
+  function respond({ method, url = '', headers }: IncomingMessage, response: ServerResponse) {
+    const path = url.slice(FEED_PATH_PREFIX.length);
+    requests.push([method, path, headers.range].join(' ').trimEnd());
+    const whole = url.startsWith(FEED_PATH_PREFIX) ? files.get(path) : undefined;
+    if (!whole) {
+      response.writeHead(404).end();
+      return;
+    }
+    const start = Number(/^bytes=(\d+)-$/.exec(headers.range ?? '')?.[1] ?? 0);
+    answer(response, { whole, start, ranged: start > 0 }, waiting.take(routeOf(path)));
+  }
+
+  return Object.freeze<PlayedFeed>({
+    origin,
+    values: {
+      selfUpdate: 'on',
+      channel: 'test',
+      feedOrigin: origin,
+      keys: pinnedKeys(keys),
+      sequenceFloor: '1',
+      downloadPage: 'https://download.kelvora.example/download',
+      windowsPublisher: JSON.stringify({
+        commonName: 'Kelvora Test',
+        organization: 'Kelvora Test',
+        country: 'IL',
+      }),
+      testCertificateSha256: new X509Certificate(certificate.cert).fingerprint256
+        .replaceAll(':', '')
+        .toLowerCase(),
+    },
+    requests,
+    put(added) {
+      for (const [path, bytes] of added) files.set(path, Buffer.from(bytes));
+    },
+    misbehave: waiting.add,
+    fetch: (address, options) => ask(address, certificate.cert, options),
+    close,
+  });
+}
+
+function routeOf(path: string): FeedFault['route'] {
+  if (!path.startsWith('channels/')) return 'file';
+  return path.endsWith('/timestamp.json') ? 'timestamp' : 'manifest';
+}
+
+function freshCertificate() {
+  const keys = generateCertificateKeyPair();
+  const daysOn = (days: number) => new Date(Date.now() + days * 86_400_000);
+  return {
+    key: keys.privateKey.export({ type: 'pkcs8', format: 'pem' }).toString(),
+    cert: issueSelfSignedCertificate({
+      ...keys,
+      host: LOOPBACK_ADDRESS,
+      notBefore: daysOn(-1),
+      notAfter: daysOn(1),
+    }),
+  };
+}
+
+async function ask(
+  address: string,
+  ca: string,
+  { headers, signal }: RequestOptions = {},
+): Promise<Response> {
+  // The certificate itself is the one trusted, so its name says nothing more.
+  const trust = { ca, checkServerIdentity: () => undefined };
+  const asked = request(address, { ...trust, agent: false, headers, signal }).end();
+  const [answered] = (await once(asked, 'response')) as [IncomingMessage];
+  const { statusCode: status = 0, rawHeaders } = answered;
+  if (status >= 300 && status < 400) {
+    answered.destroy();
+    throw new TypeError('The feed sent the request elsewhere.');
+  }
+  const body = Readable.toWeb(answered) as ReadableStream<Uint8Array>;
+  const answeredHeaders = new Headers();
+  eachHeader(rawHeaders, (_, name, value) => answeredHeaders.append(name, value));
+  return new Response(body, { status, headers: answeredHeaders });
+}
