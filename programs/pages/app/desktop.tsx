@@ -1,9 +1,12 @@
 import { render } from 'preact';
 import { systemClock } from '../../../src/shared/timers.ts';
+import { restUnseenView } from './browser/outside-view.ts';
 import { offerMailbox } from './connections/offer-mailbox.ts';
 import { openDesk } from './desk/desk.ts';
 import { DeskWindows } from './desk/desk-windows.tsx';
+import { pageSize } from './desk/page-size.ts';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
+import { followQuiet } from './desk/quiet.ts';
 import { TitleBar } from './desk/title-bar.tsx';
 import { followDownloads } from './files/downloads.ts';
 import { tellKept } from './files/tell-kept.ts';
@@ -37,10 +40,13 @@ const recorder = voiceRecorder({
   clock,
 });
 shareRecorder(recorder, clock);
+const size = kelvora && pageSize(kelvora);
+const quiet = kelvora && followQuiet(kelvora);
 
 if (kelvoraLocal) void offerMailbox(kelvoraLocal.mailAfterSignIn, mailboxes, desk);
 if (kelvora) {
   hearProgram(kelvora, desk);
+  kelvora.onMemoryPressure(restUnseenView);
   guardUnsavedWork({
     ...rooms,
     guard: kelvora,
@@ -58,7 +64,7 @@ if (kelvora) {
 render(
   <>
     <PrintedText />
-    <TitleBar desk={desk} elsewhere={elsewhere} />
+    <TitleBar desk={desk} elsewhere={elsewhere} size={size} quiet={quiet} />
     <DeskWindows
       desk={desk}
       content={rooms.content(recorder, downloads)}

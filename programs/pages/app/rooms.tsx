@@ -12,6 +12,7 @@ import { refuseDroppedFiles } from './files/drag-out.ts';
 import { FilesWindow } from './files/files-window.tsx';
 import { keptFiles } from './files/kept-files.ts';
 import { tellKept } from './files/tell-kept.ts';
+import { copyActs } from './notes/copy-acts.ts';
 import { notesDesk } from './notes/notes-desk.ts';
 import { NotesWindow } from './notes/notes-window.tsx';
 import { unkeptNotes } from './notes/unkept-notes.ts';
@@ -80,7 +81,7 @@ export function openRooms(desk: Desk) {
     tellKept(name);
   }
 
-  const onPaper = (text: string) => paperActs(text, kept);
+  const actsFor = (text: string) => [...copyActs(text), ...paperActs(text, kept)];
 
   // What was typed last is kept even when the window closes at once.
   addEventListener('pagehide', () => void notes.flush());
@@ -92,8 +93,8 @@ export function openRooms(desk: Desk) {
     ...{ notes, draft, keepDraft, kept, mailboxes },
     /** Made once: a window that is moved does not draw its content anew. */
     content: (recorder: Recorder, downloads?: Downloads): RoomContent => ({
-      notes: <NotesWindow notes={notes} session={session} actsFor={onPaper} />,
-      draft: <DraftWindow draft={draft} keep={keepAndTell} actsFor={onPaper} />,
+      notes: <NotesWindow notes={notes} session={session} actsFor={actsFor} />,
+      draft: <DraftWindow draft={draft} keep={keepAndTell} actsFor={actsFor} />,
       files: <FilesWindow files={kept} downloads={downloads} copies={copies} />,
       recording: <RecordingWindow recorder={recorder} />,
       scan: scans && <ScanWindow scans={scans} />,

@@ -8,6 +8,8 @@ import { texts } from '../words.ts';
 import { type Desk, ROOMS, type Room } from './desk.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
 import { Notice } from './notices.tsx';
+import type { PageSize } from './page-size.ts';
+import type { Quiet } from './quiet.ts';
 import { WorkspaceMenu } from './workspace-menu.tsx';
 
 const DRAWN: Readonly<Record<Room, string>> = {
@@ -25,15 +27,19 @@ const DRAWN: Readonly<Record<Room, string>> = {
 export function TitleBar({
   desk,
   elsewhere,
+  size,
+  quiet,
 }: {
   readonly desk: Desk;
   readonly elsewhere: Elsewhere | undefined;
+  readonly size: PageSize | undefined;
+  readonly quiet: Quiet | undefined;
 }) {
   useChanges(desk.onChange);
   const front = desk.front()?.room;
   return (
     <header class="title-bar">
-      {kelvoraLocal && <WorkspaceMenu local={kelvoraLocal} />}
+      {kelvoraLocal && <WorkspaceMenu local={kelvoraLocal} size={size} quiet={quiet} />}
       <nav aria-label={texts.rooms}>
         {ROOMS.map(room => (
           <button

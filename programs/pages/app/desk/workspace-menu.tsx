@@ -4,25 +4,43 @@ import { reopenViews } from '../browser/outside-view.ts';
 import { duration, texts } from '../words.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
 import { tell } from './notices.tsx';
+import type { PageSize } from './page-size.ts';
 import { ask } from './question.tsx';
+import type { Quiet } from './quiet.ts';
+
+interface WorkspaceMenuPorts {
+  readonly local: LocalShellBridge;
+  readonly size: PageSize | undefined;
+  readonly quiet: Quiet | undefined;
+}
 
 /** What the person does with the workspace as a whole. */
-export function WorkspaceMenu({ local }: { readonly local: LocalShellBridge }) {
+export function WorkspaceMenu(ports: WorkspaceMenuPorts) {
   return (
-    <Menu class="workspace" entries={() => entries(local)}>
+    <Menu class="workspace" entries={() => entries(ports)}>
       Kelvora
     </Menu>
   );
 }
 
-function entries(local: LocalShellBridge): readonly (readonly MenuEntry[])[] {
+function entries({ local, size, quiet }: WorkspaceMenuPorts): readonly (readonly MenuEntry[])[] {
   const { backup } = local;
   return [
     [
       { name: texts.lock, act: () => run(local.lock) },
       { name: texts.lockWhenIdle, act: () => void chooseLockTime(local) },
       { name: texts.account, act: () => run(local.openAccount) },
+      ...(quiet ? [{ name: ticked(texts.doNotDisturb, quiet.isOn()), act: quiet.toggle }] : []),
     ],
+    ...(size
+      ? [
+          [
+            { name: texts.larger, act: size.larger },
+            { name: texts.smallerPage, act: size.smaller },
+            { name: texts.normalSize, act: size.normal },
+          ],
+        ]
+      : []),
     [
       { name: texts.backUp, act: () => run(backup.start) },
       { name: texts.checkBackup, act: () => void checkBackup(local) },
@@ -35,6 +53,8 @@ function entries(local: LocalShellBridge): readonly (readonly MenuEntry[])[] {
     ],
   ];
 }
+
+const ticked = (words: string, isOn: boolean) => (isOn ? `${words} ✓` : words);
 
 /** Most calls take the page away, so only what did not happen needs words. */
 async function run(call: () => Promise<ShellAnswer | undefined>, done = ''): Promise<void> {
@@ -67,7 +87,7 @@ async function chooseLockTime({ lockWhenIdle }: LocalShellBridge): Promise<void>
   const choices = new Map([...offered.choices, null].map(time => [`after ${time}`, time]));
   const wordsOf = (time: number | null) => {
     const words = time === null ? texts.never : duration(time);
-    return time === offered.minutes ? `${words} ✓` : words;
+    return ticked(words, time === offered.minutes);
   };
   const now = `after ${offered.minutes}`;
   const chosen = await ask({
