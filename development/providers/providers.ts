@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { text } from 'node:stream/consumers';
 import type { FilesSettingsOverrides } from '../../src/main/local/cloud-files/files-provider-settings.ts';
-import { MICROSOFT_GRAPH_ORIGIN } from '../../src/main/local/connections/providers/provider-addresses.ts';
+import { PROVIDER_ORIGINS } from '../../src/main/local/connections/providers/provider-addresses.ts';
 import type { ProviderError } from '../../src/main/local/connections/providers/provider-errors.ts';
 import type { MailSettingsOverrides } from '../../src/main/local/mail/mail-provider-settings.ts';
 import type { ConnectionProvider } from '../../src/shared/contracts/connection-providers.ts';
@@ -212,7 +212,7 @@ function echoOf({ provider, scope }: Grant): string {
   return scope
     .split(' ')
     .filter(name => name !== 'offline_access')
-    .map(name => (name.includes('.') ? `${MICROSOFT_GRAPH_ORIGIN}/${name}` : name))
+    .map(name => (name.includes('.') ? `${PROVIDER_ORIGINS.microsoftGraphOrigin}/${name}` : name))
     .join(' ');
 }
 

@@ -2,6 +2,7 @@ import { GOOGLE_DRIVE_CLIENT_ID, GOOGLE_MAIL_CLIENT_ID } from '../../../shared/b
 import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import { type Fields, isUuid } from '../../../shared/strict-read.ts';
+import { MICROSOFT_MAIL_CLIENT_ID } from '../account/account-build.ts';
 import { resolveTiming, settingsError } from '../configuration/checked-settings.ts';
 import {
   CONNECTION_TIMING_RANGES,
@@ -11,8 +12,11 @@ import {
   declareKelvoraGoogleClient,
   heldGoogleClientValue,
 } from '../connections/providers/google-client-values.ts';
-import { pinnedSettings } from '../connections/providers/pinned-settings.ts';
-import { microsoftAddresses } from '../connections/providers/provider-addresses.ts';
+import { type PinnedOverrides, pinnedSettings } from '../connections/providers/pinned-settings.ts';
+import {
+  microsoftAddresses,
+  PROVIDER_ORIGINS,
+} from '../connections/providers/provider-addresses.ts';
 import {
   allowedOrigins,
   type GoogleSettings,
@@ -24,11 +28,6 @@ import type { TokenKeeperTiming } from '../connections/tokens/token-keeper.ts';
 import type { FilesConnectGrant } from './files-channel-protocol.ts';
 
 declareKelvoraGoogleClient(GOOGLE_DRIVE_CLIENT_ID);
-const ONEDRIVE_OFFERED = true;
-const GOOGLE_DRIVE_OFFERED = true;
-/** The value comes with the packaged program, in a file of its own. */
-const GOOGLE_DRIVE_DESKTOP_CLIENT_SECRET = '';
-const GOOGLE_DRIVE_API_ORIGIN = 'https://www.googleapis.com';
 const ABOUT_FIELDS = encodeURIComponent('user(permissionId,emailAddress,displayName)');
 
 /** Where drives are connected, and as which client; checked once and never changed. */
@@ -52,23 +51,20 @@ class FilesSettingsError extends settingsError(
   'files',
 ) {}
 
-const OVERRIDES = Object.freeze([
-  'microsoftLoginOrigin',
-  'microsoftGraphOrigin',
-  'googleAccountsOrigin',
-  'googleOAuthOrigin',
-  'googleDriveApiOrigin',
-  'microsoftClientId',
-  'googleDriveClientId',
-  'googleDriveDesktopClientSecret',
-  'googleMailClientId',
-  'onedriveOffered',
-  'googleDriveOffered',
-  'returnAddressHost',
-] as const);
+const PINNED = deepFreeze({
+  origins: { ...PROVIDER_ORIGINS, googleDriveApiOrigin: 'https://www.googleapis.com' },
+  clients: {
+    microsoftClientId: MICROSOFT_MAIL_CLIENT_ID,
+    googleDriveClientId: GOOGLE_DRIVE_CLIENT_ID,
+    /** It comes with the packaged program, in a file of its own. */
+    googleDriveDesktopClientSecret: '',
+    googleMailClientId: GOOGLE_MAIL_CLIENT_ID,
+  },
+  switches: { onedriveOffered: true, googleDriveOffered: true },
+});
 
 /** What a development run or a test gives in place of the pinned values. */
-export type FilesSettingsOverrides = Partial<Record<(typeof OVERRIDES)[number], unknown>>;
+export type FilesSettingsOverrides = PinnedOverrides<typeof PINNED>;
 
 export interface FilesSettingsContext {
   readonly allowLoopbackHttp?: boolean | undefined;
@@ -80,25 +76,22 @@ export function resolveFilesSettings(
   overrides: FilesSettingsOverrides = {},
   { allowLoopbackHttp, timing }: FilesSettingsContext = {},
 ): FilesSettings {
-  const given = pinnedSettings(overrides, {
-    names: OVERRIDES,
+  const given = pinnedSettings(PINNED, overrides, {
     allowLoopbackHttp: allowLoopbackHttp === true,
     refuse,
   });
-  const microsoft = microsoftSettings(given, given.switchOf('onedriveOffered', ONEDRIVE_OFFERED));
-  const clientId = given.clientIdOf('googleDriveClientId', GOOGLE_DRIVE_CLIENT_ID);
-  const clientValue = given.clientIdOf(
-    'googleDriveDesktopClientSecret',
-    GOOGLE_DRIVE_DESKTOP_CLIENT_SECRET || heldGoogleClientValue(clientId),
-  );
+  const { googleDriveClientId: clientId, googleDriveApiOrigin: driveOrigin } = given;
   // With one client for both, whoever allows the workspace their files would allow it their mail.
-  const mailClientId = given.clientIdOf('googleMailClientId', GOOGLE_MAIL_CLIENT_ID);
-  if (clientId !== '' && clientId === mailClientId) refuse('googleDriveClientId');
-  const isSwitchedOn = given.switchOf('googleDriveOffered', GOOGLE_DRIVE_OFFERED);
-  const driveOrigin = given.originOf('googleDriveApiOrigin', GOOGLE_DRIVE_API_ORIGIN);
+  if (clientId !== '' && clientId === given.googleMailClientId) refuse('googleDriveClientId');
+  const microsoft = microsoftSettings(given, given.onedriveOffered);
   const google = googleSettings(
     given,
-    { clientId, clientValue, makersOwn: GOOGLE_DRIVE_CLIENT_ID, isSwitchedOn },
+    {
+      clientId,
+      clientValue: given.googleDriveDesktopClientSecret || heldGoogleClientValue(clientId),
+      makersOwn: GOOGLE_DRIVE_CLIENT_ID,
+      isSwitchedOn: given.googleDriveOffered,
+    },
     { aboutUrl: `${driveOrigin}/drive/v3/about?fields=${ABOUT_FIELDS}` },
     [driveOrigin],
   );

@@ -2,6 +2,7 @@ import { GOOGLE_MAIL_CLIENT_ID } from '../../../shared/build-values.ts';
 import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import { type Fields, isUuid } from '../../../shared/strict-read.ts';
+import { MICROSOFT_MAIL_CLIENT_ID } from '../account/account-build.ts';
 import { type Ranges, resolveTiming, settingsError } from '../configuration/checked-settings.ts';
 import {
   CONNECTION_TIMING_RANGES,
@@ -11,11 +12,11 @@ import {
   declareKelvoraGoogleClient,
   heldGoogleClientValue,
 } from '../connections/providers/google-client-values.ts';
-import { pinnedSettings } from '../connections/providers/pinned-settings.ts';
+import { type PinnedOverrides, pinnedSettings } from '../connections/providers/pinned-settings.ts';
 import {
-  GOOGLE_ACCOUNTS_ORIGIN,
   microsoftAddresses,
   microsoftIssuer,
+  PROVIDER_ORIGINS,
 } from '../connections/providers/provider-addresses.ts';
 import {
   allowedOrigins,
@@ -26,11 +27,7 @@ import {
 } from '../connections/providers/provider-settings.ts';
 
 declareKelvoraGoogleClient(GOOGLE_MAIL_CLIENT_ID);
-const GOOGLE_MAIL_OFFERED = true;
-const LOCAL_CONTACTS_OFFERED = false;
-/** The value comes with the packaged program, in a file of its own. */
-const GOOGLE_DESKTOP_CLIENT_SECRET = '';
-export const GOOGLE_ISSUER = GOOGLE_ACCOUNTS_ORIGIN;
+export const GOOGLE_ISSUER = PROVIDER_ORIGINS.googleAccountsOrigin;
 
 /** Where mailboxes are connected, and as which client; checked once and never changed. */
 export interface MailSettings {
@@ -66,22 +63,19 @@ class MailSettingsError extends settingsError(
   'mail',
 ) {}
 
-const OVERRIDES = Object.freeze([
-  'microsoftLoginOrigin',
-  'microsoftGraphOrigin',
-  'microsoftClientId',
-  'googleAccountsOrigin',
-  'googleOAuthOrigin',
-  'googleIssuer',
-  'googleClientId',
-  'googleDesktopClientSecret',
-  'googleOffered',
-  'contactsOffered',
-  'returnAddressHost',
-] as const);
+const PINNED = deepFreeze({
+  origins: { ...PROVIDER_ORIGINS, googleIssuer: GOOGLE_ISSUER },
+  clients: {
+    microsoftClientId: MICROSOFT_MAIL_CLIENT_ID,
+    googleClientId: GOOGLE_MAIL_CLIENT_ID,
+    /** It comes with the packaged program, in a file of its own. */
+    googleDesktopClientSecret: '',
+  },
+  switches: { googleOffered: true, contactsOffered: false },
+});
 
 /** What a development run or a test gives in place of the pinned values. */
-export type MailSettingsOverrides = Partial<Record<(typeof OVERRIDES)[number], unknown>>;
+export type MailSettingsOverrides = PinnedOverrides<typeof PINNED>;
 
 export interface MailSettingsContext {
   readonly allowLoopbackHttp?: boolean | undefined;
@@ -93,30 +87,26 @@ export function resolveMailSettings(
   overrides: MailSettingsOverrides = {},
   { allowLoopbackHttp, timing }: MailSettingsContext = {},
 ): MailSettings {
-  const given = pinnedSettings(overrides, {
-    names: OVERRIDES,
+  const given = pinnedSettings(PINNED, overrides, {
     allowLoopbackHttp: allowLoopbackHttp === true,
     refuse,
   });
+  const { googleClientId: clientId, googleIssuer: issuer } = given;
   const microsoft = microsoftSettings(given, true);
-  const clientId = given.clientIdOf('googleClientId', GOOGLE_MAIL_CLIENT_ID);
-  const clientValue = given.clientIdOf(
-    'googleDesktopClientSecret',
-    GOOGLE_DESKTOP_CLIENT_SECRET || heldGoogleClientValue(clientId),
-  );
-  const isSwitchedOn = given.switchOf('googleOffered', GOOGLE_MAIL_OFFERED);
   const google = googleSettings(
     given,
-    { clientId, clientValue, makersOwn: GOOGLE_MAIL_CLIENT_ID, isSwitchedOn },
     {
-      issuer: given.originOf('googleIssuer', GOOGLE_ISSUER),
-      prompt: 'select_account consent' as const,
+      clientId,
+      clientValue: given.googleDesktopClientSecret || heldGoogleClientValue(clientId),
+      makersOwn: GOOGLE_MAIL_CLIENT_ID,
+      isSwitchedOn: given.googleOffered,
     },
+    { issuer, prompt: 'select_account consent' as const },
   );
   return deepFreeze({
     microsoft,
     google,
-    contactsOffered: given.switchOf('contactsOffered', LOCAL_CONTACTS_OFFERED),
+    contactsOffered: given.contactsOffered,
     timing: resolveTiming(timing, DEFAULT_MAIL_TIMING, TIMING_RANGES, refuse),
     allowedOrigins: allowedOrigins(microsoft, google),
   });

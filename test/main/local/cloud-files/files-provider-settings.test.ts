@@ -35,7 +35,11 @@ test('a development run may play Google, whose second value no listing shows', (
 
 test.each([
   ['googleDriveApiOrigin', { googleDriveApiOrigin: PLAYED }, {}],
-  ['googleDriveApiOrigin', { googleDriveApiOrigin: 'https://drive.example' }, development],
+  [
+    'googleDriveApiOrigin',
+    { onedriveOffered: 'no', googleDriveApiOrigin: 'https://drive.example' },
+    development,
+  ],
   ['googleDriveClientId', { googleDriveClientId: 'one', googleMailClientId: 'one' }, development],
   ['onedriveOffered', { onedriveOffered: 'no' }, development],
   ['googleIssuer', { googleIssuer: PLAYED, onedriveOffered: true }, development],

@@ -1,10 +1,12 @@
 import { MICROSOFT_SIGN_IN } from '../../account/account-build.ts';
 
 /** Where the providers of mailboxes and drives are reached. */
-export const MICROSOFT_LOGIN_ORIGIN = MICROSOFT_SIGN_IN.loginOrigin;
-export const MICROSOFT_GRAPH_ORIGIN = 'https://graph.microsoft.com';
-export const GOOGLE_ACCOUNTS_ORIGIN = 'https://accounts.google.com';
-export const GOOGLE_OAUTH_ORIGIN = 'https://oauth2.googleapis.com';
+export const PROVIDER_ORIGINS = Object.freeze({
+  microsoftLoginOrigin: MICROSOFT_SIGN_IN.loginOrigin,
+  microsoftGraphOrigin: 'https://graph.microsoft.com',
+  googleAccountsOrigin: 'https://accounts.google.com',
+  googleOAuthOrigin: 'https://oauth2.googleapis.com',
+});
 
 /** At one directory, or at "common" for the accounts of all. */
 export function microsoftAddresses(

@@ -1,14 +1,10 @@
-import { MICROSOFT_MAIL_CLIENT_ID } from '../../account/account-build.ts';
 import type { ReturnAddressHost } from '../../account/account-settings.ts';
 import { withHiddenClientValue } from './google-client-values.ts';
 import {
-  GOOGLE_ACCOUNTS_ORIGIN,
-  GOOGLE_OAUTH_ORIGIN,
   googleAddresses,
-  MICROSOFT_GRAPH_ORIGIN,
-  MICROSOFT_LOGIN_ORIGIN,
   microsoftAddresses,
   microsoftProfileUrl,
+  type PROVIDER_ORIGINS,
 } from './provider-addresses.ts';
 
 /** Where mailboxes or drives are connected, and as which client. */
@@ -37,27 +33,20 @@ export interface GoogleSettings extends ProviderSettings {
   readonly desktopClientSecret: string;
 }
 
-/** Gives what stands in place of a pinned value. */
-interface SettingsReader {
-  originOf(
-    setting:
-      | 'microsoftLoginOrigin'
-      | 'microsoftGraphOrigin'
-      | 'googleAccountsOrigin'
-      | 'googleOAuthOrigin',
-    pinned: string,
-  ): string;
-  clientIdOf(setting: 'microsoftClientId', pinned: string): string;
-  returnAddressHost(): ReturnAddressHost;
+/** What this run goes by, pinned or given in its place. */
+interface ResolvedValues extends Readonly<Record<keyof typeof PROVIDER_ORIGINS, string>> {
+  readonly returnAddressHost: ReturnAddressHost;
 }
 
 export function microsoftSettings(
-  { originOf, clientIdOf, returnAddressHost }: SettingsReader,
+  {
+    microsoftLoginOrigin: loginOrigin,
+    microsoftGraphOrigin: graphOrigin,
+    microsoftClientId: clientId,
+    returnAddressHost,
+  }: ResolvedValues & { readonly microsoftClientId: string },
   isSwitchedOn: boolean,
 ): MicrosoftSettings {
-  const loginOrigin = originOf('microsoftLoginOrigin', MICROSOFT_LOGIN_ORIGIN);
-  const graphOrigin = originOf('microsoftGraphOrigin', MICROSOFT_GRAPH_ORIGIN);
-  const clientId = clientIdOf('microsoftClientId', MICROSOFT_MAIL_CLIENT_ID);
   return {
     provider: 'microsoft',
     offered: isSwitchedOn && clientId !== '',
@@ -66,7 +55,7 @@ export function microsoftSettings(
     ...microsoftAddresses(loginOrigin),
     profileUrl: microsoftProfileUrl(graphOrigin),
     prompt: 'select_account',
-    returnAddressHost: returnAddressHost(),
+    returnAddressHost,
     origins: [loginOrigin, graphOrigin],
   };
 }
@@ -80,20 +69,22 @@ export interface GoogleClient {
 }
 
 export function googleSettings<More extends object>(
-  { originOf, returnAddressHost }: SettingsReader,
+  {
+    googleAccountsOrigin: accountsOrigin,
+    googleOAuthOrigin: oauthOrigin,
+    returnAddressHost,
+  }: ResolvedValues,
   { clientId, clientValue, makersOwn, isSwitchedOn }: GoogleClient,
   more: More,
   furtherOrigins: readonly string[] = [],
 ): GoogleSettings & More {
-  const accountsOrigin = originOf('googleAccountsOrigin', GOOGLE_ACCOUNTS_ORIGIN);
-  const oauthOrigin = originOf('googleOAuthOrigin', GOOGLE_OAUTH_ORIGIN);
   const isUsable = clientId !== makersOwn || clientValue !== '';
   const settings = {
     provider: 'google',
     offered: isSwitchedOn && clientId !== '' && isUsable,
     clientId,
     ...googleAddresses(accountsOrigin, oauthOrigin),
-    returnAddressHost: returnAddressHost(),
+    returnAddressHost,
     origins: [accountsOrigin, oauthOrigin, ...furtherOrigins],
     ...more,
   } as const;

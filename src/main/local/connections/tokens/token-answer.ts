@@ -13,7 +13,7 @@ import {
   type TransportAnswer,
   type TransportOutcome,
 } from '../../account/service/account-http.ts';
-import { MICROSOFT_GRAPH_ORIGIN } from '../providers/provider-addresses.ts';
+import { PROVIDER_ORIGINS } from '../providers/provider-addresses.ts';
 import { type ProviderError, providerErrorOf } from '../providers/provider-errors.ts';
 import { isAccessToken, isRefreshToken } from './grant-forms.ts';
 import { retrySeconds } from './waits.ts';
@@ -137,7 +137,7 @@ export function approvedScopesOf<Scope extends string>(
   return Object.freeze(requested.filter(name => granted.has(name.toLowerCase())));
 }
 
-const GRAPH_SCOPE_PREFIX = `${MICROSOFT_GRAPH_ORIGIN}/`;
+const GRAPH_SCOPE_PREFIX = `${PROVIDER_ORIGINS.microsoftGraphOrigin}/`;
 
 function unescaped(scope: string): string {
   return /%[\da-f]{2}/i.test(scope) ? safely(() => decodeURIComponent(scope), scope) : scope;
