@@ -1,5 +1,6 @@
 import { backendLink } from '../connections/channel/backend-link.ts';
 import {
+  ANSWER_MARGIN_MS,
   type ConnectionChannel,
   type ConnectionChannelOptions,
   connectionGround,
@@ -20,9 +21,6 @@ export interface ShellFilesChannelOptions
   /** Without them no document is opened outside. */
   readonly workingCopies?: WorkingCopies | null | undefined;
 }
-
-/** What an ask is given less than its limit, so that its own answer comes in time. */
-const ANSWER_MARGIN_MS = 250;
 
 const CODES = Object.freeze({
   notReady: 'LOCAL_FILES_NOT_READY',
@@ -74,7 +72,6 @@ export function createShellFilesChannel({
   });
 
   async function carryOut(ask: FilesAsk, limitAtMs: number): Promise<FilesReply> {
-    const deadlineAtMs = limitAtMs - ANSWER_MARGIN_MS;
     switch (ask.op) {
       case 'list':
         return list();
@@ -86,11 +83,11 @@ export function createShellFilesChannel({
         ground.cancelStep(ask.connectId);
         return { ok: true };
       case 'access-token':
-        return ground.accessToken(ask, deadlineAtMs);
+        return ground.accessToken(ask, limitAtMs);
       case 'disconnect':
-        return ground.disconnect(ask, deadlineAtMs);
+        return ground.disconnect(ask, limitAtMs);
       case 'open-working-copy':
-        return documents.open(ask, deadlineAtMs);
+        return documents.open(ask, limitAtMs - ANSWER_MARGIN_MS);
       case 'probe-working-copy':
         return documents.probe(ask);
       case 'close-working-copy':

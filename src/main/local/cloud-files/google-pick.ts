@@ -1,6 +1,7 @@
 import { fieldsOf } from '../../../shared/strict-read.ts';
 import { connectRefused } from '../connections/browser/brought-connection.ts';
 import type { AskedValues } from '../connections/browser/browser-round.ts';
+import { googleDoor } from '../connections/browser/google-door.ts';
 import type { BroughtConnection } from '../connections/held-connections.ts';
 import {
   connectDrive,
@@ -40,7 +41,6 @@ export async function runGooglePick(
   settings: GoogleDriveSettings,
   { mimeTypes, ...options }: GooglePickOptions,
 ): Promise<GooglePickResult> {
-  const { clientId, desktopClientSecret, authorizeUrl, tokenUrl, aboutUrl } = settings;
   const grantedScopes = LOCAL_FILES_SCOPES.google.steps.picked;
   let picked = NONE_PICKED;
 
@@ -48,9 +48,7 @@ export async function runGooglePick(
     {
       provider: 'google',
       door: {
-        authorizeUrl,
-        exchangeUrl: tokenUrl,
-        returnAddressHost: settings.returnAddressHost,
+        ...googleDoor(settings),
         address: values => googlePickerAddress(settings, { ...values, mimeTypes }),
         openReturn: openPickerReturn,
         refuseReturn(also) {
@@ -59,14 +57,6 @@ export async function runGooglePick(
           picked = read;
           return null;
         },
-        form: ({ code, redirectUri, verifier }) => ({
-          client_id: clientId,
-          code,
-          code_verifier: verifier,
-          grant_type: 'authorization_code',
-          redirect_uri: redirectUri,
-          ...(desktopClientSecret && { client_secret: desktopClientSecret }),
-        }),
       },
       async judge(tokens, { readProfile }) {
         const verdict = driveScopeVerdict(tokens.scope);
@@ -77,7 +67,7 @@ export async function runGooglePick(
         if (tokens.refreshToken === null)
           return connectRefused('LOCAL_FILES_FAILED', 'no-refresh-token');
 
-        const about = await readProfile(aboutUrl, tokens.accessToken);
+        const about = await readProfile(settings.aboutUrl, tokens.accessToken);
         if (about === 'unavailable')
           return connectRefused('LOCAL_FILES_PROVIDER_UNAVAILABLE', 'about-refused');
         const { permissionId, emailAddress, displayName } = fieldsOf(about?.user);

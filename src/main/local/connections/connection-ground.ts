@@ -79,8 +79,8 @@ export interface ConnectionGround<Connection extends KeptConnection, Ask, Code e
   readonly held: Pick<HeldConnections<Connection, Code>, 'list' | 'keep'>;
   /** After the changes under way; null where the key store is out of reach. */
   read(provider: ConnectionProvider): Promise<OpenedConnection<Connection> | null>;
-  accessToken(ask: Ask, deadlineAtMs: number): Promise<Outcome<ServedToken, Code>>;
-  disconnect(ask: DisconnectAsk, deadlineAtMs: number): Promise<Outcome<object, Code>>;
+  accessToken(ask: Ask, limitAtMs: number): Promise<Outcome<ServedToken, Code>>;
+  disconnect(ask: DisconnectAsk, limitAtMs: number): Promise<Outcome<object, Code>>;
   /** Once; `others` begins what else ends with the channel. */
   start(others: () => readonly (() => void)[]): void;
   stop(): Promise<void>;
@@ -90,6 +90,8 @@ export interface ConnectionGround<Connection extends KeptConnection, Ask, Code e
 
 type StepOptions = Omit<BrowserRoundOptions, 'onStep'>;
 
+/** What an ask is given less than its limit, so that its own answer comes in time. */
+export const ANSWER_MARGIN_MS = 250;
 /** What a step leaves of its ask's time to write the connection. */
 const STEP_END_MARGIN_MS = 2_000;
 /** How soon asking again makes sense. */
@@ -207,10 +209,12 @@ export function connectionGround<
     },
     held: { list, keep },
     read: provider => order.run(provider, () => store.read(provider)).catch(() => null),
-    accessToken: async (ask, deadlineAtMs) =>
-      isUnlocked() ? tokens.accessToken(ask, deadlineAtMs) : refused(codes.notReady),
-    disconnect: async (ask, deadlineAtMs) =>
-      isUnlocked() ? disconnect(ask, deadlineAtMs) : refused(codes.notReady),
+    accessToken: async (ask, limitAtMs) =>
+      isUnlocked()
+        ? tokens.accessToken(ask, limitAtMs - ANSWER_MARGIN_MS)
+        : refused(codes.notReady),
+    disconnect: async (ask, limitAtMs) =>
+      isUnlocked() ? disconnect(ask, limitAtMs - ANSWER_MARGIN_MS) : refused(codes.notReady),
     start(others) {
       if (subscriptions || stopping) return;
       const ofPower = power ? [power.onSuspend(tokens.suspend), power.onResume(tokens.resume)] : [];

@@ -1,6 +1,7 @@
 import { oneOf } from '../../../shared/strict-read.ts';
 import { type ExpectedToken, ownClaimsOf } from '../account/browser/id-token.ts';
 import { connectRefused } from '../connections/browser/brought-connection.ts';
+import { googleDoor } from '../connections/browser/google-door.ts';
 import { MAX_ID_TOKEN_CHARS } from '../connections/tokens/token-answer.ts';
 import { loginHintOf } from './mail-after-sign-in.ts';
 import { isAccountId } from './mail-channel-protocol.ts';
@@ -20,7 +21,7 @@ export async function runGoogleConnect(
   settings: GoogleMailSettings,
   options: MailConnectOptions,
 ): Promise<MailConnectResult> {
-  const { clientId, desktopClientSecret, issuer } = settings;
+  const { clientId, issuer } = settings;
   const { asked, loginHint } = options;
   if (!settings.offered) return connectRefused('LOCAL_MAIL_NOT_READY', 'provider-not-offered');
   const hostedDomain = options.workAccount?.hostedDomain ?? null;
@@ -33,19 +34,9 @@ export async function runGoogleConnect(
     {
       provider: 'google',
       door: {
-        authorizeUrl: settings.authorizeUrl,
-        exchangeUrl: settings.tokenUrl,
-        returnAddressHost: settings.returnAddressHost,
+        ...googleDoor(settings),
         address: values =>
           googleAuthorizationAddress(settings, { ...values, asked, loginHint, hostedDomain }),
-        form: ({ code, redirectUri, verifier }) => ({
-          client_id: clientId,
-          code,
-          code_verifier: verifier,
-          grant_type: 'authorization_code',
-          redirect_uri: redirectUri,
-          ...(desktopClientSecret && { client_secret: desktopClientSecret }),
-        }),
       },
       errorCodes: {
         admin_policy_enforced: 'LOCAL_MAIL_ADMIN_APPROVAL_REQUIRED',

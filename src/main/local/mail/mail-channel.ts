@@ -36,9 +36,6 @@ export interface ShellMailChannelOptions
   readonly afterSignIn?: Pick<MailAfterSignIn, 'take'> | undefined;
 }
 
-/** What an ask is given less than its limit, so that its own answer comes in time. */
-const ANSWER_MARGIN_MS = 250;
-
 const CODES = Object.freeze({
   notReady: 'LOCAL_MAIL_NOT_READY',
   cancelled: 'LOCAL_MAIL_CONNECT_CANCELLED',
@@ -98,7 +95,6 @@ export function createShellMailChannel({
   });
 
   async function carryOut(ask: MailAsk, limitAtMs: number): Promise<MailReply> {
-    const deadlineAtMs = limitAtMs - ANSWER_MARGIN_MS;
     switch (ask.op) {
       case 'list':
         return list();
@@ -108,9 +104,9 @@ export function createShellMailChannel({
         ground.cancelStep(ask.connectId);
         return { ok: true };
       case 'access-token':
-        return ground.accessToken(ask, deadlineAtMs);
+        return ground.accessToken(ask, limitAtMs);
       case 'disconnect':
-        return ground.disconnect(ask, deadlineAtMs);
+        return ground.disconnect(ask, limitAtMs);
     }
   }
 
