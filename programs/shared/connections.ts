@@ -28,6 +28,8 @@ export const isConnection = record(
   {
     /** Of a drive that is open no further than to the files that the person picked there. */
     pickedFiles: whole(0),
+    /** More were picked at once than can be taken. */
+    leftOutFiles: whole(0),
   },
 );
 export type Connection = Guarded<typeof isConnection>;

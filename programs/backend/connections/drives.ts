@@ -20,6 +20,8 @@ export function driveAsks(
 ): ConnectionAsks {
   const list = storedList(files, PICKED_FILES, listOf(isPickedFile));
   let picked: readonly PickedFile[] = [];
+  /** How many the last pick had no room for. */
+  let leftOutFiles = 0;
 
   /** False where the disk did not take it. */
   async function change(next: (all: readonly PickedFile[]) => readonly PickedFile[]) {
@@ -35,14 +37,16 @@ export function driveAsks(
   async function pick(connectId: string) {
     const answer = await ask('pick', { provider: 'google', connectId, mimeTypes: [] });
     if (!answer.ok) return answer;
-    const { account, pickedFileIds } = answer;
+    const { account, pickedFileIds, pickedFileIdsOverLimit } = answer;
     const { accountId } = account;
     const isKept = await change(all => [
       // What was picked before stays open, and another account's files are out of reach.
       ...all.filter(file => file.accountId === accountId && !pickedFileIds.includes(file.fileId)),
       ...pickedFileIds.map(fileId => ({ accountId, fileId })),
     ]);
-    return isKept ? answer : refused('LOCAL_FILES_FAILED');
+    if (!isKept) return refused('LOCAL_FILES_FAILED');
+    leftOutFiles = pickedFileIdsOverLimit ?? 0;
+    return answer;
   }
 
   return Object.freeze<ConnectionAsks>({
@@ -64,7 +68,10 @@ export function driveAsks(
     },
     detailsOf: ({ provider, accountId }) =>
       provider === 'google'
-        ? { pickedFiles: picked.filter(file => file.accountId === accountId).length }
+        ? {
+            pickedFiles: picked.filter(file => file.accountId === accountId).length,
+            leftOutFiles,
+          }
         : {},
     codes: { reconnect: 'LOCAL_FILES_RECONNECT_REQUIRED', notReady: 'LOCAL_FILES_NOT_READY' },
   });

@@ -47,7 +47,7 @@ export interface ConnectionAsks {
     revokeAtProvider: boolean,
   ): Promise<Outcome<object, string>>;
   /** What there is to show of an account beside itself. */
-  detailsOf?(account: ConnectedAccount): Pick<Connection, 'pickedFiles'>;
+  detailsOf?(account: ConnectedAccount): Pick<Connection, 'pickedFiles' | 'leftOutFiles'>;
   readonly codes: Readonly<Record<'reconnect' | 'notReady', string>>;
 }
 

@@ -179,6 +179,7 @@ const EN = {
   driveNotAllowed: 'Without leave to open files, the drive cannot be connected.',
   pickFiles: 'Pick files…',
   pickedFiles: 'Files picked: {count}',
+  leftOutFiles: 'Files left out: {count}. At most 100 can be picked at a time.',
 
   // Paper
   copyWithLook: 'Copy with its look',
@@ -383,6 +384,7 @@ const HE: PageTexts = {
   driveNotAllowed: 'בלי רשות לפתוח קבצים אי אפשר להתחבר.',
   pickFiles: 'בחירת קבצים…',
   pickedFiles: 'קבצים שנבחרו: {count}',
+  leftOutFiles: 'קבצים שלא נכללו: {count}. אפשר לבחור עד 100 קבצים בכל פעם.',
 
   copyWithLook: 'העתקה עם העיצוב',
   textCopied: 'הועתק.',
@@ -584,6 +586,7 @@ const AR: PageTexts = {
   driveNotAllowed: 'لا يمكن الربط دون إذن بفتح الملفات.',
   pickFiles: 'اختيار الملفات…',
   pickedFiles: 'الملفات المختارة: {count}',
+  leftOutFiles: 'ملفات لم تُضَف: {count}. يمكن اختيار 100 ملف على الأكثر في كل مرة.',
 
   copyWithLook: 'نسخ مع التنسيق',
   textCopied: 'تم النسخ.',

@@ -11,17 +11,20 @@ const NOA = accountOf('noa');
 async function drives() {
   const files = fileStore(await temporaryFolder(), new Uint8Array(32).fill(1));
   const disk = { isFull: false };
-  const person = { account: NOA, picks: [] as string[] };
+  const person = {
+    account: NOA,
+    pickedFileIds: [] as string[],
+    pickedFileIdsOverLimit: undefined as number | undefined,
+  };
   const started = () =>
     driveAsks(
       {
         async ask(op) {
-          const { account, picks: pickedFileIds } = person;
           return {
             id: 1,
             ok: true,
             accounts: [],
-            ...(op === 'pick' && { account, pickedFileIds }),
+            ...(op === 'pick' && person),
           } as never;
         },
       },
@@ -36,10 +39,12 @@ async function drives() {
   let asks = started();
   return {
     disk,
-    pick(picks: string[], account = NOA) {
-      Object.assign(person, { picks, account });
+    person,
+    pick(pickedFileIds: string[], account = NOA) {
+      Object.assign(person, { pickedFileIds, account });
       return asks.connect('google', 'connect-id');
     },
+    details: () => asks.detailsOf?.(NOA),
     count: (account = NOA) => asks.detailsOf?.(account).pickedFiles,
     disconnect: () => asks.disconnect(NOA, true),
     async restart() {
@@ -56,6 +61,16 @@ test('picked files add up, and are known again after a restart', async () => {
   expect(count()).toBe(3);
   await restart();
   expect(count()).toBe(3);
+});
+
+test('a pick tells how many files it had no room for, until the next one', async () => {
+  const { pick, details, person } = await drives();
+  person.pickedFileIdsOverLimit = 50;
+  await pick(['file-number-1']);
+  expect(details()).toEqual({ pickedFiles: 1, leftOutFiles: 50 });
+  person.pickedFileIdsOverLimit = undefined;
+  await pick(['file-number-2']);
+  expect(details()).toEqual({ pickedFiles: 2, leftOutFiles: 0 });
 });
 
 test('they are forgotten with their account', async () => {

@@ -55,7 +55,7 @@ export function ConnectionsWindow({ kind, connections, offers }: ConnectionsWind
       {all.length === 0 && <p class="nothing">{texts.waiting}</p>}
       <ul class="rows">
         {all.map(connection => {
-          const { provider, address, pickedFiles } = connection;
+          const { provider, address, pickedFiles, leftOutFiles = 0 } = connection;
           const isOffered = offered?.[provider].offered !== false;
           const name = kind.names[provider];
           return (
@@ -68,6 +68,11 @@ export function ConnectionsWindow({ kind, connections, offers }: ConnectionsWind
                 </small>
                 {pickedFiles !== undefined && (
                   <small>{filled(texts.pickedFiles, { count: String(pickedFiles) })}</small>
+                )}
+                {leftOutFiles > 0 && (
+                  <small class="problem" role="alert">
+                    {filled(texts.leftOutFiles, { count: String(leftOutFiles) })}
+                  </small>
                 )}
                 <Problem kind={kind} connection={connection} />
               </div>
