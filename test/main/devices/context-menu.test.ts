@@ -5,6 +5,7 @@ import {
   lookUpLabelSelection,
 } from '../../../src/main/devices/context-menu-rows.ts';
 import type { ContextMenuRequest } from '../../../src/platform/pages.ts';
+import type { Window } from '../../../src/platform/windows.ts';
 import { SHELL_WINDOW_PARTITION } from '../../../src/shared/contracts/local-constants.ts';
 import { settled } from '../../support/manual-clock.ts';
 import { pageGround } from '../../support/page-ground.ts';
@@ -57,12 +58,12 @@ it('opens on every page but the cards, and copies the address of a link', async 
     ...{ width: 300, height: 200 },
     page: { session: desktop.sessions.fromPartition(SHELL_WINDOW_PARTITION) },
   });
-  for (const { page } of [main, later, card]) {
+  const click = ({ page }: Window, link = '') =>
     host.fire('page.context-menu', {
       ...{ page: page.id, x: 1, y: 1, selection: '', editable: false },
-      ...{ link: 'https://a.example/', misspelled: '', suggestions: [] },
+      ...{ link, misspelled: '', suggestions: [] },
     });
-  }
+  for (const window of [main, later, card]) click(window, 'https://a.example/');
   const menus = host.asked('menu.popup');
   expect(menus.map(({ window }) => window)).toEqual([main.id, later.id]);
   const [row] = menus[0]?.items ?? [];
@@ -71,5 +72,12 @@ it('opens on every page but the cards, and copies the address of a link', async 
   await settled();
   expect(host.asked('clipboard.write')).toEqual([
     { items: [{ type: 'text/plain', text: 'https://a.example/' }] },
+  ]);
+
+  // The workspace shows the program's menu where there is nothing else to do.
+  desktop.menus.setApplicationMenu([{ label: 'Lock now' }]);
+  for (const window of [later, main]) click(window);
+  expect(host.asked('menu.popup').slice(2)).toMatchObject([
+    { window: main.id, items: [{ label: 'Lock now' }] },
   ]);
 });

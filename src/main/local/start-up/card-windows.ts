@@ -19,8 +19,6 @@ export interface CardWindows {
   readonly maker: ShellWindowMaker;
   readonly borderless: BorderlessMode;
   readonly fullScreen: ShellWindowFullScreen;
-  /** The program's own menu opens where the person asks the window for one. */
-  readonly giveMenu: (window: Window) => void;
 }
 
 export function openCardWindows({
@@ -67,5 +65,5 @@ export function openCardWindows({
       giveMenu(window);
     },
   });
-  return Object.freeze({ maker, borderless, fullScreen, giveMenu });
+  return Object.freeze({ maker, borderless, fullScreen });
 }

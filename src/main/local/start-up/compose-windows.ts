@@ -71,8 +71,6 @@ export function composeWindows(
     platform,
   });
   shell.attachShellWindow(controller);
-  // Its page has no menu of its own yet.
-  mainWindow.onMade(cards.giveMenu);
 
   let { language } = application.current();
   const draw = (state: ApplicationState) => {
