@@ -1,0 +1,156 @@
+import { createHash } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { FEED_PATH_PREFIX } from '../../src/main/local/updates/feed/feed-addresses.ts';
+import {
+  readLocalUpdateBuild,
+  type UsableUpdateBuild,
+} from '../../src/main/local/updates/feed/update-build.ts';
+import { sha256Hex } from '../../src/main/local/updates/signed/encoding.ts';
+import { verifyUpdateEnvelope } from '../../src/main/local/updates/signed/signed-envelope.ts';
+import {
+  MAX_MANIFEST_LIFETIME_WITH_FRESHNESS_MS,
+  MAX_MANIFEST_LIFETIME_WITHOUT_FRESHNESS_MS,
+  parseUpdateManifest,
+  type UpdateFile,
+} from '../../src/main/local/updates/signed/update-manifest.ts';
+import { writeFileAtomic } from '../../src/shared/atomic-file.ts';
+import {
+  type Edition,
+  type EditionRelease,
+  type FeedKeys,
+  newSigningKey,
+  pinnedKeys,
+  readSigningKey,
+  type SigningKey,
+  signEdition,
+  signStatement,
+} from './signing.ts';
+
+/**
+ * A folder from which updates are published:
+ * - `build-values.json`: what every build is given that follows this feed
+ * - `edition.json`: what is offered; whoever makes a release writes it in there
+ * - `keys`: may be split, so that the computer that renews the statement can sign no release
+ * - `public`: what the web server shows; the update files are put there by hand
+ */
+export interface Publisher {
+  /** Signs what `edition.json` offers now, as the program itself would take it. */
+  publish(): Promise<void>;
+  /** Says anew that the manifest is current: due every day. */
+  renew(): Promise<void>;
+}
+
+/** Two keys of each kind, so that one can be lost or given up. */
+export async function createFeedFolder(folder: string, passphrase: string, origin: string) {
+  const fresh = () => [newSigningKey(), newSigningKey()];
+  const keys: FeedKeys = { release: fresh(), freshness: fresh() };
+  await mkdir(join(folder, 'keys'), { recursive: true, mode: 0o700 });
+  for (const role of ROLES)
+    for (const [index, { privateKey }] of keys[role].entries()) {
+      const sealed = { type: 'pkcs8', format: 'pem', cipher: 'aes-256-cbc', passphrase } as const;
+      const file = join(folder, 'keys', `${role}-${index + 1}.pem`);
+      await writeFileAtomic(file, privateKey.export(sealed), { noReplace: true });
+    }
+  await writeJson(join(folder, 'edition.json'), { sequence: 0, releases: [], withdrawn: [] });
+  await writeJson(join(folder, 'build-values.json'), {
+    selfUpdate: 'on',
+    channel: 'stable',
+    feedOrigin: origin,
+    keys: pinnedKeys(keys),
+    sequenceFloor: '1',
+    downloadPage: '',
+    windowsPublisher: JSON.stringify({ commonName: '', organization: '', country: '' }),
+    testCertificateSha256: '',
+  });
+}
+
+export async function openPublisher(folder: string, passphrase: string): Promise<Publisher> {
+  const below = (path: string) => join(folder, 'public', FEED_PATH_PREFIX, path);
+  const build = readLocalUpdateBuild(await readJson(join(folder, 'build-values.json')));
+  if (!build.on) throw new Error(`build-values.json is not usable: ${build.code} ${build.detail}`);
+  const { channel } = build;
+  const keys = await readKeys(join(folder, 'keys'), passphrase);
+
+  async function show(documents: ReadonlyMap<string, Buffer>) {
+    for (const [path, bytes] of documents) {
+      await mkdir(dirname(below(path)), { recursive: true });
+      await writeFileAtomic(below(path), bytes, { mode: 0o644 });
+    }
+  }
+
+  return Object.freeze<Publisher>({
+    async publish() {
+      const plan: Plan = await readJson(join(folder, 'edition.json'));
+      // Kept first: a number that was ever shown must not come again.
+      const sequence = plan.sequence + 1;
+      await writeJson(join(folder, 'edition.json'), { ...plan, sequence });
+      const releases: EditionRelease[] = [];
+      for (const release of plan.releases) {
+        const files = release.files.map(async file => ({
+          ...file,
+          ...(await measure(below(file.path))),
+        }));
+        releases.push({ ...release, files: await Promise.all(files) });
+      }
+      const edition = { ...plan, channel, sequence, releases, issuedAt: Date.now() };
+      const documents = signEdition(edition, keys);
+      readAsTheProgramDoes(documents.get(`channels/${channel}/manifest.json`), build);
+      await show(documents);
+    },
+    async renew() {
+      const current = await readFile(below(`channels/${channel}/manifest.json`));
+      const { payload, sequence } = readAsTheProgramDoes(current, build);
+      const sha256 = sha256Hex(payload);
+      await show(signStatement({ channel, sequence, sha256, issuedAt: Date.now() }, keys));
+    },
+  });
+}
+
+const ROLES = ['release', 'freshness'] as const;
+
+/** An edition as it is written by hand: size and digest of its files are measured. */
+type Plan = Pick<Edition, 'sequence' | 'withdrawn'> & {
+  readonly releases: readonly (Omit<EditionRelease, 'files'> & {
+    readonly files: readonly Omit<UpdateFile, 'size' | 'sha512'>[];
+  })[];
+};
+
+function readAsTheProgramDoes(
+  envelope: Uint8Array = new Uint8Array(),
+  { trust, channel }: UsableUpdateBuild,
+) {
+  const { payload } = verifyUpdateEnvelope(envelope, trust.release);
+  const maxLifetimeMs = trust.freshness
+    ? MAX_MANIFEST_LIFETIME_WITH_FRESHNESS_MS
+    : MAX_MANIFEST_LIFETIME_WITHOUT_FRESHNESS_MS;
+  return { payload, ...parseUpdateManifest(payload, { channel, maxLifetimeMs }) };
+}
+
+async function readKeys(folder: string, passphrase: string): Promise<FeedKeys> {
+  const names = (await readdir(folder)).sort();
+  const read = (role: string): Promise<SigningKey[]> =>
+    Promise.all(
+      names
+        .filter(name => name.startsWith(`${role}-`))
+        .map(async name => readSigningKey(await readFile(join(folder, name), 'utf8'), passphrase)),
+    );
+  return { release: await read('release'), freshness: await read('freshness') };
+}
+
+async function measure(path: string): Promise<Pick<UpdateFile, 'size' | 'sha512'>> {
+  const hash = createHash('sha512');
+  const file = createReadStream(path);
+  await pipeline(file, hash);
+  return { size: file.bytesRead, sha512: hash.digest('base64') };
+}
+
+async function readJson(path: string) {
+  return JSON.parse(await readFile(path, 'utf8'));
+}
+
+function writeJson(path: string, value: object): Promise<void> {
+  return writeFileAtomic(path, `${JSON.stringify(value, null, 2)}\n`, { mode: 0o644 });
+}
