@@ -1,3 +1,4 @@
+import { text } from '../../../../shared/strict-read.ts';
 import type { UpdateChannel } from '../signed/update-manifest.ts';
 import { LocalUpdateError } from '../update-error.ts';
 
@@ -9,10 +10,10 @@ export interface UpdateFeed {
 /** All of the feed lies below it. */
 export const FEED_PATH_PREFIX = '/kelvora-local/v1/';
 
-export function parseFeedOrigin(text: string): UpdateFeed {
-  if (text.length > MAX_ORIGIN_LENGTH || !URL.canParse(text)) throw refused('origin');
-  const { origin, protocol } = new URL(text);
-  if (origin !== text) throw refused('origin');
+export function parseFeedOrigin(value: unknown): UpdateFeed {
+  if (!isShort(value) || !URL.canParse(value)) throw refused('origin');
+  const { origin, protocol } = new URL(value);
+  if (origin !== value) throw refused('origin');
   if (protocol !== 'https:') throw refused('scheme');
   return Object.freeze({ origin });
 }
@@ -54,7 +55,7 @@ export function isFeedAddress(feed: UpdateFeed, address: string): boolean {
   );
 }
 
-const MAX_ORIGIN_LENGTH = 200;
+const isShort = text(200);
 
 function channelUrl({ origin }: UpdateFeed, channel: UpdateChannel, document: string): string {
   return `${origin}${FEED_PATH_PREFIX}channels/${channel}/${document}.json`;

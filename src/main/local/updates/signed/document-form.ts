@@ -112,7 +112,11 @@ export function orNull<T>(reader: Reader<T>): Reader<T | null> {
 /** Tells whether a name comes for the first time. */
 export function firstTime(): (name: string) => boolean {
   const seen = new Set<string>();
-  return name => !seen.has(name) && seen.add(name).has(name);
+  return name => {
+    const isNew = !seen.has(name);
+    seen.add(name);
+    return isNew;
+  };
 }
 
 function orRefuse<T>(read: () => T, code: LocalUpdateCode, detail: string): T {

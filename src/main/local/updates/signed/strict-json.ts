@@ -114,7 +114,8 @@ class Scanner {
     if (this.#text.charAt(start) !== '"')
       throw new StrictJsonError('a member name is not a string');
     this.#string();
-    return JSON.parse(this.#text.slice(start, this.#at));
+    const written = this.#text.slice(start, this.#at);
+    return written.includes('\\') ? JSON.parse(written) : written.slice(1, -1);
   }
 
   #string() {

@@ -28,8 +28,10 @@ export interface UpdateTrustRoot {
 export const PINNED_KEYS_FORMAT = 'kelvora-local-update-keys/2';
 
 /** Reads the keys that the build pins; one doubtful key makes all of them worth nothing. */
-export function trustRootFromBuild(text: string): UpdateTrustRoot {
-  if (text.trim() === '') throw new LocalUpdateError('LOCAL_UPDATE_KEYS_MISSING');
+export function trustRootFromBuild(text: unknown): UpdateTrustRoot {
+  if (typeof text !== 'string' || text.trim() === '') {
+    throw new LocalUpdateError('LOCAL_UPDATE_KEYS_MISSING');
+  }
   const document = safely(() => parseStrictJson(text, { maxDepth: 4 }), undefined);
   if (document === undefined) throw invalid('json');
   const lists = readRecord(document, {
