@@ -58,6 +58,22 @@ test('files that are asked for at once all come', async () => {
   expect(files.map(file => sheets(file).length)).toEqual([1, 2]);
 });
 
+test.each([0, 300])(
+  'a page that hangs can be ended %i ms after it was to be printed, without the others',
+  async ms => {
+    const [page, other] = [await shown(), await shown()];
+    const hang = 'for (const end = Date.now() + 1500; Date.now() < end; );';
+    await page.run(`setTimeout(() => { ${hang} }); 0`);
+    await new Promise(resolve => setTimeout(resolve, 200));
+    const printed = page.printToPdf().catch(() => {});
+    if (ms > 0) await new Promise(resolve => setTimeout(resolve, ms));
+    page.endProcess();
+    await expect.poll(page.isCrashed, { timeout: 20_000 }).toBe(true);
+    await printed;
+    expect(sheets(await other.printToPdf())).toHaveLength(3);
+  },
+);
+
 test('wider margins need more paper', async () => {
   const page = await shown();
   await page.run(`document.body.innerHTML = '<div style="height: 800px">One</div>'; 0`);

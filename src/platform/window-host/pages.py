@@ -59,6 +59,8 @@ class Page(WebPage):
         self.printing = None
         # What waits until the page has begun to print; None: nothing has to.
         self.held = None
+        # Its process was ended, and the engine may not know it yet.
+        self.is_ending = False
         # The number of a `page.load` that has not begun, and the address it has led to since.
         self.asked_load = None
         self.own_load = None
@@ -122,6 +124,15 @@ class Page(WebPage):
         held, self.held = self.held or [], None
         for run in held:
             run()
+
+    def end_process(self):
+        process = self.renderProcessPid()
+        if process > 0:  # 0 would mean this one and all that it started.
+            self.is_ending = True
+            os.kill(process, getattr(signal, "SIGKILL", signal.SIGTERM))
+
+    def can_be_printed(self):
+        return not self.is_ending and not self.is_leaving_document()
 
     def is_leaving_document(self):
         return self.loading is not None and not self.committed
@@ -228,6 +239,7 @@ class Page(WebPage):
         self._tell("page.certificate-refused", url=url, text=error.description())
 
     def _gone(self, status, code):
+        self.is_ending = False
         self.end_leaving(True)
         self.end_printing()
         self.free()
@@ -383,9 +395,8 @@ def focus(page):
 
 @operation("page.end-process")
 def end_process(page):
-    process = pages[page].renderProcessPid()
-    if process > 0:  # 0 would mean this one and all that it started.
-        os.kill(process, getattr(signal, "SIGKILL", signal.SIGTERM))
+    entry = pages[page]
+    entry.once_free(entry.end_process)
 
 
 @operation("page.permit")

@@ -69,8 +69,8 @@ def make_pdf(entry, layout, ranges, style, backgrounds, made):
 @operation("page.pdf")
 def print_pdf(page, landscape, backgrounds, scale, size, ranges, ownSize, margins):
     entry, later = pages[page], Later(seconds=PDF_SECONDS)
-    if entry.is_leaving_document():
-        raise Refusal("failed", "the page is about to show another document")
+    if not entry.can_be_printed():
+        raise Refusal("failed", "the page is about to go or to show another document")
     chosen = QtGui.QPageRanges.fromString(ranges)
     if ranges.strip() and chosen.isEmpty():
         raise Refusal("failed", "these are no pages to print")
@@ -107,7 +107,7 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
         device.setColorMode(modes.Color if colour else modes.GrayScale)
 
     def begin():
-        if entry.is_leaving_document():
+        if not entry.can_be_printed():
             later.answer("failed")
             return
         layout, ranges = device.pageLayout(), device.pageRanges()
