@@ -46,7 +46,10 @@ const quiet = kelvora && followQuiet(kelvora);
 if (kelvoraLocal) void offerMailbox(kelvoraLocal.mailAfterSignIn, mailboxes, desk);
 if (kelvora) {
   hearProgram(kelvora, desk);
-  kelvora.onMemoryPressure(restUnseenView);
+  kelvora.onMemoryPressure(({ level }) => {
+    // What was typed in such a page goes with it: only when the whole program might go.
+    if (level === 'critical') restUnseenView();
+  });
   guardUnsavedWork({
     ...rooms,
     guard: kelvora,

@@ -13,7 +13,7 @@ import { clampZoom } from '../main-window/page-size.ts';
 export interface DisplayScalePorts {
   readonly views: Pick<ManagedViews, 'reapplyManagedBrowserBounds'>;
   /** The next window of the workspace begins with it. */
-  readonly keepZoom: (factor: number) => void;
+  readonly keepZoom: (factor: number) => unknown;
 }
 
 /** How large the workspace's page is drawn, and how finely the display below it draws. */

@@ -114,3 +114,13 @@ it('opens the next time where it stood, and on the display that it filled', asyn
   expect(saved()).toEqual({ x: 30, y: 40, width: 800, height: 700 });
   expect((await open()).bounds()).toEqual(saved());
 });
+
+it('has its size before its page loads, and shows it from the first moment', async () => {
+  let size: number | null = 1.5;
+  const { open, host } = await mainWindowRig({ zoom: () => size });
+  const { page } = await open();
+  expect(page.zoom()).toBe(1.5);
+  expect(host.order().indexOf('page.set')).toBeLessThan(host.order().indexOf('page.load'));
+  size = null;
+  expect((await open()).page.zoom()).toBe(1);
+});

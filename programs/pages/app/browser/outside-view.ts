@@ -88,7 +88,9 @@ export function openOutsideView({ browser, id, address, partition }: OutsideView
       }),
     );
   create();
-  const stopReopening = reopening.add(create);
+  const stopReopening = reopening.add(() => {
+    if (!isAsleep) create();
+  });
 
   /** False: the person hears it, or it has nothing to give back. */
   function rest(): boolean {

@@ -19,7 +19,6 @@ export function createPageZoom({
       return zoom && zoom.factor * zoom.magnification;
     },
     /** The page may be larger than those can be: the rest is its magnification. */
-    keep: (zoom: number) =>
-      void preferences.recordZoom(shownZoom(zoom), Math.max(1, zoom / MAX_SCALE)),
+    keep: (zoom: number) => preferences.recordZoom(shownZoom(zoom), Math.max(1, zoom / MAX_SCALE)),
   });
 }

@@ -178,7 +178,7 @@ interface PageModulePorts {
   readonly officeLauncher: OfficeLauncher;
   readonly trayCounts: TrayCounts;
   readonly doNotDisturb: DoNotDisturb;
-  readonly keepZoom: (factor: number) => void;
+  readonly keepZoom: (factor: number) => unknown;
 }
 
 /** Whoever answers further calls of the pages joins this list. */
