@@ -5,6 +5,7 @@ import { type Accent, createAccent } from './accent.ts';
 import { type Application, createApplication, type ProgramFacts } from './application.ts';
 import { type Channels, createChannels } from './channels.ts';
 import { type Clipboard, createClipboard } from './clipboard.ts';
+import { createDeviceAccess, type DeviceAccess } from './device-access.ts';
 import { createDialogs, type Dialogs } from './dialogs.ts';
 import { createDisplays, type Displays } from './displays.ts';
 import { watchDownloads } from './downloads.ts';
@@ -40,6 +41,7 @@ export interface Desktop {
   readonly clipboard: Clipboard;
   readonly displays: Displays;
   readonly accent: Accent;
+  readonly deviceAccess: DeviceAccess;
   readonly presence: Presence;
   readonly loginItems: LoginItems;
   readonly programs: Programs;
@@ -126,6 +128,7 @@ export function createDesktop({
     clipboard: createClipboard(host),
     displays,
     accent,
+    deviceAccess: createDeviceAccess(host),
     presence: createPresence(host, clock),
     loginItems: createLoginItems(host),
     programs,

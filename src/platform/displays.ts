@@ -1,6 +1,6 @@
 import { emitter, type Heard, heard } from './events.ts';
-import type { Host } from './host.ts';
-import type { Bounds, DisplayFacts } from './protocol/records.ts';
+import type { Arguments, Host } from './host.ts';
+import type { Bounds, DisplayFacts, ShareableScreen } from './protocol/records.ts';
 
 export type Display = DisplayFacts;
 
@@ -10,7 +10,11 @@ export interface Displays extends Heard<{ changed: readonly [] }> {
   primary(): Display;
   /** The one that holds the largest part of it, else the nearest. */
   matching(bounds: Bounds): Display;
+  /** What a page could be given to see, each with a picture of now that fits the size. */
+  shareable(picture: Size): Promise<readonly ShareableScreen[]>;
 }
+
+type Size = Arguments<'displays.shareable'>;
 
 export interface DisplayControl {
   readonly displays: Displays;
@@ -48,6 +52,7 @@ export function createDisplays(host: Host): DisplayControl {
           .sort((a, b) => b.shared - a.shared);
         return ranked[0]?.display ?? NONE;
       },
+      shareable: async (picture: Size) => host.call('displays.shareable', picture),
     }),
     changed,
   });

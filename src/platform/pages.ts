@@ -81,6 +81,14 @@ export function createPages(ports: PagePorts): PageKeeper {
   on('page.responsive', ({ events }, { responsive }) =>
     events.tell(responsive ? 'responsive' : 'unresponsive'),
   );
+  on('page.wants-screen', ({ page }, { request, origin, gesture, sound }) => {
+    const asked = { page, requestingUrl: origin, userGesture: gesture, wantsSound: sound };
+    void sessions.screenFor(asked).then(shared => {
+      if (page.isDestroyed()) return;
+      const answer = { screen: shared?.screen.id ?? null, sound: sound && shared?.sound === true };
+      host.tell('page.share-screen', { page: page.id, request, ...answer });
+    });
+  });
   on('page.context-menu', ({ events }, { x, y, suggestions, ...at }) =>
     events.tell('context-menu', {
       ...{ x, y, suggestions },

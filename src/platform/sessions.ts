@@ -15,6 +15,7 @@ import {
   type RequestRules,
   requestRules,
 } from './request-rules.ts';
+import type { ScreenChooser, ScreenRequest, SharedScreen } from './screen-sharing.ts';
 
 export type { Cookie, CookieCause, Cookies, NewCookie, StoredCookie } from './cookies.ts';
 export type { Download } from './downloads.ts';
@@ -45,6 +46,11 @@ export interface Session extends Heard<SessionEvents> {
   setPermissionHandler(handler: PermissionHandler | null): void;
   /** Stands around every handler, also one set later; answers the removal. */
   wrapPermissionHandler(wrap: PermissionWrap): () => void;
+  /**
+   * Says which screen a page shares, once `display-capture` is granted. Without one, no page of the
+   * session can even ask.
+   */
+  setScreenChooser(chooser: ScreenChooser | null): void;
 
   /** Rejects when the mode could not be set. */
   setProxy(mode: 'direct' | 'system'): Promise<void>;
@@ -107,6 +113,7 @@ export interface SessionKeeper {
   readonly sessions: Sessions;
   numberOf(session: Session): number;
   permits(request: PermissionRequest): Promise<boolean>;
+  screenFor(request: ScreenRequest): Promise<SharedScreen | null>;
   rulesOf(session: Session): RequestRules;
   /** It has a handler for the address's private scheme. */
   answers(session: Session, url: string): boolean;
@@ -188,6 +195,7 @@ export function createSessions(ports: SessionPorts): SessionKeeper {
     }),
     numberOf: (session: Session) => controlOf(session).number,
     permits: (request: PermissionRequest) => controlOf(request.page.session).permits(request),
+    screenFor: (request: ScreenRequest) => controlOf(request.page.session).screenFor(request),
     rulesOf: (session: Session) => controlOf(session).rules,
     answers: (session: Session, url: string) => controlOf(session).schemeHandler(url) !== undefined,
     tellDownload(session: number, event: Cancellable, item: Download, page: Page | null) {
@@ -210,6 +218,7 @@ interface Control {
   schemeHandler(url: string): SchemeHandler | undefined;
   trusts(request: CertificateRequest): boolean;
   permits(request: PermissionRequest): Promise<boolean>;
+  screenFor(request: ScreenRequest): Promise<SharedScreen | null>;
 }
 
 interface SessionMaking {
@@ -237,6 +246,7 @@ function openSession(
   const wraps = new Set<{ readonly around: PermissionWrap }>();
   let judge: CertificateJudge | null = null;
   let permission: PermissionHandler | null = null;
+  let chooser: ScreenChooser | null = null;
   let watchesRequests = false;
   let ownAgent: string | null = null;
 
@@ -277,6 +287,10 @@ function openSession(
         wraps.delete(entry);
       };
     },
+    setScreenChooser(next: ScreenChooser | null) {
+      chooser = next;
+      host.tell('session.share-screens', { session: number, on: next !== null });
+    },
     setPeerJudge(next: PeerJudge | null) {
       peerJudge = next ?? (() => true);
     },
@@ -309,6 +323,23 @@ function openSession(
       host.tell('session.spelling', { session: number, languages }),
   });
 
+  /** What the wraps refuse is refused at the end too, however long the choice took. */
+  async function permits(
+    request: PermissionRequest,
+    choose?: () => Promise<boolean>,
+  ): Promise<boolean> {
+    const handler = [...wraps].reduce<PermissionHandler>(
+      (inner, { around }) => around(inner),
+      async asked =>
+        (await permission?.(asked)) === true && (choose === undefined || (await choose())),
+    );
+    try {
+      return (await handler(request)) === true;
+    } catch {
+      return false;
+    }
+  }
+
   return {
     session,
     number,
@@ -323,16 +354,16 @@ function openSession(
         return false;
       }
     },
-    async permits(request) {
-      const handler = [...wraps].reduce(
-        (inner, { around }) => around(inner),
-        permission ?? (() => false),
-      );
-      try {
-        return (await handler(request)) === true;
-      } catch {
-        return false;
-      }
+    permits: request => permits(request),
+    async screenFor(request) {
+      const { page, requestingUrl } = request;
+      const asked = { page, requestingUrl, permission: 'display-capture', mediaTypes: [] };
+      const choice: { made: SharedScreen | null } = { made: null };
+      const isPermitted = await permits(asked, async () => {
+        choice.made = (await chooser?.(request)) ?? null;
+        return choice.made !== null;
+      });
+      return isPermitted ? choice.made : null;
     },
   };
 }

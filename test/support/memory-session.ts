@@ -99,6 +99,7 @@ export function memorySession({
       installed.permissions = handler;
     },
     wrapPermissionHandler: () => () => {},
+    setScreenChooser: () => {},
     setPeerJudge: () => {},
     setSchemeHandler: () => {},
     async setProxy(mode) {

@@ -15,9 +15,11 @@ import { roomsElsewhere } from './panels/elsewhere.ts';
 import { ElsewhereMenu } from './panels/elsewhere-menu.tsx';
 import { PrintedText } from './paper/printed-text.tsx';
 import { kelvora, kelvoraLocal } from './program.ts';
-import { voiceRecorder } from './recording/recorder.ts';
+import { openRecorder } from './recording/recorder.ts';
 import { shareRecorder } from './recording/shared-recorder.ts';
+import { openMicrophone, openScreen } from './recording/streams.ts';
 import { openRooms } from './rooms.tsx';
+import { ScreenPicker } from './sharing/screen-picker.tsx';
 import { guardUnsavedWork } from './unsaved-work.ts';
 import { momentInName, texts } from './words.ts';
 
@@ -33,9 +35,12 @@ const elsewhere = kelvora && roomsElsewhere({ program: kelvora, desk, rooms });
 if (elsewhere) void elsewhere.begin();
 else draft.take();
 const downloads = kelvora && followDownloads({ shell: kelvora, keep: kept.add, onKept: tellKept });
-const recorder = voiceRecorder({
-  microphone: () => navigator.mediaDevices.getUserMedia({ audio: true }),
-  begin: () => kept.begin(`${texts.recording} ${momentInName(clock.now())}.webm`),
+const recorder = openRecorder({
+  open: { voice: openMicrophone, screen: openScreen },
+  begin(what) {
+    const name = what === 'screen' ? texts.screenRecording : texts.recording;
+    return kept.begin(`${name} ${momentInName(clock.now())}.webm`);
+  },
   idleLock: kelvoraLocal?.idleLock,
   clock,
 });
@@ -67,7 +72,7 @@ if (kelvora) {
 render(
   <>
     <PrintedText />
-    <TitleBar desk={desk} elsewhere={elsewhere} size={size} quiet={quiet} />
+    <TitleBar desk={desk} elsewhere={elsewhere} recorder={recorder} size={size} quiet={quiet} />
     <DeskWindows
       desk={desk}
       content={rooms.content(recorder, downloads)}
@@ -79,6 +84,7 @@ render(
       }
     />
     <Questions />
+    {kelvora && <ScreenPicker picker={kelvora.displayMediaPicker} />}
   </>,
   document.body,
 );

@@ -23,7 +23,7 @@ export interface ManagedViews {
   /** A further window whose page may hold views; answers its removal. */
   registerManagedBrowserHostWindow(window: Window): () => void;
   destroyManagedBrowserViewsForWindow(windowId: number): void;
-  /** Out of sight, though they go on running, while something stands above the main window. */
+  /** Out of sight, though they go on running, while the main window's page asks what to share. */
   setManagedBrowserViewsOccluded(occluded: boolean): void;
   /** After a page's zoom has changed. */
   reapplyManagedBrowserBounds(): void;
@@ -66,12 +66,13 @@ export function createManagedViews(
 
   return Object.freeze<PageModule & ManagedViews>({
     name: 'views',
-    hideViews: placement.setManagedBrowserViewsOccluded,
+    hideViews: hidden => placement.setManagedBrowserViewsOccluded(hidden, 'card'),
     closeViews: () => registry.destroyRecordsWhere(() => true),
     registerManagedBrowserHostWindow: hosts.register,
     destroyManagedBrowserViewsForWindow: id =>
       registry.destroyRecordsWhere(({ host }) => host?.id === id),
-    setManagedBrowserViewsOccluded: placement.setManagedBrowserViewsOccluded,
+    setManagedBrowserViewsOccluded: occluded =>
+      placement.setManagedBrowserViewsOccluded(occluded, 'picker'),
     reapplyManagedBrowserBounds: placement.reapplyManagedBrowserBounds,
   });
 }

@@ -15,7 +15,8 @@ export interface ViewPlacement {
   setBounds(record: ViewRecord, bounds: Fields): boolean;
   setVisible(record: ViewRecord, visible: boolean): void;
 
-  setManagedBrowserViewsOccluded(occluded: boolean): void;
+  /** Until nothing stands above the main window any more. */
+  setManagedBrowserViewsOccluded(occluded: boolean, by: 'card' | 'picker'): void;
   /** While the window's page shows something above its views; without an owner it ends. */
   setHostModalOcclusion(host: Window, owner: Page | null): void;
   reapplyManagedBrowserBounds(): void;
@@ -38,7 +39,7 @@ export function createViewPlacement({
   registry,
   getMainWindow,
 }: ViewPlacementPorts): ViewPlacement {
-  let isMainCovered = false;
+  const aboveMain = new Set<string>();
   /** The windows whose page covers its views, each with the end of the watch over that page. */
   const modals = new Map<Window, () => void>();
   /** The others would stand anywhere. */
@@ -47,7 +48,7 @@ export function createViewPlacement({
   const sights = new WeakMap<ViewRecord, Sight>();
 
   const isOccluded = (host: Window) =>
-    modals.has(host) || (isMainCovered && host === getMainWindow());
+    modals.has(host) || (aboveMain.size > 0 && host === getMainWindow());
 
   /** Brings what the records of a window say before the person's eyes; also views new to it. */
   function syncViewAttachmentOrder(host: Window) {
@@ -117,8 +118,9 @@ export function createViewPlacement({
       sync(record);
     },
 
-    setManagedBrowserViewsOccluded(occluded) {
-      isMainCovered = occluded;
+    setManagedBrowserViewsOccluded(occluded, by) {
+      if (occluded) aboveMain.add(by);
+      else aboveMain.delete(by);
       const main = getMainWindow();
       if (main !== null) syncViewAttachmentOrder(main);
     },

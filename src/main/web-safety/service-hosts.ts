@@ -81,13 +81,23 @@ export const OFFICE_DOCUMENT_DOMAINS: readonly string[] = Object.freeze([
 export const TEAMS_WEB_HOST = 'teams.microsoft.com';
 export const WHATSAPP_WEB_HOST = 'web.whatsapp.com';
 
-/** Whose pages may ask for camera, microphone and screen. */
-export const MEDIA_PERMISSION_DOMAINS: readonly string[] = Object.freeze([
+const MEETING_DOMAINS = [
   TEAMS_WEB_HOST,
   'zoom.us',
-  WHATSAPP_WEB_HOST,
   'outlook.office.com',
   'outlook.live.com',
   'www.office.com',
   'www.microsoft365.com',
+];
+
+/** Whose pages may ask for camera, microphone and screen. */
+export const MEDIA_PERMISSION_DOMAINS: readonly string[] = Object.freeze([
+  ...MEETING_DOMAINS,
+  WHATSAPP_WEB_HOST,
+]);
+
+/** Whose pages the person can then show a screen to. */
+export const SCREEN_SHARING_DOMAINS: readonly string[] = Object.freeze([
+  ...MEETING_DOMAINS,
+  'meet.google.com',
 ]);

@@ -60,7 +60,6 @@ export interface HostEvents {
     origin: string;
     permission:
       | 'media'
-      | 'display-capture'
       | 'clipboard-read'
       | 'notifications'
       | 'geolocation'
@@ -68,6 +67,17 @@ export interface HostEvents {
       | 'other';
     /** For `media`. */
     media: readonly ('audio' | 'video')[];
+  };
+  /**
+   * Wants `page.share-screen`, now or later; a newer wish of the page ends an older one. `gesture`:
+   * the person did something in the document a moment ago. `sound`: it wants to hear the computer too.
+   */
+  'page.wants-screen': {
+    page: number;
+    request: number;
+    origin: string;
+    gesture: boolean;
+    sound: boolean;
   };
   'page.context-menu': {
     page: number;

@@ -9,6 +9,7 @@ import type {
   MenuItem,
   PageMaking,
   PaperSize,
+  ShareableScreen,
   StorageKind,
   SystemProxy,
   TrayPicture,
@@ -62,6 +63,9 @@ export interface Operations {
   'session.clear-cache'(args: { session: number }): Done;
   /** Languages such as `he` or `en-US`; none: no spell checking. */
   'session.spelling'(args: { session: number; languages: readonly string[] }): Done;
+
+  /** From now on the session's pages can ask for the screen, or no longer. At first none can. */
+  'session.share-screens'(args: { session: number; on: boolean }): Done;
 
   /** From now on the session's pages can ask for addresses of this private scheme, or no longer. */
   'session.scheme'(args: { session: number; scheme: string; on: boolean }): Done;
@@ -120,6 +124,16 @@ export interface Operations {
   'page.end-process'(args: { page: number }): Done;
   /** Answers `page.permission`. */
   'page.permit'(args: { page: number; request: number; granted: boolean }): Done;
+  /**
+   * Answers `page.wants-screen`: the page sees the screen of this id, as long as it is still the one
+   * that can be shared, or null. `sound`: it hears the computer too.
+   */
+  'page.share-screen'(args: {
+    page: number;
+    request: number;
+    screen: string | null;
+    sound: boolean;
+  }): Done;
   /**
    * In base64. `ranges`: such as `1-3,5`, "" for all; `ownSize`: the page's own size goes first;
    * `margins`: in inches.
@@ -267,6 +281,16 @@ export interface Operations {
 
   /** Keeps the computer, or its display too, from going to sleep; null lets it. */
   'presence.keep-awake'(args: { what: 'computer' | 'display' | null }): Done;
+
+  /** What a page can be given to see, each with a picture that fits the size: PNG in base64. */
+  'displays.shareable'(args: { width: number; height: number }): readonly ShareableScreen[];
+
+  /** These two fail `unsupported` where the system leaves it to the program. */
+  'device.access'(args: {
+    kind: 'microphone' | 'camera' | 'screen';
+  }): 'granted' | 'denied' | 'restricted' | 'not-determined';
+  /** Answered once the person has said whether the program may. */
+  'device.ask'(args: { kind: 'microphone' | 'camera' }): boolean;
 
   /** Both fail `unsupported` where the computer has no such list. */
   'login-item.read'(args: { item: LoginItem }): LoginItemState;

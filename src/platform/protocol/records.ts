@@ -113,6 +113,14 @@ export type Margins = Readonly<Record<'top' | 'right' | 'bottom' | 'left', numbe
 
 export type StorageKind = 'cookies' | 'local' | 'databases' | 'workers' | 'caches';
 
+export interface ShareableScreen {
+  readonly id: string;
+  /** As the computer calls it. */
+  readonly label: string;
+  /** What it shows now. */
+  readonly picture: string;
+}
+
 export interface SystemProxy {
   readonly kind: 'http' | 'socks';
   readonly host: string;

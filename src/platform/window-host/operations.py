@@ -3,6 +3,7 @@
 import sys
 
 import clearing
+import device_access
 import dialogs
 import dragging
 import finding

@@ -4,6 +4,7 @@ import itertools
 
 from addresses import origin_of
 from qt import QtWebEngineCore
+from screen_sharing import FEATURES as OF_SCREENS
 from wire import Numbered, tell
 
 Feature = QtWebEngineCore.QWebEnginePage.Feature
@@ -13,8 +14,6 @@ PERMISSIONS = {
     Feature.MediaAudioCapture: ("media", ["audio"]),
     Feature.MediaVideoCapture: ("media", ["video"]),
     Feature.MediaAudioVideoCapture: ("media", ["audio", "video"]),
-    Feature.DesktopVideoCapture: ("display-capture", []),
-    Feature.DesktopAudioVideoCapture: ("display-capture", []),
     Feature.Notifications: ("notifications", []),
     Feature.Geolocation: ("geolocation", []),
     Feature.MouseLock: ("pointer-lock", []),
@@ -31,6 +30,9 @@ class PagePermissions:
         page.featurePermissionRequested.connect(self._wanted)
 
     def _wanted(self, origin, feature):
+        if feature in OF_SCREENS:
+            return  # That is more than a yes or a no: see `ScreenSharing`.
+
         def decide(granted):
             policy = Policy.PermissionGrantedByUser if granted else Policy.PermissionDeniedByUser
             self.page.setFeaturePermission(origin, feature, policy)

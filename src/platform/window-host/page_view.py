@@ -3,6 +3,7 @@
 from addresses import text_of
 from keys import KeyFilter
 from qt import QtCore, QtWebEngineWidgets, QtWidgets
+from screen_sharing import Gestures
 from wire import tell
 
 # Of a window whose page paints already, though it stands on no screen yet.
@@ -19,6 +20,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
 
     def __init__(self, page):
         super().__init__()
+        self.gestures = Gestures()
         self.setPage(page)
         self.is_wanted = True
         self.throttled = True
@@ -36,8 +38,10 @@ class View(QtWebEngineWidgets.QWebEngineView):
 
     def childEvent(self, event):
         """The engine makes a new part, which hears the keys, with every new site."""
-        if event.added() and self.keys is not None:
-            event.child().installEventFilter(self.keys)
+        if event.added():
+            event.child().installEventFilter(self.gestures)
+            if self.keys is not None:
+                event.child().installEventFilter(self.keys)
 
     def show_if_wanted(self):
         """In its window, which may not be shown yet."""

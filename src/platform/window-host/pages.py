@@ -12,6 +12,7 @@ from page_scripts import APART, PAGE
 from page_view import View
 from pulse import Pulse
 from qt import QtCore, QtGui, QtWebEngineCore
+from screen_sharing import ScreenSharing
 from sessions import sessions
 from wire import Later, Numbered, ask, catch_up, operation, tell
 
@@ -52,6 +53,7 @@ class Page(WebPage):
         self.zoom = 1.0
         self.bridge = Bridge(self)
         self.permissions = PagePermissions(self)
+        self.sharing = ScreenSharing(self)
         self.clipboard = PageClipboard(self)
         self.pulse = Pulse(self, lambda on: self._tell("page.responsive", responsive=on))
         self.leaving = None
@@ -200,6 +202,7 @@ class Page(WebPage):
             canGoForward=history.canGoForward(),
         )
         if not in_place:
+            self.view.gestures.forget()
             self.clipboard.ask()
             self.pulse.begin()
 
@@ -402,6 +405,11 @@ def end_process(page):
 @operation("page.permit")
 def permit(page, request, granted):
     pages[page].permissions.answer(request, granted)
+
+
+@operation("page.share-screen")
+def share_screen(page, request, screen, sound):
+    pages[page].sharing.answer(request, screen, sound)
 
 
 @operation("page.ask-to-close")

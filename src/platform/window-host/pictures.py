@@ -4,6 +4,7 @@ import base64
 
 from pages import pages
 from qt import QtCore, QtGui
+from screen_sharing import first_display
 from wire import Refusal, operation
 
 
@@ -22,10 +23,29 @@ def icon_from(parts, template):
     return icon
 
 
-@operation("page.picture")
-def take_picture(page):
+def text_from(picture):
+    """Empty for a picture of nothing."""
     data = QtCore.QBuffer()
     data.open(QtCore.QIODevice.OpenModeFlag.WriteOnly)
-    if not pages[page].view.grab().save(data, "PNG"):
-        raise Refusal("failed", "the page shows nothing")
+    picture.save(data, "PNG")
     return base64.b64encode(bytes(data.data())).decode()
+
+
+@operation("page.picture")
+def take_picture(page):
+    picture = text_from(pages[page].view.grab())
+    if not picture:
+        raise Refusal("failed", "the page shows nothing")
+    return picture
+
+
+@operation("displays.shareable")
+def shareable_screens(width, height):
+    screen, name = first_display()
+    picture = screen.grabWindow(0)
+    if picture.isNull():  # As on Wayland, where the engine has none for a page either.
+        return []
+    fit, smooth = QtCore.Qt.AspectRatioMode.KeepAspectRatio, QtCore.Qt.TransformationMode
+    small = picture.scaled(width, height, fit, smooth.SmoothTransformation)
+    label = screen.model() or screen.name()
+    return [{"id": name, "label": label, "picture": text_from(small)}]

@@ -46,6 +46,7 @@ class Session:
         self.user_agent = None
         self.languages = []
         self.schemes = set()
+        self.shares_screens = False
         self.pages = set()
         self.clearings = set()
         self.open()
@@ -68,6 +69,7 @@ class Session:
         for scheme in self.schemes:
             self.profile.installUrlSchemeHandler(scheme, Answers(self.number, self.profile))
         self.check_spelling()
+        self.let_ask_for_screens()
         self.has_greeted = False
         self.greeting = None
 
@@ -101,6 +103,11 @@ class Session:
     def check_spelling(self):
         self.profile.setSpellCheckLanguages(self.languages)
         self.profile.setSpellCheckEnabled(bool(self.languages))
+
+    def let_ask_for_screens(self):
+        """Else the engine itself says no to every page."""
+        setting = QtWebEngineCore.QWebEngineSettings.WebAttribute.ScreenCaptureEnabled
+        self.profile.settings().setAttribute(setting, self.shares_screens)
 
     def greet(self):
         """Shows the proxy the login for the first time; cookies too wait for some first load."""
@@ -184,6 +191,12 @@ def answer_scheme(session, scheme, on):
 def set_spelling(session, languages):
     sessions[session].languages = languages
     sessions[session].check_spelling()
+
+
+@operation("session.share-screens")
+def share_screens(session, on):
+    sessions[session].shares_screens = on
+    sessions[session].let_ask_for_screens()
 
 
 @operation("session.clear")

@@ -1,4 +1,5 @@
-import { useLayoutEffect, useRef } from 'preact/hooks';
+import type { ComponentChildren } from 'preact';
+import { useId, useLayoutEffect, useRef } from 'preact/hooks';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { serialQueue } from '../../../../src/shared/queues.ts';
 import { useChanges } from '../use-changes.ts';
@@ -57,25 +58,9 @@ export function Questions() {
 }
 
 function Dialog({ asked: { question, answer } }: { readonly asked: Asked }) {
-  const dialog = useRef<HTMLDialogElement>(null);
-  useCover();
-  useLayoutEffect(() => {
-    const shown = dialog.current;
-    shown?.showModal();
-    // One that is only taken away does not give the keyboard back.
-    return () => shown?.close();
-  }, []);
   const { message, answers, main = Object.keys(answers)[0] } = question;
   return (
-    <dialog
-      ref={dialog}
-      aria-labelledby="question"
-      onCancel={event => {
-        event.preventDefault();
-        answer(question.escape);
-      }}
-    >
-      <h2 id="question">{message}</h2>
+    <Modal title={message} dismiss={() => answer(question.escape)}>
       <div class="buttons">
         {Object.entries(answers).map(([name, words]) => (
           <button
@@ -89,6 +74,39 @@ function Dialog({ asked: { question, answer } }: { readonly asked: Asked }) {
           </button>
         ))}
       </div>
+    </Modal>
+  );
+}
+
+interface ModalProps {
+  readonly title: string;
+  /** The person pressed Escape. */
+  readonly dismiss: () => void;
+  readonly children: ComponentChildren;
+}
+
+/** Nothing else of the page can be used while it stands. */
+export function Modal({ title, dismiss, children }: ModalProps) {
+  const dialog = useRef<HTMLDialogElement>(null);
+  const heading = useId();
+  useCover();
+  useLayoutEffect(() => {
+    const shown = dialog.current;
+    shown?.showModal();
+    // One that is only taken away does not give the keyboard back.
+    return () => shown?.close();
+  }, []);
+  return (
+    <dialog
+      ref={dialog}
+      aria-labelledby={heading}
+      onCancel={event => {
+        event.preventDefault();
+        dismiss();
+      }}
+    >
+      <h2 id={heading}>{title}</h2>
+      {children}
     </dialog>
   );
 }

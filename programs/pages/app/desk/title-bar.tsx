@@ -3,6 +3,7 @@ import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/pa
 import { FrameButtons, FrameEdges } from '../../../../src/shared/window-frame.tsx';
 import type { Elsewhere } from '../panels/elsewhere.ts';
 import { kelvora, kelvoraLocal } from '../program.ts';
+import type { Recorder } from '../recording/recorder.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import { type Desk, ROOMS, type Room } from './desk.ts';
@@ -29,11 +30,13 @@ export function TitleBar({
   elsewhere,
   size,
   quiet,
+  recorder,
 }: {
   readonly desk: Desk;
   readonly elsewhere: Elsewhere | undefined;
   readonly size: PageSize | undefined;
   readonly quiet: Quiet | undefined;
+  readonly recorder: Recorder;
 }) {
   useChanges(desk.onChange);
   const front = desk.front()?.room;
@@ -57,9 +60,24 @@ export function TitleBar({
         ))}
       </nav>
       <Notice />
+      <ScreenRecordingEnd recorder={recorder} />
       {elsewhere && <PresentationEnd elsewhere={elsewhere} />}
       {kelvora && <WindowFrame program={kelvora} />}
     </header>
+  );
+}
+
+/** Nobody may forget that all they do is seen. */
+function ScreenRecordingEnd({ recorder }: { readonly recorder: Recorder }) {
+  useChanges(recorder.onChange);
+  const state = recorder.state();
+  return (
+    state.is === 'recording' &&
+    state.what === 'screen' && (
+      <button type="button" class="fold-back" onClick={() => void recorder.stop()}>
+        {texts.endScreenRecording}
+      </button>
+    )
   );
 }
 

@@ -3,27 +3,34 @@ import { listenerList } from '../../../../src/shared/listeners.ts';
 import { singleFlight } from '../../../../src/shared/queues.ts';
 import { type Clock, every } from '../../../../src/shared/timers.ts';
 
+export const RECORDED = Object.freeze(['voice', 'screen'] as const);
+export type Recorded = (typeof RECORDED)[number];
+
 export type RecorderState =
   | { readonly is: 'idle' | 'starting' | 'saving' | 'no-microphone' }
-  | { readonly is: 'recording'; readonly since: number };
+  | { readonly is: 'recording'; readonly what: Recorded; readonly since: number };
 
 export interface RecorderPorts {
-  readonly microphone: () => Promise<MediaStream>;
+  /** Rejects when the person, or their computer, gives none. */
+  readonly open: Readonly<Record<Recorded, () => Promise<MediaStream>>>;
   /** Answers what keeps the new recording, as far as it has come each time. */
-  readonly begin: () => (content: Blob) => Promise<void>;
+  readonly begin: (what: Recorded) => (content: Blob) => Promise<void>;
   /** Hears what is recorded, and then does not lock the workspace under it. */
   readonly idleLock: Pick<LocalShellBridge['idleLock'], 'report'> | undefined;
   readonly clock: Clock;
 }
 
-export type Recorder = ReturnType<typeof voiceRecorder>;
+export type Recorder = ReturnType<typeof openRecorder>;
+
+/** As the program knows them. */
+const KINDS = { voice: 'voice-memo', screen: 'screen-recorder' } as const;
 
 /** A report lapses after a minute. */
 const REPORT_MS = 20_000;
 /** No more than this is lost when the page breaks off. */
 const MOST_UNKEPT_MS = 30_000;
 
-export function voiceRecorder({ microphone, begin, idleLock, clock }: RecorderPorts) {
+export function openRecorder({ open, begin, idleLock, clock }: RecorderPorts) {
   const changed = listenerList();
   let state: RecorderState = { is: 'idle' };
   let end: (() => Promise<void>) | null = null;
@@ -33,10 +40,10 @@ export function voiceRecorder({ microphone, begin, idleLock, clock }: RecorderPo
     changed.tell();
   }
 
-  /** Answers what ends it and keeps what was said. */
-  function record(stream: MediaStream) {
+  /** Answers what ends it and keeps what was recorded. */
+  function record(what: Recorded, stream: MediaStream) {
     const recorder = new MediaRecorder(stream);
-    const keep = begin();
+    const keep = begin(what);
     const pieces: Blob[] = [];
     let kept = 0;
     const keepAll = singleFlight(async () => {
@@ -52,11 +59,11 @@ export function voiceRecorder({ microphone, begin, idleLock, clock }: RecorderPo
     const stopped = new Promise(resolve => {
       recorder.onstop = resolve;
     });
-    const report = () => idleLock?.report({ kinds: ['voice-memo'] });
+    const report = () => idleLock?.report({ kinds: [KINDS[what]] });
     report();
     const stopReports = every(clock, REPORT_MS, report);
     recorder.start(MOST_UNKEPT_MS);
-    // The microphone was pulled out, or its use forbidden.
+    // The microphone was pulled out, or the use of either forbidden.
     for (const track of stream.getTracks()) track.onended = () => void stop();
     return async () => {
       if (recorder.state !== 'inactive') recorder.stop();
@@ -79,14 +86,15 @@ export function voiceRecorder({ microphone, begin, idleLock, clock }: RecorderPo
   return Object.freeze({
     state: () => state,
     onChange: changed.add,
-    async start() {
+    async start(what: Recorded) {
       if (state.is !== 'idle' && state.is !== 'no-microphone') return;
       become({ is: 'starting' });
       try {
-        end = record(await microphone());
-        become({ is: 'recording', since: clock.elapsed() });
+        end = record(what, await open[what]());
+        become({ is: 'recording', what, since: clock.elapsed() });
       } catch {
-        become({ is: 'no-microphone' });
+        // Who does not share the screen knows why.
+        become({ is: what === 'voice' ? 'no-microphone' : 'idle' });
       }
     },
     /** Resolves once the recording is kept. */

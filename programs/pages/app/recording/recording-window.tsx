@@ -1,5 +1,6 @@
 import { useEffect, useReducer } from 'preact/hooks';
 import { every, systemClock } from '../../../../src/shared/timers.ts';
+import { isMainWindow } from '../program.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import type { Recorder } from './recorder.ts';
@@ -8,18 +9,33 @@ export function RecordingWindow({ recorder }: { readonly recorder: Recorder }) {
   useChanges(recorder.onChange);
   const state = recorder.state();
   const isRecording = state.is === 'recording';
+  const isBusy = state.is === 'starting' || state.is === 'saving';
   return (
     <div class={`recording-room ${state.is}`}>
-      <p>{texts.recordingIsKept}</p>
+      <p>
+        {isRecording && state.what === 'screen' ? texts.screenIsRecorded : texts.recordingIsKept}
+      </p>
       {isRecording && <Elapsed since={state.since} />}
-      <button
-        type="button"
-        class={isRecording ? 'danger' : 'primary'}
-        disabled={state.is === 'starting' || state.is === 'saving'}
-        onClick={isRecording ? recorder.stop : recorder.start}
-      >
-        {isRecording ? texts.stopRecording : texts.record}
-      </button>
+      <div class="buttons">
+        <button
+          type="button"
+          class={isRecording ? 'danger' : 'primary'}
+          disabled={isBusy}
+          onClick={() => void (isRecording ? recorder.stop() : recorder.start('voice'))}
+        >
+          {isRecording ? texts.stopRecording : texts.record}
+        </button>
+        {!isRecording && isMainWindow && (
+          <button
+            type="button"
+            class="plain"
+            disabled={isBusy}
+            onClick={() => void recorder.start('screen')}
+          >
+            {texts.recordScreen}
+          </button>
+        )}
+      </div>
       <p role="status">
         {state.is === 'saving' && texts.keeping}
         {state.is === 'no-microphone' && texts.noMicrophone}

@@ -1,11 +1,12 @@
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { isFiniteNumber, oneOf, readMembers } from '../../../../src/shared/strict-read.ts';
 import type { Clock } from '../../../../src/shared/timers.ts';
-import type { Recorder, RecorderState } from './recorder.ts';
+import { RECORDED, type Recorder, type RecorderState } from './recorder.ts';
 
 const CHANNEL = 'recording';
 const TOLD = {
   is: oneOf(['idle', 'starting', 'saving', 'no-microphone', 'recording']),
+  what: oneOf(RECORDED),
   /** Each page counts its time from its own beginning. */
   ranMs: isFiniteNumber,
 };
@@ -15,12 +16,13 @@ export function shareRecorder(recorder: Recorder, clock: Clock): void {
   const channel = new BroadcastChannel(CHANNEL);
   function tell() {
     const state = recorder.state();
-    const ranMs = state.is === 'recording' ? clock.elapsed() - state.since : 0;
-    channel.postMessage({ is: state.is, ranMs });
+    const { what, since } =
+      state.is === 'recording' ? state : ({ what: 'voice', since: clock.elapsed() } as const);
+    channel.postMessage({ is: state.is, what, ranMs: clock.elapsed() - since });
   }
   recorder.onChange(tell);
   channel.onmessage = ({ data }) => {
-    if (data === 'start') void recorder.start();
+    if (data === 'start') void recorder.start('voice');
     else if (data === 'stop') void recorder.stop();
     else if (data === 'tell') tell();
   };
@@ -34,14 +36,15 @@ export function remoteRecorder(clock: Clock): Recorder {
   channel.onmessage = ({ data }) => {
     const told = readMembers(data, TOLD);
     if (told === null) return;
-    const { is, ranMs } = told;
-    state = is === 'recording' ? { is, since: clock.elapsed() - ranMs } : { is };
+    const { is, what, ranMs } = told;
+    state = is === 'recording' ? { is, what, since: clock.elapsed() - ranMs } : { is };
     changed.tell();
   };
   channel.postMessage('tell');
   return Object.freeze({
     state: () => state,
     onChange: changed.add,
+    /** The screen can be asked for in the workspace's own window alone. */
     start: async () => channel.postMessage('start'),
     stop: async () => channel.postMessage('stop'),
   });

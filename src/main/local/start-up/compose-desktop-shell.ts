@@ -2,6 +2,8 @@ import { join } from 'node:path';
 import { systemClock } from '../../../shared/timers.ts';
 import type { ManagedViews } from '../../browser-views/managed-views.ts';
 import { registerContextMenu } from '../../devices/context-menu.ts';
+import { registerDisplayMediaPicker } from '../../devices/display-media-picker.ts';
+import { registerMediaPermissionsIpc } from '../../devices/media-permissions.ts';
 import { startMemoryMonitor } from '../../devices/memory-monitor.ts';
 import { createTrayCounts, type TrayCounts } from '../../devices/tray-counts.ts';
 import { registerCopyToThisComputerIpc } from '../../files/copying/copy-calls.ts';
@@ -213,6 +215,8 @@ function pageModules({
     setupPipHandlers,
     ground => setupDetachedHandlers(ground, { table, ...ports }),
     ground => setupPresentationHandlers(ground, ports),
+    ground => registerMediaPermissionsIpc(ground, bundle),
+    ground => registerDisplayMediaPicker(ground, ports),
     ground => registerAppIdentityIpc(ground, bundle),
     registerLocalRefusals,
     setupAutoUpdater,

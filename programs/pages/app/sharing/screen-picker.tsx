@@ -1,0 +1,95 @@
+import { useEffect, useState } from 'preact/hooks';
+import type {
+  DisplayMediaPickerRequest,
+  DisplayMediaSource,
+} from '../../../../src/shared/contracts/display-media-picker.ts';
+import type { DisplayMediaPickerBridge } from '../../../../src/shared/contracts/page-bridge/window-families.ts';
+import { Modal } from '../desk/question.tsx';
+import { texts } from '../words.ts';
+
+type Picker = DisplayMediaPickerBridge['displayMediaPicker'];
+
+/** Asks what a page may see of the screen: one from outside, or this one to record it. */
+export function ScreenPicker({ picker }: { readonly picker: Picker }) {
+  const [request, setRequest] = useState<DisplayMediaPickerRequest | null>(null);
+  useEffect(() => picker.onRequest(setRequest), [picker]);
+  useEffect(
+    () => picker.onClosed(id => setRequest(asked => (asked?.requestId === id ? null : asked))),
+    [picker],
+  );
+  return request && <Choice key={request.requestId} request={request} resolve={picker.resolve} />;
+}
+
+interface ChoiceProps {
+  readonly request: DisplayMediaPickerRequest;
+  readonly resolve: Picker['resolve'];
+}
+
+/** It goes when the program says so, which it does after every answer too. */
+function Choice({ request, resolve }: ChoiceProps) {
+  const { requestId, sources, systemAudioAvailable } = request;
+  const [chosen, choose] = useState(sources[0]?.id ?? null);
+  const [includeSystemAudio, includeSound] = useState(false);
+  const cancel = () => void resolve(requestId, null);
+  return (
+    <Modal title={texts.shareScreenQuestion} dismiss={cancel}>
+      <form
+        class="screen-picker"
+        onSubmit={event => {
+          event.preventDefault();
+          void resolve(requestId, chosen, { includeSystemAudio });
+        }}
+      >
+        <div class="screens">
+          {sources.map(source => (
+            <Screen
+              key={source.id}
+              source={source}
+              isOnly={sources.length === 1}
+              isChosen={source.id === chosen}
+              choose={() => choose(source.id)}
+            />
+          ))}
+        </div>
+        <p>{texts.allIsSeen}</p>
+        {systemAudioAvailable && (
+          <label>
+            <input
+              type="checkbox"
+              checked={includeSystemAudio}
+              onChange={({ currentTarget }) => includeSound(currentTarget.checked)}
+            />
+            {texts.shareSound}
+          </label>
+        )}
+        <div class="buttons">
+          <button type="submit" class="primary">
+            {texts.shareScreen}
+          </button>
+          <button type="button" class="plain" autofocus onClick={cancel}>
+            {texts.cancel}
+          </button>
+        </div>
+      </form>
+    </Modal>
+  );
+}
+
+interface ScreenProps {
+  readonly source: DisplayMediaSource;
+  readonly isOnly: boolean;
+  readonly isChosen: boolean;
+  readonly choose: () => void;
+}
+
+function Screen({ source: { name, thumbnailDataUrl }, isOnly, isChosen, choose }: ScreenProps) {
+  const picture = <img src={thumbnailDataUrl} alt={name} />;
+  if (isOnly) return picture;
+  return (
+    <label>
+      {picture}
+      <input type="radio" name="screen" checked={isChosen} onChange={choose} />
+      {name}
+    </label>
+  );
+}

@@ -1,0 +1,100 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { Page } from '../../src/platform/pages.ts';
+import type { ScreenChooser } from '../../src/platform/screen-sharing.ts';
+import { realDesktop } from './real-desktop.ts';
+
+const { desktop, xdotool } = realDesktop();
+const session = desktop.sessions.fromPartition('meetings');
+const server = createServer((_, response) => {
+  response.setHeader('content-type', 'text/html');
+  response.end(`<script>
+    const told = stream => stream.getTracks().map(({ kind }) => kind).join();
+    const wants = ask => ask.then(told, ({ name }) => name).then(end => { ended = end; });
+    ended = null;
+  </script><p>A meeting`);
+});
+const choose = vi.fn<ScreenChooser>();
+let page: Page;
+
+const SCREEN = 'navigator.mediaDevices.getDisplayMedia({ video: true, audio: true })';
+const OLD_WAY =
+  "navigator.mediaDevices.getUserMedia({ video: { mandatory: { chromeMediaSource: 'desktop' } } })";
+const WITH_MICROPHONE = OLD_WAY.replace('{ video', '{ audio: true, video');
+
+/** Where there is no microphone either, the page hears of that. */
+const REFUSED = /^Not(Allowed|Found)Error$/;
+
+/** How the page's wish ended; null: not yet. */
+async function wants(ask: string, on = page) {
+  await on.run(`ended = null; wants(${ask}); 0`);
+  return () => on.run('ended');
+}
+
+beforeAll(async () => {
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
+  session.setPermissionHandler(({ permission }) => permission === 'display-capture');
+  const window = desktop.windows.create({ width: 500, height: 400, page: { session } });
+  page = window.page;
+});
+afterAll(() => void server.close());
+beforeEach(async () => {
+  choose.mockReset().mockResolvedValue(null);
+  session.setScreenChooser(choose);
+  await page.load(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`);
+});
+
+async function click() {
+  const { x, y } = desktop.windows.all()[0]?.bounds() ?? { x: 0, y: 0 };
+  xdotool('mousemove', x + 50, y + 50, 'click', 1);
+}
+
+test('a page sees the screen only once somebody chose it, whichever way it asks', async () => {
+  session.setScreenChooser(null);
+  for (const ask of [SCREEN, OLD_WAY, WITH_MICROPHONE]) {
+    await expect.poll(await wants(ask)).toMatch(REFUSED);
+  }
+  session.setScreenChooser(choose);
+  for (const ask of [SCREEN, OLD_WAY, WITH_MICROPHONE]) {
+    await expect.poll(await wants(ask)).toMatch(REFUSED);
+  }
+  expect(choose.mock.calls.map(([{ wantsSound }]) => wantsSound)).toEqual([true, false]);
+
+  choose.mockResolvedValue({ screen: { id: 'screen:another' }, sound: true });
+  await expect.poll(await wants(SCREEN)).toBe('NotAllowedError');
+  const [screen, ...others] = await desktop.displays.shareable({ width: 320, height: 180 });
+  if (screen === undefined) throw new Error('There is no screen.');
+  expect(others).toEqual([]);
+  expect(Buffer.from(screen.picture, 'base64').readUInt32BE(16)).toBeLessThanOrEqual(320);
+  choose.mockResolvedValue({ screen, sound: false });
+  await expect.poll(await wants(SCREEN)).toBe('video');
+});
+
+test('it is told whether the person has just done something in the document', async () => {
+  const gesture = async () => {
+    await expect.poll(await wants(SCREEN)).toBe('NotAllowedError');
+    return choose.mock.lastCall?.[0].userGesture;
+  };
+  expect(await gesture()).toBe(false);
+  await click();
+  await expect.poll(gesture).toBe(true);
+  await page.load(`${page.url()}?other`);
+  expect(await gesture()).toBe(false);
+});
+
+test('an answer that comes when the document has gone is not taken for its successor', async () => {
+  const [screen] = await desktop.displays.shareable({ width: 320, height: 180 });
+  const answers: ((shared: Awaited<ReturnType<ScreenChooser>>) => void)[] = [];
+  choose.mockImplementation(() => new Promise(resolve => answers.push(resolve)));
+  await wants(SCREEN);
+  await expect.poll(() => answers.length).toBe(1);
+  await page.load(`${page.url()}?other`);
+  const ended = await wants(SCREEN);
+  await expect.poll(() => answers.length).toBe(2);
+  if (screen) answers[0]?.({ screen, sound: false });
+  await new Promise(resolve => setTimeout(resolve, 500));
+  expect(await ended()).toBeNull();
+  answers[1]?.(null);
+  await expect.poll(ended).toBe('NotAllowedError');
+});
