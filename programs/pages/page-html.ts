@@ -5,16 +5,16 @@ import { PAGE_TEXTS } from './app/page-texts.ts';
 export type PageName = 'desktop' | 'panel' | 'sign-in';
 
 /**
- * Pages load only what this server sends and speak only with the workspace's own programs. No other
- * site shares their session, so they need no group of windows of their own, which would cost each
- * of them a second process at its first load.
+ * Pages load only what this server sends, and show pictures that they hold already; they speak only
+ * with the workspace's own programs. No other site shares their session, so they need no group of
+ * windows of their own, which would cost each of them a second process at its first load.
  */
 export const PAGE_PROTECTION = Object.freeze({
   'content-security-policy': [
     "default-src 'none'",
     "script-src 'self'",
     "style-src 'self'",
-    "img-src 'self'",
+    "img-src 'self' data:",
     `connect-src 'self' wss://${LOCAL_HOST}`,
     "base-uri 'none'",
     "form-action 'none'",

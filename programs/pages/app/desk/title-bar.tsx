@@ -74,7 +74,7 @@ function ScreenRecordingEnd({ recorder }: { readonly recorder: Recorder }) {
   return (
     state.is === 'recording' &&
     state.what === 'screen' && (
-      <button type="button" class="fold-back" onClick={() => void recorder.stop()}>
+      <button type="button" class="fold-back lamp" onClick={() => void recorder.stop()}>
         {texts.endScreenRecording}
       </button>
     )

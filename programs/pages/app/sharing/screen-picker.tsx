@@ -27,12 +27,16 @@ interface ChoiceProps {
 
 /** It goes when the program says so, which it does after every answer too. */
 function Choice({ request, resolve }: ChoiceProps) {
-  const { requestId, sources, systemAudioAvailable } = request;
+  const { requestId, sources, systemAudioAvailable, purpose } = request;
+  const isMeeting = purpose === 'screen_share';
   const [chosen, choose] = useState(sources[0]?.id ?? null);
   const [includeSystemAudio, includeSound] = useState(false);
   const cancel = () => void resolve(requestId, null);
   return (
-    <Modal title={texts.shareScreenQuestion} dismiss={cancel}>
+    <Modal
+      title={isMeeting ? texts.shareScreenQuestion : texts.recordScreenQuestion}
+      dismiss={cancel}
+    >
       <form
         class="screen-picker"
         onSubmit={event => {
@@ -51,7 +55,7 @@ function Choice({ request, resolve }: ChoiceProps) {
             />
           ))}
         </div>
-        <p>{texts.allIsSeen}</p>
+        <p>{isMeeting ? texts.allIsSeen : texts.allIsRecorded}</p>
         {systemAudioAvailable && (
           <label>
             <input
@@ -64,7 +68,7 @@ function Choice({ request, resolve }: ChoiceProps) {
         )}
         <div class="buttons">
           <button type="submit" class="primary">
-            {texts.shareScreen}
+            {isMeeting ? texts.shareScreen : texts.record}
           </button>
           <button type="button" class="plain" autofocus onClick={cancel}>
             {texts.cancel}
