@@ -2,6 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { cp, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { build as bundle, stop } from 'esbuild';
+import { addPackages, writePackageManifest } from './package-folder.mjs';
 import { ROOT } from './run.mjs';
 
 /** The built program, laid out as in an installed application. */
@@ -43,6 +44,7 @@ const RELEASE = {
   version: JSON.parse(readFileSync(join(ROOT, 'package.json'), 'utf8')).version,
   madeAt: new Date().toISOString().replace(/\.\d+/, ''),
   packaged: true,
+  packageManifestDigest: '',
   localHost: 'workspace.kelvora.internal',
   loopbackHttp: false,
   accountServiceOrigin: process.env.KELVORA_ACCOUNT_SERVICE ?? null,
@@ -59,26 +61,46 @@ const GOOGLE_CLIENTS = process.env.KELVORA_GOOGLE_CLIENTS;
 const BUNDLE = { absWorkingDir: ROOT, bundle: true, sourcemap: true, logLevel: 'warning' };
 const NODE = { platform: 'node', format: 'esm', target: 'node20', packages: 'external' };
 
+/**
+ * A release runs wherever its folder lies, without this project: what it needs of packages lies in it.
+ */
 export async function build({ folder = BUILD, release = false } = {}) {
   await rm(folder, { recursive: true, force: true });
+  const values = more =>
+    release ? { KELVORA_BUILD: JSON.stringify({ ...RELEASE, ...more }) } : {};
   const shared = {
     ...BUNDLE,
     outdir: folder,
     // Else every Hebrew and Arabic letter takes six.
     charset: 'utf8',
-    define: release ? { KELVORA_BUILD: JSON.stringify(RELEASE) } : {},
+    // A release is checked at each start, byte by byte.
+    sourcemap: !release,
+    metafile: true,
+    define: values(),
   };
-  await Promise.all([
-    // In parts: the first of them begins what the others need.
-    bundle({ ...shared, ...NODE, entryPoints: entries(ENTRY), splitting: true }),
+  const local = join(folder, 'local');
+  const beside = Promise.all([
     bundle({ ...shared, ...NODE, entryPoints: entries(FOR_NODE) }),
     // The oldest browser engine that shows the windows.
     bundle({ ...shared, entryPoints: entries(FOR_PAGES), format: 'iife', target: 'chrome102' }),
     ...Object.entries(COPIED).flatMap(([from, places]) =>
       [places].flat().map(to => cp(join(ROOT, from), join(folder, to), { recursive: true })),
     ),
-    release && GOOGLE_CLIENTS && cp(GOOGLE_CLIENTS, join(folder, 'local/google-clients.json')),
+    release && GOOGLE_CLIENTS && cp(GOOGLE_CLIENTS, join(local, 'google-clients.json')),
   ]);
+  async function listBeside() {
+    const [programs] = await beside;
+    await addPackages(local, programs.metafile);
+    return { packageManifestDigest: await writePackageManifest(local) };
+  }
+  // The program knows what must lie beside it, so that of a release comes last.
+  const define = release ? values(await listBeside()) : {};
+  const [main] = await Promise.all([
+    // In parts: the first of them begins what the others need.
+    bundle({ ...shared, ...NODE, define, entryPoints: entries(ENTRY), splitting: true }),
+    beside,
+  ]);
+  if (release) await addPackages(folder, main.metafile);
   // The bundler's own program would stay for as long as this one.
   await stop();
 }

@@ -5,6 +5,8 @@ export interface BuildValues {
   readonly madeAt: string | null;
   /** Built to be installed: then nothing meant for development is taken. */
   readonly packaged: boolean;
+  /** Names all files of the local programs; "" in whatever is none of a release's main program. */
+  readonly packageManifestDigest: string;
   readonly localHost: string;
   /** Allows plain HTTP to 127.0.0.1 and a development configuration; false in every release. */
   readonly loopbackHttp: boolean;
@@ -42,6 +44,7 @@ const DEVELOPMENT: BuildValues = {
   version: '0.1.0',
   madeAt: null,
   packaged: false,
+  packageManifestDigest: '',
   localHost: 'workspace.kelvora.internal',
   loopbackHttp: true,
   accountServiceOrigin: null,

@@ -27,6 +27,7 @@ import { composeShell } from './start-up/compose-shell.ts';
 import { windowHost } from './start-up/early-window-host.ts';
 import { endFailedStart } from './start-up/failed-start/end-failed-start.ts';
 import {
+  failureSentence,
   type StartFailureChoice,
   showStartFailure,
 } from './start-up/failed-start/start-failure-box.ts';
@@ -123,7 +124,8 @@ async function askAfterFailedStart(
 ): Promise<StartFailureChoice> {
   try {
     await app.whenReady();
-    return await showStartFailure(shown, { code, language: shellLanguageFrom(app.languages()) });
+    const language = shellLanguageFrom(app.languages());
+    return await showStartFailure(shown, { sentence: failureSentence(code, language), language });
   } catch {
     // Nothing can be shown on this computer: the log and the exit code tell of it.
     return 'close';

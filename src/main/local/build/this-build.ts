@@ -14,14 +14,14 @@ export interface ThisBuild {
   readonly mark: string;
 }
 
-/** Tells the build that runs from every other one by its main program's own file. */
+/** Tells the build that runs from every other one by its files: the main program's own, and all beside. */
 export function thisBuild(programFile: string): ThisBuild {
-  const { version } = BUILD_VALUES;
+  const { version, packageManifestDigest: manifestDigest } = BUILD_VALUES;
   const mainProgramSha256 = safely(
     () => createHash('sha256').update(readFileSync(programFile)).digest('hex'),
     '',
   );
-  const mark = localBuildMark({ mainProgramSha256 });
+  const mark = localBuildMark({ manifestDigest, mainProgramSha256 });
   return Object.freeze({
     name: localBuildName(version, mark),
     label: localBuildLabel(UI.productName.en, version, mark),

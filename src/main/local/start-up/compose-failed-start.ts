@@ -1,7 +1,7 @@
 import type { LocalApplication } from '../application/local-application.ts';
 import type { WindowsController } from '../windows/controller-ports.ts';
 import { failureSeen, watchFailedStart } from './failed-start/failed-start-watch.ts';
-import { showStartFailure } from './failed-start/start-failure-box.ts';
+import { failureSentence, showStartFailure } from './failed-start/start-failure-box.ts';
 import type { ShellGround } from './shell-ground.ts';
 
 interface Others {
@@ -20,7 +20,11 @@ export function composeFailedStart(
     failureShown: () => failureSeen(windows.currentView(), windows.cover.window()),
     show(code) {
       const state = application.current();
-      return showStartFailure(desktop, { code, language: state.language, state });
+      const { language } = state;
+      return showStartFailure(desktop, {
+        sentence: failureSentence(code, language, state),
+        language,
+      });
     },
     end: quitRoad.endFailedStart,
     log,

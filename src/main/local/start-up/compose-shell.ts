@@ -15,12 +15,13 @@ import { composeWindows } from './compose-windows.ts';
 import { mayDisconnect } from './disconnect-question.ts';
 import { type FirstCard, openFirstCard } from './first-card.ts';
 import { idleLockChoice } from './idle-lock-choice.ts';
+import { packageIsWhole } from './package-at-start.ts';
 import { personNotices } from './person-notices.ts';
 import { openGround, type ShellGround, type ShellPorts } from './shell-ground.ts';
 
 /**
- * Shows the first card, and puts the program together behind it. Null: the person closed the
- * program before there was anything to start.
+ * Shows the first card, and puts the program together behind it. Null: this start ends before there
+ * was anything to start, for the person closed it or its files are damaged.
  */
 export async function composeShell(ports: ShellPorts): Promise<LocalApplication | null> {
   // The ground needs no window, and is laid while they get ready.
@@ -28,6 +29,7 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication 
   const firstCard = openFirstCard(ground);
   await firstCard.drawn();
   if (firstCard.closedByPerson()) return null;
+  if (!(await packageIsWhole(ground, firstCard))) return null;
   try {
     return composeProgram(ground, firstCard);
   } catch (error) {

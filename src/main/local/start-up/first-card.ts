@@ -1,3 +1,4 @@
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { buildLine } from '../build/this-build.ts';
 import { startMenuTemplate } from '../menus/application-menu.ts';
 import { shellLanguageFrom } from '../texts/shell-language.ts';
@@ -7,6 +8,8 @@ import type { ShellGround } from './shell-ground.ts';
 export interface FirstCard extends LocalStartWindow {
   /** The person closed the program before it had started. */
   closedByPerson(): boolean;
+  /** What it is drawn in; the person may choose another one on it. */
+  language(): InterfaceLanguage;
   /** Started with the computer: nothing comes up before the person asks for it. */
   readonly hidden: boolean;
 }
@@ -50,5 +53,5 @@ export function openFirstCard(ground: ShellGround): FirstCard {
   );
   const made = buildLine(build);
   if (made !== null) log(made);
-  return Object.freeze({ ...card, hidden, closedByPerson: () => isClosed });
+  return Object.freeze({ ...card, hidden, language, closedByPerson: () => isClosed });
 }

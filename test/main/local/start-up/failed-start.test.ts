@@ -8,6 +8,7 @@ import {
   watchFailedStart,
 } from '../../../../src/main/local/start-up/failed-start/failed-start-watch.ts';
 import {
+  failureSentence,
   type StartFailureChoice,
   showStartFailure,
 } from '../../../../src/main/local/start-up/failed-start/start-failure-box.ts';
@@ -47,7 +48,8 @@ it('shows the failure in a box of its own, which a second start brings forward',
     'dialog.message',
     () => new Promise(done => (answer = button => done({ button, checked: false }))),
   );
-  const chosen = showStartFailure(desktop, { code: 'never-ready', language: 'he', state: FAILED });
+  const sentence = failureSentence('never-ready', 'he', FAILED);
+  const chosen = showStartFailure(desktop, { sentence, language: 'he' });
   await settled();
   const [box] = host.asked('dialog.message');
   const [holder] = desktop.windows.all();

@@ -11,20 +11,19 @@ import { UI } from '../../texts/window-texts.ts';
 export type StartFailureChoice = 'try-again' | 'close';
 
 export interface StartFailure {
-  readonly code: string;
+  /** Why, as the person is to read it. */
+  readonly sentence: string;
   readonly language: InterfaceLanguage;
-  /** Tells which program failed, once there is an application. */
-  readonly state?: ApplicationState | undefined;
 }
 
 /** Tells the person why the program cannot start, where no window of its own does. */
 export async function showStartFailure(
   { application: app, windows, dialogs }: Pick<Desktop, 'application' | 'windows' | 'dialogs'>,
-  { code, language, state }: StartFailure,
+  { sentence: plainSentence, language }: StartFailure,
 ): Promise<StartFailureChoice> {
   const words = (text: string) => nativeBoxText(text, language);
   const title = words(UI.unavailableTitle[language]);
-  const sentence = words(failureSentence(code, language, state));
+  const sentence = words(plainSentence);
   const isMac = app.platform === 'darwin';
   const holder = isMac ? null : openHolder(windows, title);
   const comeForward = () => (holder ? bringForward(holder) : app.activate());
@@ -69,10 +68,11 @@ function bringForward(holder: Window) {
   holder.focus();
 }
 
-function failureSentence(
+/** The state tells which program failed, once there is an application. */
+export function failureSentence(
   code: string,
   language: InterfaceLanguage,
-  state: ApplicationState | undefined,
+  state?: ApplicationState | undefined,
 ): string {
   const program = state?.supervisor?.failure?.child ?? state?.unavailable?.part;
   const part = UI[programNameKey(program)][language];

@@ -1,0 +1,37 @@
+import { execFileSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { checkLocalPackageInSteps } from '../../src/main/local/updates/package/package-check.ts';
+import { build } from '../build.mjs';
+import { medianMs } from '../measure.ts';
+
+const RUNS = 31;
+
+const folder = await mkdtemp(join(tmpdir(), 'kelvora-bench-'));
+try {
+  await build({ folder, release: true });
+  const local = join(folder, 'local');
+  const manifest = await readFile(join(local, 'package-manifest.json'));
+  const digest = createHash('sha256').update(manifest).digest('hex');
+
+  const start = performance.now();
+  const first = await checkLocalPackageInSteps(local, digest);
+  const firstMs = performance.now() - start;
+  if (!first.ok) throw new Error(`The package is damaged (${first.detail}).`);
+  const checkMs = await medianMs(RUNS, () => checkLocalPackageInSteps(local, digest));
+
+  const sums = (files: readonly string[]) =>
+    medianMs(RUNS, async () => execFileSync('sha256sum', files));
+  // What its own start costs says nothing of how it reads.
+  const sumsMs =
+    (await sums(first.files.map(({ path }) => join(local, path)))) - (await sums(['/dev/null']));
+  console.log(
+    `check the package (${first.files.length} files): ${checkMs.toFixed(1)} ms, ` +
+      `${firstMs.toFixed(0)} ms the first time, as at a start; ` +
+      `sha256sum ${sumsMs.toFixed(1)} ms (${((100 * sumsMs) / checkMs).toFixed(0)} % of its speed)`,
+  );
+} finally {
+  await rm(folder, { recursive: true, force: true });
+}

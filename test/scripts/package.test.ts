@@ -1,0 +1,56 @@
+import { execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { startVirtualDisplay } from '../../scripts/display.mjs';
+import { UI } from '../../src/main/local/texts/window-texts.ts';
+import { lacks, signIn } from '../support/key-ring.ts';
+import { temporaryFolder } from '../support/temporary-folder.ts';
+
+test.skipIf(lacks.length > 0)(
+  'the packaged program runs by itself, and no more once a byte of it has changed',
+  async () => {
+    // Far from the project, whose packages it must not need.
+    const home = await temporaryFolder();
+    const folder = join(home, 'program');
+    execFileSync(process.execPath, ['scripts/package.mjs', folder], {
+      env: { ...process.env, KELVORA_ACCOUNT_SERVICE: 'https://account.test' },
+    });
+    const display = await startVirtualDisplay();
+    onTestFinished(display.stop);
+    await signIn(home);
+    const env = {
+      ...process.env,
+      ...{ HOME: home, XDG_CONFIG_HOME: home, LANGUAGE: 'he', DISPLAY: display.name },
+    };
+    const log = join(home, 'Kelvora/vimra-local/logs/local-application.log');
+    const said = () => (existsSync(log) ? readFileSync(log, 'utf8') : '');
+    function start() {
+      const program = spawn(process.execPath, [join(folder, 'local-main.js')], {
+        env,
+        stdio: 'ignore',
+      });
+      onTestFinished(() => void program.kill('SIGKILL'));
+      return program;
+    }
+
+    const whole = start();
+    await expect.poll(said).toContain('processes: running');
+    expect(said()).toMatch(/this build was made .*\+[0-9a-f]{8}\.[0-9a-f]{4}\)/);
+    expect(said()).toMatch(/the package's \d+ files were checked whole/);
+    whole.kill();
+    await once(whole, 'exit');
+
+    const page = join(folder, 'local/pages/frontend/desktop.js');
+    const script = readFileSync(page);
+    writeFileSync(page, script.fill(' ', script.length - 1));
+    const damaged = start();
+    const xdotool = (...words: string[]) =>
+      execFileSync('xdotool', words, { env, stdio: 'ignore' });
+    await expect.poll(() => xdotool('search', '--name', UI.unavailableTitle.he)).toBeNull();
+    await expect.poll(() => xdotool('key', 'Escape') ?? damaged.exitCode).toBe(1);
+    expect(said()).toContain('start: LOCAL_PACKAGE_DAMAGED (file-content)');
+    expect(said().match(/processes: running/g)).toHaveLength(1);
+  },
+);
