@@ -154,7 +154,7 @@ const ATTACKS: readonly (readonly [name: string, refusal: string, Attack])[] = [
     'DOWNLOAD_STALLED file-rate',
     ({ feed }) => {
       feed.misbehave({ route: 'file', do: 'trickle', bytesPerSecond: 100 });
-      return { bounds: { rateGraceMs: 300 } };
+      return { bounds: { rateGraceMs: 300, minBytesPerSecond: 200 } };
     },
   ],
   [

@@ -13,13 +13,17 @@ import {
   type UpdateCheckOptions,
 } from '../../../../src/main/local/updates/checking/update-check.ts';
 import { fileUrl } from '../../../../src/main/local/updates/feed/feed-addresses.ts';
-import { downloadUpdateFile } from '../../../../src/main/local/updates/fetching/update-download.ts';
+import {
+  type DownloadOptions,
+  downloadUpdateFile,
+} from '../../../../src/main/local/updates/fetching/update-download.ts';
 import { trustRootOf } from '../../../../src/main/local/updates/signed/update-keys.ts';
 import type { UpdateFile } from '../../../../src/main/local/updates/signed/update-manifest.ts';
 import { parseVersion } from '../../../../src/main/local/updates/signed/version.ts';
-import { isLocalUpdateError } from '../../../../src/main/local/updates/update-error.ts';
+import { LocalUpdateError } from '../../../../src/main/local/updates/update-error.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
+import { refusalIn } from './refusal.ts';
 
 export const INSTALLER = Buffer.alloc(300_000, 'installer ');
 export const INSTALLER_FILE: UpdateFile = {
@@ -79,6 +83,17 @@ export async function followedFeed({ freshness = true } = {}) {
       ...change,
     });
 
+  /** Answers `taken`, or how it was refused. */
+  const download = (options: Partial<DownloadOptions> = {}, file = INSTALLER_FILE) =>
+    downloadUpdateFile({
+      fetchImpl: feed.fetch,
+      url: fileUrl(feed, file.path),
+      expected: file,
+      destination,
+      signal: new AbortController().signal,
+      ...options,
+    }).then(() => 'taken', refusalIn);
+
   return {
     feed,
     keys,
@@ -88,26 +103,15 @@ export async function followedFeed({ freshness = true } = {}) {
     edition,
     publish: (change?: Partial<Edition>) => feed.put(signEdition(edition(change), keys)),
     check,
-    /** Checks and takes what is offered; answers why not, such as `DOWNLOAD_FAILED file`. */
+    download,
+    /** Checks and takes what is offered. */
     async update(change: Partial<UpdateCheckOptions> = {}): Promise<string> {
       const checked = await check(change);
-      if (checked.kind === 'refused') return nameOf(checked);
-      if (checked.decision.outcome === 'none') return 'none';
-      const { file } = checked.decision;
-      try {
-        await downloadUpdateFile({
-          fetchImpl: feed.fetch,
-          url: fileUrl(feed, file.path),
-          expected: file,
-          destination,
-          signal: new AbortController().signal,
-          bounds: change.bounds,
-        });
-        return 'taken';
-      } catch (error) {
-        if (isLocalUpdateError(error)) return nameOf(error);
-        throw error;
+      if (checked.kind === 'refused') {
+        return refusalIn(new LocalUpdateError(checked.code, checked.detail));
       }
+      if (checked.decision.outcome === 'none') return 'none';
+      return download({ bounds: change.bounds }, checked.decision.file);
     },
   };
 }
@@ -115,8 +119,4 @@ export async function followedFeed({ freshness = true } = {}) {
 export function trustOf({ release, freshness }: FeedKeys) {
   const pinned = (keys: FeedKeys['release']) => keys.map(({ keyId, spki }) => ({ keyId, spki }));
   return trustRootOf(pinned(release), pinned(freshness));
-}
-
-export function nameOf({ code, detail }: { code: string; detail: string | null }): string {
-  return [code.replace('LOCAL_UPDATE_', ''), detail].join(' ').trimEnd();
 }

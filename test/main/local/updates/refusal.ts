@@ -6,8 +6,12 @@ export function refusalOf(run: () => unknown): string {
     run();
     return '';
   } catch (error) {
-    if (!isLocalUpdateError(error)) throw error;
-    const code = error.code.replace('LOCAL_UPDATE_', '');
-    return error.detail === null ? code : `${code} ${error.detail}`;
+    return refusalIn(error);
   }
+}
+
+export function refusalIn(error: unknown): string {
+  if (!isLocalUpdateError(error)) throw error;
+  const code = error.code.replace('LOCAL_UPDATE_', '');
+  return error.detail === null ? code : `${code} ${error.detail}`;
 }

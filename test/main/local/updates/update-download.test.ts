@@ -1,0 +1,177 @@
+import { readFile, stat, symlink, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, it, vi } from 'vitest';
+import type { FeedFault } from '../../../../development/updates/feed-faults.ts';
+import { fetchManifestBytes } from '../../../../src/main/local/updates/fetching/feed-document.ts';
+import {
+  scrubbedRequestHeaders,
+  updaterRequestAllowed,
+} from '../../../../src/main/local/updates/fetching/request-rules.ts';
+import { partialPathOf } from '../../../../src/main/local/updates/fetching/update-download.ts';
+import { verifyUpdateFile } from '../../../../src/main/local/updates/fetching/update-file.ts';
+import { manualClock } from '../../../support/manual-clock.ts';
+import { temporaryFolder } from '../../../support/temporary-folder.ts';
+import { followedFeed, INSTALLER, INSTALLER_FILE } from './followed-feed.ts';
+import { refusalIn } from './refusal.ts';
+
+const PART = INSTALLER.subarray(0, 100_000);
+const CHANGED = Buffer.concat([Buffer.of(0), PART.subarray(1)]);
+const file = (fault: object) => ({ route: 'file', ...fault }) as FeedFault;
+const answering = (status: number, length?: number) =>
+  file({ do: 'answer', status, headers: length ? { 'content-length': String(length) } : {} });
+const sizeOf = (path: string) =>
+  stat(path).then(
+    ({ size }) => size,
+    () => 0,
+  );
+
+const ATTEMPTS: readonly (readonly [
+  name: string,
+  before: Buffer | null,
+  FeedFault | null,
+  outcome: string,
+  left: number,
+])[] = [
+  ['goes on where an earlier attempt ended', PART, null, 'taken', 0],
+  ['begins anew where all comes', PART, file({ do: 'ignore-range' }), 'taken', 0],
+  ['begins anew where all lay there unchecked', INSTALLER, null, 'taken', 0],
+  [
+    'takes no other part',
+    PART,
+    file({ do: 'shift-range', by: 1 }),
+    'DOWNLOAD_FAILED file-status-206',
+    100_000,
+  ],
+  [
+    'takes no part that it did not ask for',
+    null,
+    answering(206),
+    'DOWNLOAD_FAILED file-status-206',
+    0,
+  ],
+  [
+    'waits for a feed that is away',
+    PART,
+    answering(503),
+    'DOWNLOAD_FAILED file-status-503',
+    100_000,
+  ],
+  [
+    'keeps what came before the end',
+    PART,
+    file({ do: 'end-early', after: 50_000 }),
+    'FILE_SIZE_MISMATCH',
+    150_000,
+  ],
+  [
+    'keeps what lay there before a break',
+    PART,
+    file({ do: 'break-off', after: 0 }),
+    'DOWNLOAD_FAILED file-interrupted',
+    100_000,
+  ],
+  ['keeps nothing that changed on the disk', CHANGED, null, 'FILE_DIGEST_MISMATCH', 0],
+  [
+    'takes no more than was signed',
+    PART,
+    answering(200, INSTALLER.length + 1),
+    'FILE_TOO_LARGE',
+    0,
+  ],
+  ['takes no length that it cannot read', null, answering(200, 1e15), 'FILE_TOO_LARGE', 0],
+];
+
+it.each(ATTEMPTS)('%s', async (_, before, fault, outcome, left) => {
+  const { feed, destination, download } = await followedFeed();
+  const partial = partialPathOf(destination);
+  if (before) await writeFile(partial, before);
+  if (fault) feed.misbehave(fault);
+  expect(await download()).toBe(outcome);
+  expect(await sizeOf(partial)).toBe(left);
+  expect(feed.requests[0]?.endsWith(' bytes=100000-')).toBe(before?.length === PART.length);
+
+  if (outcome !== 'taken') {
+    expect(await sizeOf(destination)).toBe(0);
+    expect(await download()).toBe('taken');
+  }
+  expect((await readFile(destination)).equals(INSTALLER)).toBe(true);
+});
+
+it('keeps what came before the feed fell silent, and leaves no timer behind', async () => {
+  const { feed, destination, download } = await followedFeed();
+  const clock = manualClock();
+  feed.misbehave({ route: 'file', do: 'fall-silent', after: 50_000 });
+  const downloaded = download({ clock });
+  await vi.waitFor(async () => expect(await sizeOf(partialPathOf(destination))).toBe(50_000));
+  await clock.advance(60_000);
+  expect(await downloaded).toBe('DOWNLOAD_STALLED file');
+  expect(await sizeOf(partialPathOf(destination))).toBe(50_000);
+  expect(clock.waiting).toBe(0);
+});
+
+it('replaces a link in the place of the part, and not what it leads to', async () => {
+  const { destination, download } = await followedFeed();
+  const elsewhere = join(await temporaryFolder(), 'letter.txt');
+  await writeFile(elsewhere, 'Dear Noa');
+  await symlink(elsewhere, partialPathOf(destination));
+  expect(await download()).toBe('taken');
+  expect(await readFile(elsewhere, 'utf8')).toBe('Dear Noa');
+});
+
+it.each([
+  [200_000, 'DOWNLOAD_STALLED manifest-rate'],
+  [300_000, ''],
+])('judges the speed after a minute: %i bytes, %s', async (received, outcome) => {
+  const clock = manualClock();
+  const { readable, writable } = new TransformStream<Uint8Array>();
+  const feed = writable.getWriter();
+  const { signal } = new AbortController();
+  const fetched = fetchManifestBytes(async () => new Response(readable), 'https://feed.example', {
+    ...{ clock, signal, maxBytes: 1_000_000 },
+  }).then(() => '', refusalIn);
+  await clock.advance(30_000);
+  await feed.write(Buffer.alloc(received - 1));
+  await clock.advance(30_000);
+  await feed.write(Buffer.alloc(1));
+  feed.close().catch(() => {});
+  expect(await fetched).toBe(outcome);
+  expect(clock.waiting).toBe(0);
+});
+
+it('takes a document of the most bytes, but none whose length it cannot read', async () => {
+  const { signal } = new AbortController();
+  const fetchOf = (headers: HeadersInit) =>
+    fetchManifestBytes(async () => new Response('12345', { headers }), 'https://feed.example', {
+      signal,
+      maxBytes: 5,
+    }).then(String, refusalIn);
+  expect(await fetchOf({})).toBe('12345');
+  expect(await fetchOf({ 'content-length': '5, 5' })).toBe('ENVELOPE_TOO_LARGE');
+});
+
+it('trusts a file only as long as it is the one that was signed', async () => {
+  const folder = await temporaryFolder();
+  const verify = async (name: string, content: Uint8Array | null) => {
+    const path = join(folder, name);
+    if (content) await writeFile(path, content);
+    return verifyUpdateFile(path, INSTALLER_FILE).then(() => '', refusalIn);
+  };
+  expect(await verify('missing', null)).toBe('FILE_SIZE_MISMATCH missing');
+  expect(await verify('part', PART)).toBe('FILE_SIZE_MISMATCH');
+  expect(await verify('changed', Buffer.alloc(INSTALLER.length))).toBe('FILE_DIGEST_MISMATCH');
+  expect(await verify('whole', INSTALLER)).toBe('');
+  await symlink(join(folder, 'whole'), join(folder, 'link'));
+  expect(await verify('link', null)).toBe('FILE_SIZE_MISMATCH');
+});
+
+it('asks its feed alone, and says nothing of this computer', () => {
+  const feed = { origin: 'https://feed.example' };
+  const below = `${feed.origin}/kelvora-local/v1/files/a.exe`;
+  expect(updaterRequestAllowed(feed, { url: below })).toBe(true);
+  expect(updaterRequestAllowed(feed, { url: below, method: 'head' })).toBe(true);
+  expect(updaterRequestAllowed(feed, { url: below, method: 'POST' })).toBe(false);
+  expect(updaterRequestAllowed(feed, { url: `${below}?me` })).toBe(false);
+  expect(
+    scrubbedRequestHeaders({ Cookie: 'a', 'user-agent': 'b', Range: 'bytes=1-', Origin: 'c' }),
+  ).toEqual({ Range: 'bytes=1-', 'User-Agent': 'Kelvora-Local-Updater' });
+});
