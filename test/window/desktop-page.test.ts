@@ -177,7 +177,11 @@ test('on paper a text stands alone', async () => {
     'found.value = "Only this", found.dispatchEvent(new Event("input", { bubbles: true }))',
   );
   await act('.text-acts > button', 'found.click()');
-  await act('.text-acts .entries button', 'found.click()');
+  const isPrint = '({ textContent }) => textContent === "Print"';
+  await act(
+    '.text-acts .entries',
+    `[...found.querySelectorAll("button")].find(${isPrint}).click()`,
+  );
   const paper = await main().page.printToPdf({ backgrounds: true });
   const words = execFileSync('pdftotext', ['-', '-'], { input: paper, encoding: 'utf8' });
   expect(words.trim()).toBe('Only this');
