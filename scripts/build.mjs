@@ -66,8 +66,7 @@ const NODE = { platform: 'node', format: 'esm', target: 'node20', packages: 'ext
  */
 export async function build({ folder = BUILD, release = false } = {}) {
   await rm(folder, { recursive: true, force: true });
-  const values = more =>
-    release ? { KELVORA_BUILD: JSON.stringify({ ...RELEASE, ...more }) } : {};
+  const define = values => (release ? { KELVORA_BUILD: JSON.stringify(values) } : {});
   const shared = {
     ...BUNDLE,
     outdir: folder,
@@ -76,7 +75,7 @@ export async function build({ folder = BUILD, release = false } = {}) {
     // A release is checked at each start, byte by byte.
     sourcemap: !release,
     metafile: true,
-    define: values(),
+    define: define(RELEASE),
   };
   const local = join(folder, 'local');
   const beside = Promise.all([
@@ -88,16 +87,22 @@ export async function build({ folder = BUILD, release = false } = {}) {
     ),
     release && GOOGLE_CLIENTS && cp(GOOGLE_CLIENTS, join(local, 'google-clients.json')),
   ]);
-  async function listBeside() {
+  const values = { ...RELEASE };
+  if (release) {
     const [programs] = await beside;
     await addPackages(local, programs.metafile);
-    return { packageManifestDigest: await writePackageManifest(local) };
+    // The program knows what must lie beside it, so it is bundled last.
+    values.packageManifestDigest = await writePackageManifest(local);
   }
-  // The program knows what must lie beside it, so that of a release comes last.
-  const define = release ? values(await listBeside()) : {};
   const [main] = await Promise.all([
     // In parts: the first of them begins what the others need.
-    bundle({ ...shared, ...NODE, define, entryPoints: entries(ENTRY), splitting: true }),
+    bundle({
+      ...shared,
+      ...NODE,
+      define: define(values),
+      entryPoints: entries(ENTRY),
+      splitting: true,
+    }),
     beside,
   ]);
   if (release) await addPackages(folder, main.metafile);

@@ -50,7 +50,13 @@ export async function checkPackageAtStart(
   bakedDigest: string,
   options: PackageCheckOptions = {},
 ): Promise<PackageCheck> {
-  const { files = packageCheckFiles(), pause = nextTurn, onProgress } = options;
+  const {
+    files = packageCheckFiles(),
+    now = systemClock.elapsed,
+    pause = nextTurn,
+    sliceMs = PACKAGE_CHECK_SLICE_MS,
+    onProgress,
+  } = options;
   if (files === null) return damaged('file-functions');
   const manifest = readPackageManifest(packageFolder, bakedDigest, files);
   if (!manifest.ok) return manifest;
@@ -64,9 +70,10 @@ export async function checkPackageAtStart(
   if (misplaced !== null) return damaged(misplaced);
   await pause();
   const changed = await damageOfContent(packageFolder, manifest.files, {
-    ...options,
     files,
+    now,
     pause,
+    sliceMs: Math.max(1, sliceMs),
     tell,
   });
   if (changed !== null) return damaged(changed);
@@ -93,20 +100,19 @@ function damageOfFolder(
 
 interface Reading {
   readonly files: PackageFiles;
-  readonly now?: (() => number) | undefined;
+  readonly now: () => number;
   readonly pause: () => Promise<unknown>;
-  readonly sliceMs?: number | undefined;
+  readonly sliceMs: number;
   readonly tell: (done: number) => void;
 }
 
 async function damageOfContent(
   folder: string,
   listed: readonly PackagedFile[],
-  { files, now = systemClock.elapsed, pause, sliceMs = PACKAGE_CHECK_SLICE_MS, tell }: Reading,
+  { files, now, pause, sliceMs, tell }: Reading,
 ): Promise<PackageDamage | null> {
   const buffer = new Uint8Array(BUFFER_BYTES);
-  const nextEnd = () => now() + Math.max(1, sliceMs);
-  let end = nextEnd();
+  let sliceEnd = now() + sliceMs;
   let done = 0;
 
   async function damageOf(file: number, { bytes, sha256 }: PackagedFile) {
@@ -118,10 +124,10 @@ async function damageOfContent(
       hash.update(buffer.subarray(0, read));
       at += read;
       done += read;
-      if (now() < end) continue;
+      if (now() < sliceEnd) continue;
       tell(done);
       await pause();
-      end = nextEnd();
+      sliceEnd = now() + sliceMs;
     }
     // Only a read that finds nothing proves that the file ends here.
     if (files.read(file, buffer, 1, at) > 0) return 'file-size';
