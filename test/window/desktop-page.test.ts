@@ -63,6 +63,12 @@ test('a page from outside follows its box, and goes out of sight below what cove
   ];
   await expect.poll(async () => new Set(await sizes()).size).toBe(1);
 
+  for (const zoom of [1.25, 1]) {
+    main().page.setZoom(zoom);
+    await expect.poll(outside.zoom).toBe(zoom);
+    await expect.poll(async () => new Set(await sizes()).size).toBe(1);
+  }
+
   const clicked = async () => {
     xdotool('mousemove', ...(await pointOf('.view-box')), 'click', 1);
     return outside.title();

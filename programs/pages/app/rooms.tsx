@@ -81,7 +81,7 @@ export function openRooms(desk: Desk) {
     tellKept(name);
   }
 
-  const actsFor = (text: string) => [...copyActs(text), ...paperActs(text, kept)];
+  const actsFor = (text: string) => [...paperActs(text, kept), ...copyActs(text)];
 
   // What was typed last is kept even when the window closes at once.
   addEventListener('pagehide', () => void notes.flush());

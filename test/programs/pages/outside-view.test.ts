@@ -9,7 +9,7 @@ import { listenerList } from '../../../src/shared/listeners.ts';
 
 const BOX = { x: 0, y: 0, width: 100, height: 100 };
 
-function views() {
+function views({ zoom = (): number => 1 } = {}) {
   const events = listenerList<[event: ManagedBrowserEvent]>();
   const asked: string[] = [];
   const answer = (call: string) => async (id: string | { readonly id?: string; url?: string }) => {
@@ -22,9 +22,12 @@ function views() {
     destroy: answer('destroy'),
     setBounds: answer('lay'),
     setVisible: answer('hide'),
+    setZoom: answer('zoom'),
   } as unknown as ManagedBrowserBridge;
   const open = (id: string) => {
-    const view = openOutsideView({ browser, id, address: `https://${id}.example/`, partition: '' });
+    const view = openOutsideView({
+      ...{ browser, id, address: `https://${id}.example/`, partition: '', zoom },
+    });
     view.lay(BOX);
     return view;
   };
@@ -52,4 +55,16 @@ it('puts the page to sleep that was out of sight the longest, until it is looked
   first?.lay({ ...BOX, x: 1 });
   expect(asked()).toEqual(['lay first']);
   for (const view of [first, second, third, seen]) view?.close();
+});
+
+it('is as large as the page around it', () => {
+  let size = 1;
+  const { open, asked } = views({ zoom: () => size });
+  const view = open('one');
+  asked();
+  size = 1.5;
+  view.lay({ ...BOX, width: 60 });
+  view.lay({ ...BOX, width: 50 });
+  expect(asked()).toEqual(['zoom one', 'lay one', 'lay one']);
+  view.close();
 });

@@ -19,7 +19,12 @@ interface BrowserWindowProps {
 export function BrowserWindow({ desk, window, program, acts }: BrowserWindowProps) {
   const { id } = window;
   const view = useMemo(
-    () => openOutsideView({ browser: program.managedBrowser, ...window }),
+    () =>
+      openOutsideView({
+        browser: program.managedBrowser,
+        zoom: program.display.getZoomFactor,
+        ...window,
+      }),
     [program, id],
   );
   useChanges(view.onChange);

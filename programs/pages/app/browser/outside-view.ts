@@ -30,6 +30,8 @@ export interface OutsideViewPorts {
   readonly address: string;
   /** Whose cookies it has; empty: those of all browsing. */
   readonly partition: string;
+  /** How large the page around it is drawn: it is read from as far away. */
+  readonly zoom: () => number;
 }
 
 export type OutsideView = ReturnType<typeof openOutsideView>;
@@ -57,11 +59,12 @@ export function restUnseenView(): void {
 }
 
 /** One page from outside, as far as the workspace's page knows it. */
-export function openOutsideView({ browser, id, address, partition }: OutsideViewPorts) {
+export function openOutsideView({ browser, id, address, partition, zoom }: OutsideViewPorts) {
   const changed = listenerList();
   let page: OutsidePage = { ...EMPTY, address };
   let box: ManagedBrowserBounds | null = null;
   let isLaid = false;
+  let zoomed = 1;
   let isAudible = false;
   let isAsleep = false;
 
@@ -82,6 +85,7 @@ export function openOutsideView({ browser, id, address, partition }: OutsideView
       browser.create({
         id,
         visible: isLaid,
+        zoomFactor: zoomed,
         ...(box && { bounds: box }),
         ...(page.address && { url: page.address }),
         ...(partition && { partition }),
@@ -128,6 +132,10 @@ export function openOutsideView({ browser, id, address, partition }: OutsideView
 
     /** Lays the view over that box of the page; null: it is not to be seen. */
     lay(next: ManagedBrowserBounds | null) {
+      if (next && zoomed !== zoom()) {
+        zoomed = zoom();
+        order(browser.setZoom(id, zoomed));
+      }
       if (isLaid === (next !== null) && (next === null || same(box, next))) return;
       box = next ?? box;
       isLaid = next !== null;
