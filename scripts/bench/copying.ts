@@ -110,7 +110,7 @@ async function copyOut(
       disk: copyDisk,
       async fetchTicket(url, signal) {
         const answer = await front.fetch({ target: new URL(url).pathname, headers: [], signal });
-        return { ...answer, cancel: () => void answer.body.destroy(), retryAfterMs: null };
+        return { ...answer, retryAfterMs: null };
       },
       names: keyedQueue(),
       journal: createFileSaveToComputerJournal('', console.error),

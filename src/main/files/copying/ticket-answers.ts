@@ -10,8 +10,7 @@ import type { FetchTicket } from './ticket-fetches.ts';
 export function pageSessionTicketFetch(fetch: SessionFetch, now: () => number): FetchTicket {
   return async (url, signal) => {
     if (!url.startsWith(COPY_TICKET_URL_PREFIX)) throw new Error('LOCAL_COPY_ADDRESS_REFUSED');
-    const { status, headers, body } = await fetch(url, signal);
-    const cancel = () => void body.destroy();
+    const { status, headers, body, cancel } = await fetch(url, signal);
     if (status >= 300 && status < 400) {
       cancel();
       throw new Error('The answer leads elsewhere.');

@@ -13,6 +13,8 @@ export interface ProgramRequest {
 }
 
 export interface ProgramAnswer {
+  /** Memory for the next bytes, where whoever takes them has some left over. */
+  memory?(): Buffer | undefined;
   /** The request's head is on its way, and its body may follow. */
   sending(connection: ProgramConnection): void;
   /** The program takes more of the request's body. */
@@ -54,7 +56,9 @@ export class ProgramConnection {
       noDelay: true,
       onread: {
         // A long body in long pieces takes fewer turns and fewer writes on its further way.
-        buffer: () => Buffer.allocUnsafeSlow(this.#reader.left < LONG_READ ? READ : LONG_READ),
+        buffer: () =>
+          this.#answer?.memory?.() ??
+          Buffer.allocUnsafeSlow(this.#reader.left < LONG_READ ? READ : LONG_READ),
         callback: (size, { buffer, byteOffset }) => {
           this.#read(Buffer.from(buffer, byteOffset, size));
           return true;

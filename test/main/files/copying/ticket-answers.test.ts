@@ -18,7 +18,7 @@ async function fetching(status: number, headers: readonly string[] = []) {
   const fetch = createSessionFetch(session, {
     async fetch(request) {
       asked.push(request);
-      return { status, headers, body: Readable.from([]) };
+      return { status, headers, body: Readable.from([]), cancel() {} };
     },
   });
   return { asked, fetchTicket: pageSessionTicketFetch(fetch, () => NOW) };

@@ -31,15 +31,19 @@ test('an answer that breaks off fails, and so does one that a lock or its reader
     },
   });
   const broken = await front.fetch({ ...REQUEST, target: '/ws/broken' });
-  await expect(broken.body.toArray()).rejects.toThrow();
+  await expect(wholeOf(broken.body)).rejects.toThrow();
 
   const reader = new AbortController();
   const left = await front.fetch({ ...REQUEST, signal: reader.signal });
   reader.abort();
-  await expect(left.body.toArray()).rejects.toThrow();
+  await expect(wholeOf(left.body)).rejects.toThrow();
 
   const locked = await front.fetch(REQUEST);
   front.setLocked(true);
-  await expect(locked.body.toArray()).rejects.toThrow();
+  await expect(wholeOf(locked.body)).rejects.toThrow();
   await expect(front.fetch(REQUEST)).rejects.toThrow();
 });
+
+async function wholeOf(body: AsyncIterable<Buffer>) {
+  for await (const _ of body);
+}
