@@ -28,7 +28,6 @@ export function connectionWindow(run: Run, room: ConnectionRoom, provider: Conne
       // A connection may break once it was used; an ask that fails still fails here.
       call.on('error', () => {});
       const [answer] = await once(call.end(JSON.stringify({ provider, act })), 'response');
-      answer.resume();
       // Else the call goes on, and fails once a lock cuts its connection.
       answer.resume();
       expect(answer.statusCode).toBe(204);
