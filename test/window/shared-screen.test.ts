@@ -1,0 +1,87 @@
+import { join } from 'node:path';
+import { beforeAll, expect, test } from 'vitest';
+import { registerDisplayMediaPicker } from '../../src/main/devices/display-media-picker.ts';
+import type { Page } from '../../src/platform/pages.ts';
+import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { playedWorkspace } from '../support/played-workspace.ts';
+import { SHIPPED } from '../support/shipped.ts';
+import { realViews } from './real-views.ts';
+
+const workspace = playedWorkspace(0);
+const { site, main, views, desktop, xdotool } = await realViews({
+  answer: workspace.listener,
+  follow: workspace.follow,
+  bridge: join(SHIPPED, 'page-bridge.js'),
+  modules: [
+    ground =>
+      registerDisplayMediaPicker(ground, {
+        views: {
+          setManagedBrowserViewsOccluded: is => views().setManagedBrowserViewsOccluded(is),
+        },
+      }),
+  ],
+});
+const WANTS = `const wants = frame => frame.navigator.mediaDevices.getDisplayMedia({ video: true })
+  .then(() => 'seen', ({ name }) => name).then(end => { ended = end; }); ended = null;`;
+
+beforeAll(async () => {
+  site.serve('/frame', '<title>A frame</title>');
+  site.serve('/call', `<iframe src="/frame"></iframe><script>${WANTS}</script>`);
+  await main().page.load(`${LOCAL_ORIGIN}/desktop`);
+});
+
+const question = () => main().page.run('document.querySelector("dialog h2")?.textContent ?? null');
+const press = (button: number) =>
+  main().page.run(`document.querySelectorAll("dialog button")[${button}].click()`);
+
+/** A page in the session of the Microsoft pages, where the person has just clicked. */
+async function meeting(host: string): Promise<Page> {
+  const url = site.url('/call', host);
+  const options = { id: host, url, visible: true, partition: 'persist:m365' };
+  const bounds = { x: 100, y: 200, width: 300, height: 200 };
+  await main().page.run(`kelvora.managedBrowser.create(${JSON.stringify({ ...options, bounds })})`);
+  const find = () => desktop.pages.all().find(page => page.url() === url && !page.isLoading());
+  await expect.poll(find).toBeTruthy();
+  const page = find() ?? main().page;
+  const { x, y } = main().bounds();
+  await page.run('clicked = false; onpointerdown = () => { clicked = true; }; 0');
+  await expect
+    .poll(() => {
+      xdotool('mousemove', x + 380, y + 390, 'click', 1);
+      return page.run('clicked');
+    })
+    .toBe(true);
+  return page;
+}
+
+test('a meeting sees the screen once the person agreed in the workspace', async () => {
+  const page = await meeting('teams.microsoft.com');
+  await page.run('wants(window); 0');
+  await expect.poll(question).toBe('Share your screen?');
+  const picture = 'document.querySelector("dialog img").naturalHeight';
+  expect(await main().page.run(picture)).toBe(180);
+  expect(await page.run('ended')).toBeNull();
+  await press(0);
+  await expect.poll(() => page.run('ended')).toBe('seen');
+  await expect.poll(question).toBeNull();
+
+  // A frame has asked and gone: the question is now whoever asked last's.
+  await page.run('wants(frames[0]); 0');
+  await expect.poll(question).toBe('Share your screen?');
+  await page.run('frames[0].location = "/links"; 0');
+  await expect.poll(() => page.run('frames[0].document.title')).toBe('Links');
+  await page.run('ended = null; wants(window); 0');
+  await expect
+    .poll(async () => {
+      if ((await question()) !== null) await press(1);
+      return page.run('ended');
+    })
+    .toBe('NotAllowedError');
+});
+
+test('nobody is asked for a page that is no meeting', async () => {
+  const page = await meeting('outside.example.com');
+  await page.run('wants(window); 0');
+  await expect.poll(() => page.run('ended')).toBe('NotAllowedError');
+  expect(await question()).toBeNull();
+});
