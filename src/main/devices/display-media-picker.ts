@@ -93,7 +93,7 @@ export function registerDisplayMediaPicker(
       return;
     }
     asked.screens = screens;
-    hide(asked, window.page);
+    makeWay(asked, window.page);
     const { wantsSound } = asked.request;
     window.page.send(DISPLAY_MEDIA_PICKER_CHANNELS.request, {
       requestId: asked.id,
@@ -110,8 +110,8 @@ export function registerDisplayMediaPicker(
     showAndFocus(window);
   }
 
-  /** The pages from outside would lie above the picker. */
-  function hide(asked: Pending, host: Page) {
+  /** The pages from outside would lie above the picker, and it goes with the page that shows it. */
+  function makeWay(asked: Pending, host: Page) {
     asked.undo.push(
       onDocumentEnd(host, () => settle(asked, null)),
       () => host.send(DISPLAY_MEDIA_PICKER_CHANNELS.closed, asked.id),
@@ -138,8 +138,8 @@ export function registerDisplayMediaPicker(
     if (asked === null || requestId !== asked.id) return false;
     const options = readRecord(given, {}, { includeSystemAudio: isBoolean });
     const screen = asked.screens.find(({ id }) => id === screenId) ?? null;
-    const isSound = options !== null && (screen !== null || screenId === null);
-    if (!isSound || !isRequestCurrent(asked.request)) {
+    const isInForm = options !== null && (screen !== null || screenId === null);
+    if (!isInForm || !isRequestCurrent(asked.request)) {
       settle(asked, null);
       return false;
     }

@@ -27,8 +27,10 @@ const KINDS = { voice: 'voice-memo', screen: 'screen-recorder' } as const;
 
 /** A report lapses after a minute. */
 const REPORT_MS = 20_000;
-/** No more than this is lost when the page breaks off. */
+/** No more than this is lost when the page breaks off, */
 const MOST_UNKEPT_MS = 30_000;
+/** or an eighth of what is larger than this: each time, the whole of it is written anew. */
+const LARGE = 32_000_000;
 
 export function openRecorder({ open, begin, idleLock, clock }: RecorderPorts) {
   const changed = listenerList();
@@ -45,16 +47,18 @@ export function openRecorder({ open, begin, idleLock, clock }: RecorderPorts) {
     const recorder = new MediaRecorder(stream);
     const keep = begin(what);
     const pieces: Blob[] = [];
+    let size = 0;
     let kept = 0;
     const keepAll = singleFlight(async () => {
-      while (kept < pieces.length) {
-        kept = pieces.length;
+      while (kept < size) {
+        kept = size;
         await keep(new Blob(pieces, { type: recorder.mimeType }));
       }
     });
     recorder.ondataavailable = ({ data }) => {
       pieces.push(data);
-      void keepAll();
+      size += data.size;
+      if (size < LARGE || size > kept * 1.125) void keepAll();
     };
     const stopped = new Promise(resolve => {
       recorder.onstop = resolve;

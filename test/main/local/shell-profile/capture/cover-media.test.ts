@@ -15,6 +15,7 @@ async function viewInCallSite() {
   let request = 0;
   return {
     desktop,
+    host,
     gate,
     media,
     session,
@@ -62,4 +63,21 @@ it('knows a page in a call by its microphone, until it shows another document', 
   expect(media.inCall(page)).toBe(true);
   await page.load('https://elsewhere/');
   expect(media.inCall(page)).toBe(false);
+});
+
+it('shows no page the screen when a lock began while the person chose', async () => {
+  const { gate, session, page, host } = await viewInCallSite();
+  session.setPermissionHandler(() => true);
+  const shared = { screen: { id: 'screen:1' }, sound: false };
+  const asked = { page: page.id, origin: 'https://calls', gesture: true, sound: false };
+  session.setScreenChooser(async () => shared);
+  host.fire('page.wants-screen', { ...asked, request: 1 });
+  await settled();
+  session.setScreenChooser(async () => {
+    gate.beginLockPhaseZero();
+    return shared;
+  });
+  host.fire('page.wants-screen', { ...asked, request: 2 });
+  await settled();
+  expect(host.asked('page.share-screen').map(({ screen }) => screen)).toEqual(['screen:1', null]);
 });
