@@ -2,7 +2,7 @@ import type { MainWindowPort } from '../shell-profile/window-ports.ts';
 
 /**
  * The quit that the person asks for: first they are asked where a recording or unsaved work would
- * be lost. A question that fails must not keep the program from ending.
+ * be lost; false says that they stay. A question that fails must not keep the program from ending.
  */
 export function personsQuit({
   quitting,
@@ -12,17 +12,18 @@ export function personsQuit({
   readonly quitting: () => boolean;
   readonly question: Pick<MainWindowPort, 'confirmCloseOrQuit' | 'bringQuestionForward'>;
   readonly quit: () => void;
-}): () => void {
-  let isAsking = false;
+}): () => Promise<boolean> {
+  let asking: Promise<boolean> | null = null;
   async function ask() {
-    isAsking = true;
     const goesOn = await question.confirmCloseOrQuit('quit').catch(() => true);
-    isAsking = false;
+    asking = null;
     if (goesOn) quit();
+    return goesOn;
   }
-  return () => {
-    if (quitting()) return;
-    if (isAsking) question.bringQuestionForward();
-    else void ask();
+  return async () => {
+    if (quitting()) return true;
+    if (asking) question.bringQuestionForward();
+    else asking = ask();
+    return asking;
   };
 }

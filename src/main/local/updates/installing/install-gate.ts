@@ -1,0 +1,159 @@
+import { whole } from '../../../../shared/strict-read.ts';
+import type { StopResult } from '../../quit/local-lifecycle.ts';
+import type { ExpectedFile } from '../fetching/update-file.ts';
+import type { PendingUpdate } from '../service-state.ts';
+import { sameUpdateFile } from '../signed/same-update-file.ts';
+import type { UpdateFile } from '../signed/update-manifest.ts';
+import { isLocalUpdateError, type LocalUpdateCode } from '../update-error.ts';
+
+/** An update's file in the downloads folder, as it was when it was checked last. */
+export interface PendingFile {
+  readonly version: string;
+  readonly file: UpdateFile;
+  readonly path: string;
+}
+
+/** What the newest accepted check says. */
+export interface LatestOffer {
+  /** In milliseconds since 1970: nothing is installed on its word from then on. */
+  readonly validUntil: number;
+  /** Null: there is nothing newer. */
+  readonly offered: Omit<PendingFile, 'path'> | null;
+}
+
+/** What keeps an install back, for as long as it lasts. */
+export type BusyReason = 'document-open-elsewhere' | 'locked';
+
+/** The last looks at a file before it runs; each fails with the reason why it must not. */
+export interface InstallChecks {
+  readonly verifyFile: (path: string, expected: ExpectedFile) => Promise<void>;
+  readonly checkSignature: (path: string, file: UpdateFile) => Promise<void>;
+}
+
+export type InstallDecision = InstallNow | InstallRefusal;
+
+export interface InstallNow {
+  readonly install: true;
+  readonly path: string;
+  readonly version: string;
+}
+
+export interface InstallRefusal {
+  readonly install: false;
+  readonly code: LocalUpdateCode;
+  /** Which test failed. */
+  readonly detail: string;
+  /** It may be installed another time; else it goes, and the update is forgotten. */
+  readonly keepFile: boolean;
+  readonly notice: 'none' | 'download-by-hand';
+}
+
+/** Installer starts of one version after which it is no longer installed by itself. */
+export const MAX_AUTOMATIC_INSTALL_ATTEMPTS = 2;
+
+export interface StopInstall extends InstallChecks {
+  readonly pending: PendingFile | null;
+  /** Null where no stop began, or nobody knows how it went. */
+  readonly stop: StopResult | null;
+  readonly latest: LatestOffer | null;
+  readonly now: number;
+}
+
+/** Whether the waiting update is installed now that everything has stopped. */
+export async function decideInstallAtStop(input: StopInstall): Promise<InstallDecision> {
+  const { pending, stop, latest, now } = input;
+  if (!pending) return never('nothing-pending');
+  if (!stop) return later('stop-unknown');
+  if (stop.reason !== 'quit') return later('not-the-persons-quit');
+  if (stop.ended !== 'clean') return later('engine-not-closed-cleanly');
+  if (!latest) return later('no-accepted-check');
+  if (!(now < latest.validUntil)) return later('check-expired');
+  const { offered } = latest;
+  if (!offered) return never('no-longer-offered');
+  if (offered.version !== pending.version || !sameUpdateFile(offered.file, pending.file)) {
+    return never('offer-changed');
+  }
+  return installChecked({ ...offered, path: pending.path }, input);
+}
+
+/** The same at a quit that may go on meanwhile: then nothing comes of it. */
+export async function installAtWillQuit({
+  stopping,
+  signal,
+  ...input
+}: Omit<StopInstall, 'stop'> & {
+  readonly stopping: () => Promise<StopResult> | null;
+  readonly signal: AbortSignal;
+}): Promise<InstallDecision> {
+  const stop = await Promise.resolve(stopping()).catch(() => null);
+  if (signal.aborted) return later('quit-went-on');
+  const decision = await decideInstallAtStop({ ...input, stop });
+  return signal.aborted ? later('quit-went-on') : decision;
+}
+
+export interface StartInstall extends InstallChecks {
+  readonly pending: PendingUpdate | null;
+  /** Null where the file is gone. */
+  readonly path: string | null;
+  readonly newerThanInstalled: boolean;
+  readonly attempts: number;
+  readonly now: number;
+  readonly busy: readonly BusyReason[];
+}
+
+/** Whether an update that waited through the last run is installed before anything else starts. */
+export async function decideInstallAtStart(input: StartInstall): Promise<InstallDecision> {
+  const { pending, path, now } = input;
+  if (!pending) return later('nothing-pending');
+  if (!input.newerThanInstalled) return never('not-newer');
+  if (path === null) return never('no-file');
+  if (!mayTryAgain(input.attempts)) return later('too-many-attempts');
+  if (!(now < pending.validUntilMs)) return later('check-expired');
+  if (input.busy.includes('document-open-elsewhere')) return later('document-open-elsewhere');
+  return installChecked({ ...pending, path }, input);
+}
+
+/** The digest that must never be downloaded again: the file's signature was looked at and refused. */
+export function refusedDigest(refusal: InstallRefusal, { sha512 }: UpdateFile): string | null {
+  return refusal.detail === 'signature-check' && !refusal.keepFile ? sha512 : null;
+}
+
+const mayTryAgain = whole(0, MAX_AUTOMATIC_INSTALL_ATTEMPTS - 1);
+
+async function installChecked(
+  { version, file, path }: PendingFile,
+  { verifyFile, checkSignature }: InstallChecks,
+): Promise<InstallDecision> {
+  try {
+    await verifyFile(path, file);
+  } catch (error) {
+    return never('file-check', codeIn(error, 'LOCAL_UPDATE_FILE_DIGEST_MISMATCH'));
+  }
+  try {
+    await checkSignature(path, file);
+  } catch (error) {
+    const code = codeIn(error, 'LOCAL_UPDATE_SIGNATURE_UNCHECKABLE');
+    // Nothing was found out about the file: it can be looked at again.
+    const keepFile = code === 'LOCAL_UPDATE_SIGNATURE_UNCHECKABLE';
+    return refusal({ code, detail: 'signature-check', keepFile, notice: 'download-by-hand' });
+  }
+  return Object.freeze({ install: true, path, version });
+}
+
+function later(detail: string): InstallRefusal {
+  return refusal({ code: NOT_NOW, detail, keepFile: true, notice: 'none' });
+}
+
+function never(detail: string, code: LocalUpdateCode = NOT_NOW): InstallRefusal {
+  return refusal({ code, detail, keepFile: false, notice: 'none' });
+}
+
+function refusal(members: Omit<InstallRefusal, 'install'>): InstallRefusal {
+  return Object.freeze({ install: false, ...members });
+}
+
+function codeIn(error: unknown, fallback: LocalUpdateCode): LocalUpdateCode {
+  return isLocalUpdateError(error) ? error.code : fallback;
+}
+
+const NOT_NOW = 'LOCAL_UPDATE_INSTALL_NOT_NOW';
