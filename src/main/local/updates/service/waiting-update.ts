@@ -1,4 +1,16 @@
+import { type Log, succeeds } from '../../../../shared/guarded.ts';
+import type { Clock } from '../../../../shared/timers.ts';
+import type { AcceptedCheck } from '../checking/update-check.ts';
+import type { UpdateOffer } from '../checking/update-decision.ts';
+import { verifyUpdateFile } from '../fetching/update-file.ts';
+import { sameUpdateFile } from '../signed/same-update-file.ts';
 import type { UpdateFile } from '../signed/update-manifest.ts';
+import { compareVersions, readVersion, type Version } from '../signed/version.ts';
+import { downloadPath, removeDownload } from './downloads-folder.ts';
+import type { KeptState } from './kept-state.ts';
+
+/** A version whose installer was started so often is installed only when the person asks for it. */
+export const MAX_AUTOMATIC_INSTALL_ATTEMPTS = 2;
 
 /** An installer on the disk, whose size and digest were checked in this run. */
 export interface PendingFile {
@@ -12,8 +24,10 @@ export interface LatestOffer {
   /** Nothing is installed on its word from then on. */
   readonly validUntil: number;
   /** Null: there is nothing newer. */
-  readonly offered: Omit<PendingFile, 'path'> | null;
+  readonly offered: OfferedFile | null;
 }
+
+export type OfferedFile = Omit<PendingFile, 'path'>;
 
 /** The update that waits to be installed; whoever installs it asks and changes it here alone. */
 export interface WaitingUpdate {
@@ -28,4 +42,132 @@ export interface WaitingUpdate {
   countAttempt(version: string): Promise<boolean>;
   /** Its file is the caller's to remove. A digest given here is never downloaded again. */
   forgetPending(refusedSha512?: string): Promise<void>;
+}
+
+/** What the service itself does with it, besides. */
+export interface WaitingUpdateKeeper extends WaitingUpdate {
+  /** Finds the file of an earlier run again, if it is still what was downloaded. */
+  restore(): Promise<void>;
+  /** From now on the downloaded and checked file waits; true: the person doesn't know of it yet. */
+  keep(path: string, offer: UpdateOffer, validUntil: number): Promise<boolean>;
+  /** A newer check offers the same file. */
+  prolong(validUntil: number): Promise<void>;
+  /** Another file takes its place, once it is there. */
+  giveWay(): void;
+}
+
+export function waitingUpdate({
+  kept,
+  folder,
+  installed,
+  newest,
+  clock,
+  log,
+}: {
+  readonly kept: KeptState;
+  readonly folder: string;
+  readonly installed: Version;
+  /** The newest accepted check of this run. */
+  readonly newest: () => AcceptedCheck | null;
+  readonly clock: Clock;
+  readonly log: Log;
+}): WaitingUpdateKeeper {
+  let pending: PendingFile | null = null;
+  const remembered = () => kept.current().pending;
+
+  function latestOffer(): LatestOffer | null {
+    const accepted = newest();
+    if (accepted) return { validUntil: accepted.validUntil, offered: offeredBy(accepted) };
+    const record = remembered();
+    return record && pending && isSameUpdate(record, pending)
+      ? { validUntil: record.validUntilMs, offered: record }
+      : null;
+  }
+
+  function attemptsFor(version: string): number {
+    const { attempts } = kept.current();
+    return attempts?.version === version ? attempts.count : 0;
+  }
+
+  async function forgetPending(refusedSha512?: string) {
+    pending = null;
+    const { refused } = kept.current();
+    await kept.change({
+      pending: null,
+      attempts: null,
+      ...(refusedSha512 !== undefined && { refused: [...refused, refusedSha512] }),
+    });
+  }
+
+  return Object.freeze<WaitingUpdateKeeper>({
+    pending: () => pending,
+    latestOffer,
+    readyToInstall() {
+      const latest = latestOffer();
+      const isOffered = pending && latest?.offered && isSameUpdate(latest.offered, pending);
+      return isOffered === true && clock.now() < latest.validUntil;
+    },
+    attemptsFor,
+    countAttempt(version) {
+      const count = attemptsFor(version) + 1;
+      return kept.change({ attempts: { version, count, lastAtMs: clock.now() } });
+    },
+    forgetPending,
+    async restore() {
+      const record = remembered();
+      if (!record) return;
+      const { version, file } = record;
+      const path = downloadPath(folder, file);
+      if (isNewer(version, installed)) {
+        if (await succeeds(verifyUpdateFile(path, file))) {
+          pending = Object.freeze({ version, file, path });
+          log('update: the waiting update was found again (checked)');
+          return;
+        }
+        log(
+          'update: the waiting update is not on the disk as it was: it is downloaded again when offered',
+        );
+      }
+      await removeDownload(path);
+      await forgetPending();
+    },
+    async keep(path, { release, file }, validUntilMs) {
+      const version = release.version.text;
+      const record = remembered();
+      const isKnown = record?.version === version && record.file.sha512 === file.sha512;
+      const readyAtMs = isKnown ? record.readyAtMs : clock.now();
+      pending = Object.freeze({ version, file, path });
+      await kept.change({
+        pending: { version, file, validUntilMs, readyAtMs, notes: release.notes },
+        ...(!isKnown && { remindedAtMs: null, toldInstallFailed: null }),
+      });
+      return !isKnown;
+    },
+    async prolong(validUntil) {
+      const record = remembered();
+      if (record && record.validUntilMs !== validUntil) {
+        await kept.change({ pending: { ...record, validUntilMs: validUntil } });
+      }
+    },
+    giveWay() {
+      pending = null;
+    },
+  });
+}
+
+function isNewer(text: string, installed: Version): boolean {
+  const version = readVersion(text);
+  return version !== null && compareVersions(version, installed) > 0;
+}
+
+export function offeredBy({ decision }: AcceptedCheck): OfferedFile | null {
+  return decision.outcome === 'offer' ? offeredFile(decision) : null;
+}
+
+export function offeredFile({ release, file }: UpdateOffer): OfferedFile {
+  return { version: release.version.text, file };
+}
+
+export function isSameUpdate(a: OfferedFile, b: OfferedFile): boolean {
+  return a.version === b.version && sameUpdateFile(a.file, b.file);
 }

@@ -1,0 +1,150 @@
+import { dirname } from 'node:path';
+import { makeFolderDurably } from '../../../../shared/atomic-file.ts';
+import { type Log, succeeds } from '../../../../shared/guarded.ts';
+import { serialQueue } from '../../../../shared/queues.ts';
+import type { Clock } from '../../../../shared/timers.ts';
+import type { AcceptedCheck } from '../checking/update-check.ts';
+import type { UpdateOffer } from '../checking/update-decision.ts';
+import { fileUrl, type UpdateFeed } from '../feed/feed-addresses.ts';
+import type { TransferBounds, UpdateFetch } from '../fetching/transfer.ts';
+import { downloadUpdateFile } from '../fetching/update-download.ts';
+import { verifyUpdateFile } from '../fetching/update-file.ts';
+import type { UpdateFile } from '../signed/update-manifest.ts';
+import { isLocalUpdateError, type LocalUpdateCode } from '../update-error.ts';
+import { clearDownloads, downloadPath, removeDownload } from './downloads-folder.ts';
+import type { ServiceNotices } from './service-notices.ts';
+import {
+  isSameUpdate,
+  offeredBy,
+  offeredFile,
+  type WaitingUpdateKeeper,
+} from './waiting-update.ts';
+
+/** Passes only a file that its maker signed; rejects with a `LocalUpdateError`. */
+export type SignatureCheck = (path: string, file: UpdateFile) => Promise<void>;
+
+export interface DownloadPorts {
+  readonly feed: UpdateFeed;
+  readonly fetchImpl: UpdateFetch;
+  readonly checkSignature: SignatureCheck;
+  /** False: it waits, since the person may pay for every byte. */
+  readonly mayDownload?: (() => Promise<boolean>) | undefined;
+  readonly bounds?: Partial<TransferBounds> | undefined;
+}
+
+export interface QuietDownload {
+  /** Fetches the offered file, unless it is on its way already; any other one stops. */
+  take(offer: UpdateOffer): void;
+  /** What has arrived stays, for another time. */
+  stop(): void;
+  settled(): Promise<void>;
+}
+
+/** Fetches one update at a time, checks it, and only then lets it wait to be installed. */
+export function quietDownload({
+  feed,
+  fetchImpl,
+  checkSignature,
+  mayDownload = async () => true,
+  bounds,
+  folder,
+  waiting,
+  newest,
+  notices,
+  clock,
+  log,
+}: DownloadPorts & {
+  readonly folder: string;
+  readonly waiting: WaitingUpdateKeeper;
+  readonly newest: () => AcceptedCheck | null;
+  readonly notices: ServiceNotices;
+  readonly clock: Clock;
+  readonly log: Log;
+}): QuietDownload {
+  const turns = serialQueue();
+  let current: { readonly offer: UpdateOffer; readonly abort: AbortController } | null = null;
+  let saidMetered = false;
+
+  function stop() {
+    current?.abort.abort();
+    current = null;
+  }
+
+  async function run(offer: UpdateOffer, signal: AbortSignal) {
+    try {
+      const path = await fetchFile(offer.file, signal);
+      if (path === null || signal.aborted) return;
+      const refusal = await refusalOf(checkSignature(path, offer.file));
+      if (signal.aborted) return;
+      if (refusal === null) await keep(path, offer);
+      else await refuse(path, offer.file, refusal);
+    } catch (error) {
+      const code = isLocalUpdateError(error) ? error.code : 'LOCAL_UPDATE_DOWNLOAD_FAILED';
+      log(`update: download stopped ${code}`);
+    }
+  }
+
+  /** Null: it has to wait. */
+  async function fetchFile(file: UpdateFile, signal: AbortSignal): Promise<string | null> {
+    const path = downloadPath(folder, file);
+    waiting.giveWay();
+    await makeFolderDurably(dirname(path));
+    await clearDownloads(folder, path);
+    if (await succeeds(verifyUpdateFile(path, file))) return path;
+    if (!(await mayDownload().catch(() => true))) {
+      if (!saidMetered) log('update: the download waits (a metered connection)');
+      saidMetered = true;
+      return null;
+    }
+    const url = fileUrl(feed, file.path);
+    const transfer = { fetchImpl, signal, bounds, clock };
+    await downloadUpdateFile({ ...transfer, url, expected: file, destination: path });
+    return path;
+  }
+
+  async function keep(path: string, offer: UpdateOffer) {
+    // Checks went on while it arrived.
+    const accepted = newest();
+    const offered = accepted && offeredBy(accepted);
+    if (!offered || !isSameUpdate(offered, offeredFile(offer))) return;
+    const isNews = await waiting.keep(path, offer, accepted.validUntil);
+    log('update: ready (downloaded and checked)');
+    const { version, notes } = offer.release;
+    if (isNews) notices.tell({ kind: 'ready', version: version.text, notes });
+  }
+
+  /** A file that couldn't be judged is judged again when it is offered again. */
+  async function refuse(path: string, { sha512 }: UpdateFile, code: LocalUpdateCode) {
+    log(`update: download refused ${code} (signature)`);
+    if (code !== 'LOCAL_UPDATE_SIGNATURE_UNCHECKABLE') {
+      await removeDownload(path);
+      await waiting.forgetPending(sha512);
+    }
+    notices.tellOnce('download-by-hand');
+  }
+
+  return Object.freeze<QuietDownload>({
+    take(offer) {
+      if (current && isSameUpdate(offeredFile(current.offer), offeredFile(offer))) return;
+      stop();
+      const own = { offer, abort: new AbortController() };
+      current = own;
+      // The one before lets go of the folder first.
+      void turns.run(async () => {
+        if (!own.abort.signal.aborted) await run(offer, own.abort.signal);
+        if (current === own) current = null;
+      });
+    },
+    stop,
+    settled: () => turns.run(() => {}),
+  });
+}
+
+async function refusalOf(check: Promise<void>): Promise<LocalUpdateCode | null> {
+  try {
+    await check;
+    return null;
+  } catch (error) {
+    return isLocalUpdateError(error) ? error.code : 'LOCAL_UPDATE_SIGNATURE_UNCHECKABLE';
+  }
+}

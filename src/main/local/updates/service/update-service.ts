@@ -1,0 +1,183 @@
+import { type Log, succeeds } from '../../../../shared/guarded.ts';
+import { singleFlight } from '../../../../shared/queues.ts';
+import { type Clock, systemClock } from '../../../../shared/timers.ts';
+import {
+  type AcceptedCheck,
+  checkForUpdate,
+  type UpdateCheckResult,
+} from '../checking/update-check.ts';
+import type { UpdateTarget } from '../checking/update-decision.ts';
+import type { UsableUpdateBuild } from '../feed/update-build.ts';
+import type { Version } from '../signed/version.ts';
+import { clearDownloads } from './downloads-folder.ts';
+import { keptState } from './kept-state.ts';
+import { type DownloadPorts, quietDownload } from './quiet-download.ts';
+import { type ServiceNotices, serviceNotices, type TellPerson } from './service-notices.ts';
+import {
+  type AvailableVersion,
+  announcedOffers,
+  installedOffers,
+  type OfferTaker,
+} from './taken-offers.ts';
+import { type WaitingUpdate, waitingUpdate } from './waiting-update.ts';
+
+/** `notify` only tells of newer versions, where the program can't install them itself. */
+export type UpdateMode = 'install' | 'notify';
+
+export interface UpdateServiceOptions extends Omit<DownloadPorts, 'feed'> {
+  readonly mode: UpdateMode;
+  readonly build: UsableUpdateBuild;
+  readonly installed: Version;
+  readonly target: UpdateTarget;
+  /** Of all that updates leave on this computer. */
+  readonly folder: string;
+  readonly tell: TellPerson;
+  readonly clock?: Clock | undefined;
+  /** From 0 to below 1: not all computers ask the feed at one time. */
+  readonly random?: (() => number) | undefined;
+  readonly log: Log;
+}
+
+export interface LocalUpdateService {
+  /** Once in a run. */
+  start(): Promise<void>;
+  /** Asks and fetches nothing more; what waits can still be installed. */
+  stop(): void;
+  /** The quit for which it was stopped was called off. */
+  resume(): void;
+  /** Joins a check that is under way. */
+  checkNow(): Promise<UpdateCheckResult>;
+  readonly waiting: WaitingUpdate;
+  readonly notices: Pick<ServiceNotices, 'tell' | 'tellOnce'>;
+  /** Where the program can't install it itself. */
+  availableVersion(): AvailableVersion | null;
+  /** The person has the workspace before them. */
+  tellUpdatedIfDue(): Promise<void>;
+  /** No download is under way any more. */
+  downloadSettled(): Promise<void>;
+}
+
+/** Asks the feed now and then, and quietly gets ready what it offers. */
+export function createLocalUpdateService({
+  mode,
+  build,
+  installed,
+  target,
+  folder,
+  tell,
+  clock = systemClock,
+  random = Math.random,
+  log,
+  ...ports
+}: UpdateServiceOptions): LocalUpdateService {
+  let accepted: AcceptedCheck | null = null;
+  const newest = () => accepted;
+  const ground = { folder, installed, newest, clock, log };
+  const kept = keptState(ground);
+  const waiting = waitingUpdate({ ...ground, kept });
+  const notices = serviceNotices({ tell, kept, folder, build, clock });
+  const download = quietDownload({ ...ground, ...ports, feed: build.feed, waiting, notices });
+  const offers: OfferTaker =
+    mode === 'install'
+      ? installedOffers({ folder, kept, waiting, download, log })
+      : announcedOffers({ kept, notices });
+
+  let started: Promise<void> | null = null;
+  /** Ends with each stop. */
+  let open = new AbortController();
+  let cancelNext = () => {};
+
+  function schedule(ms: number) {
+    cancelNext();
+    const { signal } = open;
+    cancelNext = clock.after(ms, async () => {
+      await checkNow();
+      if (!signal.aborted) schedule(CHECK_PERIOD_MS + spread(random, CHECK_SPREAD_MS));
+    });
+  }
+
+  const scheduleFirst = () => schedule(FIRST_CHECK_MS + spread(random, FIRST_CHECK_SPREAD_MS));
+
+  async function begin() {
+    if (await kept.open()) {
+      await clearDownloads(folder);
+      const { updated } = kept.current();
+      if (updated) log(`update: this start follows an update from ${updated.from}`);
+    }
+    log(`update: LOCAL_UPDATE_SERVICE_STARTED channel=${build.channel} mode=${mode}`);
+    if (!open.signal.aborted) scheduleFirst();
+    await offers.begin();
+  }
+
+  const checkNow = singleFlight(async () => {
+    const { signal } = open;
+    const { fetchImpl, bounds } = ports;
+    const asked = { installed, target, folder, fetchImpl, bounds, signal, clock };
+    const result = await checkForUpdate({ ...build, ...asked });
+    if (!signal.aborted && !(await succeeds(afterCheck(result)))) {
+      log('update: a step after the check failed');
+    }
+    return result;
+  });
+
+  async function afterCheck(result: UpdateCheckResult) {
+    if (result.kind === 'checked') {
+      accepted = result.accepted;
+      const { outcome, installedWithdrawn } = result.decision;
+      const reset = result.stateWasReset ? ' record set aside' : '';
+      log(`update: check accepted (${outcome})${reset}`);
+      if (installedWithdrawn !== null) notices.tellOnce(WITHDRAWN[mode]);
+      await offers.take(result.accepted);
+    } else {
+      const detail = result.detail === null ? '' : ` (${result.detail})`;
+      log(`update: check refused ${result.code}${detail}`);
+      if (result.code === 'LOCAL_UPDATE_MANIFEST_NOT_YET_VALID') notices.tellOnce('clock-behind');
+    }
+    await notices.tellSilence();
+    await notices.tellWaiting(waiting);
+  }
+
+  return Object.freeze<LocalUpdateService>({
+    start() {
+      started ??= begin();
+      return started;
+    },
+    stop() {
+      open.abort();
+      cancelNext();
+      download.stop();
+    },
+    resume() {
+      if (!open.signal.aborted) return;
+      open = new AbortController();
+      // What the quit has cut short goes on with the next check.
+      if (started) scheduleFirst();
+    },
+    checkNow,
+    waiting,
+    notices,
+    availableVersion: offers.available,
+    async tellUpdatedIfDue() {
+      await started;
+      await notices.tellUpdated();
+    },
+    downloadSettled: download.settled,
+  });
+}
+
+const FIRST_CHECK_MS = 210_000;
+const FIRST_CHECK_SPREAD_MS = 120_000;
+const CHECK_PERIOD_MS = 21_600_000;
+const CHECK_SPREAD_MS = 1_800_000;
+
+const WITHDRAWN = {
+  install: 'installed-withdrawn',
+  notify: 'installed-withdrawn-download',
+} as const;
+
+/** A time between both ends of the spread. */
+function spread(random: () => number, ms: number): number {
+  const chance = random();
+  const fair = chance >= 0 && chance < 1 ? chance : 0.5;
+  return Math.floor(fair * 2 * ms) - ms;
+}
