@@ -1,5 +1,3 @@
-import { promises } from 'node:fs';
-import { syncBuiltinESMExports } from 'node:module';
 import {
   readForeignBackup,
   restoreForeignBackup,
@@ -9,6 +7,7 @@ import { workerEngine } from '../../../../src/main/local/engine/engine-facade.ts
 import { engineWorkerEntry } from '../../../../src/main/local/engine/worker-launch.ts';
 import { childProcessLauncher } from '../../../../src/main/local/programs/child-process-launcher.ts';
 import { developmentKeyStore } from '../../../../src/platform/key-store.ts';
+import { dieBefore } from '../../../support/die-before.ts';
 
 /**
  * A process of its own, so that it can be killed: restores a backup on a computer without a
@@ -25,20 +24,7 @@ export interface RestoringComputer {
 }
 
 const { diesBefore, ...given }: RestoringComputer = JSON.parse(process.argv[2] ?? '');
-const CHANGES = ['open', 'mkdir', 'link', 'rename', 'rm', 'unlink', 'rmdir', 'copyFile'] as const;
-
-let changes = 0;
-for (const name of CHANGES) {
-  const change = promises[name] as (...values: unknown[]) => unknown;
-  Object.assign(promises, {
-    [name](...values: unknown[]) {
-      changes += 1;
-      if (changes === diesBefore) process.kill(process.pid, 'SIGKILL');
-      return change(...values);
-    },
-  });
-}
-syncBuiltinESMExports();
+const changes = dieBefore(diesBefore);
 
 const { local, engineModule } = given;
 const { engine, stop } = workerEngine(await import(engineModule), {
@@ -53,5 +39,5 @@ const backup = await readForeignBackup(options, given.archivePath);
 const refusal = await restoreForeignBackup(options, backup, given.recoveryKey);
 stop();
 await finishFirstRestore(local);
-console.log(JSON.stringify({ refusal, changes }));
+console.log(JSON.stringify({ refusal, changes: changes() }));
 process.exit();

@@ -7,7 +7,8 @@ import {
   signStatement,
 } from '../../../../development/updates/signing.ts';
 import type { UpdateCheckOptions } from '../../../../src/main/local/updates/checking/update-check.ts';
-import { type FollowedFeed, followedFeed, INSTALLER, trustOf } from './followed-feed.ts';
+import { followedFeed } from './followed-feed.ts';
+import { type FollowingComputer, INSTALLER, trustOf } from './following-computer.ts';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
@@ -15,7 +16,8 @@ const ELSEWHERE = { status: 302, headers: { location: 'https://elsewhere.example
 
 /** What an attacker between the feed and the computer does, and how the update is refused. */
 type Attack =
-  ((scene: FollowedFeed) => void) | ((scene: FollowedFeed) => Partial<UpdateCheckOptions>);
+  | ((scene: FollowingComputer) => void)
+  | ((scene: FollowingComputer) => Partial<UpdateCheckOptions>);
 
 const ATTACKS: readonly (readonly [name: string, refusal: string, Attack])[] = [
   [

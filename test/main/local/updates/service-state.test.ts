@@ -11,7 +11,7 @@ import {
   writeServiceState,
 } from '../../../../src/main/local/updates/service-state.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
-import { INSTALLER_FILE } from './followed-feed.ts';
+import { INSTALLER_FILE } from './following-computer.ts';
 
 const digest = (letter: string) => `${letter.repeat(86)}==`;
 const notes = { he: 'חדש', en: 'New', ar: 'جديد' };

@@ -4,7 +4,8 @@ import { expect, it, vi } from 'vitest';
 import { newSigningKey, signEdition } from '../../../../development/updates/signing.ts';
 import { feedSilentTooLong } from '../../../../src/main/local/updates/checking/accepted-record.ts';
 import type { UpdateCheckOptions } from '../../../../src/main/local/updates/checking/update-check.ts';
-import { followedFeed, INSTALLER_FILE, trustOf } from './followed-feed.ts';
+import { followedFeed } from './followed-feed.ts';
+import { INSTALLER_FILE, trustOf } from './following-computer.ts';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;

@@ -11,7 +11,8 @@ import { partialPathOf } from '../../../../src/main/local/updates/fetching/updat
 import { verifyUpdateFile } from '../../../../src/main/local/updates/fetching/update-file.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
-import { followedFeed, INSTALLER, INSTALLER_FILE } from './followed-feed.ts';
+import { followedFeed } from './followed-feed.ts';
+import { INSTALLER, INSTALLER_FILE } from './following-computer.ts';
 import { refusalIn } from './refusal.ts';
 
 const PART = INSTALLER.subarray(0, 100_000);
