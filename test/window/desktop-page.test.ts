@@ -99,7 +99,7 @@ test('a page from outside follows its box, and goes out of sight below what cove
 });
 
 test('who looks for a text in a page goes from place to place by the keyboard alone', async () => {
-  await press('.browser .tools button:nth-last-child(2)');
+  await press('.browser .tools button:nth-last-child(3)');
   xdotool('type', 'apple');
   const count = () => run('document.querySelector(".browser output")?.textContent');
   for (const place of [1, 2]) {

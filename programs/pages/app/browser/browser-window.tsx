@@ -3,6 +3,8 @@ import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'preact/ho
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import type { Desk, DeskWindow } from '../desk/desk.ts';
 import { DeskWindowFrame } from '../desk/desk-window.tsx';
+import { tell } from '../desk/notices.tsx';
+import { isMainWindow, kelvora } from '../program.ts';
 import { useChanges } from '../use-changes.ts';
 import { filled, texts } from '../words.ts';
 import { type OutsideView, openOutsideView } from './outside-view.ts';
@@ -113,6 +115,15 @@ function BrowserRoom({ id, desk, view }: BrowserRoomProps) {
           act={view.print}
           drawn="M4.5 6V2.5h7V6M4.5 11h-2V6h11v5h-2M4.5 9.5h7v4h-7z"
         />
+        {isMainWindow && (
+          <Tool
+            name={texts.ownBrowser}
+            isOff={!isShown || !page.address.startsWith('https:')}
+            act={() => void openInOwnBrowser(page.address)}
+            drawn="M8 3.5H3.5v9h9V8M10 2.5h3.5V6M13 3L7.5 8.5"
+            turns
+          />
+        )}
       </div>
       {isFinding && (
         <FindBar
@@ -135,6 +146,11 @@ function BrowserRoom({ id, desk, view }: BrowserRoomProps) {
       </div>
     </div>
   );
+}
+
+async function openInOwnBrowser(address: string): Promise<void> {
+  const receipt = await kelvora?.openExternalUrl(address).catch(() => undefined);
+  if (!receipt) tell(texts.notDone);
 }
 
 interface ToolProps {
