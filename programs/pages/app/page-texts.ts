@@ -586,7 +586,7 @@ const AR: PageTexts = {
   shareScreen: 'مشاركة',
   recordScreenQuestion: 'هل تريد تسجيل شاشتك؟',
   allIsRecorded: 'سيُسجَّل كل ما عليها ويُحفظ في ملفاتك.',
-  shareSound: 'مع صوت هذا الكمبيوتر',
+  shareSound: 'مع صوت هذا الحاسوب',
   draftIsNoNote: 'لا يصبح هذا ملاحظة إلا عندما تطلب ذلك.',
   keepAsNote: 'حفظ كملاحظة',
   discard: 'تجاهل',
