@@ -83,6 +83,26 @@ export function withState(
   return deepFreeze({ ...state, ...change, refused: refused.slice(-MAX_REFUSED_FILES) });
 }
 
+/** How often this version's installer was started. */
+export function attemptsFor({ attempts }: ServiceState, version: string): number {
+  return attempts?.version === version ? attempts.count : 0;
+}
+
+export function withAttempt(state: ServiceState, version: string, lastAtMs: number): ServiceState {
+  const count = attemptsFor(state, version) + 1;
+  return withState(state, { attempts: { version, count, lastAtMs } });
+}
+
+/** The update no longer waits; a digest given here is never downloaded again. */
+export function withoutPending(state: ServiceState, refusedSha512?: string): ServiceState {
+  const refused = refusedSha512 === undefined ? [] : [refusedSha512];
+  return withState(state, {
+    pending: null,
+    attempts: null,
+    refused: [...state.refused, ...refused],
+  });
+}
+
 /** Null also for a file to which anything is wrong: the service then begins anew. */
 export async function readServiceState(folder: string): Promise<ServiceState | null> {
   const { state } = await readStateFile({

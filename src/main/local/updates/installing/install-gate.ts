@@ -1,25 +1,15 @@
 import { whole } from '../../../../shared/strict-read.ts';
 import type { StopResult } from '../../quit/local-lifecycle.ts';
 import type { ExpectedFile } from '../fetching/update-file.ts';
+import {
+  isSameUpdate,
+  type LatestOffer,
+  MAX_AUTOMATIC_INSTALL_ATTEMPTS,
+  type PendingFile,
+} from '../service/waiting-update.ts';
 import type { PendingUpdate } from '../service-state.ts';
-import { sameUpdateFile } from '../signed/same-update-file.ts';
 import type { UpdateFile } from '../signed/update-manifest.ts';
 import { isLocalUpdateError, type LocalUpdateCode } from '../update-error.ts';
-
-/** An update's file in the downloads folder, as it was when it was checked last. */
-export interface PendingFile {
-  readonly version: string;
-  readonly file: UpdateFile;
-  readonly path: string;
-}
-
-/** What the newest accepted check says. */
-export interface LatestOffer {
-  /** In milliseconds since 1970: nothing is installed on its word from then on. */
-  readonly validUntil: number;
-  /** Null: there is nothing newer. */
-  readonly offered: Omit<PendingFile, 'path'> | null;
-}
 
 /** What keeps an install back, for as long as it lasts. */
 export type BusyReason = 'document-open-elsewhere' | 'locked';
@@ -48,9 +38,6 @@ export interface InstallRefusal {
   readonly notice: 'none' | 'download-by-hand';
 }
 
-/** Installer starts of one version after which it is no longer installed by itself. */
-export const MAX_AUTOMATIC_INSTALL_ATTEMPTS = 2;
-
 export interface StopInstall extends InstallChecks {
   readonly pending: PendingFile | null;
   /** Null where no stop began, or nobody knows how it went. */
@@ -70,9 +57,7 @@ export async function decideInstallAtStop(input: StopInstall): Promise<InstallDe
   if (!(now < latest.validUntil)) return later('check-expired');
   const { offered } = latest;
   if (!offered) return never('no-longer-offered');
-  if (offered.version !== pending.version || !sameUpdateFile(offered.file, pending.file)) {
-    return never('offer-changed');
-  }
+  if (!isSameUpdate(offered, pending)) return never('offer-changed');
   return installChecked({ ...offered, path: pending.path }, input);
 }
 
@@ -113,9 +98,12 @@ export async function decideInstallAtStart(input: StartInstall): Promise<Install
   return installChecked({ ...pending, path }, input);
 }
 
-/** The digest that must never be downloaded again: the file's signature was looked at and refused. */
-export function refusedDigest(refusal: InstallRefusal, { sha512 }: UpdateFile): string | null {
-  return refusal.detail === 'signature-check' && !refusal.keepFile ? sha512 : null;
+/** Of a file whose code signature was refused: it is never downloaded again. */
+export function refusedDigest(
+  { detail, keepFile }: InstallRefusal,
+  { sha512 }: UpdateFile,
+): string | undefined {
+  return detail === 'signature-check' && !keepFile ? sha512 : undefined;
 }
 
 const mayTryAgain = whole(0, MAX_AUTOMATIC_INSTALL_ATTEMPTS - 1);

@@ -3,6 +3,7 @@ import type { Clock } from '../../../../shared/timers.ts';
 import type { AcceptedCheck } from '../checking/update-check.ts';
 import type { UpdateOffer } from '../checking/update-decision.ts';
 import { verifyUpdateFile } from '../fetching/update-file.ts';
+import { attemptsFor, withAttempt, withoutPending } from '../service-state.ts';
 import { sameUpdateFile } from '../signed/same-update-file.ts';
 import type { UpdateFile } from '../signed/update-manifest.ts';
 import { compareVersions, readVersion, type Version } from '../signed/version.ts';
@@ -84,19 +85,9 @@ export function waitingUpdate({
       : null;
   }
 
-  function attemptsFor(version: string): number {
-    const { attempts } = kept.current();
-    return attempts?.version === version ? attempts.count : 0;
-  }
-
   async function forgetPending(refusedSha512?: string) {
     pending = null;
-    const { refused } = kept.current();
-    await kept.change({
-      pending: null,
-      attempts: null,
-      ...(refusedSha512 !== undefined && { refused: [...refused, refusedSha512] }),
-    });
+    await kept.change(withoutPending(kept.current(), refusedSha512));
   }
 
   return Object.freeze<WaitingUpdateKeeper>({
@@ -107,11 +98,8 @@ export function waitingUpdate({
       const isOffered = pending && latest?.offered && isSameUpdate(latest.offered, pending);
       return isOffered === true && clock.now() < latest.validUntil;
     },
-    attemptsFor,
-    countAttempt(version) {
-      const count = attemptsFor(version) + 1;
-      return kept.change({ attempts: { version, count, lastAtMs: clock.now() } });
-    },
+    attemptsFor: version => attemptsFor(kept.current(), version),
+    countAttempt: version => kept.change(withAttempt(kept.current(), version, clock.now())),
     forgetPending,
     async restore() {
       const record = remembered();

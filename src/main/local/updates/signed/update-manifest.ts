@@ -183,7 +183,7 @@ const NOT_PLAIN = /[\p{Cc}\u2028-\u202e\u2066-\u2069\ufeff]/u;
 const NOTES = form({ he: note, en: note, ar: note });
 
 const SEGMENT = '[A-Za-z0-9][A-Za-z0-9._-]{0,79}';
-const isThumbprint = text(40, { least: 40, pattern: /^[0-9A-F]*$/ });
+export const isThumbprint = text(40, { least: 40, pattern: /^[0-9A-F]*$/ });
 
 const UPDATE_FILE = form(
   {

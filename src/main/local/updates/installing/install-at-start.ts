@@ -1,0 +1,113 @@
+import { existsSync } from 'node:fs';
+import { type Log, safely, succeeds } from '../../../../shared/guarded.ts';
+import { type Clock, systemClock, wait } from '../../../../shared/timers.ts';
+import { verifyUpdateFile } from '../fetching/update-file.ts';
+import { downloadPath, removeDownload } from '../service/downloads-folder.ts';
+import type { TellPerson } from '../service/service-notices.ts';
+import {
+  attemptsFor,
+  type PendingUpdate,
+  readServiceState,
+  type ServiceState,
+  withAttempt,
+  withoutPending,
+  withState,
+  writeServiceState,
+} from '../service-state.ts';
+import { compareVersions, readVersion, type Version } from '../signed/version.ts';
+import type { StartInstaller } from '../windows/windows-installer.ts';
+import {
+  type BusyReason,
+  decideInstallAtStart,
+  type InstallChecks,
+  type InstallRefusal,
+  refusedDigest,
+} from './install-gate.ts';
+
+export interface InstallAtStartOptions {
+  /** Of all that updates leave on this computer. */
+  readonly folder: string;
+  readonly installed: Version;
+  /** The program started with the computer, and shows nothing. */
+  readonly hidden: boolean;
+  readonly busy: () => readonly BusyReason[];
+  readonly checkSignature: InstallChecks['checkSignature'];
+  readonly startInstaller: StartInstaller;
+  readonly tell: TellPerson;
+  /** Says on the first card what happens. */
+  readonly showInstalling: () => void;
+  readonly clock?: Clock | undefined;
+  readonly log: Log;
+}
+
+/**
+ * Installs what waited through the last run, before anything of the workspace runs. True: the
+ * installer is at work, and this process must end; else the start goes on.
+ */
+export async function installPendingAtStart(options: InstallAtStartOptions): Promise<boolean> {
+  const { folder, installed, hidden, tell, clock = systemClock, log } = options;
+  const state = await readServiceState(folder);
+  if (!state?.pending || state.version !== installed.text) return false;
+  const { pending } = state;
+  const { version } = pending;
+  const path = downloadPath(folder, pending.file);
+  const now = clock.now();
+  const decision = await decideInstallAtStart({
+    pending,
+    path: existsSync(path) ? path : null,
+    newerThanInstalled: isAbove(version, installed),
+    attempts: attemptsFor(state, version),
+    now,
+    busy: safely(options.busy, ['document-open-elsewhere']),
+    verifyFile: verifyUpdateFile,
+    checkSignature: options.checkSignature,
+  });
+  if (!decision.install) {
+    log(`update: at the start ${decision.code} (${decision.detail})`);
+    if (!decision.keepFile) await removeDownload(path);
+    const next = afterRefusal(state, pending, decision);
+    if (next.toldInstallFailed !== state.toldInstallFailed)
+      tell({ kind: 'install-failed', version });
+    if (decision.notice !== 'none') tell({ kind: decision.notice });
+    if (next !== state && !(await succeeds(writeServiceState(folder, next)))) {
+      log('update: the service state could not be written');
+    }
+    return false;
+  }
+
+  const next = withAttempt(state, version, now);
+  // One that isn't counted could be made at every start, without end.
+  if (!(await succeeds(writeServiceState(folder, next)))) {
+    log('update: at the start LOCAL_UPDATE_INSTALL_NOT_NOW (state-not-written)');
+    return false;
+  }
+  if (hidden) tell({ kind: 'installing-restart' });
+  else options.showInstalling();
+  await wait(clock, START_INSTALL_CARD_MS);
+  const attempt = `(attempt ${attemptsFor(next, version)}${hidden ? ', beside the clock' : ''})`;
+  if (!(await succeeds(options.startInstaller(path, hidden ? 'at-start-hidden' : 'at-start')))) {
+    log(`update: at the start the installer could not be started ${attempt}`);
+    return false;
+  }
+  log(`update: at the start installing ${attempt}`);
+  return true;
+}
+
+/** Long enough that the person sees what happens. */
+const START_INSTALL_CARD_MS = 1200;
+
+/** The same state where nothing changes. */
+function afterRefusal(
+  state: ServiceState,
+  { version, file }: PendingUpdate,
+  refusal: InstallRefusal,
+): ServiceState {
+  if (!refusal.keepFile) return withoutPending(state, refusedDigest(refusal, file));
+  const isNews = refusal.detail === 'too-many-attempts' && state.toldInstallFailed !== version;
+  return isNews ? withState(state, { toldInstallFailed: version }) : state;
+}
+
+function isAbove(text: string, installed: Version): boolean {
+  const version = readVersion(text);
+  return version !== null && compareVersions(version, installed) > 0;
+}
