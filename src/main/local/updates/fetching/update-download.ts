@@ -30,25 +30,27 @@ export async function downloadUpdateFile({
   ...options
 }: DownloadOptions): Promise<void> {
   const partial = partialPathOf(destination);
-  const resumeAt = await resumePointOf(partial, expected.size);
-  const headers = resumeAt > 0 ? { range: `bytes=${resumeAt}-` } : {};
+  // Before anything is asked: no feed waits until a large part was read from the disk.
+  const earlier = await earlierPart(partial, expected.size);
+  const headers = earlier ? { range: `bytes=${earlier.length}-` } : {};
   await transfer(fetchImpl, url, { ...options, kind: 'file', headers }, async answer => {
     if (!answer.pieces) throw downloadFailed('file-body');
-    const start = isRest(answer, resumeAt, expected.size) ? resumeAt : 0;
-    if (start === 0) {
+    const resumed = earlier && isRest(answer, earlier.length, expected.size) ? earlier : null;
+    if (!resumed) {
       if (answer.status !== 200) throw downloadFailed(`file-status-${answer.status}`);
       await remove(partial);
     }
-    if (answer.declaredLength > expected.size - start) throw refused('LOCAL_UPDATE_FILE_TOO_LARGE');
-    // What lies there is hashed anew: it may have changed since it was written.
-    const hash = start > 0 ? await hashOf(partial) : createHash('sha512');
-    const length = await append(answer.pieces, { partial, start, most: expected.size, hash });
+    const part = resumed ?? { length: 0, hash: createHash('sha512') };
+    if (answer.declaredLength > expected.size - part.length) {
+      throw refused('LOCAL_UPDATE_FILE_TOO_LARGE');
+    }
+    const length = await append(answer.pieces, partial, part, expected.size);
     if (length < expected.size) throw refused('LOCAL_UPDATE_FILE_SIZE_MISMATCH');
     if (length > expected.size) {
       await remove(partial);
       throw refused('LOCAL_UPDATE_FILE_TOO_LARGE');
     }
-    if (hash.digest('base64') !== expected.sha512) {
+    if (part.hash.digest('base64') !== expected.sha512) {
       await remove(partial);
       throw refused('LOCAL_UPDATE_FILE_DIGEST_MISMATCH');
     }
@@ -60,35 +62,33 @@ export function partialPathOf(destination: string): string {
   return `${destination}.partial`;
 }
 
-/** From where an earlier attempt can go on; what it left is removed where it can't. */
-async function resumePointOf(partial: string, size: number): Promise<number> {
+/** The first bytes of the file, and their digest, still open for more. */
+interface Part {
+  readonly length: number;
+  readonly hash: Hash;
+}
+
+/** What an earlier attempt left to go on from, hashed as it lies there now; else it is removed. */
+async function earlierPart(partial: string, size: number): Promise<Part | null> {
   const stats = await lstat(partial).catch(() => null);
-  if (stats?.isFile() && stats.size > 0 && stats.size < size) return stats.size;
+  if (stats?.isFile() && stats.size > 0 && stats.size < size) {
+    return { length: stats.size, hash: await hashOf(partial) };
+  }
   await remove(partial);
-  return 0;
+  return null;
 }
 
 /** Any other part than the one asked for would end up in the wrong place. */
 function isRest({ status, header }: Transfer, start: number, size: number): boolean {
-  return (
-    start > 0 && status === 206 && header('content-range') === `bytes ${start}-${size - 1}/${size}`
-  );
+  return status === 206 && header('content-range') === `bytes ${start}-${size - 1}/${size}`;
 }
 
 /** Answers the length that this makes: one above `most` was not written any more. */
 async function append(
   pieces: AsyncIterable<Uint8Array>,
-  {
-    partial,
-    start,
-    most,
-    hash,
-  }: {
-    readonly partial: string;
-    readonly start: number;
-    readonly most: number;
-    readonly hash: Hash;
-  },
+  partial: string,
+  { length: start, hash }: Part,
+  most: number,
 ): Promise<number> {
   const file = await open(partial, start > 0 ? 'a' : 'w', 0o600);
   try {
