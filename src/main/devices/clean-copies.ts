@@ -22,7 +22,7 @@ function settled(text: string, clean: (text: string) => string): string | null {
     if (next === left) return left;
     left = next;
   }
-  return clean(left) === left ? left : null;
+  return null;
 }
 
 const HTML_REMOVALS: readonly (readonly [opening: RegExp, closing: RegExp])[] = [
@@ -57,6 +57,7 @@ const PICTURE = /\\pict\b[^{}]*(?:\{[^{}]*\})*/g;
 const OBJECT_UPDATE = /\\objupdate\b/gi;
 
 const LINK_WORDS = /\}|\\field|HYPERLINK\s+"/gi;
+const BRACE = /[{}]/g;
 const SECURE = 'https://';
 
 function withoutLinks(rtf: string): string {
@@ -87,7 +88,7 @@ function isSecure(rtf: string, target: number): boolean {
 /** Behind the target, where all that began in between is closed: half a group would end the text early. */
 function endOfGroups(rtf: string, from: number, target: number): number {
   let open = 0;
-  for (let brace = next(/[{}]/g, rtf, from); brace; brace = next(/[{}]/g, rtf, brace.end)) {
+  for (let brace = next(BRACE, rtf, from); brace; brace = next(BRACE, rtf, brace.end)) {
     if (brace.found === '{') open += 1;
     else if (brace.at < target) open -= 1;
     else if (open <= 0) return brace.at;

@@ -121,7 +121,6 @@ function BrowserRoom({ id, desk, view }: BrowserRoomProps) {
             isOff={!isShown || !page.address.startsWith('https:')}
             act={() => void openInOwnBrowser(page.address)}
             drawn="M8 3.5H3.5v9h9V8M10 2.5h3.5V6M13 3L7.5 8.5"
-            turns
           />
         )}
       </div>
