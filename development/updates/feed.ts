@@ -1,16 +1,16 @@
 import { X509Certificate } from 'node:crypto';
-import { once } from 'node:events';
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { request } from 'node:https';
-import { Readable } from 'node:stream';
+import { connect } from 'node:net';
 import { FEED_PATH_PREFIX } from '../../src/main/local/updates/feed/feed-addresses.ts';
+import type { UpdateFetch } from '../../src/main/local/updates/fetching/transfer.ts';
+import { updaterSession } from '../../src/main/local/updates/fetching/updater-session.ts';
 import {
   generateCertificateKeyPair,
   issueSelfSignedCertificate,
 } from '../../src/main/local/vault/certificate/installation-certificate.ts';
+import type { Network } from '../../src/platform/network/network.ts';
 import type { UpdateValues } from '../../src/shared/build-values.ts';
 import { LOOPBACK_ADDRESS } from '../../src/shared/contracts/local-constants.ts';
-import { eachHeader } from '../../src/shared/raw-headers.ts';
 import { faults } from '../faults.ts';
 import { serve } from '../http.ts';
 import { answer, type FeedFault } from './feed-faults.ts';
@@ -28,15 +28,8 @@ export interface PlayedFeed {
   /** At the next request of the path that ends like the fault's route. */
   misbehave(fault: FeedFault): void;
   /** Asks as the program's own session does, but trusts this feed's certificate and no other. */
-  fetch(address: string, options?: RequestOptions): Promise<Response>;
+  readonly fetch: UpdateFetch;
   close(): Promise<void>;
-}
-
-interface RequestOptions {
-  readonly headers?: Readonly<Record<string, string>>;
-  readonly signal?: AbortSignal;
-  /** A redirection always fails. */
-  readonly redirect?: 'error';
 }
 
 export async function openFeed(keys: FeedKeys): Promise<PlayedFeed> {
@@ -81,7 +74,12 @@ export async function openFeed(keys: FeedKeys): Promise<PlayedFeed> {
       for (const [path, bytes] of added) files.set(path, Buffer.from(bytes));
     },
     misbehave: waiting.add,
-    fetch: (address, options) => ask(address, certificate.cert, options),
+    fetch: updaterSession({
+      feed: { origin },
+      network: LOOPBACK,
+      // The certificate itself is the one trusted, so its name says nothing more.
+      tls: { ca: certificate.cert, checkServerIdentity: () => undefined },
+    }),
     close,
   });
 }
@@ -105,22 +103,7 @@ function freshCertificate() {
   };
 }
 
-async function ask(
-  address: string,
-  ca: string,
-  { headers, signal }: RequestOptions = {},
-): Promise<Response> {
-  // The certificate itself is the one trusted, so its name says nothing more.
-  const trust = { ca, checkServerIdentity: () => undefined };
-  const asked = request(address, { ...trust, agent: false, headers, signal }).end();
-  const [answered] = (await once(asked, 'response')) as [IncomingMessage];
-  const { statusCode: status = 0, rawHeaders } = answered;
-  if (status >= 300 && status < 400) {
-    answered.destroy();
-    throw new TypeError('The feed sent the request elsewhere.');
-  }
-  const body = Readable.toWeb(answered) as ReadableStream<Uint8Array>;
-  const answeredHeaders = new Headers();
-  eachHeader(rawHeaders, (_, name, value) => answeredHeaders.append(name, value));
-  return new Response(body, { status, headers: answeredHeaders });
-}
+/** This computer itself, which needs no way out. */
+const LOOPBACK: Pick<Network, 'connect'> = {
+  connect: async to => ({ socket: connect(to), proxied: false }),
+};

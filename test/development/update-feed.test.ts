@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished } from 'vitest';
-import { openFeed } from '../../development/updates/feed.ts';
+import { openFeed, type PlayedFeed } from '../../development/updates/feed.ts';
 import type { FeedFault } from '../../development/updates/feed-faults.ts';
 import { newSigningKey, signEdition } from '../../development/updates/signing.ts';
 import {
@@ -32,13 +32,26 @@ async function open() {
   return { feed, build, setup: fileUrl(build.feed, '1.2.0/setup.exe') };
 }
 
+/** Answers with its body read to the end. */
+async function ask(
+  { fetch }: PlayedFeed,
+  address: string,
+  {
+    headers = {},
+    signal = new AbortController().signal,
+  }: { readonly headers?: Record<string, string>; readonly signal?: AbortSignal } = {},
+) {
+  const answer = await fetch(address, { redirect: 'error', headers, signal });
+  const body = Buffer.from(await new Response(answer.body).arrayBuffer());
+  return { status: answer.status, range: answer.headers.get('content-range'), body };
+}
+
 it('is followed by a build from its statement to its manifest', async () => {
   const { feed, build } = await open();
   const { channel, trust } = build;
   const edition = { channel, sequence: 7, issuedAt: Date.now(), releases: [], withdrawn: [] };
   feed.put(signEdition(edition, keys));
-  const fetched = async (address: string) =>
-    new Uint8Array(await (await feed.fetch(address)).arrayBuffer());
+  const fetched = async (address: string) => (await ask(feed, address)).body;
 
   const freshness = trust.freshness ?? expect.unreachable();
   const signed = await fetched(timestampUrl(build.feed, channel));
@@ -57,8 +70,8 @@ it('serves parts of files, and does wrong once when told to', async () => {
   const { feed, setup } = await open();
   const headers = { range: 'bytes=4-' };
   const got = async () => {
-    const answer = await feed.fetch(setup, { headers });
-    return [answer.status, answer.headers.get('content-range'), await answer.text()];
+    const { status, range, body } = await ask(feed, setup, { headers });
+    return [status, range, String(body)];
   };
   const honest = [206, 'bytes 4-9/10', '456789'];
   expect(await got()).toEqual(honest);
@@ -83,7 +96,7 @@ it.each<FeedFault>([
 ])('fails a request: $do', async fault => {
   const { feed, setup } = await open();
   feed.misbehave(fault);
-  await expect(feed.fetch(setup).then(answer => answer.text())).rejects.toThrow();
+  await expect(ask(feed, setup)).rejects.toThrow();
 });
 
 it.each<FeedFault>([
@@ -94,5 +107,5 @@ it.each<FeedFault>([
   const { feed, setup } = await open();
   feed.misbehave(fault);
   const signal = AbortSignal.timeout(200);
-  await expect(feed.fetch(setup, { signal }).then(answer => answer.text())).rejects.toThrow();
+  await expect(ask(feed, setup, { signal })).rejects.toThrow();
 });
