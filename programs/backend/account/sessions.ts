@@ -27,6 +27,8 @@ export function openSessions(person: PersonKeeper, key: Uint8Array, clock: Clock
   const tokens = sessionTokens(key);
   const opened = listenerList();
   const ended = listenerList();
+  /** The sessions of a run that was killed say nothing until a page comes with one. */
+  let isInUse = false;
   const isLive = ({ expiresAt }: OpenSession) => Date.parse(expiresAt) > clock.now();
   const find = (id: string | null) =>
     person.current()?.sessions.find(session => session.id === id && isLive(session)) ?? null;
@@ -39,19 +41,27 @@ export function openSessions(person: PersonKeeper, key: Uint8Array, clock: Clock
         now => now && { ...now, sessions: [...now.sessions.filter(isLive), session] },
         now => now && { ...now, sessions: now.sessions.filter(({ id }) => id !== session.id) },
       );
-      if (find(session.id)) opened.tell();
+      if (find(session.id)) {
+        isInUse = true;
+        opened.tell();
+      }
       return find(session.id) && { token: tokens.tokenOf(session), expiresAt };
     },
     async endAll() {
       const revoked = person.current()?.sessions.length ?? 0;
       const kept = person.change(now => now && { ...now, sessions: [] });
+      isInUse = false;
       ended.tell();
       await kept;
       return revoked;
     },
-    isOpen: () => person.current()?.sessions.some(isLive) ?? false,
+    isOpen: () => isInUse && (person.current()?.sessions.some(isLive) ?? false),
     onOpened: opened.add,
-    find: (token: string) => find(tokens.sessionIdOf(token)),
+    find(token: string) {
+      const found = find(tokens.sessionIdOf(token));
+      isInUse ||= found !== null;
+      return found;
+    },
     onEnded: ended.add,
   });
 }
