@@ -32,7 +32,11 @@ export async function bringBack(
   const known = isOwn ? { base: held } : { fileId, base: null, isParted: held !== null };
   // Else what is written now could be taken for a change that was made in the workspace.
   await note(copy, { ...known, coming });
-  if (held !== coming) await files.write(fileId, folders.read(copy, sight));
+  if (held !== coming) {
+    const before = isOwn ? held : null;
+    const isAsBefore = async () => (await digestOfFile(files, fileId)) === before;
+    await files.write(fileId, folders.read(copy, sight), isAsBefore);
+  }
 
   const all = await keptFiles.all();
   const name = all.find(({ id }) => id === fileId)?.name ?? freeName(copy.name, all);

@@ -7,6 +7,7 @@ import {
   renameWhenFree,
   unlessMissing,
 } from '../../../src/shared/atomic-file.ts';
+import { keyedQueue } from '../../../src/shared/queues.ts';
 import { isUuid } from '../../../src/shared/strict-read.ts';
 import { sourceOf } from './blocks.ts';
 import { openSealed, sealTo } from './sealed-file.ts';
@@ -16,8 +17,15 @@ import { openSealed, sealTo } from './sealed-file.ts';
  * ever changed in place: an update's backup names the same files.
  */
 export interface FileStore {
-  /** Keeps the whole content or, when it breaks off, what stood there before; answers its length. */
-  write(id: string, content: AsyncIterable<Uint8Array>): Promise<number>;
+  /**
+   * Keeps the whole content or, when it breaks off, what stood there before; answers its length.
+   * Nothing can change the file between the last question, whether it may, and the write itself.
+   */
+  write(
+    id: string,
+    content: AsyncIterable<Uint8Array>,
+    mayReplace?: () => Promise<boolean>,
+  ): Promise<number>;
   /** Null when there is no such file. Whoever opens it closes it. */
   open(id: string): Promise<StoredFile | null>;
   remove(id: string): Promise<void>;
@@ -36,13 +44,19 @@ export interface StoredFile {
  */
 export const UNFINISHED = '.unfinished';
 
-export function fileStore(root: string, key: Uint8Array): FileStore {
+export function fileStore(
+  root: string,
+  key: Uint8Array,
+  /** For a few files, which need no folders. */
+  { isFlat = false } = {},
+): FileStore {
+  const changes = keyedQueue<string>();
   const pathOf = (id: string) => {
     if (!isUuid(id)) throw new Error('A stored file is named by a UUID.');
-    return join(root, id.slice(0, 2), id);
+    return isFlat ? join(root, id) : join(root, id.slice(0, 2), id);
   };
   return Object.freeze({
-    async write(id: string, content: AsyncIterable<Uint8Array>) {
+    async write(id: string, content: AsyncIterable<Uint8Array>, mayReplace = async () => true) {
       const path = pathOf(id);
       const unfinished = join(root, `${randomBytes(8).toString('hex')}${UNFINISHED}`);
       await makeFolderDurably(dirname(path));
@@ -55,7 +69,10 @@ export function fileStore(root: string, key: Uint8Array): FileStore {
         } finally {
           await file.close();
         }
-        await renameWhenFree(unfinished, path);
+        await changes.run(id, async () => {
+          if (!(await mayReplace())) throw new Error('The file was changed meanwhile.');
+          await renameWhenFree(unfinished, path);
+        });
         await flushFolder(dirname(path));
         return length;
       } catch (error) {
@@ -83,7 +100,8 @@ export function fileStore(root: string, key: Uint8Array): FileStore {
     },
     async remove(id: string) {
       const path = pathOf(id);
-      if ((await unlessMissing(rm(path), null)) === null) return;
+      const removed = await changes.run(id, () => unlessMissing(rm(path), null));
+      if (removed === null) return;
       // Else a power cut could bring back what the person was told is gone.
       await flushFolder(dirname(path));
     },
