@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { isWorkingCopyFileName } from '../../../src/main/local/cloud-files/working-copy-names.ts';
+import { WATCH_LIST_MAX_ENTRIES } from '../../../src/main/local/office/watch-list.ts';
 import { sanitizeIpcFilename } from '../../../src/main/utils/safe-file-name.ts';
 import { guardedAsync } from '../../../src/shared/guarded.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
@@ -79,6 +80,7 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
   const records = storedList(ports.records, RECORDS, areCopyRecords, { mayBeginAnew: true });
   const watched = new Map<string, Watched>();
   const uptime = () => Math.floor(ports.uptime());
+  const startedAt = () => clock.now() - uptime() * 1000;
   const hasRestartedSince = (copy: CopyRecord) => uptime() < copy.uptime;
 
   const change = (copy: CopyRecord, members: Partial<CopyRecord>) =>
@@ -104,6 +106,8 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
 
   /** Answers how long the copy has yet to stand still. */
   async function compareOne(copy: CopyRecord): Promise<number> {
+    // The longer the time that is noted, the surer the computer's next start shows.
+    if (uptime() > 2 * copy.uptime) await change(copy, { uptime: uptime() });
     const seen = await look(copy);
     if (seen.sight && !seen.isKept) {
       // The wall clock knows of changes that nobody saw, but the person may have set it.
@@ -127,7 +131,10 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
 
   /** Whether surely no program has the copy open. */
   async function isFree(copy: CopyRecord, seen: Watched): Promise<boolean> {
-    if (seen.sight === null) return hasRestartedSince(copy);
+    if (seen.sight === null) {
+      const isLeft = clock.elapsed() - seen.since >= FREE_MS;
+      return isLeft && !(await folders.isHeld(copy.folder, startedAt()));
+    }
     if (seen.isReleased) return true;
     const held = await isHeld(copy);
     if (held !== false) {
@@ -144,7 +151,7 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
   /** Whether a program shows that it has the copy open; null when nobody could look. */
   async function isHeld(copy: CopyRecord): Promise<boolean | null> {
     // An editor that the computer's end stopped has left its mark behind.
-    const since = hasRestartedSince(copy) ? clock.now() - uptime() * 1000 : 0;
+    const since = hasRestartedSince(copy) ? startedAt() : 0;
     if (await folders.isHeld(copy.folder, since)) return true;
     if (!isWorkingCopyFileName(copy.name)) return false;
     const answer = await shell.ask('probe-working-copy', askedOf(copy));
@@ -152,8 +159,8 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
   }
 
   /**
-   * Only the content at first: an editor that has it open against all signs can save it again into
-   * its folder, which goes once the computer has started anew.
+   * Only the content at first: an editor that ends with a last save finds the folder. It goes soon
+   * after, since no update is installed as long as documents seem to lie open.
    */
   async function takeAway(copy: CopyRecord, { sight }: Watched) {
     if (sight === null) return drop(copy);
@@ -164,7 +171,8 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
   }
 
   async function drop(copy: CopyRecord) {
-    await folders.removeFolder(copy.folder);
+    // What is saved into a folder without a record would come back as another document.
+    if (!(await folders.removeFolder(copy.folder, clock.now() - FREE_MS))) return;
     await records.change(all => all.filter(({ copyId }) => copyId !== copy.copyId));
     watched.delete(copy.copyId);
   }
@@ -191,6 +199,14 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
     };
     await records.change(all => [...all, made]);
     return made;
+  }
+
+  /** The main side watches so many; older ones come back as surely, only not at once. */
+  async function makeRoom({ copyId }: CopyRecord) {
+    const others = (await records.all()).filter(other => other.copyId !== copyId);
+    for (const { copyId } of others.slice(0, 1 - WATCH_LIST_MAX_ENTRIES)) {
+      await shell.ask('close-working-copy', { copyId });
+    }
   }
 
   async function copyOut(copy: CopyRecord) {
@@ -222,13 +238,16 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
       if (base === null || name === undefined) throw new Error('There is no such file.');
       for (const copy of await records.all()) {
         const isNoOlder = copy.fileId === fileId && copy.base === base;
-        if (isNoOlder && (await look(copy)).sight) return { copy, isNew: false };
+        if (!isNoOlder || !(await look(copy)).sight) continue;
+        await makeRoom(copy);
+        return { copy, isNew: false };
       }
       // Known before it lies there: a copy that nobody knows would come back as another file.
       const copy = await addRecord({ fileId, folder: randomName(8), name: copyName(name), base });
       try {
         await copyOut(copy);
         await look(copy);
+        await makeRoom(copy);
         return { copy, isNew: true };
       } catch (error) {
         await drop(copy);

@@ -1,9 +1,8 @@
 import { uptime } from 'node:os';
-import { join } from 'node:path';
 import { guardedAsync } from '../../../src/shared/guarded.ts';
 import { serialQueue } from '../../../src/shared/queues.ts';
 import { type Clock, every } from '../../../src/shared/timers.ts';
-import { type FileStore, fileStore } from '../../shared/files/file-store.ts';
+import { type FileStore, fileStore, removeUnfinished } from '../../shared/files/file-store.ts';
 import type { OutsideDocument } from '../../shared/outside-documents.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
 import type { ShellFiles } from '../main-side/shell-files.ts';
@@ -19,8 +18,8 @@ export interface OutsideDocuments extends Pick<Followers<never>, 'follow'> {
   open(fileId: string): Promise<void>;
   /** The person says that no other program has it open any more. */
   release(fileId: string): Promise<void>;
-  /** The file was removed from the workspace. */
-  forget(fileId: string): Promise<void>;
+  /** Removes the file from the workspace, and whatever of it lies open. */
+  remove(fileId: string): Promise<void>;
   unlock(): void;
   /** Cuts every page off; what is saved from now on comes back after the next unlock. */
   lock(): void;
@@ -29,7 +28,7 @@ export interface OutsideDocuments extends Pick<Followers<never>, 'follow'> {
 export interface OutsideDocumentsPorts {
   readonly shell: ShellFiles;
   readonly files: FileStore;
-  readonly keptFiles: Pick<KeptFiles, 'all' | 'keep'>;
+  readonly keptFiles: Pick<KeptFiles, 'all' | 'keep' | 'remove'>;
   /** The folder in which the documents lie open, with what is remembered of them. */
   readonly root: string;
   readonly key: Uint8Array;
@@ -46,10 +45,12 @@ export async function outsideDocuments({
   isUnlocked,
   ...ports
 }: OutsideDocumentsPorts): Promise<OutsideDocuments> {
-  const { shell, clock } = ports;
+  const { shell, keptFiles, clock } = ports;
   const folders = workingFolders(root);
-  await folders.removeUnfinished();
-  const records = fileStore(join(root, '.records'), key);
+  await folders.clearUp();
+  await removeUnfinished(root);
+  // Every folder there counts as a document that lies open.
+  const records = fileStore(root, key, { isFlat: true });
   const copies = openCopies({ ...ports, records, folders, uptime });
   const turns = serialQueue();
   /** How the last opening of a file went, as long as the person should see it. */
@@ -73,11 +74,11 @@ export async function outsideDocuments({
     });
 
   async function show() {
-    const states = new Map<string, OutsideDocument['state']>();
+    const states = new Map<string, OutsideDocument['state']>(openings);
     for (const { fileId, hasFailed, isParted } of await copies.all()) {
-      states.set(fileId, hasFailed ? 'not-kept' : isParted ? 'both-kept' : 'open');
+      const state = hasFailed ? 'not-kept' : isParted ? 'both-kept' : 'open';
+      if (state !== 'open' || !states.has(fileId)) states.set(fileId, state);
     }
-    for (const [id, state] of openings) states.set(id, state);
     const now = JSON.stringify([...states].map(([id, state]) => ({ id, state })));
     if (now === shown) return;
     shown = now;
@@ -120,13 +121,18 @@ export async function outsideDocuments({
       await inTurn(() => {});
     },
     async release(fileId) {
+      openings.delete(fileId);
       await compare();
       await inTurn(async () => {
         for (const copy of await copies.all()) if (copy.fileId === fileId) copies.released(copy);
       });
       await compare();
     },
-    forget: fileId => inTurn(() => copies.forget(fileId)),
+    async remove(fileId) {
+      // In turn: the name of a file that is just coming back would come back without it.
+      await turns.run(() => keptFiles.remove(fileId));
+      await inTurn(() => copies.forget(fileId));
+    },
     unlock: () => void compare(),
     lock() {
       openings.clear();

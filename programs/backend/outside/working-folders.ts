@@ -1,18 +1,20 @@
 import { randomBytes } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { type FileHandle, lstat, open, readdir, rm, rmdir } from 'node:fs/promises';
+import { type FileHandle, lstat, mkdir, open, readdir, rm, rmdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import {
   isHolderLockName,
   isSaveInProgressName,
 } from '../../../src/main/local/office/copy-release.ts';
 import {
+  AtomicTargetExistsError,
   flushFolder,
   makeFolderDurably,
   publishWithoutReplacing,
   renameWhenFree,
   unlessMissing,
 } from '../../../src/shared/atomic-file.ts';
+import { succeeds } from '../../../src/shared/guarded.ts';
 
 /** Where a file lies below the working root: each document has a folder of its own. */
 export interface Place {
@@ -32,8 +34,8 @@ export interface FileSight {
 
 /** The files that lie open for other programs, in the clear for as long as those need them. */
 export interface WorkingFolders {
-  /** Clears away what a killed program was writing; only before anything is written. */
-  removeUnfinished(): Promise<void>;
+  /** Clears away what a killed program was writing or removing; only before anything else. */
+  clearUp(): Promise<void>;
   /** Every document in them, by whomever it was put there. */
   documents(): Promise<readonly Place[]>;
   /** Null when no file lies there; a link is none. */
@@ -48,12 +50,17 @@ export interface WorkingFolders {
   isHeld(folder: string, since: number): Promise<boolean>;
   /** False when the file has changed since that sight: then it stays. */
   remove(place: Place, sight: FileSight): Promise<boolean>;
-  /** With what editors left in it; a folder in which anything else lies stays. */
-  removeFolder(folder: string): Promise<void>;
+  /**
+   * With what editors left in it before that time. False when anything else lies there: then all of
+   * it stays.
+   */
+  removeFolder(folder: string, before: number): Promise<boolean>;
 }
 
 const ALPHABET = 'abcdefghijklmnopqrstuvwxyz234567';
 const UNFINISHED = '.kelvora-writing-';
+/** The folder in which a document lies for the moment between its last look and its end. */
+const ASIDE = '.kelvora-removing';
 const FOLDER = /^[a-z2-7]{8}$/;
 /** Backups and drafts that editors keep beside a document. */
 const LEFTOVER = /^[.~]|~$|\.(?:bak|asd|wbk|xlk|lock)$/i;
@@ -91,12 +98,28 @@ export function workingFolders(root: string): WorkingFolders {
     };
   }
 
+  /** What was set aside gets its name again, unless something that was saved later has it. */
+  async function putBack(folder: string) {
+    const asideIn = join(folder, ASIDE);
+    for (const { name } of await entriesOf(asideIn)) {
+      const aside = pathOf({ folder: asideIn, name });
+      try {
+        await publishWithoutReplacing(aside, pathOf({ folder, name }));
+      } catch (error) {
+        if (!(error instanceof AtomicTargetExistsError)) throw error;
+        await rm(aside);
+      }
+    }
+    await unlessMissing(rmdir(join(root, asideIn)), null);
+  }
+
   return Object.freeze<WorkingFolders>({
-    async removeUnfinished() {
+    async clearUp() {
       for (const folder of await foldersIn()) {
         for (const { name } of await entriesOf(folder)) {
           if (name.startsWith(UNFINISHED)) await rm(pathOf({ folder, name }), { force: true });
         }
+        await putBack(folder);
       }
     },
     documents: async () => (await Promise.all((await foldersIn()).map(documentsIn))).flat(),
@@ -144,19 +167,25 @@ export function workingFolders(root: string): WorkingFolders {
     },
     async remove(place, sight) {
       // Set aside first: what a program saves from now on has the name to itself.
-      const aside = { folder: place.folder, name: unfinishedName() };
-      await renameWhenFree(pathOf(place), pathOf(aside));
-      const isSame = (await look(aside))?.content === sight.content;
-      if (isSame) await rm(pathOf(aside));
-      else await publishWithoutReplacing(pathOf(aside), pathOf(place)).catch(() => {});
-      return isSame;
-    },
-    async removeFolder(folder) {
-      for (const entry of await entriesOf(folder)) {
-        const isLeftover = entry.isFile() && !isDocument(entry.name);
-        if (isLeftover) await rm(join(root, folder, entry.name), { force: true });
+      const aside = { folder: join(place.folder, ASIDE), name: place.name };
+      await mkdir(join(root, aside.folder), { recursive: true, mode: 0o700 });
+      try {
+        await renameWhenFree(pathOf(place), pathOf(aside));
+        const isSame = (await look(aside))?.content === sight.content;
+        if (isSame) await rm(pathOf(aside));
+        return isSame;
+      } finally {
+        await putBack(place.folder);
       }
-      await rmdir(join(root, folder)).catch(() => {});
+    },
+    async removeFolder(folder, before) {
+      const entries = await entriesOf(folder);
+      for (const entry of entries) {
+        const sight = await look({ folder, name: entry.name });
+        if (isDocument(entry.name) || !sight || sight.changedAt > before) return false;
+      }
+      for (const { name } of entries) await rm(pathOf({ folder, name }), { force: true });
+      return succeeds(unlessMissing(rmdir(join(root, folder)), null));
     },
   });
 }

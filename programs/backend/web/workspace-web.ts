@@ -139,8 +139,7 @@ function routesOf({
       replyEmpty(response);
     },
     async 'DELETE kept/id'(_, response, id) {
-      await keptFiles.remove(id);
-      await outside.forget(id);
+      await outside.remove(id);
       replyEmpty(response);
     },
     // An editor takes its time to start, so the page is told how it went as it is told of changes.

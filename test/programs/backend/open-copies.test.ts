@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
@@ -17,13 +17,17 @@ async function laidOpen({ name = 'Plan.docx' } = {}) {
   const root = join(folder, 'copies');
   await mkdir(root);
   const store = fileStore(join(folder, 'files'), new Uint8Array(32).fill(3));
-  const disk = { writesLeft: Number.POSITIVE_INFINITY };
+  const disk = {
+    writesLeft: Number.POSITIVE_INFINITY,
+    beforeWrite: async (_id: string) => {},
+  };
   const files: typeof store = {
     ...store,
-    write(id, content) {
+    async write(...given) {
+      await disk.beforeWrite(given[0]);
       disk.writesLeft -= 1;
       if (disk.writesLeft < 0) throw new Error('The disk is full.');
-      return store.write(id, content);
+      return store.write(...given);
     },
   };
   const keptFiles = followedFiles(files);
@@ -34,7 +38,10 @@ async function laidOpen({ name = 'Plan.docx' } = {}) {
     elapsed: () => computer.passedMs,
     after: () => () => {},
   };
-  const ask = vi.fn(async () => ({ ok: true, held: computer.held }));
+  const ask = vi.fn(async (_op: string, _members: { readonly copyId: string }) => ({
+    ok: true,
+    held: computer.held,
+  }));
   const start = () =>
     openCopies({
       shell: { ask } as unknown as ShellFiles,
@@ -61,6 +68,9 @@ async function laidOpen({ name = 'Plan.docx' } = {}) {
     inFolder,
     computer,
     disk,
+    store,
+    folders,
+    ask,
     keptFiles,
     write,
     get copies() {
@@ -137,6 +147,17 @@ test('both versions stay where the document was changed in the workspace too', a
   expect((await copies.layOpen(id)).isNew).toBe(false);
 });
 
+test('a change in the workspace is not lost to a save that comes back at the same moment', async () => {
+  const { id, file, store, disk, later, workspace } = await laidOpen();
+  vi.spyOn(console, 'error').mockReturnValue();
+  await writeFile(file, 'outside');
+  disk.beforeWrite = async written => {
+    if (written === id) await store.write(id, Readable.from([Buffer.from('inside')]));
+  };
+  await later();
+  expect(await workspace()).toEqual({ 'Plan.docx': 'inside', 'Plan (2).docx': 'outside' });
+});
+
 test('a copy goes once its editor shows that it let go, and what it saves after that still comes', async () => {
   const { copy, file, inFolder, later, lying, workspace, computer, restart } = await laidOpen();
   await later(60_000);
@@ -146,7 +167,7 @@ test('a copy goes once its editor shows that it let go, and what it saves after 
   expect(await lying()).toHaveLength(3);
   await rm(inFolder('.~lock.Plan.docx#'));
   restart();
-  await later(60_000);
+  await later(30_000);
   expect(await lying()).toEqual([copy.folder]);
   await writeFile(file, 'late');
   await later();
@@ -158,9 +179,8 @@ test('a copy goes once its editor shows that it let go, and what it saves after 
   computer.uptime = 10;
   await later();
   expect(await lying()).toEqual([copy.folder, join(copy.folder, '~$Plan.docx')]);
-  computer.uptime = 5;
   await later();
-  expect(await lying()).toEqual([]);
+  expect(await lying(), 'no update comes as long as a folder lies there').toEqual([]);
 });
 
 test('where the computer says who has it open, its word holds', async () => {
@@ -171,8 +191,41 @@ test('where the computer says who has it open, its word holds', async () => {
   computer.held = true;
   await later(60_000);
   computer.held = false;
-  await later(60_000);
+  await later(30_000);
   expect(await lying()).toEqual([copy.folder]);
+});
+
+test('an editor that shows itself can still save, whatever the person said', async () => {
+  const { copy, copies, file, inFolder, later, lying, workspace } = await laidOpen();
+  await writeFile(inFolder('.~lock.Plan.docx#'), '');
+  await later();
+  copies.released(copy);
+  await later(60_000);
+  expect(await lying()).toEqual([copy.folder, join(copy.folder, '.~lock.Plan.docx#')]);
+  await writeFile(file, 'late');
+  await later();
+  expect(await workspace()).toEqual({ 'Plan.docx': 'late' });
+});
+
+test('a save that came while its document was being removed outlasts a kill', async () => {
+  const { file, inFolder, folders, later, workspace } = await laidOpen();
+  await mkdir(inFolder('.kelvora-removing'));
+  await rename(file, inFolder('.kelvora-removing/Plan.docx'));
+  await writeFile(inFolder('.kelvora-removing/Plan.docx'), 'saved');
+  await folders.clearUp();
+  await later();
+  expect(await workspace()).toEqual({ 'Plan.docx': 'saved' });
+});
+
+test('the main side never has more copies to watch than it can', async () => {
+  const { id, write, copies, ask } = await laidOpen();
+  for (let version = 0; version < 101; version += 1) {
+    await write(id, `version ${version}`);
+    await copies.layOpen(id);
+  }
+  const closed = ask.mock.calls.filter(([op]) => op === 'close-working-copy');
+  expect(new Set(closed.map(([, { copyId }]) => copyId)).size).toBe(2);
+  expect(await copies.all()).toHaveLength(102);
 });
 
 test('a removed document is gone from everywhere, until an editor saves it again', async () => {

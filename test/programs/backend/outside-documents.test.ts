@@ -47,7 +47,8 @@ async function workspace() {
     outside,
     open: () => outside.open(id),
     copies: async () =>
-      (await readdir(root, { recursive: true })).filter(name => !name.startsWith('.')),
+      // A file beside the folders is no document that lies open.
+      (await readdir(root, { recursive: true })).filter(name => /^[a-z2-7]{8}(?:\W|$)/.test(name)),
     save: async (text: string) => {
       const copy = (await readdir(root, { recursive: true })).find(name => name.endsWith('docx'));
       await writeFile(join(root, copy ?? ''), text);

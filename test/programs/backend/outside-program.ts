@@ -24,13 +24,14 @@ const KEY = new Uint8Array(32).fill(3);
 const store = fileStore(root, KEY);
 const files = {
   ...store,
-  write: (id: string, content: AsyncIterable<Uint8Array>) =>
+  write: (id: string, content: AsyncIterable<Uint8Array>, mayReplace?: () => Promise<boolean>) =>
     store.write(
       id,
       (async function* () {
         yield* content;
         if (often(0.2)) throw Object.assign(new Error(), { code: 'ENOSPC' });
       })(),
+      mayReplace,
     ),
 };
 

@@ -25,7 +25,8 @@ function outsideActs({ id, name }: KeptFile, files: KeptFiles): readonly MenuEnt
   const act = (what: OutsideAct) => () =>
     void files.askOutside(id, what).catch(() => tell(texts.notDone));
   const state = files.outside(id);
-  const isOutside = state === 'open' || state === 'not-kept' || state === 'both-kept';
+  // After a failure too: a slow program may have taken it all the same.
+  const isOutside = state !== null && state !== 'opening' && state !== 'no-program';
   return [
     ...(opensOutside(name) ? [{ name: texts.openFile, act: act('open') }] : []),
     ...(isOutside ? [{ name: texts.closedOutside, act: act('release') }] : []),
