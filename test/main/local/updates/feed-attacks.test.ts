@@ -177,6 +177,14 @@ const ATTACKS: readonly (readonly [name: string, refusal: string, Attack])[] = [
     },
   ],
   [
+    'an older manifest on a clock set back to its day',
+    'MANIFEST_ROLLED_BACK',
+    ({ publish, clock }) => {
+      clock.at -= DAY;
+      publish({ sequence: 4 });
+    },
+  ],
+  [
     'a clock set forward',
     'MANIFEST_EXPIRED',
     ({ clock }) => {

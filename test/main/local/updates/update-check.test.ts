@@ -88,10 +88,10 @@ it('takes a feed whose clock is an hour ahead, and no more', async () => {
 
 it('begins anew under other keys, and where the clock was set back behind what it accepted', async () => {
   const { feed, keys, publish, edition, check, clock } = await followedFeed();
-  publish({ sequence: 6 });
+  publish();
   await check();
   clock.at -= DAY;
-  publish();
+  publish({ sequence: 6 });
   expect(await check()).toMatchObject({ kind: 'checked', stateWasReset: true });
 
   const newKeys = { ...keys, release: [newSigningKey()] };

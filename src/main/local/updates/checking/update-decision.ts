@@ -60,6 +60,7 @@ export function decideUpdate(input: DecisionInput): UpdateDecision {
   if (input.manifest.sequence < input.sequenceFloor) throw refused('MANIFEST_ROLLED_BACK', 'floor');
   const record = usableRecord(input.record, input.keySetDigest, input.now) ? input.record : null;
   if (record) checkNotBehind(record, input);
+  else checkNotReplayed(input);
 
   const withdrawn = withdrawnVersions(input.manifest, record);
   const best = bestRelease(input, withdrawn);
@@ -112,6 +113,13 @@ function checkNotBehind(
   if (value.issuedAt < record.timestampIssuedAtMs) throw refused('TIMESTAMP_ROLLED_BACK');
   if (value.issuedAt === record.timestampIssuedAtMs && digest !== record.timestampDigest) {
     throw refused('MANIFEST_CONFLICT', 'timestamp');
+  }
+}
+
+/** Where the clock stands before what was accepted, the running number still tells old from new. */
+function checkNotReplayed({ record, keySetDigest, manifest }: DecisionInput) {
+  if (record?.keySetDigest === keySetDigest && manifest.sequence < record.manifestSequence) {
+    throw refused('MANIFEST_ROLLED_BACK');
   }
 }
 
