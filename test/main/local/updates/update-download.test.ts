@@ -37,12 +37,13 @@ const ATTEMPTS: readonly (readonly [
   ['begins anew where all comes', PART, file({ do: 'ignore-range' }), 'taken', 0],
   ['begins anew where all lay there unchecked', INSTALLER, null, 'taken', 0],
   [
-    'takes no other part',
+    'takes no other part, nor asks for this one again',
     PART,
     file({ do: 'shift-range', by: 1 }),
     'DOWNLOAD_FAILED file-status-206',
-    100_000,
+    0,
   ],
+  ['begins anew where no such part is', PART, answering(416), 'DOWNLOAD_FAILED file-status-416', 0],
   [
     'takes no part that it did not ask for',
     null,

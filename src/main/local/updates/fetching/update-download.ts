@@ -37,8 +37,8 @@ export async function downloadUpdateFile({
     if (!answer.pieces) throw downloadFailed('file-body');
     const resumed = earlier && isRest(answer, earlier.length, expected.size) ? earlier : null;
     if (!resumed) {
+      if (ENDS_EARLIER_PART.includes(answer.status)) await remove(partial);
       if (answer.status !== 200) throw downloadFailed(`file-status-${answer.status}`);
-      await remove(partial);
     }
     const part = resumed ?? { length: 0, hash: createHash('sha512') };
     if (answer.declaredLength > expected.size - part.length) {
@@ -62,17 +62,24 @@ export function partialPathOf(destination: string): string {
   return `${destination}.partial`;
 }
 
+/**
+ * The whole file comes, another part than the one asked for, or none from there on: asked the same
+ * again, the feed would answer the same again.
+ */
+const ENDS_EARLIER_PART: readonly number[] = [200, 206, 416];
+
 /** The first bytes of the file, and their digest, still open for more. */
 interface Part {
   readonly length: number;
   readonly hash: Hash;
 }
 
-/** What an earlier attempt left to go on from, hashed as it lies there now; else it is removed. */
+/** What an earlier attempt left to go on from, hashed as it lies there now; else that is removed. */
 async function earlierPart(partial: string, size: number): Promise<Part | null> {
   const stats = await lstat(partial).catch(() => null);
   if (stats?.isFile() && stats.size > 0 && stats.size < size) {
-    return { length: stats.size, hash: await hashOf(partial) };
+    const hash = await hashOf(partial).catch(() => null);
+    if (hash) return { length: stats.size, hash };
   }
   await remove(partial);
   return null;
