@@ -141,11 +141,8 @@ function start(program: string, args: readonly string[]): RunningProgram {
 
 function startDetached(program: string, args: readonly string[], input = ''): Promise<void> {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, args, {
-      detached: true,
-      windowsHide: true,
-      stdio: ['pipe', 'ignore', 'ignore'],
-    });
+    // Its own windows show: detached, it has no console that would.
+    const child = spawn(program, args, { detached: true, stdio: ['pipe', 'ignore', 'ignore'] });
     child.once('error', reject);
     // It may close its input unread.
     child.stdin.on('error', () => {});

@@ -151,6 +151,7 @@ export function createLocalStartWindow(ports: StartWindowPorts): LocalStartWindo
       if (!hidden) showAndFocus(opened);
     },
     setStep(next, count = null) {
+      isUpdate = false;
       step = next;
       progress = count;
       draw();

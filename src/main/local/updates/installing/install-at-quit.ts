@@ -114,8 +114,11 @@ export function createInstallAtQuit({
       return 'refused';
     }
     // First: an installer that ends this process must not be started without end.
-    await waiting.countAttempt(pending.version);
-    if (signal.aborted) return 'quit-went-on';
+    const takeBack = await waiting.countAttempt(pending.version);
+    if (signal.aborted) {
+      await takeBack();
+      return 'quit-went-on';
+    }
     try {
       await startInstaller(pending.path, mode);
     } catch {

@@ -39,8 +39,8 @@ export interface WaitingUpdate {
   readyToInstall(): boolean;
   /** How often the version's installer was started. */
   attemptsFor(version: string): number;
-  /** Resolves once the attempt stands on the disk; false: it couldn't be written there. */
-  countAttempt(version: string): Promise<boolean>;
+  /** Resolves once the attempt stands on the disk, with what takes it back. */
+  countAttempt(version: string): Promise<() => Promise<unknown>>;
   /** Its file is the caller's to remove. A digest given here is never downloaded again. */
   forgetPending(refusedSha512?: string): Promise<void>;
 }
@@ -99,7 +99,11 @@ export function waitingUpdate({
       return isOffered === true && clock.now() < latest.validUntil;
     },
     attemptsFor: version => attemptsFor(kept.current(), version),
-    countAttempt: version => kept.change(withAttempt(kept.current(), version, clock.now())),
+    async countAttempt(version) {
+      const { attempts } = kept.current();
+      await kept.change(withAttempt(kept.current(), version, clock.now()));
+      return () => kept.change({ attempts });
+    },
     forgetPending,
     async restore() {
       const record = remembered();
