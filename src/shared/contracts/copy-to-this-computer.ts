@@ -94,6 +94,13 @@ export type CopyToThisComputerResult =
       readonly done?: number;
     });
 
+const COPY_OPENABLE_EXTENSIONS = ['.pdf', '.docx', '.xlsx', '.pptx', '.png', '.jpg', '.jpeg'];
+
+/** Whether the person may open a copied file from the workspace. */
+export function isOpenableCopy(path: string): boolean {
+  return COPY_OPENABLE_EXTENSIONS.some(ending => path.toLowerCase().endsWith(ending));
+}
+
 export interface CopyProgress {
   readonly done: number;
   readonly total: number;

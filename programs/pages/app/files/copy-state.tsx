@@ -1,7 +1,8 @@
-import type {
-  CopyProgress,
-  CopyToThisComputerFailure,
-  CopyToThisComputerResult,
+import {
+  type CopyProgress,
+  type CopyToThisComputerFailure,
+  type CopyToThisComputerResult,
+  isOpenableCopy,
 } from '../../../../src/shared/contracts/copy-to-this-computer.ts';
 import { tell } from '../desk/notices.tsx';
 import { useChanges } from '../use-changes.ts';
@@ -107,8 +108,16 @@ function AfterEnd({
   readonly copies: Copies;
   readonly result: CopyToThisComputerResult;
 }) {
+  const open = async (path: string) => {
+    if (!(await copies.open(path))) tell(texts.copyNotOpened);
+  };
   return (
     <>
+      {result.ok && result.saved === 1 && isOpenableCopy(result.location) && (
+        <button type="button" class="plain" onClick={() => open(result.location)}>
+          {texts.openCopy}
+        </button>
+      )}
       {result.ok && result.saved > 0 && (
         <button type="button" class="plain" onClick={() => copies.show(result.location)}>
           {texts.showCopy}

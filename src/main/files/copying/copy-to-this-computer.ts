@@ -4,6 +4,7 @@ import {
   type CopyToThisComputerFailure,
   type CopyToThisComputerInput,
   type CopyToThisComputerResult,
+  isOpenableCopy,
   readCopyToThisComputerInput,
 } from '../../../shared/contracts/copy-to-this-computer.ts';
 import { LOCAL_FILES_CHANNELS } from '../../../shared/contracts/local-shell-contract.ts';
@@ -29,8 +30,6 @@ interface Run {
   /** The first one stays. */
   stopReason: 'cancelled' | 'locked' | null;
 }
-
-const COPY_OPENABLE_EXTENSIONS = ['.pdf', '.docx', '.xlsx', '.pptx', '.png', '.jpg', '.jpeg'];
 
 /**
  * Copies files of the workspace to where the person chooses, one copy at a time for each page. What
@@ -175,8 +174,7 @@ export function createCopyToThisComputer(ports: CopyPorts) {
 
     async open(pageId: number, candidate: unknown): Promise<{ readonly ok: boolean }> {
       const found = await locations.find(pageId, candidate);
-      const ending = found?.kind === 'file' && pathEnding(found.path);
-      if (!found || !ending || !COPY_OPENABLE_EXTENSIONS.includes(ending)) {
+      if (found?.kind !== 'file' || !isOpenableCopy(found.path)) {
         log('local-files open refused: not a copied file of an openable kind');
         return { ok: false };
       }
@@ -189,8 +187,4 @@ export function createCopyToThisComputer(ports: CopyPorts) {
       locations.forgetAll();
     },
   });
-}
-
-function pathEnding(path: string): string {
-  return /\.[^.]*$/.exec(path.toLowerCase())?.[0] ?? '';
 }
