@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { detachedTable } from '../../src/main/page-windows/detached-table.ts';
 import { setupDetachedHandlers } from '../../src/main/page-windows/detached-windows.ts';
-import type { ViewHosting } from '../../src/main/page-windows/further-windows.ts';
+import { setupPipHandlers } from '../../src/main/page-windows/pip-windows.ts';
 import { setupPresentationHandlers } from '../../src/main/page-windows/presentation.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
@@ -11,11 +11,6 @@ import { SHIPPED } from '../support/shipped.ts';
 import { realViews } from './real-views.ts';
 
 const workspace = playedWorkspace(1);
-/** They are made after the modules. */
-const hosting: ViewHosting = {
-  registerManagedBrowserHostWindow: window => views().registerManagedBrowserHostWindow(window),
-  destroyManagedBrowserViewsForWindow: id => views().destroyManagedBrowserViewsForWindow(id),
-};
 const { site, main, desktop, views } = await realViews({
   answer: workspace.listener,
   bridge: join(SHIPPED, 'page-bridge.js'),
@@ -23,10 +18,17 @@ const { site, main, desktop, views } = await realViews({
     ground =>
       setupDetachedHandlers(ground, {
         table: detachedTable(),
-        views: hosting,
+        // They are made after the modules.
+        views: {
+          registerManagedBrowserHostWindow: window =>
+            views().registerManagedBrowserHostWindow(window),
+          destroyManagedBrowserViewsForWindow: id =>
+            views().destroyManagedBrowserViewsForWindow(id),
+        },
         isOsSessionEnding: () => false,
       }),
-    ground => setupPresentationHandlers(ground, { views: hosting }),
+    setupPipHandlers,
+    setupPresentationHandlers,
   ],
 });
 
@@ -36,7 +38,6 @@ const panel = () => desktop.windows.all().find(window => window !== main());
 
 beforeAll(async () => {
   site.serve('/typed', '<title>typed</title><input>');
-  site.serve('/shown', '<title>shown</title>');
   await main().page.load(`${LOCAL_ORIGIN}/desktop`);
 });
 
@@ -86,16 +87,28 @@ test('the last words typed in a window of its own are kept before it folds back'
   expect([...workspace.held.values()]).toEqual(['written elsewhere']);
 });
 
-test('a page from outside fills a display, and leaves it by a key', async () => {
-  const shown = new URLSearchParams({ address: site.url('/shown'), partition: '' });
-  const route = JSON.stringify(`/presented/browser?${shown}`);
-  await main().page.run(`kelvora.startPresentation({ route: ${route} }); 0`);
-  const outside = () => desktop.pages.all().find(page => page.title() === 'shown');
-  await expect.poll(outside).toBeTruthy();
+test('what was typed in a small window outlives it, however the window closes', async () => {
+  await press(main().page, '.notes .elsewhere button');
+  await press(main().page, '.notes .elsewhere .entries button:nth-of-type(2)');
+  await expect.poll(() => panel()?.page.isLoading()).toBe(false);
+  const small = panel();
+  await expect.poll(() => small?.page.run('document.querySelectorAll("textarea").length')).toBe(1);
+  await small?.page.run(`(() => {
+    const field = document.querySelector('textarea');
+    field.value = 'written at last';
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+  })()`);
+  small?.close();
+  await expect.poll(panel).toBeUndefined();
+  await expect.poll(() => [...workspace.held.values()]).toEqual(['written at last']);
+});
+
+test('a note fills a display, and leaves it by a key', async () => {
+  await main().page.run(`kelvora.startPresentation({ route: '/presented/notes' }); 0`);
+  const text = () => panel()?.page.run('document.querySelector(".presented-note")?.textContent');
+  await expect.poll(text).toBe('written at last');
   const { width, height } = desktop.displays.primary().bounds;
-  const size = () => outside()?.run('[innerWidth / screen.width, innerHeight / screen.height]');
-  await expect.poll(async () => Math.min(...((await size()) as number[]))).toBeGreaterThan(0.9);
   expect(panel()?.bounds()).toEqual({ x: 0, y: 0, width, height });
   await panel()?.page.run('dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }))');
-  await expect.poll(() => [panel(), outside()]).toEqual([undefined, undefined]);
+  await expect.poll(panel).toBeUndefined();
 });

@@ -2,7 +2,7 @@ import { render } from 'preact';
 import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { singleFlight } from '../../../src/shared/queues.ts';
 import { systemClock, wait } from '../../../src/shared/timers.ts';
-import { type Desk, type DeskWindow, openDesk } from './desk/desk.ts';
+import { type Desk, openDesk } from './desk/desk.ts';
 import { DeskWindows } from './desk/desk-windows.tsx';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
 import { hearProgram } from './hear-program.ts';
@@ -26,7 +26,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   const desk = openDesk({
     storage: sessionStorage,
     size: () => ({ width: innerWidth, height: innerHeight }),
-    first: { ...(stood ?? { room, ...addressed() }), fill: 'whole' },
+    first: { ...(stood ?? { room }), fill: 'whole' },
   });
   const rooms = openRooms(desk);
   const { notes, draft } = rooms;
@@ -56,12 +56,6 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
     </>,
     document.body,
   );
-}
-
-/** A presented page from outside is told by the address of this one. */
-function addressed(): Pick<DeskWindow, 'address' | 'partition'> {
-  const told = new URLSearchParams(location.search);
-  return { address: told.get('address') ?? '', partition: told.get('partition') ?? '' };
 }
 
 /** The window closes at once unless there is something to keep, or to ask about. */

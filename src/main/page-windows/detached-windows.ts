@@ -12,6 +12,7 @@ import {
   readMembers,
   type record,
 } from '../../shared/strict-read.ts';
+import type { ManagedViews } from '../browser-views/managed-views.ts';
 import type {
   PageModule,
   PageModuleGround,
@@ -25,12 +26,10 @@ import { closeGuard } from './close-guard.ts';
 import type { DetachedEntry, DetachedTable } from './detached-table.ts';
 import {
   furtherWindows,
-  hostViews,
   lengthOf,
   liveWindow,
   NAMED_ROUTE,
   pageAddress,
-  type ViewHosting,
   WANTED_SIZE,
 } from './further-windows.ts';
 
@@ -48,7 +47,10 @@ type Wanted = Guarded<ReturnType<typeof record<typeof NAMED_ROUTE, typeof OPTION
 
 export interface DetachedWindowPorts {
   readonly table: DetachedTable;
-  readonly views: ViewHosting;
+  readonly views: Pick<
+    ManagedViews,
+    'registerManagedBrowserHostWindow' | 'destroyManagedBrowserViewsForWindow'
+  >;
   /** The computer logs the person out: no page may hold that up. */
   readonly isOsSessionEnding: () => boolean;
 }
@@ -103,8 +105,10 @@ export function setupDetachedHandlers(
     further.followScale(current);
     current.hear('maximize', () => window.page.send(MAIN_WINDOW_EVENTS.maximized, true));
     current.hear('unmaximize', () => window.page.send(MAIN_WINDOW_EVENTS.maximized, false));
-    hostViews(window, views);
+    const unregisterHost = views.registerManagedBrowserHostWindow(window);
     window.on('closed', () => {
+      unregisterHost();
+      views.destroyManagedBrowserViewsForWindow(window.id);
       // Another window may have its name by now.
       if (entries.get(id) === entry) entries.delete(id);
       further.tellWorkspace(DETACHED_CHANNELS.closed, id);

@@ -4,7 +4,6 @@ import type { Bounds, Window, WindowOptions } from '../../platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
 import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
 import { isFiniteNumber, text } from '../../shared/strict-read.ts';
-import type { ManagedViews } from '../browser-views/managed-views.ts';
 import type { PageModuleGround } from '../local/shell-profile/desktop-shell/page-modules.ts';
 import { SHELL_WINDOW_PRE_PAINT_COLOUR } from '../local/windows/local-shell-frame.ts';
 import { type CurrentWindow, currentWindow, settledStep } from '../main-window/current-window.ts';
@@ -111,20 +110,6 @@ export function furtherWindows(ground: PageModuleGround) {
     tellWorkspace(channel: string, ...values: readonly unknown[]) {
       if (workspacePage.getMainWindow()) workspacePage.dispatchToRenderer(channel, ...values);
     },
-  });
-}
-
-export type ViewHosting = Pick<
-  ManagedViews,
-  'registerManagedBrowserHostWindow' | 'destroyManagedBrowserViewsForWindow'
->;
-
-/** The window's page may show pages from outside, which go with it. */
-export function hostViews(window: Window, views: ViewHosting): void {
-  const unregisterHost = views.registerManagedBrowserHostWindow(window);
-  window.on('closed', () => {
-    unregisterHost();
-    views.destroyManagedBrowserViewsForWindow(window.id);
   });
 }
 

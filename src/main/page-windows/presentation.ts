@@ -10,14 +10,7 @@ import type {
 } from '../local/shell-profile/desktop-shell/page-modules.ts';
 import { enterBorderlessFullscreen } from '../utils/fullscreen-mode.ts';
 import { isOwnPage } from '../utils/own-page.ts';
-import {
-  furtherWindows,
-  hostViews,
-  liveWindow,
-  pageAddress,
-  ROUTE,
-  type ViewHosting,
-} from './further-windows.ts';
+import { furtherWindows, liveWindow, pageAddress, ROUTE } from './further-windows.ts';
 
 const OPTIONAL = { displayId: whole(Number.MIN_SAFE_INTEGER) };
 
@@ -27,10 +20,7 @@ interface Presentation {
 }
 
 /** One page of the workspace fills a display, such as a projector, while the person works on. */
-export function setupPresentationHandlers(
-  ground: PageModuleGround,
-  { views }: { readonly views: ViewHosting },
-): PageModule {
+export function setupPresentationHandlers(ground: PageModuleGround): PageModule {
   const { desktop, isTrustedShellSender } = ground;
   const { application, channels, displays } = desktop;
   const { platform } = application;
@@ -56,8 +46,6 @@ export function setupPresentationHandlers(
     window.on('close', () => {
       if (platform === 'darwin') safely(() => window.setSimpleFullScreen(false), undefined);
     });
-    // What is presented may be a page from outside.
-    hostViews(window, views);
     window.on('closed', () => {
       // Another may have taken its place.
       if (presentation?.window === window) presentation = null;

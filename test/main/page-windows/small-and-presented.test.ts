@@ -21,12 +21,7 @@ async function rig() {
   const { ground, host, desktop, told } = made;
   host.fire('displays.changed', { displays: [display(1, 0), display(2, 1920)] });
   setupPipHandlers(ground);
-  setupPresentationHandlers(ground, {
-    views: {
-      registerManagedBrowserHostWindow: () => () => {},
-      destroyManagedBrowserViewsForWindow: () => {},
-    },
-  });
+  setupPresentationHandlers(ground);
   return {
     ...{ ...made, clock },
     newest(): Window {

@@ -14,7 +14,6 @@ interface ElsewhereMenuProps {
 
 /** What is of use beside other work, and needs little room. */
 const SMALL: readonly Room[] = ['notes', 'recording'];
-const PRESENTED: readonly Room[] = ['notes', 'browser'];
 
 /** Where a window of the desk can stand besides. */
 export function ElsewhereMenu({ program, elsewhere, window }: ElsewhereMenuProps) {
@@ -28,11 +27,11 @@ export function ElsewhereMenu({ program, elsewhere, window }: ElsewhereMenuProps
         ? [{ name: texts.smallWindow, act: () => void elsewhere.makeSmall(window) }]
         : []),
     ],
-    ...(PRESENTED.includes(window.room) && displays.length > 0
+    ...(window.room === 'notes' && displays.length > 0
       ? [
           displays.map(({ id, label }) => ({
             name: filled(texts.presentOn, { screen: label || String(id) }),
-            act: () => void elsewhere.present(window, id),
+            act: () => void elsewhere.present(id),
           })),
         ]
       : []),

@@ -107,11 +107,10 @@ export function roomsElsewhere({ program, desk, rooms: { notes, draft } }: Elsew
     makeSmall: (window: DeskWindow) => move('small', window),
 
     isPresenting: () => presentations > 0,
-    async present({ room, address, partition }: DeskWindow, displayId: number) {
-      const shown = new URLSearchParams(
-        room === 'browser' ? { address, partition } : { note: noteInHand() },
-      );
-      const route = `${panelPath({ kind: 'presented', room })}?${shown}`;
+    /** The note in which the person writes. */
+    async present(displayId: number) {
+      const shown = new URLSearchParams({ note: noteInHand() });
+      const route = `${panelPath({ kind: 'presented', room: 'notes' })}?${shown}`;
       const answer = await program.startPresentation({ route, displayId }).catch(() => null);
       if (answer?.started) countPresentations(1);
       else tell(texts.notDone);

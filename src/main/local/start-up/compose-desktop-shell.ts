@@ -214,7 +214,7 @@ function pageModules({
     ground => registerDisplayScaleIpc(ground, { ...ports, keepZoom }),
     setupPipHandlers,
     ground => setupDetachedHandlers(ground, { table, ...ports }),
-    ground => setupPresentationHandlers(ground, ports),
+    setupPresentationHandlers,
     ground => registerMediaPermissionsIpc(ground, bundle),
     ground => registerDisplayMediaPicker(ground, ports),
     ground => registerAppIdentityIpc(ground, bundle),
