@@ -53,8 +53,8 @@ export function createKeyGate(platform: NodeJS.Platform, clock: Clock): KeyGate 
     guarded(window: Window, view: LocalWindowView) {
       protect(window, needsCaptureProtection(view));
       if (view.screen !== 'recovery-key') return view;
-      // Programs that record the screen of a Mac see protected windows all the same.
-      const warned = platform === 'darwin' ? { ...view, screenShareWarning: true as const } : view;
+      // Elsewhere whoever records the screen sees protected windows all the same.
+      const warned = platform === 'win32' ? view : { ...view, screenShareWarning: true as const };
       if (released !== token) return withKeyWithheld(warned, token);
       return Object.freeze({
         ...warned,

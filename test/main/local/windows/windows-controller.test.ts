@@ -380,6 +380,7 @@ it('gives the recovery key only to a page that is protected and has painted', as
   const first = await view();
   if (first?.screen !== 'recovery-key') throw new Error('no key');
   expect(first).not.toHaveProperty('recoveryKey');
+  expect(first.screenShareWarning).toBe(true);
   expect(JSON.stringify(host.sentTo(page))).not.toContain(key);
   expect(host.order().indexOf('window.set')).toBeLessThan(host.order().indexOf('page.say'));
 
