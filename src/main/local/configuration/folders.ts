@@ -45,6 +45,7 @@ export function localDataFolders(userData: string, platform: NodeJS.Platform) {
   return Object.freeze({
     ...workspaceFolders(join(userData, 'local'), platform),
     shellPreferences: join(userData, 'local-shell.json'),
+    updates: join(userData, 'local', 'updates'),
   });
 }
 

@@ -2,7 +2,7 @@ import type { MainWindowPort } from '../shell-profile/window-ports.ts';
 
 /**
  * The quit that the person asks for: first they are asked where a recording or unsaved work would
- * be lost; false says that they stay. A question that fails must not keep the program from ending.
+ * be lost. A question that fails must not keep the program from ending.
  */
 export function personsQuit({
   quitting,
@@ -12,7 +12,7 @@ export function personsQuit({
   readonly quitting: () => boolean;
   readonly question: Pick<MainWindowPort, 'confirmCloseOrQuit' | 'bringQuestionForward'>;
   readonly quit: () => void;
-}): () => Promise<boolean> {
+}): PersonsQuit {
   let asking: Promise<boolean> | null = null;
   async function ask() {
     const goesOn = await question.confirmCloseOrQuit('quit').catch(() => true);
@@ -23,7 +23,10 @@ export function personsQuit({
   return async () => {
     if (quitting()) return true;
     if (asking) question.bringQuestionForward();
-    else asking = ask();
+    asking ??= ask();
     return asking;
   };
 }
+
+/** False: the person stays. */
+export type PersonsQuit = () => Promise<boolean>;

@@ -5,6 +5,7 @@ import {
   SHELL_WINDOW_PARTITION,
 } from '../../../shared/contracts/local-constants.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
+import { once } from '../../../shared/queues.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { SettingsStores } from '../shell-profile/settings-stores.ts';
@@ -32,6 +33,8 @@ export interface QuitRoad {
   quit(): void;
   /** The same, and the program opens again. */
   restart(): void;
+  /** The program opens again however this run ends. */
+  reopenAfterEnd(): void;
   /** A quit is under way, and not called off. */
   quitting(): boolean;
   /** What comes forward from now on when the person starts the program once more. */
@@ -53,7 +56,15 @@ export interface RunningProgram {
   >;
   readonly windows: QuittingWindows;
   readonly stores: Pick<SettingsStores, 'written'>;
-  readonly updateAtQuit?: UpdateAtQuit | undefined;
+  /** Absent where the program does not update itself. */
+  readonly updates?: QuittingUpdates | undefined;
+}
+
+export interface QuittingUpdates {
+  /** A quit begins, which may still be called off. */
+  quitStarting(): void;
+  quitCalledOff(): void;
+  readonly atQuit: UpdateAtQuit;
 }
 
 export interface QuittingWindows
@@ -93,13 +104,18 @@ export function createQuitRoad(
   const begunAt = clock.elapsed();
   let running: (RunningProgram & { readonly lifecycle: LifecycleBinding }) | null = null;
   let bringToFront = () => {};
+  /** Only a quit that is meant to last is the time for an update: else the next start is. */
+  let staysClosed = true;
 
   const folderRoad = profileFolderRoad({
     folder: options.folder,
     showItemInFolder: outside.showInFolder,
     log,
   });
-  const reopenAfterEnd = () => app.relaunch({ args: reopenArguments(['', ...app.args]) });
+  const reopenAfterEnd = once(() => {
+    staysClosed = false;
+    app.relaunch({ args: reopenArguments(['', ...app.args]) });
+  });
   const secondStarts = createSecondStartAnswer({
     bringToFront: () => bringToFront(),
     reopenAfterEnd,
@@ -113,12 +129,14 @@ export function createQuitRoad(
       secondStarts.quitting();
       markEnding();
       running?.windows.releaseForQuit();
+      running?.updates?.quitStarting();
     },
     holdAgain() {
       clearEndingMark(ending);
       secondStarts.calledOff();
       folderRoad.forget();
       running?.windows.holdAfterCancelledQuit();
+      running?.updates?.quitCalledOff();
     },
     closeEveryWindow() {
       for (const window of windows.all()) window.destroy();
@@ -189,8 +207,10 @@ export function createQuitRoad(
     // A signal or the session's end stops everything without a quit, and takes the windows too.
     const isStopping = running?.lifecycle.stopping() != null;
     const isLeaving = latch.quitting() || isStopping || running?.application.removalUnderWay();
+    if (isLeaving) return;
     // The person saw everything vanish, and has asked for nothing of the kind.
-    if (running && hasLasted && !isLeaving) reopenAfterEnd();
+    staysClosed = false;
+    if (running && hasLasted) reopenAfterEnd();
   });
   app.on('second-start', secondStarts.secondStart);
   app.on('recalled', secondStarts.secondStart);
@@ -203,6 +223,7 @@ export function createQuitRoad(
       reopenAfterEnd();
       quit();
     },
+    reopenAfterEnd,
     quitting: latch.quitting,
     bringForwardBy(next) {
       bringToFront = next;
@@ -222,7 +243,7 @@ export function createQuitRoad(
         exit: app.exit,
       }),
     bind(program) {
-      const { application, windows: shown, updateAtQuit } = program;
+      const { application, windows: shown, updates } = program;
       const lifecycle = bindSupervisorToLifecycle({
         supervisor: { stop: () => stop(program), killAllNow: application.killAllNow },
         app,
@@ -230,13 +251,13 @@ export function createQuitRoad(
         process,
         stopDeadlineMs: 30_000,
         quitWitness: () => windowCounts(windows.all(), shown.mainWindow()),
-        mayUpdate: () => !application.removalUnderWay(),
+        mayUpdate: () => staysClosed && !application.removalUnderWay(),
         beforeQuit:
-          updateAtQuit &&
+          updates &&
           ((binding, signal) => {
             // It aborts at the end of every update, of one that hangs too.
             signal.addEventListener('abort', tail.step('the update at the quit'));
-            return updateAtQuit(binding, signal);
+            return updates.atQuit(binding, signal);
           }),
         clock,
         log,

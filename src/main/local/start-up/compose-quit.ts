@@ -1,6 +1,7 @@
 import type { LocalApplication } from '../application/local-application.ts';
 import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
 import type { WindowsController } from '../windows/controller-ports.ts';
+import type { SelfUpdate } from './compose-updates.ts';
 import type { ShellGround } from './shell-ground.ts';
 
 interface Others {
@@ -8,17 +9,18 @@ interface Others {
   readonly shell: LocalDesktopShell;
   readonly windows: WindowsController;
   readonly removePageCalls: () => void;
+  readonly selfUpdate: SelfUpdate | null;
 }
 
 /** From now on every quit stops all that runs, and asks the windows of both sides. */
 export function composeQuit(
-  { quitRoad, stores, updateAtQuit }: ShellGround,
-  { application, shell, windows, removePageCalls }: Others,
+  { quitRoad, stores }: ShellGround,
+  { application, shell, windows, removePageCalls, selfUpdate }: Others,
 ): void {
   quitRoad.bind({
     application,
     stores,
-    updateAtQuit,
+    updates: selfUpdate?.quitting,
     windows: {
       mainWindow: shell.mainWindowPort.native,
       releaseForQuit: windows.releaseForQuit,

@@ -1,6 +1,7 @@
 import type { LocalApplication } from '../application/local-application.ts';
 import { backupFlows } from '../menus/backup-flows.ts';
 import { personsQuit } from '../quit/persons-quit.ts';
+import type { UpdatesHere } from '../updates/updates-here.ts';
 import { comingForward } from './coming-forward.ts';
 import { composeAccountScreens } from './compose-account-screens.ts';
 import { composeApplication } from './compose-application.ts';
@@ -11,6 +12,7 @@ import { composeMenu } from './compose-menu.ts';
 import { composePageCalls } from './compose-page-calls.ts';
 import { composeQuit } from './compose-quit.ts';
 import { composeTray } from './compose-tray.ts';
+import { installAtStartIfReady, startLocalSelfUpdate, updatesOfRun } from './compose-updates.ts';
 import { composeWindows } from './compose-windows.ts';
 import { mayDisconnect } from './disconnect-question.ts';
 import { type FirstCard, openFirstCard } from './first-card.ts';
@@ -21,7 +23,8 @@ import { openGround, type ShellGround, type ShellPorts } from './shell-ground.ts
 
 /**
  * Shows the first card, and puts the program together behind it. Null: this start ends before there
- * was anything to start, for the person closed it or its files are damaged.
+ * was anything to start, for the person closed it, its files are damaged or a newer version takes
+ * its place.
  */
 export async function composeShell(ports: ShellPorts): Promise<LocalApplication | null> {
   // The ground needs no window, and is laid while they get ready.
@@ -30,8 +33,14 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication 
   await firstCard.drawn();
   if (firstCard.closedByPerson()) return null;
   if (!(await packageIsWhole(ground, firstCard))) return null;
+  const updates = updatesOfRun(ground);
+  if (updates && (await installAtStartIfReady(ground, updates, firstCard))) {
+    ports.desktop.application.exit(0);
+    return null;
+  }
+  if (firstCard.closedByPerson()) return null;
   try {
-    return composeProgram(ground, firstCard);
+    return composeProgram(ground, firstCard, updates);
   } catch (error) {
     // Nothing would draw it any more, and what failed is told in a box.
     firstCard.close();
@@ -44,7 +53,11 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication 
  * later one it is given as a question to ask once both run: all is made in one go, so that nothing
  * can ask too early.
  */
-function composeProgram(ground: ShellGround, firstCard: FirstCard): LocalApplication {
+function composeProgram(
+  ground: ShellGround,
+  firstCard: FirstCard,
+  updates: UpdatesHere | null,
+): LocalApplication {
   const { desktop, preferences, gate, quitRoad, log } = ground;
 
   const application = composeApplication(ground, {
@@ -92,8 +105,10 @@ function composeProgram(ground: ShellGround, firstCard: FirstCard): LocalApplica
   const asked = { application, backups, lockWhenIdle, openAccount: forward.openAccount, quit };
   const removePageCalls = composePageCalls(ground, { ...asked, shell, pageDesktop });
   const menu = composeMenu(ground, { ...asked, idleLock, loginItem });
-  composeQuit(ground, { application, shell, windows, removePageCalls });
-  composeTray(ground, { application, ...forward, quit });
+  const selfUpdate =
+    updates && startLocalSelfUpdate(ground, updates, { application, idleLock, ...forward, quit });
+  composeQuit(ground, { application, shell, windows, removePageCalls, selfUpdate });
+  composeTray(ground, { application, ...forward, quit, selfUpdate });
   composeFailedStart(ground, { application, windows });
   menu.render();
   return application;

@@ -6,17 +6,19 @@ import { installLocalTray, type TrayRow } from '../menus/local-tray.ts';
 import { followScreenScale, makeTrayImage } from '../menus/tray-picture.ts';
 import { UI } from '../texts/window-texts.ts';
 import type { ComingForward } from './coming-forward.ts';
+import type { SelfUpdate } from './compose-updates.ts';
 import type { ShellGround } from './shell-ground.ts';
 
 interface Others extends Pick<ComingForward, 'isInFront' | 'bringToFront' | 'showAccount'> {
   readonly application: LocalApplication;
   readonly quit: () => void;
+  readonly selfUpdate: SelfUpdate | null;
 }
 
 /** The icon near the clock, until the program quits. */
 export function composeTray(
   { desktop, build, log }: ShellGround,
-  { application, isInFront, bringToFront, showAccount, quit }: Others,
+  { application, isInFront, bringToFront, showAccount, quit, selfUpdate }: Others,
 ): void {
   const { application: app, displays, trays } = desktop;
   const { platform } = app;
@@ -49,11 +51,12 @@ export function composeTray(
   }
 
   function between(): readonly TrayRow[] {
-    if (!isInFront()) return [];
+    const updates = selfUpdate?.trayRows() ?? [];
+    if (!isInFront()) return updates;
     const language = spoken();
     const signIn = { label: UI.traySignIn[language], click: showAccount };
     const lock = { label: UI.menuLockNow[language], click: application.lockNow };
-    return application.signInAgainWanted() ? [signIn, lock] : [lock];
+    return [...updates, ...(application.signInAgainWanted() ? [signIn] : []), lock];
   }
 
   const remove = installLocalTray({

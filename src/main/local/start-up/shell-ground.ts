@@ -11,7 +11,6 @@ import {
   type LocalShellSettings,
   openLocalShellSettings,
 } from '../preferences/local-shell-settings.ts';
-import type { UpdateAtQuit } from '../quit/local-lifecycle.ts';
 import type { QuitRoad } from '../quit/quit-road.ts';
 import { getLocalUnsafeUrlCategory } from '../shell-profile/local-filter-lists.ts';
 import { startedWithTheComputer } from '../shell-profile/login-item/login-item.ts';
@@ -19,6 +18,7 @@ import { createMainWindowLook, type MainWindowLook } from '../shell-profile/main
 import { createPageGate, type PageGate } from '../shell-profile/page-gate.ts';
 import { createSettingsStores, type SettingsStores } from '../shell-profile/settings-stores.ts';
 import { shellLanguageFrom } from '../texts/shell-language.ts';
+import type { UpdatesHere } from '../updates/updates-here.ts';
 import { type CardWindows, openCardWindows } from './card-windows.ts';
 import { loginPlace } from './compose-login-item.ts';
 import { type ConnectionsOfRun, connectionsOfRun } from './connections-of-run.ts';
@@ -37,8 +37,8 @@ export interface ShellPorts extends RunSettings {
   readonly createAccountClient?: ApplicationFactories['createAccountClient'] | undefined;
   /** Which addresses pages from outside may reach; those of the public internet when absent. */
   readonly admitsPeer?: PeerJudge | undefined;
-  /** Absent as long as the program does not update itself. */
-  readonly updateAtQuit?: UpdateAtQuit | undefined;
+  /** How it updates itself here; as the build and the computer say when absent. */
+  readonly updates?: UpdatesHere | null | undefined;
   readonly log: Log;
 }
 

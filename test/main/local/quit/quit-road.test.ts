@@ -36,7 +36,9 @@ async function running({ removing = false, holdsQuit = false } = {}) {
   const leaveWorkspace = vi.fn(async () => {});
   const shutdown = vi.fn(async () => {});
   const dispose = vi.fn();
+  const updates = { quitStarting: vi.fn(), quitCalledOff: vi.fn(), atQuit: vi.fn(async () => {}) };
   road.bind({
+    updates,
     application: {
       pageGate: () => ({ unlockedEpoch: () => 1, onLockStarted: () => () => {} }),
       removalSettled: async () => {},
@@ -57,7 +59,7 @@ async function running({ removing = false, holdsQuit = false } = {}) {
   const isMarked = () => existsSync(join(folder, ENDING_MARK_FILE));
   return {
     ...{ desktop, host, log, road, window, signals, exits, isMarked },
-    ...{ leaveWorkspace, shutdown, dispose, relaunch },
+    ...{ leaveWorkspace, shutdown, dispose, relaunch, updates },
     lastsFor(ms: number) {
       elapsed = ms;
     },
@@ -73,7 +75,9 @@ it.each([
   { why: 'it removes the workspace', lasted: 60_000, removing: true, opensAgain: false },
 ])('opens again after its windows were lost: $opensAgain, as $why', async given => {
   const { lasted, ends, removing = false, opensAgain } = given;
-  const { desktop, host, signals, relaunch, exits, lastsFor } = await running({ removing });
+  const { desktop, host, signals, relaunch, exits, lastsFor, updates } = await running({
+    removing,
+  });
   lastsFor(lasted);
   if (ends === 'quit') desktop.application.quit();
   if (ends === 'SIGTERM') signals.get(ends)?.();
@@ -81,6 +85,15 @@ it.each([
   host.lose('ended');
   await expect.poll(() => exits).not.toHaveLength(0);
   expect(relaunch).toHaveBeenCalledTimes(opensAgain ? 1 : 0);
+  expect(updates.atQuit).toHaveBeenCalledTimes(ends === 'quit' ? 1 : 0);
+});
+
+it('leaves an update to the next start where that follows at once', async () => {
+  const { road, desktop, host, relaunch, exits, updates } = await running();
+  desktop.application.on('will-quit', () => host.fire('app.recalled', {}));
+  road.quit();
+  await expect.poll(() => exits).toEqual([0]);
+  expect([relaunch, updates.atQuit].map(({ mock }) => mock.calls.length)).toEqual([1, 0]);
 });
 
 it.each(['the person', 'SIGTERM', 'SIGINT'])('ends in order when %s asks', async who => {
@@ -94,7 +107,7 @@ it.each(['the person', 'SIGTERM', 'SIGINT'])('ends in order when %s asks', async
 });
 
 it('takes everything back when the quit is called off', async () => {
-  const { desktop, road, window, exits, isMarked, leaveWorkspace } = await running({
+  const { desktop, road, window, exits, isMarked, leaveWorkspace, updates } = await running({
     holdsQuit: true,
   });
   const marked: boolean[] = [];
@@ -102,6 +115,7 @@ it('takes everything back when the quit is called off', async () => {
   road.quit();
   await expect.poll(() => marked).toEqual([true]);
   await expect.poll(isMarked).toBe(false);
+  expect(updates.quitCalledOff).toHaveBeenCalledAfter(updates.quitStarting);
   window.close();
   await new Promise(setImmediate);
   expect(window.isDestroyed()).toBe(false);

@@ -28,11 +28,12 @@ import { ADA, accountServiceForTest } from '../../../support/account-service.ts'
 import { testDesktop } from '../../../support/desktop.ts';
 import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
+import { playedUpdates } from '../updates/played-updates.ts';
 
 const PIN = '481516';
 
 /** The program begins, with its true local programs; only the window host is played. */
-async function begin({ clock, updateAtQuit }: Partial<QuitRoadOptions & ShellPorts> = {}) {
+async function begin({ clock, updates }: Partial<QuitRoadOptions & ShellPorts> = {}) {
   const { desktop, host, exits, folder } = await testDesktop();
   desktop.application.on('all-windows-closed', () => {});
   desktop.application.requestLock();
@@ -65,7 +66,7 @@ async function begin({ clock, updateAtQuit }: Partial<QuitRoadOptions & ShellPor
     preparedError: null,
     startedAtMs: Date.now(),
     programFile: '',
-    updateAtQuit,
+    updates,
     createAccountClient: options =>
       accountClientAt(service, { person: { ...ADA, way: 'google' } }, options),
     log: quitRoad.log,
@@ -201,10 +202,10 @@ test('the program is quit over everything that stands in the way', async () => {
   expect([log.includes('stopped'), run.isMarked()]).toEqual([true, true]);
 });
 
-test.each<{ why: string; end: (run: Program) => void; updates?: true; code?: number }>([
+test.each<{ why: string; end: (run: Program) => void; installs?: true; code?: number }>([
   {
-    why: 'the person quits, and the update hangs',
-    updates: true,
+    why: 'the person quits, and the installer hangs',
+    installs: true,
     end: ({ application }) => application.quit(),
   },
   {
@@ -222,26 +223,24 @@ test.each<{ why: string; end: (run: Program) => void; updates?: true; code?: num
   },
   {
     why: 'the window host is gone',
-    updates: true,
     code: 1,
     end: ({ host }) => host.lose('ended'),
   },
-])('the program ends in order when $why', async ({ end, updates, code = 0 }) => {
-  /** Nobody waits for the update as long as the program does. */
-  let haste = 1;
-  const asked: AbortSignal[] = [];
+])('the program ends in order when $why', async ({ end, installs, code = 0 }) => {
+  const started: string[] = [];
   const run = await program({
-    clock: { ...systemClock, after: (ms, later) => systemClock.after(ms / haste, later) },
-    updateAtQuit(_, signal) {
-      haste = 1000;
-      asked.push(signal);
+    // Nobody waits for the installer as long as the program does.
+    clock: { ...systemClock, after: (ms, run) => systemClock.after(ms === 45_000 ? 450 : ms, run) },
+    updates: await playedUpdates((_, mode) => {
+      started.push(mode);
       return new Promise(() => {});
-    },
+    }),
   });
   await run.shows('recovery-key');
+  await expect.poll(() => run.log).toContain('update: ready (downloaded and checked)');
   await end(run);
   await expect.poll(() => run.exits).toEqual([code]);
-  expect(asked.map(({ aborted }) => aborted)).toEqual(updates ? [true] : []);
+  expect(started).toEqual(installs ? ['at-quit'] : []);
   expect([run.log.filter(line => line === 'stopped'), run.isMarked()]).toEqual([['stopped'], true]);
 });
 

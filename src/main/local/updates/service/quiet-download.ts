@@ -23,13 +23,11 @@ import {
 /** Passes only a file that its maker signed; rejects with a `LocalUpdateError`. */
 export type SignatureCheck = (path: string, file: UpdateFile) => Promise<void>;
 
-export interface DownloadPorts {
-  readonly feed: UpdateFeed;
-  readonly fetchImpl: UpdateFetch;
+/** What the program needs to install updates itself. */
+export interface InstallingPorts {
   readonly checkSignature: SignatureCheck;
   /** False: it waits, since the person may pay for every byte. */
   readonly mayDownload?: (() => Promise<boolean>) | undefined;
-  readonly bounds?: Partial<TransferBounds> | undefined;
 }
 
 export interface QuietDownload {
@@ -53,7 +51,10 @@ export function quietDownload({
   notices,
   clock,
   log,
-}: DownloadPorts & {
+}: InstallingPorts & {
+  readonly feed: UpdateFeed;
+  readonly fetchImpl: UpdateFetch;
+  readonly bounds?: Partial<TransferBounds> | undefined;
   readonly folder: string;
   readonly waiting: WaitingUpdateKeeper;
   readonly newest: () => AcceptedCheck | null;

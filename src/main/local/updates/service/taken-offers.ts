@@ -12,6 +12,10 @@ export interface OfferTaker {
   /** Takes up what an earlier run of this version left. */
   begin(): Promise<void>;
   take(accepted: AcceptedCheck): Promise<void>;
+  /** Fetches nothing more for now. */
+  stop(): void;
+  /** Nothing is being fetched any more. */
+  settled(): Promise<void>;
   /** A newer version that the person fetches by hand. */
   available(): AvailableVersion | null;
 }
@@ -63,6 +67,8 @@ export function installedOffers({
         download.take(decision);
       }
     },
+    stop: download.stop,
+    settled: download.settled,
     available: () => null,
   });
 }
@@ -90,6 +96,8 @@ export function announcedOffers({
       await kept.change({ toldAvailable: version });
       notices.tell({ kind: 'available', version, notes });
     },
+    stop() {},
+    async settled() {},
     available: () => available,
   });
 }

@@ -8,29 +8,27 @@ import {
 } from '../checking/update-check.ts';
 import type { UpdateTarget } from '../checking/update-decision.ts';
 import type { UsableUpdateBuild } from '../feed/update-build.ts';
+import type { TransferBounds, UpdateFetch } from '../fetching/transfer.ts';
 import type { Version } from '../signed/version.ts';
 import { clearDownloads } from './downloads-folder.ts';
 import { keptState } from './kept-state.ts';
-import { type DownloadPorts, quietDownload } from './quiet-download.ts';
+import { type InstallingPorts, quietDownload } from './quiet-download.ts';
 import { type ServiceNotices, serviceNotices, type TellPerson } from './service-notices.ts';
-import {
-  type AvailableVersion,
-  announcedOffers,
-  installedOffers,
-  type OfferTaker,
-} from './taken-offers.ts';
+import { type AvailableVersion, announcedOffers, installedOffers } from './taken-offers.ts';
 import { type WaitingUpdate, waitingUpdate } from './waiting-update.ts';
 
-/** `notify` only tells of newer versions, where the program can't install them itself. */
-export type UpdateMode = 'install' | 'notify';
+export type { InstallingPorts };
 
-export interface UpdateServiceOptions extends Omit<DownloadPorts, 'feed'> {
-  readonly mode: UpdateMode;
+export interface UpdateServiceOptions {
   readonly build: UsableUpdateBuild;
   readonly installed: Version;
   readonly target: UpdateTarget;
   /** Of all that updates leave on this computer. */
   readonly folder: string;
+  readonly fetchImpl: UpdateFetch;
+  readonly bounds?: Partial<TransferBounds> | undefined;
+  /** Null: the person only hears of a new version. */
+  readonly installing: InstallingPorts | null;
   readonly tell: TellPerson;
   readonly clock?: Clock | undefined;
   /** From 0 to below 1: not all computers ask the feed at one time. */
@@ -59,28 +57,33 @@ export interface LocalUpdateService {
 
 /** Asks the feed now and then, and quietly gets ready what it offers. */
 export function createLocalUpdateService({
-  mode,
   build,
   installed,
   target,
   folder,
+  installing,
   tell,
   clock = systemClock,
   random = Math.random,
   log,
-  ...ports
+  ...transfer
 }: UpdateServiceOptions): LocalUpdateService {
+  const mode = installing ? 'install' : 'notify';
   let accepted: AcceptedCheck | null = null;
   const newest = () => accepted;
   const ground = { folder, installed, newest, clock, log };
   const kept = keptState(ground);
   const waiting = waitingUpdate({ ...ground, kept });
   const notices = serviceNotices({ tell, kept, folder, build, clock });
-  const download = quietDownload({ ...ground, ...ports, feed: build.feed, waiting, notices });
-  const offers: OfferTaker =
-    mode === 'install'
-      ? installedOffers({ folder, kept, waiting, download, log })
-      : announcedOffers({ kept, notices });
+  const offers = installing
+    ? installedOffers({
+        ...{ folder, kept, waiting, log },
+        download: quietDownload({
+          ...{ ...ground, ...transfer, ...installing },
+          ...{ feed: build.feed, waiting, notices },
+        }),
+      })
+    : announcedOffers({ kept, notices });
 
   let started: Promise<void> | null = null;
   /** Ends with each stop. */
@@ -111,9 +114,8 @@ export function createLocalUpdateService({
 
   const checkNow = singleFlight(async () => {
     const { signal } = open;
-    const { fetchImpl, bounds } = ports;
-    const asked = { installed, target, folder, fetchImpl, bounds, signal, clock };
-    const result = await checkForUpdate({ ...build, ...asked });
+    const asked = { installed, target, folder, signal, clock };
+    const result = await checkForUpdate({ ...build, ...transfer, ...asked });
     if (!signal.aborted && !(await succeeds(afterCheck(result)))) {
       log('update: a step after the check failed');
     }
@@ -145,7 +147,7 @@ export function createLocalUpdateService({
     stop() {
       open.abort();
       cancelNext();
-      download.stop();
+      offers.stop();
     },
     resume() {
       if (!open.signal.aborted) return;
@@ -161,7 +163,7 @@ export function createLocalUpdateService({
       await started;
       await notices.tellUpdated();
     },
-    downloadSettled: download.settled,
+    downloadSettled: offers.settled,
   });
 }
 

@@ -1,0 +1,121 @@
+import { BUILD_VALUES } from '../../../shared/build-values.ts';
+import { systemClock } from '../../../shared/timers.ts';
+import type { LocalApplication } from '../application/local-application.ts';
+import { type LocalDataFolders, localDataFolders } from '../configuration/folders.ts';
+import type { TrayRow } from '../menus/local-tray.ts';
+import type { PersonsQuit } from '../quit/persons-quit.ts';
+import type { QuittingUpdates } from '../quit/quit-road.ts';
+import type { IdleLockHold } from '../shell-profile/idle-lock/idle-lock-ports.ts';
+import { busyReasons } from '../updates/installing/busy-reasons.ts';
+import { createInstallAtQuit } from '../updates/installing/install-at-quit.ts';
+import { installPendingAtStart } from '../updates/installing/install-at-start.ts';
+import { createLocalUpdateService } from '../updates/service/update-service.ts';
+import { quietNotices } from '../updates/telling/quiet-notices.ts';
+import { updateText } from '../updates/telling/update-texts.ts';
+import { type UpdatesHere, updatesHere } from '../updates/updates-here.ts';
+import type { FirstCard } from './first-card.ts';
+import type { ShellGround } from './shell-ground.ts';
+
+/** Null: this program does not update itself. */
+export function updatesOfRun({ desktop, updates, log }: ShellGround): UpdatesHere | null {
+  if (updates !== undefined) return updates;
+  const { packaged } = desktop.application;
+  return packaged ? updatesHere(desktop, { values: BUILD_VALUES.updates, log }) : null;
+}
+
+/**
+ * Installs what waited through the last run, before anything of the workspace starts. True: the
+ * installer is at work, and needs this process out of its way.
+ */
+export async function installAtStartIfReady(
+  ground: ShellGround,
+  { build, installed, installing, clock }: UpdatesHere,
+  card: FirstCard,
+): Promise<boolean> {
+  if (!installing) return false;
+  const { workingCopyRoot, updates: folder } = foldersOf(ground);
+  const { notifications } = ground.desktop;
+  const { language, hidden, showProgramUpdate: showInstalling } = card;
+  const isInstalling = await installPendingAtStart({
+    ...{ ...installing, installed, folder, hidden, showInstalling, clock, log: ground.log },
+    busy: () => busyReasons({ workingCopyRoot }),
+    tell: quietNotices({ notifications, build, language, log: ground.log }),
+  });
+  // The card may say already that a new version is being installed.
+  if (!isInstalling) card.setStep('preparing');
+  return isInstalling;
+}
+
+export interface SelfUpdate {
+  /** Those of the moment. */
+  trayRows(): readonly TrayRow[];
+  readonly quitting: QuittingUpdates;
+}
+
+interface Others {
+  readonly application: Pick<LocalApplication, 'current' | 'onState' | 'workspaceOpen'>;
+  readonly idleLock: Pick<IdleLockHold, 'covered'>;
+  readonly bringToFront: () => void;
+  readonly quit: PersonsQuit;
+}
+
+/** Keeps the program current while it runs. */
+export function startLocalSelfUpdate(
+  ground: ShellGround,
+  here: UpdatesHere,
+  { application, idleLock, bringToFront: show, quit }: Others,
+): SelfUpdate {
+  const { desktop, quitRoad, log } = ground;
+  const { notifications, outside } = desktop;
+  const { build, installing, clock = systemClock } = here;
+  const { workingCopyRoot, updates: folder } = foldersOf(ground);
+  const language = () => application.current().language;
+  const { openAddress } = outside;
+  const service = createLocalUpdateService({
+    ...here,
+    folder,
+    tell: quietNotices({ notifications, build, language, show, openAddress, log }),
+    log,
+  });
+  const atQuit =
+    installing &&
+    createInstallAtQuit({
+      ...installing,
+      ...service,
+      busy: () => busyReasons({ workingCopyRoot, locked: idleLock.covered }),
+      quit,
+      relaunch: quitRoad.reopenAfterEnd,
+      clock,
+      log,
+    });
+  application.onState(() => {
+    if (application.workspaceOpen()) void service.tellUpdatedIfDue();
+  });
+  void service.start();
+
+  function trayRows(): readonly TrayRow[] {
+    if (atQuit && service.waiting.readyToInstall()) {
+      return [{ label: updateText('restartToUpdate', language()), click: atQuit.restartNow }];
+    }
+    if (service.availableVersion() === null) return [];
+    const click = () => openAddress(build.downloadPage);
+    return [{ label: updateText('downloadNewVersion', language()), click }];
+  }
+
+  return Object.freeze<SelfUpdate>({
+    trayRows,
+    quitting: {
+      quitStarting() {
+        // First: what is being fetched still counts for the checks that this begins.
+        atQuit?.markQuitStarting();
+        service.stop();
+      },
+      quitCalledOff: service.resume,
+      atQuit: async (binding, signal) => atQuit?.beforeQuit(binding, signal),
+    },
+  });
+}
+
+function foldersOf({ profile, desktop }: ShellGround): LocalDataFolders {
+  return localDataFolders(profile.userData, desktop.application.platform);
+}
