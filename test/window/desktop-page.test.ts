@@ -3,6 +3,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { registerFileIpc } from '../../src/main/files/file-calls.ts';
+import { registerDisplayScaleIpc } from '../../src/main/ipc/display-scale.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { playedWorkspace } from '../support/played-workspace.ts';
@@ -15,7 +16,13 @@ const { site, main, desktop, xdotool } = await realViews({
   answer: workspace.listener,
   follow: workspace.follow,
   bridge: join(SHIPPED, 'page-bridge.js'),
-  modules: [registerFileIpc],
+  modules: [
+    registerFileIpc,
+    ground =>
+      registerDisplayScaleIpc(ground, {
+        ...{ views: { reapplyManagedBrowserBounds() {} }, keepZoom() {} },
+      }),
+  ],
 });
 
 const run = (script: string) => main().page.run(script);
@@ -96,6 +103,20 @@ test('a page from outside follows its box, and goes out of sight below what cove
   await expect.poll(isBare).toBe(false);
   await press('nav button:nth-child(4)');
   await expect.poll(isBare).toBe(false);
+});
+
+test('the person chooses how large everything is, and goes on from there by the keys', async () => {
+  await press('.workspace button');
+  await press('.workspace [role=group]:nth-child(2) button');
+  await press('dialog button:nth-child(4)');
+  await expect.poll(main().page.zoom).toBe(1.5);
+  for (const [key, size] of [
+    ['ctrl+minus', 1.25],
+    ['ctrl+0', 1],
+  ] as const) {
+    xdotool('key', key);
+    await expect.poll(main().page.zoom).toBe(size);
+  }
 });
 
 test('who looks for a text in a page goes from place to place by the keyboard alone', async () => {

@@ -1,12 +1,10 @@
 import { render } from 'preact';
 import { systemClock } from '../../../src/shared/timers.ts';
-import { restUnseenView } from './browser/outside-view.ts';
 import { offerMailbox } from './connections/offer-mailbox.ts';
 import { openDesk } from './desk/desk.ts';
 import { DeskWindows } from './desk/desk-windows.tsx';
 import { pageSize } from './desk/page-size.ts';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
-import { followQuiet } from './desk/quiet.ts';
 import { TitleBar } from './desk/title-bar.tsx';
 import { followDownloads } from './files/downloads.ts';
 import { tellKept } from './files/tell-kept.ts';
@@ -46,15 +44,10 @@ const recorder = openRecorder({
 });
 shareRecorder(recorder, clock);
 const size = kelvora && pageSize(kelvora);
-const quiet = kelvora && followQuiet(kelvora);
 
 if (kelvoraLocal) void offerMailbox(kelvoraLocal.mailAfterSignIn, mailboxes, desk);
 if (kelvora) {
   hearProgram(kelvora, desk);
-  kelvora.onMemoryPressure(({ level }) => {
-    // What was typed in such a page goes with it: only when the whole program might go.
-    if (level === 'critical') restUnseenView();
-  });
   guardUnsavedWork({
     ...rooms,
     guard: kelvora,
@@ -72,7 +65,7 @@ if (kelvora) {
 render(
   <>
     <PrintedText />
-    <TitleBar desk={desk} elsewhere={elsewhere} recorder={recorder} size={size} quiet={quiet} />
+    <TitleBar desk={desk} elsewhere={elsewhere} recorder={recorder} size={size} />
     <DeskWindows
       desk={desk}
       content={rooms.content(recorder, downloads)}

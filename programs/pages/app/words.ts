@@ -24,6 +24,10 @@ export function size(bytes: number): string {
   return format.format(bytes / 1000 ** power);
 }
 
+export function share(part: number): string {
+  return part.toLocaleString(numberLocale(language), { style: 'percent' });
+}
+
 export function moment(instant: string): string {
   const format = { dateStyle: 'medium', timeStyle: 'short' } as const;
   return new Date(instant).toLocaleString(numberLocale(language), format);

@@ -1,4 +1,3 @@
-import type { MenuRow } from '../../platform/menus.ts';
 import type { Page } from '../../platform/pages.ts';
 import type { RunningProgram } from '../../platform/programs.ts';
 import { SHELL_WINDOW_PARTITION } from '../../shared/contracts/local-constants.ts';
@@ -46,15 +45,8 @@ export function registerContextMenu({ desktop, workspacePage }: PageModuleGround
         { platform, language },
         { ...acts, correct: page.correct },
       );
-      const shown = rows.length > 0 ? rows : menuOfProgram(page);
-      if (shown.length > 0) menus.popup(shown, windows.ofPage(page) ?? undefined);
+      if (rows.length > 0) menus.popup(rows, windows.ofPage(page) ?? undefined);
     });
-  }
-
-  /** Only a Mac always shows it: elsewhere it opens on whatever has no menu in the workspace. */
-  function menuOfProgram(page: Page): readonly MenuRow[] {
-    const isSeenAnyway = platform === 'darwin' || page !== workspacePage.getMainWindow()?.page;
-    return isSeenAnyway ? [] : (menus.applicationMenu() ?? []);
   }
 
   const main = workspacePage.getMainWindow();

@@ -74,10 +74,6 @@ it('opens on every page but the cards, and copies the address of a link', async 
     { items: [{ type: 'text/plain', text: 'https://a.example/' }] },
   ]);
 
-  // The workspace shows the program's menu where there is nothing else to do.
-  desktop.menus.setApplicationMenu([{ label: 'Lock now' }]);
-  for (const window of [later, main]) click(window);
-  expect(host.asked('menu.popup').slice(2)).toMatchObject([
-    { window: main.id, items: [{ label: 'Lock now' }] },
-  ]);
+  click(main);
+  expect(host.asked('menu.popup')).toHaveLength(2);
 });

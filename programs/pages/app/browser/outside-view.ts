@@ -50,14 +50,6 @@ const reopening = listenerList();
 /** The program has closed them all, though their windows stand. */
 export const reopenViews = reopening.tell;
 
-/** Puts those to sleep that nobody sees; the first has been out of sight the longest. */
-const unseen = new Set<() => boolean>();
-
-/** Memory is short: one page gives back what it holds, and loads again when it is looked at. */
-export function restUnseenView(): void {
-  [...unseen].some(rest => rest());
-}
-
 /** One page from outside, as far as the workspace's page knows it. */
 export function openOutsideView({ browser, id, address, partition, zoom }: OutsideViewPorts) {
   const changed = listenerList();
@@ -65,8 +57,6 @@ export function openOutsideView({ browser, id, address, partition, zoom }: Outsi
   let box: ManagedBrowserBounds | null = null;
   let isLaid = false;
   let zoomed = 1;
-  let isAudible = false;
-  let isAsleep = false;
 
   function become(change: Partial<OutsidePage>) {
     page = { ...page, ...change };
@@ -74,9 +64,7 @@ export function openOutsideView({ browser, id, address, partition, zoom }: Outsi
   }
 
   const stopHearing = browser.onEvent(event => {
-    if (event.id !== id) return;
-    if (event.type === 'audio-state') isAudible = event.audible;
-    become(changeBy(event));
+    if (event.id === id) become(changeBy(event));
   });
   // Whatever goes wrong with a view is told by its events; a lock ends it and this page with it.
   const order = (call: Promise<unknown>) => void call.catch(() => {});
@@ -92,18 +80,7 @@ export function openOutsideView({ browser, id, address, partition, zoom }: Outsi
       }),
     );
   create();
-  const stopReopening = reopening.add(() => {
-    if (!isAsleep) create();
-  });
-
-  /** False: the person hears it, or it has nothing to give back. */
-  function rest(): boolean {
-    if (isAudible || page.address === '') return false;
-    unseen.delete(rest);
-    isAsleep = true;
-    order(browser.destroy(id));
-    return true;
-  }
+  const stopReopening = reopening.add(create);
 
   return Object.freeze({
     page: () => page,
@@ -139,13 +116,6 @@ export function openOutsideView({ browser, id, address, partition, zoom }: Outsi
       if (isLaid === (next !== null) && (next === null || same(box, next))) return;
       box = next ?? box;
       isLaid = next !== null;
-      if (isLaid) unseen.delete(rest);
-      else unseen.add(rest);
-      if (isAsleep) {
-        isAsleep = !isLaid;
-        if (isLaid) create();
-        return;
-      }
       order(
         next ? browser.setBounds(id, { ...next, visible: true }) : browser.setVisible(id, false),
       );
@@ -153,7 +123,6 @@ export function openOutsideView({ browser, id, address, partition, zoom }: Outsi
     close() {
       stopHearing();
       stopReopening();
-      unseen.delete(rest);
       order(browser.destroy(id));
     },
   });

@@ -10,7 +10,6 @@ import { type Desk, ROOMS, type Room } from './desk.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
 import { Notice } from './notices.tsx';
 import type { PageSize } from './page-size.ts';
-import type { Quiet } from './quiet.ts';
 import { WorkspaceMenu } from './workspace-menu.tsx';
 
 const DRAWN: Readonly<Record<Room, string>> = {
@@ -29,20 +28,20 @@ export function TitleBar({
   desk,
   elsewhere,
   size,
-  quiet,
   recorder,
 }: {
   readonly desk: Desk;
   readonly elsewhere: Elsewhere | undefined;
   readonly size: PageSize | undefined;
-  readonly quiet: Quiet | undefined;
   readonly recorder: Recorder;
 }) {
   useChanges(desk.onChange);
   const front = desk.front()?.room;
   return (
     <header class="title-bar">
-      {kelvoraLocal && <WorkspaceMenu local={kelvoraLocal} size={size} quiet={quiet} />}
+      {kelvora && kelvoraLocal && size && (
+        <WorkspaceMenu program={kelvora} local={kelvoraLocal} size={size} />
+      )}
       <nav aria-label={texts.rooms}>
         {ROOMS.map(room => (
           <button

@@ -1,57 +1,70 @@
+import { useState } from 'preact/hooks';
 import type { ShellAnswer } from '../../../../src/shared/contracts/local-shell-contract.ts';
 import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
+import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import type { AutoStartState } from '../../../../src/shared/contracts/page-bridge/service-families.ts';
 import { reopenViews } from '../browser/outside-view.ts';
-import { duration, texts } from '../words.ts';
+import { duration, share, texts } from '../words.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
 import { tell } from './notices.tsx';
 import type { PageSize } from './page-size.ts';
 import { ask } from './question.tsx';
-import type { Quiet } from './quiet.ts';
 
 interface WorkspaceMenuPorts {
+  readonly program: PageBridge;
   readonly local: LocalShellBridge;
-  readonly size: PageSize | undefined;
-  readonly quiet: Quiet | undefined;
+  readonly size: PageSize;
 }
 
 /** What the person does with the workspace as a whole. */
-export function WorkspaceMenu(ports: WorkspaceMenuPorts) {
-  return (
-    <Menu class="workspace" entries={() => entries(ports)}>
-      Kelvora
-    </Menu>
-  );
-}
-
-function entries({ local, size, quiet }: WorkspaceMenuPorts): readonly (readonly MenuEntry[])[] {
+export function WorkspaceMenu({ program, local, size }: WorkspaceMenuPorts) {
+  const [isQuiet, setQuiet] = useState(false);
+  const [start, setStart] = useState<AutoStartState | null>(null);
+  function look() {
+    program.getDND().then(setQuiet, () => {});
+    program.getAutoStartState().then(setStart, () => {});
+  }
+  const toggle = (name: string, isOn: boolean, become: (isOn: boolean) => void): MenuEntry => ({
+    name: ticked(name, isOn),
+    act() {
+      become(!isOn);
+      look();
+    },
+  });
   const { backup } = local;
-  return [
+  const entries = (): readonly (readonly MenuEntry[])[] => [
     [
       { name: texts.lock, act: () => run(local.lock) },
       { name: texts.lockWhenIdle, act: () => void chooseLockTime(local) },
-      { name: texts.account, act: () => run(local.openAccount) },
-      ...(quiet ? [{ name: ticked(texts.doNotDisturb, quiet.isOn()), act: quiet.toggle }] : []),
     ],
-    ...(size
-      ? [
-          [
-            { name: texts.larger, act: size.larger },
-            { name: texts.smallerPage, act: size.smaller },
-            { name: texts.normalSize, act: size.normal },
-          ],
-        ]
-      : []),
+    [
+      { name: texts.size, act: () => void chooseSize(size) },
+      toggle(texts.doNotDisturb, isQuiet, program.setDND),
+      // Elsewhere than in an installed program nobody can say.
+      ...(start && start.status !== 'unknown'
+        ? [toggle(texts.openAtLogin, start.openAtLogin, program.setAutoStart)]
+        : []),
+      { name: texts.forgetSites, act: () => void forgetSites(local) },
+    ],
     [
       { name: texts.backUp, act: () => run(backup.start) },
       { name: texts.checkBackup, act: () => void checkBackup(local) },
       { name: texts.restore, act: () => run(backup.restore) },
-      { name: texts.forgetSites, act: () => void forgetSites(local) },
     ],
     [
+      { name: texts.account, act: () => run(local.openAccount) },
       { name: texts.signOut, act: () => run(local.signOut) },
       { name: texts.quit, act: () => run(local.quit) },
     ],
   ];
+  return (
+    // Known before the menu is opened: the computer's own settings may have changed it.
+    <div onPointerEnter={look} onFocusIn={look}>
+      <Menu class="workspace" entries={entries}>
+        Kelvora
+      </Menu>
+    </div>
+  );
 }
 
 const ticked = (words: string, isOn: boolean) => (isOn ? `${words} ✓` : words);
@@ -84,18 +97,47 @@ async function checkBackup({ backup }: LocalShellBridge): Promise<void> {
 async function chooseLockTime({ lockWhenIdle }: LocalShellBridge): Promise<void> {
   const offered = await lockWhenIdle.read();
   if (!offered.ok) return tellRefusal(offered.code);
-  const choices = new Map([...offered.choices, null].map(time => [`after ${time}`, time]));
-  const wordsOf = (time: number | null) => {
-    const words = time === null ? texts.never : duration(time);
-    return ticked(words, time === offered.minutes);
-  };
-  const now = `after ${offered.minutes}`;
-  const chosen = await ask({
+  await choose({
     message: texts.lockWhenIdleQuestion,
-    answers: Object.fromEntries([...choices].map(([name, time]) => [name, wordsOf(time)])),
-    main: now,
-    escape: now,
+    choices: [...offered.choices, null],
+    now: offered.minutes,
+    wordsOf: time => (time === null ? texts.never : duration(time)),
+    become: lockWhenIdle.choose,
   });
-  const time = choices.get(chosen) ?? null;
-  if (time !== offered.minutes) await lockWhenIdle.choose(time);
+}
+
+async function chooseSize({ now, become }: PageSize): Promise<void> {
+  // The keys have finer steps.
+  const choices = new Set([0.75, 1, 1.25, 1.5, 2, now()]);
+  await choose({
+    message: texts.sizeQuestion,
+    choices: [...choices].sort((one, other) => one - other),
+    now: now(),
+    wordsOf: share,
+    become,
+  });
+}
+
+async function choose<Choice>({
+  message,
+  choices,
+  now,
+  wordsOf,
+  become,
+}: {
+  readonly message: string;
+  readonly choices: readonly Choice[];
+  readonly now: Choice;
+  readonly wordsOf: (choice: Choice) => string;
+  readonly become: (choice: Choice) => unknown;
+}): Promise<void> {
+  const nameOf = (choice: Choice) => `choice ${choices.indexOf(choice)}`;
+  const answers = choices.map(choice => [nameOf(choice), ticked(wordsOf(choice), choice === now)]);
+  const stays = nameOf(now);
+  const chosen = await ask({
+    ...{ message, answers: Object.fromEntries(answers) },
+    ...{ main: stays, escape: stays },
+  });
+  if (chosen === stays) return;
+  for (const choice of choices) if (nameOf(choice) === chosen) await become(choice);
 }
