@@ -1,31 +1,43 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { build } from 'esbuild';
 import { expect, it } from 'vitest';
 import { readUpdateState } from '../../../../src/main/local/updates/feed/update-state.ts';
 import { verifyUpdateFile } from '../../../../src/main/local/updates/fetching/update-file.ts';
+import {
+  freshServiceState,
+  readServiceState,
+  withState,
+  writeServiceState,
+} from '../../../../src/main/local/updates/service-state.ts';
 import { KILLS } from '../../../support/kills.ts';
 import { SHIPPED } from '../../../support/shipped.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 import { INSTALLER_FILE } from './following-computer.ts';
 import { refusalIn } from './refusal.ts';
+import { waitingInstaller } from './waiting-installer.ts';
 
-it('leaves a whole update or none, wherever it is killed, and takes it the next time', async () => {
-  const outfile = join(SHIPPED, 'updating-computer.js');
+/** A computer that can be killed before a change of its disk; null: it was. */
+async function killable(name: string) {
+  const outfile = join(SHIPPED, `${name}.js`);
   await build({
-    entryPoints: [join(import.meta.dirname, 'updating-computer.ts')],
+    entryPoints: [join(import.meta.dirname, `${name}.ts`)],
     ...{ outfile, bundle: true, platform: 'node', format: 'esm', packages: 'external' },
   });
-  async function run(folder: string, diesBefore = 0) {
+  return async (folder: string, diesBefore = 0) => {
     const computer = spawn(process.execPath, [outfile, folder, String(diesBefore)], {
       stdio: ['ignore', 'pipe', 'inherit'],
     });
     const [said] = await Promise.all([text(computer.stdout), once(computer, 'close')]);
     return said === '' ? null : JSON.parse(said);
-  }
+  };
+}
 
+it('leaves a whole update or none, wherever it is killed, and takes it the next time', async () => {
+  const run = await killable('updating-computer');
   const { changes } = await run(await temporaryFolder());
   for (let round = 1; round <= KILLS; round += 1) {
     const folder = await temporaryFolder();
@@ -34,5 +46,29 @@ it('leaves a whole update or none, wherever it is killed, and takes it the next 
     expect(await update.catch(refusalIn)).toBe('FILE_SIZE_MISMATCH missing');
     expect(await readUpdateState(folder)).toMatchObject({ reset: false });
     expect(await run(folder)).toMatchObject({ outcome: 'taken' });
+  }
+});
+
+it.each([
+  { file: 'as it was checked', outcome: true, starts: '--updated --force-run;' },
+  { file: 'changed', outcome: false, starts: '' },
+])('starts after a kill during an install, and runs a file only $file', async expected => {
+  const run = await killable('installing-computer');
+  async function earlierRun() {
+    const { folder, file, path, starts } = await waitingInstaller();
+    const pending = { version: '1.1.0', file, validUntilMs: 1e15, readyAtMs: 0, notes: null };
+    await writeServiceState(folder, withState(freshServiceState('1.0.0', 0), { pending }));
+    if (!expected.outcome) await writeFile(path, Buffer.alloc(file.size));
+    return { folder, starts };
+  }
+  const { changes } = await run((await earlierRun()).folder);
+  expect(changes).toBeGreaterThan(2);
+  for (let change = 1; change <= changes; change += 1) {
+    const { folder, starts } = await earlierRun();
+    expect([await run(folder, change), starts()]).toEqual([null, '']);
+    expect(await run(folder)).toMatchObject({ outcome: expected.outcome });
+    await expect.poll(starts).toBe(expected.starts);
+    const { attempts } = (await readServiceState(folder)) ?? {};
+    expect(attempts === null).toBe(!expected.outcome);
   }
 });
