@@ -65,6 +65,7 @@ const NODE = { platform: 'node', format: 'esm', target: 'node20', packages: 'ext
  * A release runs wherever its folder lies, without this project: what it needs of packages lies in it.
  */
 export async function build({ folder = BUILD, release = false } = {}) {
+  if (release && RELEASE.updates) await checkUpdateValues(RELEASE.updates);
   await rm(folder, { recursive: true, force: true });
   const define = values => (release ? { KELVORA_BUILD: JSON.stringify(values) } : {});
   const shared = {
@@ -119,6 +120,19 @@ export async function buildServices() {
 
 /** The services are built last. */
 export const isBuilt = () => existsSync(SERVICES);
+
+/** The program's own reader judges them: with others it would never update itself, and say so nowhere. */
+async function checkUpdateValues(values) {
+  const entryPoints = ['src/main/local/updates/feed/update-build.ts'];
+  const { outputFiles } = await bundle({
+    ...{ ...BUNDLE, ...NODE, entryPoints },
+    sourcemap: false,
+    write: false,
+  });
+  const reader = `data:text/javascript,${encodeURIComponent(outputFiles[0].text)}`;
+  const { on, code, detail } = (await import(reader)).readLocalUpdateBuild(values);
+  if (!on) throw new Error(`The program would refuse its update values: ${code} ${detail ?? ''}`);
+}
 
 function entries(outputs) {
   return Object.entries(outputs).map(([from, to]) => ({ in: from, out: to }));

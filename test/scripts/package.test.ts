@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { createFeedFolder } from '../../development/updates/publisher.ts';
 import { startVirtualDisplay } from '../../scripts/display.mjs';
 import { UI } from '../../src/main/local/texts/window-texts.ts';
 import { lacks, signIn } from '../support/key-ring.ts';
@@ -54,3 +55,22 @@ test.skipIf(lacks.length > 0)(
     expect(said().match(/processes: running/g)).toHaveLength(1);
   },
 );
+
+test('a release is built only with update values that it would take itself', async () => {
+  const folder = await temporaryFolder();
+  await createFeedFolder(folder, 'open', 'https://updates.kelvora.example');
+  const values = join(folder, 'build-values.json');
+  const release = () =>
+    execFileSync(process.execPath, ['scripts/package.mjs', join(folder, 'program')], {
+      env: { ...process.env, KELVORA_UPDATES: values },
+      stdio: 'pipe',
+    });
+  expect(release).toThrow('LOCAL_UPDATE_BUILD_INVALID download-page');
+  const filledIn = {
+    ...JSON.parse(readFileSync(values, 'utf8')),
+    downloadPage: 'https://kelvora.example/download',
+    windowsPublisher: '{"commonName":"K","organization":"K","country":"IL"}',
+  };
+  writeFileSync(values, JSON.stringify(filledIn));
+  expect(release).not.toThrow();
+});
