@@ -1,44 +1,33 @@
-import { readdir, readFile } from 'node:fs/promises';
 import { freemem, totalmem } from 'node:os';
+import { programs } from './programs.ts';
 
 /** In bytes. */
 export interface Memory {
-  /** What this process and all that it has started hold; only Linux tells of the others. */
+  /** What this process and all that it has started hold; Windows tells of this one alone. */
   ofProgram(): Promise<number>;
   /** `free`: what programs could still have without anything being written to the disk for it. */
   ofComputer(): { readonly total: number; readonly free: number };
 }
 
+const PROCESSES = ['/bin/ps', ['-A', '-o', 'pid=', '-o', 'ppid=', '-o', 'rss=']] as const;
+const LIMITS = { limitMs: 2_000, maxOutputBytes: 2 ** 20 };
+
 export const memory: Memory = Object.freeze({
-  ofProgram: async () =>
-    process.platform === 'linux' ? memoryOfTree(process.pid) : process.memoryUsage.rss(),
+  async ofProgram() {
+    const own = process.memoryUsage.rss();
+    // There a list with the parents takes a second of a whole processor.
+    if (process.platform === 'win32') return own;
+    const { stdout } = await programs.run(...PROCESSES, LIMITS);
+    return own + memoryBelow(process.pid, stdout);
+  },
   ofComputer: () => ({ total: totalmem(), free: freemem() }),
 });
 
-interface ProcessFacts {
-  readonly pid: number;
-  readonly parent: number;
-  readonly bytes: number;
-}
-
-async function memoryOfTree(root: number): Promise<number> {
-  const pids = (await readdir('/proc')).filter(name => /^\d+$/.test(name));
-  const all = await Promise.all(pids.map(factsOf));
-  const below = (pid: number): number =>
-    all
-      .filter(({ parent }) => parent === pid)
-      .reduce((sum, child) => sum + child.bytes + below(child.pid), 0);
-  return process.memoryUsage.rss() + below(root);
-}
-
-/** A process that has ended by then counts nothing. */
-async function factsOf(pid: string): Promise<ProcessFacts> {
-  const status = await readFile(`/proc/${pid}/status`, 'latin1').catch(() => '');
-  const numberOf = (name: string) =>
-    Number(new RegExp(`^${name}:\\s*(\\d+)`, 'm').exec(status)?.[1] ?? -1);
-  return {
-    pid: Number(pid),
-    parent: numberOf('PPid'),
-    bytes: Math.max(0, numberOf('VmRSS')) * 1024,
-  };
+function memoryBelow(root: number, list: string): number {
+  const all = list.split('\n').map(line => line.trim().split(/\s+/).map(Number));
+  const below = (parent: number): number =>
+    all.reduce((sum, [pid = 0, of, kib = 0]) => {
+      return of === parent ? sum + kib * 1024 + below(pid) : sum;
+    }, 0);
+  return below(root);
 }

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { registerFileIpc } from '../../src/main/files/file-calls.ts';
 import { registerDisplayScaleIpc } from '../../src/main/ipc/display-scale.ts';
+import { createDoNotDisturb } from '../../src/main/ipc/do-not-disturb.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { playedWorkspace } from '../support/played-workspace.ts';
@@ -18,6 +19,7 @@ const { site, main, desktop, xdotool } = await realViews({
   bridge: join(SHIPPED, 'page-bridge.js'),
   modules: [
     registerFileIpc,
+    createDoNotDisturb().registerDndIpc,
     ground =>
       registerDisplayScaleIpc(ground, {
         ...{ views: { reapplyManagedBrowserBounds() {} }, keepZoom() {} },
@@ -116,6 +118,19 @@ test('the person chooses how large everything is, and goes on from there by the 
   ] as const) {
     xdotool('key', key);
     await expect.poll(main().page.zoom).toBe(size);
+  }
+});
+
+test('the menu shows whether the person wants quiet', async () => {
+  const quiet = '.workspace [role=group]:nth-child(2) button:nth-child(2)';
+  for (const isOn of [true, false]) {
+    await press('.workspace button');
+    await press(quiet);
+    await press('.workspace button');
+    await expect
+      .poll(() => run(`document.querySelector('${quiet}').innerText.includes('✓')`))
+      .toBe(isOn);
+    await press('.workspace button');
   }
 });
 
