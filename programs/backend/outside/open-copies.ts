@@ -221,7 +221,7 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
 
   return Object.freeze<OpenCopies>({
     async compare() {
-      await adoptStrangers();
+      await guardedAsync(console.error, 'outside: what lies beside', adoptStrangers);
       const waits: number[] = [];
       for (const copy of await records.all()) {
         const wait = await guardedAsync(console.error, 'outside: a comparison', () =>

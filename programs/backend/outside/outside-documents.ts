@@ -47,8 +47,11 @@ export async function outsideDocuments({
 }: OutsideDocumentsPorts): Promise<OutsideDocuments> {
   const { shell, keptFiles, clock } = ports;
   const folders = workingFolders(root);
-  await folders.clearUp();
-  await removeUnfinished(root);
+  // The workspace opens whatever stands there.
+  await guardedAsync(console.error, 'outside: the clearing up', async () => {
+    await folders.clearUp();
+    await removeUnfinished(root);
+  });
   // Every folder there counts as a document that lies open.
   const records = fileStore(root, key, { isFlat: true });
   const copies = openCopies({ ...ports, records, folders, uptime });
@@ -85,9 +88,10 @@ export async function outsideDocuments({
     pages.tell(shown);
   }
 
+  const mayTouch = () => isUnlocked() && !isCovered;
   const compare = () =>
     inTurn(async () => {
-      if (!isUnlocked() || isCovered) return;
+      if (!mayTouch()) return;
       cancelLook();
       const waitMs = await copies.compare();
       if (waitMs !== null) cancelLook = clock.after(waitMs, compare);
@@ -114,7 +118,7 @@ export async function outsideDocuments({
     async open(fileId) {
       if (openings.get(fileId) === 'opening') return;
       openings.set(fileId, 'opening');
-      const laid = await inTurn(() => copies.layOpen(fileId));
+      const laid = await inTurn(() => (mayTouch() ? copies.layOpen(fileId) : null));
       const failure = laid ? await opened(laid) : 'failed';
       if (failure) openings.set(fileId, failure);
       else openings.delete(fileId);

@@ -75,8 +75,13 @@ export function workingFolders(root: string): WorkingFolders {
   const entriesOf = (folder: string) =>
     unlessMissing(readdir(join(root, folder), { withFileTypes: true }), []);
 
-  const foldersIn = async () =>
-    (await unlessMissing(readdir(root), [])).filter(name => FOLDER.test(name));
+  /** No link is one: what lies behind it was never laid open. */
+  async function foldersIn(): Promise<readonly string[]> {
+    const entries = await unlessMissing(readdir(root, { withFileTypes: true }), []);
+    return entries
+      .filter(entry => entry.isDirectory() && FOLDER.test(entry.name))
+      .map(({ name }) => name);
+  }
 
   async function documentsIn(folder: string): Promise<readonly Place[]> {
     const entries = await entriesOf(folder);

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
@@ -63,6 +63,7 @@ async function laidOpen({ name = 'Plan.docx' } = {}) {
 
   return {
     id,
+    root,
     copy,
     file: inFolder(copy.name),
     inFolder,
@@ -245,6 +246,17 @@ test('what the person saves beside it is theirs too, but not what editors leave'
   await writeFile(inFolder('~WRL0001.tmp'), 'old');
   await later();
   expect(await workspace()).toEqual({ 'Plan.docx': 'first', 'Plan.pdf': 'printed' });
+});
+
+test('what else stands among the folders keeps no save from coming back, nor comes itself', async () => {
+  const { root, file, later, workspace } = await laidOpen();
+  const elsewhere = await temporaryFolder();
+  await writeFile(join(elsewhere, 'Mine.docx'), 'mine');
+  await symlink(elsewhere, join(root, 'linkaway'));
+  await writeFile(join(root, 'nofolder'), '');
+  await writeFile(file, 'saved');
+  await later();
+  expect(await workspace()).toEqual({ 'Plan.docx': 'saved' });
 });
 
 test('half a document takes no other one’s place, and does not go either', async () => {
