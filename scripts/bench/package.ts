@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { checkLocalPackageInSteps } from '../../src/main/local/updates/package/package-check.ts';
 import { build } from '../build.mjs';
-import { medianMs } from '../measure.ts';
+import { median, medianMs } from '../measure.ts';
 
 const RUNS = 31;
 
@@ -20,13 +20,16 @@ try {
   const first = await checkLocalPackageInSteps(local, digest);
   const firstMs = performance.now() - start;
   if (!first.ok) throw new Error(`The package is damaged (${first.detail}).`);
-  const checkMs = await medianMs(RUNS, () => checkLocalPackageInSteps(local, digest));
 
-  const sums = (files: readonly string[]) =>
-    medianMs(RUNS, async () => execFileSync('sha256sum', files));
-  // What its own start costs says nothing of how it reads.
-  const sumsMs =
-    (await sums(first.files.map(({ path }) => join(local, path)))) - (await sums(['/dev/null']));
+  const files = first.files.map(({ path }) => join(local, path));
+  const [checks, sums]: [number[], number[]] = [[], []];
+  for (let run = 0; run < RUNS; run += 1) {
+    // In turns, so that whatever else the computer does weighs on both alike.
+    checks.push(await medianMs(1, () => checkLocalPackageInSteps(local, digest)));
+    // What its own start costs says nothing of how it reads.
+    sums.push((await sumMs(files)) - (await sumMs(['/dev/null'])));
+  }
+  const [checkMs, sumsMs] = [median(checks), median(sums)];
   console.log(
     `check the package (${first.files.length} files): ${checkMs.toFixed(1)} ms, ` +
       `${firstMs.toFixed(0)} ms the first time, as at a start; ` +
@@ -34,4 +37,8 @@ try {
   );
 } finally {
   await rm(folder, { recursive: true, force: true });
+}
+
+function sumMs(files: readonly string[]): Promise<number> {
+  return medianMs(1, async () => execFileSync('sha256sum', files));
 }
