@@ -1,4 +1,4 @@
-import { readFile, stat, symlink, writeFile } from 'node:fs/promises';
+import { open, readFile, stat, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
 import type { FeedFault } from '../../../../development/updates/feed-faults.ts';
@@ -109,6 +109,19 @@ it('keeps what came before the feed fell silent, and leaves no timer behind', as
   expect(await downloaded).toBe('DOWNLOAD_STALLED file');
   expect(await sizeOf(partialPathOf(destination))).toBe(50_000);
   expect(clock.waiting).toBe(0);
+});
+
+it('leaves a full disk to the person', async () => {
+  const { destination, download } = await followedFeed();
+  const partial = partialPathOf(destination);
+  await writeFile(partial, PART);
+  const anyFile = await open(partial);
+  await anyFile.close();
+  const full = Object.assign(new Error('full'), { code: 'ENOSPC' });
+  vi.spyOn(Object.getPrototypeOf(anyFile), 'writeFile').mockRejectedValueOnce(full);
+  await expect(download()).rejects.toThrow('full');
+  expect(await sizeOf(partial)).toBe(0);
+  expect(await download()).toBe('taken');
 });
 
 it('replaces a link in the place of the part, and not what it leads to', async () => {

@@ -1,6 +1,7 @@
 import { createHash, type Hash } from 'node:crypto';
 import { lstat, open, rm } from 'node:fs/promises';
 import { renameWhenFree } from '../../../../shared/atomic-file.ts';
+import { codeOf } from '../../../../shared/coded-error.ts';
 import { type LocalUpdateCode, LocalUpdateError } from '../update-error.ts';
 import {
   downloadFailed,
@@ -44,7 +45,11 @@ export async function downloadUpdateFile({
     if (answer.declaredLength > expected.size - part.length) {
       throw refused('LOCAL_UPDATE_FILE_TOO_LARGE');
     }
-    const length = await append(answer.pieces, partial, part, expected.size);
+    const length = await append(answer.pieces, partial, part, expected.size).catch(async error => {
+      // The person's own work needs that room.
+      if (codeOf(error, null) === 'ENOSPC') await remove(partial);
+      throw error;
+    });
     if (length < expected.size) throw refused('LOCAL_UPDATE_FILE_SIZE_MISMATCH');
     if (length > expected.size) {
       await remove(partial);
@@ -74,7 +79,7 @@ interface Part {
   readonly hash: Hash;
 }
 
-/** What an earlier attempt left to go on from, hashed as it lies there now; else that is removed. */
+/** What an earlier attempt left to go on from, hashed as it lies there now; else it is removed. */
 async function earlierPart(partial: string, size: number): Promise<Part | null> {
   const stats = await lstat(partial).catch(() => null);
   if (stats?.isFile() && stats.size > 0 && stats.size < size) {
