@@ -80,8 +80,10 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
   const records = storedList(ports.records, RECORDS, areCopyRecords, { mayBeginAnew: true });
   const watched = new Map<string, Watched>();
   const uptime = () => Math.floor(ports.uptime());
-  const startedAt = () => clock.now() - uptime() * 1000;
   const hasRestartedSince = (copy: CopyRecord) => uptime() < copy.uptime;
+  /** An editor that the computer's end stopped has left its mark behind. */
+  const isMarked = (copy: CopyRecord) =>
+    folders.isHeld(copy.folder, hasRestartedSince(copy) ? clock.now() - uptime() * 1000 : 0);
 
   const change = (copy: CopyRecord, members: Partial<CopyRecord>) =>
     records.change(all =>
@@ -132,8 +134,8 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
   /** Whether surely no program has the copy open. */
   async function isFree(copy: CopyRecord, seen: Watched): Promise<boolean> {
     if (seen.sight === null) {
-      const isLeft = clock.elapsed() - seen.since >= FREE_MS;
-      return isLeft && !(await folders.isHeld(copy.folder, startedAt()));
+      // An editor that broke down may yet restore what it had open, and save that.
+      return clock.elapsed() - seen.since >= FREE_MS && !(await isMarked(copy));
     }
     if (seen.isReleased) return true;
     const held = await isHeld(copy);
@@ -150,9 +152,7 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
 
   /** Whether a program shows that it has the copy open; null when nobody could look. */
   async function isHeld(copy: CopyRecord): Promise<boolean | null> {
-    // An editor that the computer's end stopped has left its mark behind.
-    const since = hasRestartedSince(copy) ? startedAt() : 0;
-    if (await folders.isHeld(copy.folder, since)) return true;
+    if (await isMarked(copy)) return true;
     if (!isWorkingCopyFileName(copy.name)) return false;
     const answer = await shell.ask('probe-working-copy', askedOf(copy));
     return answer.ok ? answer.held === true : null;

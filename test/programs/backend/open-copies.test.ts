@@ -180,8 +180,22 @@ test('a copy goes once its editor shows that it let go, and what it saves after 
   computer.uptime = 10;
   await later();
   expect(await lying()).toEqual([copy.folder, join(copy.folder, '~$Plan.docx')]);
+  await later(60_000);
+  expect(await lying(), 'as long as the editor may restore it').toHaveLength(2);
+  computer.uptime = 5;
   await later();
   expect(await lying(), 'no update comes as long as a folder lies there').toEqual([]);
+});
+
+test('a new start of the computer shows, however long it has been running since', async () => {
+  const { computer, copy, later, lying } = await laidOpen();
+  computer.uptime = 50_000;
+  await later();
+  computer.uptime = 10_000;
+  await later();
+  expect(await lying()).toEqual([copy.folder]);
+  await later(60_000);
+  expect(await lying()).toEqual([]);
 });
 
 test('where the computer says who has it open, its word holds', async () => {
