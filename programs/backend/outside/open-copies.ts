@@ -23,8 +23,10 @@ export interface OpenCopies {
   layOpen(fileId: string): Promise<LaidOpen>;
   /** No program took the new copy, and none will. */
   takeBack(copy: CopyRecord): Promise<void>;
-  /** No program has the copy open any more. */
-  released(copy: Pick<CopyRecord, 'copyId'>): void;
+  /** The person says that no program has the copy open any more. */
+  released(copy: CopyRecord): void;
+  /** The computer saw a program let go of the copy. */
+  letGo(copy: Pick<CopyRecord, 'copyId'>): Promise<void>;
   /** The workspace's file was removed. */
   forget(fileId: string): Promise<void>;
   all(): Promise<readonly LyingCopy[]>;
@@ -85,7 +87,7 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
   const isMarked = (copy: CopyRecord) =>
     folders.isHeld(copy.folder, hasRestartedSince(copy) ? clock.now() - uptime() * 1000 : 0);
 
-  const change = (copy: CopyRecord, members: Partial<CopyRecord>) =>
+  const change = (copy: Pick<CopyRecord, 'copyId'>, members: Partial<CopyRecord>) =>
     records.change(all =>
       all.map(one => (one.copyId === copy.copyId ? { ...one, ...members } : one)),
     );
@@ -239,6 +241,10 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
       for (const copy of await records.all()) {
         const isNoOlder = copy.fileId === fileId && copy.base === base;
         if (!isNoOlder || !(await look(copy)).sight) continue;
+        // It waits anew for a program to take it, however free it was.
+        await change(copy, { uptime: uptime(), wasHeld: false });
+        watched.delete(copy.copyId);
+        await look(copy);
         await makeRoom(copy);
         return { copy, isNew: false };
       }
@@ -265,6 +271,7 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
       const seen = watched.get(copyId);
       if (seen) seen.isReleased = true;
     },
+    letGo: copy => change(copy, { wasHeld: true }),
 
     async forget(fileId) {
       for (const copy of await records.all()) {

@@ -110,7 +110,7 @@ export async function outsideDocuments({
   shell.onNotice(notice => {
     if (notice.kind === 'changed') return;
     if (notice.kind === 'workspace-cover') isCovered = notice.state === 'covered';
-    if (notice.kind === 'working-copy-released') void inTurn(() => copies.released(notice));
+    if (notice.kind === 'working-copy-released') void inTurn(() => copies.letGo(notice));
     void compare();
   });
 

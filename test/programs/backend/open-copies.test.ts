@@ -198,6 +198,19 @@ test('a new start of the computer shows, however long it has been running since'
   expect(await lying()).toEqual([]);
 });
 
+test('a copy that is opened again waits for its program, however free it was', async () => {
+  const { id, computer, copies, copy, later, lying } = await laidOpen();
+  await copies.letGo(copy);
+  await later(25_000);
+  expect((await copies.layOpen(id)).isNew).toBe(false);
+  await later();
+  expect(await lying()).toHaveLength(2);
+  computer.uptime = 10;
+  expect((await copies.layOpen(id)).isNew).toBe(false);
+  await later();
+  expect(await lying()).toHaveLength(2);
+});
+
 test('where the computer says who has it open, its word holds', async () => {
   const { computer, copy, later, lying } = await laidOpen();
   computer.held = false;
