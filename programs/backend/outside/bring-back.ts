@@ -10,6 +10,8 @@ export interface BringBackPorts {
   readonly folders: Pick<WorkingFolders, 'read' | 'isTorn'>;
   /** Ends when the copy's record says so. */
   readonly note: (copy: CopyRecord, known: Partial<CopyRecord>) => Promise<void>;
+  /** Surely no program has it open. */
+  readonly isLeft: () => Promise<boolean>;
   readonly now: () => number;
 }
 
@@ -20,13 +22,17 @@ export interface BringBackPorts {
 export async function bringBack(
   copy: CopyRecord,
   sight: FileSight,
-  { files, keptFiles, folders, note, now }: BringBackPorts,
+  { files, keptFiles, folders, note, isLeft, now }: BringBackPorts,
 ): Promise<void> {
   const coming = await digestOf(folders.read(copy, sight));
   if (coming === copy.base) return;
-  if (await folders.isTorn(copy)) throw new Error('The document is not whole.');
+  const isTorn = await folders.isTorn(copy);
+  // Its editor may still be writing.
+  if (isTorn && !(await isLeft())) throw new Error('The document is not whole.');
+  if (isTorn && sight.size === 0) return;
   const held = await digestOfFile(files, copy.fileId);
-  const isOwn = [copy.base, copy.coming, coming].includes(held);
+  // What is left of a document takes the place of no whole one.
+  const isOwn = (isTorn ? [coming] : [copy.base, copy.coming, coming]).includes(held);
   const fileId = isOwn ? copy.fileId : randomUUID();
   // Both versions stay, unless the workspace's own was removed.
   const known = isOwn ? { base: held } : { fileId, base: null, isParted: held !== null };

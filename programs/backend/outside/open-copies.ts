@@ -127,8 +127,9 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
   async function keep(copy: CopyRecord, seen: Watched, sight: FileSight) {
     // A full disk, or an editor that saves again: the next comparison tries anew.
     seen.hasFailed = true;
+    const isLeft = () => isFree(copy, seen);
     const { now } = clock;
-    await bringBack(copy, sight, { files, keptFiles, folders, note: change, now });
+    await bringBack(copy, sight, { files, keptFiles, folders, note: change, isLeft, now });
     seen.hasFailed = false;
     seen.isKept = true;
   }
@@ -239,8 +240,9 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
       const name = (await keptFiles.all()).find(({ id }) => id === fileId)?.name;
       if (base === null || name === undefined) throw new Error('There is no such file.');
       for (const copy of await records.all()) {
-        const isNoOlder = copy.fileId === fileId && copy.base === base;
-        if (!isNoOlder || !(await look(copy)).sight) continue;
+        if (copy.fileId !== fileId || copy.base !== base) continue;
+        const { sight, hasFailed } = await look(copy);
+        if (!sight || (hasFailed && (await folders.isTorn(copy)))) continue;
         // It waits anew for a program to take it, however free it was.
         await change(copy, { uptime: uptime(), wasHeld: false });
         watched.delete(copy.copyId);

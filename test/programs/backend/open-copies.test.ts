@@ -286,17 +286,22 @@ test('what else stands among the folders keeps no save from coming back, nor com
   expect(await workspace()).toEqual({ 'Plan.docx': 'saved' });
 });
 
-test('half a document takes no other one’s place, and does not go either', async () => {
-  const { file, later, workspace, copies, lying } = await laidOpen();
-  for (const torn of ['', 'PK\x03\x04half']) {
+test('half a document takes no other one’s place, and does not keep it from being opened', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const left = { '': {}, 'PK\x03\x04half': { 'Plan (2).docx': 'PK\x03\x04half' } };
+  for (const [torn, others] of Object.entries(left)) {
+    const { id, file, later, workspace, copies, lying } = await laidOpen();
     await writeFile(file, torn);
     await later();
     expect(await workspace()).toEqual({ 'Plan.docx': 'first' });
-    expect(await copies.all()).toMatchObject([{ hasFailed: true }]);
+    const [half, ...more] = await copies.all();
+    expect([half?.hasFailed, more]).toEqual([true, []]);
+    expect((await copies.layOpen(id)).isNew).toBe(true);
+    if (half) copies.released(half);
+    await later(60_000);
+    expect(await workspace()).toEqual({ 'Plan.docx': 'first', ...others });
+    expect(await lying()).toHaveLength(2);
   }
-  for (const copy of await copies.all()) copies.released(copy);
-  await later();
-  expect(await lying()).toHaveLength(2);
 });
 
 test('a copy that no program took leaves nothing behind', async () => {
