@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { createLocalFront } from '../../../../src/main/local/front/local-front.ts';
@@ -32,14 +33,21 @@ import { playedUpdates } from '../updates/played-updates.ts';
 
 const PIN = '481516';
 
+interface BeginOptions extends Partial<QuitRoadOptions & ShellPorts> {
+  /** The profile of an earlier run, whose updates are still there. */
+  readonly before?: string;
+}
+
 /** The program begins, with its true local programs; only the window host is played. */
-async function begin({ clock, updates }: Partial<QuitRoadOptions & ShellPorts> = {}) {
+async function begin({ clock, updates, before }: BeginOptions = {}) {
   const { desktop, host, exits, folder } = await testDesktop();
   desktop.application.on('all-windows-closed', () => {});
   desktop.application.requestLock();
   const log: string[] = [];
   const signals = new Map<string, () => void>();
   const profile = { userData: folder, logs: join(folder, 'logs') };
+  const [kept, taken] = [before, folder].map(from => from && join(from, 'local/updates'));
+  if (kept && taken) await cp(kept, taken, { recursive: true });
   const quitRoad = createQuitRoad(desktop, {
     folder,
     ending: endingPorts(folder),
@@ -106,7 +114,7 @@ async function program(options?: Parameters<typeof begin>[0]) {
     return (last?.values[0] as LocalWindowView | null | undefined) ?? null;
   }
   return {
-    ...{ desktop, host, exits, log, signals, application, workspace },
+    ...{ desktop, host, exits, folder, log, signals, application, workspace },
     isMarked: () => existsSync(join(folder, ENDING_MARK_FILE)),
     screen: () => card()?.screen ?? null,
     async shows(screen: LocalWindowView['screen']) {
@@ -242,6 +250,33 @@ test.each<{ why: string; end: (run: Program) => void; installs?: true; code?: nu
   await expect.poll(() => run.exits).toEqual([code]);
   expect(started).toEqual(installs ? ['at-quit'] : []);
   expect([run.log.filter(line => line === 'stopped'), run.isMarked()]).toEqual([['stopped'], true]);
+});
+
+test('a new version is installed when the person restarts for it, else at the next start', async () => {
+  const started: string[] = [];
+  const updates = await playedUpdates(async (_, mode) => void started.push(mode));
+  const ready = 'update: ready (downloaded and checked)';
+
+  const restarted = await program({ updates });
+  await expect.poll(() => restarted.log).toContain(ready);
+  restarted.host.reply('menu.popup', ({ items }) => {
+    const [, row] = items;
+    expect(row).toMatchObject({ kind: 'item', label: 'Restart to update Kelvora' });
+    if (row?.kind === 'item') restarted.host.fire('menu.chosen', { item: row.item });
+    return null;
+  });
+  restarted.host.fire('tray.pressed', { tray: 1, button: 'right' });
+  await expect.poll(() => restarted.exits).toEqual([0]);
+  expect(started).toEqual(['restart']);
+
+  const ended = await program({ updates });
+  await expect.poll(() => ended.log).toContain(ready);
+  ended.signals.get('SIGTERM')?.();
+  await expect.poll(() => ended.exits).toEqual([0]);
+  const next = await begin({ updates, before: ended.folder });
+  onTestFinished(next.front.close);
+  expect(await next.composed).toBeNull();
+  expect([next.exits, started]).toEqual([[0], ['restart', 'at-start']]);
 });
 
 test('a program that is closed at its first card starts nothing', async () => {
