@@ -103,6 +103,16 @@ test('what was typed in a small window outlives it, however the window closes', 
   await expect.poll(() => [...workspace.held.values()]).toEqual(['written at last']);
 });
 
+test('a window whose page cannot be had goes again: it would have no button to close it', async () => {
+  workspace.state.isAway = true;
+  const wanted = JSON.stringify({ id: 'lost', route: '/lost', title: 'Lost' });
+  await main().page.run(`closed = null;
+    kelvora.onDetachedClosed(id => { closed = id; });
+    kelvora.openDetachedWindow(${wanted}); 0`);
+  await expect.poll(() => main().page.run('closed')).toBe('lost');
+  workspace.state.isAway = false;
+});
+
 test('a note fills a display, and leaves it by a key', async () => {
   await main().page.run(`kelvora.startPresentation({ route: '/presented/notes' }); 0`);
   const text = () => panel()?.page.run('document.querySelector(".presented-note")?.textContent');

@@ -1,7 +1,7 @@
 import { render } from 'preact';
 import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { singleFlight } from '../../../src/shared/queues.ts';
-import { systemClock, wait } from '../../../src/shared/timers.ts';
+import { systemClock, wait, within } from '../../../src/shared/timers.ts';
 import { type Desk, openDesk } from './desk/desk.ts';
 import { DeskWindows } from './desk/desk-windows.tsx';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
@@ -14,6 +14,8 @@ import { remoteRecorder } from './recording/shared-recorder.ts';
 import { openRooms, type Rooms } from './rooms.tsx';
 import { guardUnsavedWork } from './unsaved-work.ts';
 
+/** As long as a part of the workspace may take to start again. */
+const MOST_KEEPING_MS = 5_000;
 /** The workspace's page has taken the panel back by then, unless there is none. */
 const MOST_FOLDING_MS = 3_000;
 
@@ -46,10 +48,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
       <PanelBar
         {...{ kind, room, program }}
         foldBack={() => void foldBack(program, desk, rooms).then(takeDraft)}
-        close={() => {
-          void notes.flush();
-          program.close();
-        }}
+        close={() => void within(notes.flush(), MOST_KEEPING_MS, { clock }).then(program.close)}
       />
       <DeskWindows desk={desk} content={kind === 'presented' ? presented : content} />
       <Questions />

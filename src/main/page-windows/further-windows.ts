@@ -53,6 +53,11 @@ export function furtherWindows(ground: PageModuleGround) {
     hearPage('did-fail-load', ({ errno }) => {
       if (errno !== ERR_ABORTED) window.destroy();
     });
+    // Nor has the empty answer for one whose server is just starting again.
+    hearPage('did-finish-load', async () => {
+      const scripts = await page.run('document.scripts.length').catch(() => null);
+      if (scripts === 0) window.destroy();
+    });
     hearPage('process-gone', reason => {
       hangs.cancel();
       if (reason === 'clean-exit') return;

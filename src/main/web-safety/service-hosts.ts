@@ -96,7 +96,7 @@ export const MEDIA_PERMISSION_DOMAINS: readonly string[] = Object.freeze([
   WHATSAPP_WEB_HOST,
 ]);
 
-/** Whose pages the person can then show a screen to. */
+/** Whose pages may then ask for a screen: none that is not on the list above too. */
 export const SCREEN_SHARING_DOMAINS: readonly string[] = Object.freeze([
   ...MEETING_DOMAINS,
   'meet.google.com',
