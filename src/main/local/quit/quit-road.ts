@@ -104,8 +104,8 @@ export function createQuitRoad(
   const begunAt = clock.elapsed();
   let running: (RunningProgram & { readonly lifecycle: LifecycleBinding }) | null = null;
   let bringToFront = () => {};
-  /** Only a quit that is meant to last is the time for an update: else the next start is. */
-  let staysClosed = true;
+  /** Only at a quit that the person asked for, and that lasts: else the next start installs it. */
+  let mayUpdate = true;
 
   const folderRoad = profileFolderRoad({
     folder: options.folder,
@@ -113,7 +113,7 @@ export function createQuitRoad(
     log,
   });
   const reopenAfterEnd = once(() => {
-    staysClosed = false;
+    mayUpdate = false;
     app.relaunch({ args: reopenArguments(['', ...app.args]) });
   });
   const secondStarts = createSecondStartAnswer({
@@ -209,7 +209,7 @@ export function createQuitRoad(
     const isLeaving = latch.quitting() || isStopping || running?.application.removalUnderWay();
     if (isLeaving) return;
     // The person saw everything vanish, and has asked for nothing of the kind.
-    staysClosed = false;
+    mayUpdate = false;
     if (running && hasLasted) reopenAfterEnd();
   });
   app.on('second-start', secondStarts.secondStart);
@@ -251,7 +251,7 @@ export function createQuitRoad(
         process,
         stopDeadlineMs: 30_000,
         quitWitness: () => windowCounts(windows.all(), shown.mainWindow()),
-        mayUpdate: () => staysClosed && !application.removalUnderWay(),
+        mayUpdate: () => mayUpdate && !application.removalUnderWay(),
         beforeQuit:
           updates &&
           ((binding, signal) => {

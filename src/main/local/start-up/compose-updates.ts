@@ -106,7 +106,6 @@ export function startLocalSelfUpdate(
     trayRows,
     quitting: {
       quitStarting() {
-        // First: what is being fetched still counts for the checks that this begins.
         atQuit?.markQuitStarting();
         service.stop();
       },

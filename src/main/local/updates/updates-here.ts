@@ -8,7 +8,7 @@ import type { UpdateTarget } from './checking/update-decision.ts';
 import { readLocalUpdateBuild, type UsableUpdateBuild } from './feed/update-build.ts';
 import type { UpdateFetch } from './fetching/transfer.ts';
 import { updaterSession } from './fetching/updater-session.ts';
-import type { InstallingPorts } from './service/update-service.ts';
+import type { InstallingPorts } from './service/quiet-download.ts';
 import { readVersion, type Version } from './signed/version.ts';
 import { checkWindowsSignature } from './windows/code-signature.ts';
 import { connectionIsMetered } from './windows/metered-connection.ts';

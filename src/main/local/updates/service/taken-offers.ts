@@ -11,7 +11,8 @@ import { isSameUpdate, offeredFile, type WaitingUpdateKeeper } from './waiting-u
 export interface OfferTaker {
   /** Takes up what an earlier run of this version left. */
   begin(): Promise<void>;
-  take(accepted: AcceptedCheck): Promise<void>;
+  /** Nothing begins once the signal has fired. */
+  take(accepted: AcceptedCheck, signal: AbortSignal): Promise<void>;
   /** Fetches nothing more for now. */
   stop(): void;
   /** Nothing is being fetched any more. */
@@ -45,9 +46,10 @@ export function installedOffers({
       restored = waiting.restore();
       return restored;
     },
-    async take({ decision, validUntil }) {
+    async take({ decision, validUntil }, signal) {
       // Else a file that is still being checked would be fetched again.
       await restored;
+      if (signal.aborted) return;
       if (decision.outcome === 'none') {
         download.stop();
         await clearDownloads(folder);

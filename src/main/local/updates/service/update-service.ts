@@ -17,8 +17,6 @@ import { type ServiceNotices, serviceNotices, type TellPerson } from './service-
 import { type AvailableVersion, announcedOffers, installedOffers } from './taken-offers.ts';
 import { type WaitingUpdate, waitingUpdate } from './waiting-update.ts';
 
-export type { InstallingPorts };
-
 export interface UpdateServiceOptions {
   readonly build: UsableUpdateBuild;
   readonly installed: Version;
@@ -116,20 +114,20 @@ export function createLocalUpdateService({
     const { signal } = open;
     const asked = { installed, target, folder, signal, clock };
     const result = await checkForUpdate({ ...build, ...transfer, ...asked });
-    if (!signal.aborted && !(await succeeds(afterCheck(result)))) {
+    if (!signal.aborted && !(await succeeds(afterCheck(result, signal)))) {
       log('update: a step after the check failed');
     }
     return result;
   });
 
-  async function afterCheck(result: UpdateCheckResult) {
+  async function afterCheck(result: UpdateCheckResult, signal: AbortSignal) {
     if (result.kind === 'checked') {
       accepted = result.accepted;
       const { outcome, installedWithdrawn } = result.decision;
       const reset = result.stateWasReset ? ' record set aside' : '';
       log(`update: check accepted (${outcome})${reset}`);
       if (installedWithdrawn !== null) notices.tellOnce(WITHDRAWN[mode]);
-      await offers.take(result.accepted);
+      await offers.take(result.accepted, signal);
     } else {
       const detail = result.detail === null ? '' : ` (${result.detail})`;
       log(`update: check refused ${result.code}${detail}`);
