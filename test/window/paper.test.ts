@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import type { PdfOptions } from '../../src/platform/pages.ts';
+import { safely } from '../../src/shared/guarded.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const home = mkdtempSync(join(tmpdir(), 'home-'));
@@ -93,12 +94,16 @@ test('a page is printed as the person says in the dialog, or not at all', async 
   const page = await shown();
   await expect(page.print({ silent: true })).rejects.toMatchObject({ code: 'no-printer' });
   /** Without a printer the dialog offers a file in the person's own folder. */
-  const answer = async (key: string) => {
+  const answer = async (key: string, ...choices: string[]) => {
     let outcome: string | null = null;
     const over = (how: string) => () => {
       outcome = how;
     };
     page.print({ landscape: true }).then(over('printed'), error => over(error.code)());
+    const dialog = ['search', '--onlyvisible', '--name', '^Print$'];
+    await expect.poll(() => safely(() => xdotool(...dialog), '')).not.toBe('');
+    xdotool(...dialog, 'windowfocus', '--sync');
+    if (choices.length > 0) xdotool('key', '--delay', 100, ...choices);
     while (outcome === null) {
       xdotool('key', key);
       await new Promise(resolve => setTimeout(resolve, 100));
@@ -106,7 +111,9 @@ test('a page is printed as the person says in the dialog, or not at all', async 
     return outcome;
   };
   expect(await answer('Escape')).toBe('cancelled');
-  expect(await answer('Return')).toBe('printed');
-  const [wide] = sheets(readFileSync(join(home, 'print.pdf')));
-  expect(wide).toEqual([842, 595]);
+  const toPages = ['alt+o', 'alt+n', 'Tab', 'Tab', 'Tab', 'Tab', 'Tab', 'Down', 'Tab'];
+  const twoAndThreeTwice = [...toPages, '2', 'Tab', '3', 'Tab', '2'];
+  expect(await answer('Return', ...twoAndThreeTwice)).toBe('printed');
+  const wide = [842, 595];
+  expect(sheets(readFileSync(join(home, 'print.pdf')))).toEqual([wide, wide, wide, wide]);
 });

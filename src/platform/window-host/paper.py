@@ -127,42 +127,53 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
     return later
 
 
+def order_of(count, device):
+    """Which page each sheet shows, as the person chose it; many a printer copies by itself."""
+    order = range(count)
+    if device.pageOrder() == QtPrintSupport.QPrinter.PageOrder.LastPageFirst:
+        order = reversed(order)
+    copies = 1 if device.supportsMultipleCopies() else device.copyCount()
+    if device.collateCopies():
+        return list(order) * copies
+    return [page for page in order for _ in range(copies)]
+
+
 class Sheets(QtCore.QObject):
     """A PDF on its way to a printer. The engine's own way leaves no margins and cuts off the edges."""
 
     def __init__(self, data, device, later):
         super().__init__(QtCore.QCoreApplication.instance())
-        self.device, self.later, self.next = device, later, 0
+        self.device, self.later = device, later
         self.data = QtCore.QBuffer(self)
         self.data.setData(data)
         self.data.open(QtCore.QIODevice.OpenModeFlag.ReadOnly)
         self.pdf = QtPdf.QPdfDocument(self)
         self.pdf.load(self.data)
+        self.order = order_of(self.pdf.pageCount(), device)
         # The file has its margins already.
         device.setFullPage(True)
         self.painter = QtGui.QPainter()
-        if self.pdf.pageCount() > 0 and self.painter.begin(device):
-            self.draw()
+        if self.order and self.painter.begin(device):
+            self.draw(0)
         else:
             self.end("failed")
 
-    def draw(self):
+    def draw(self, sheet):
         """One at a time: the windows go on meanwhile."""
-        if self.next > 0:
+        if sheet > 0:
             self.device.newPage()
         paper = self.device.paperRect(QtPrintSupport.QPrinter.Unit.DevicePixel).toRect()
         size = paper.size().scaled(paper.size().boundedTo(MOST_DOTS), KEEP_ASPECT)
-        picture = self.pdf.render(self.next, size)
+        picture = self.pdf.render(self.order[sheet], size)
         # A printer would see the edges of what lies on no ground.
-        sheet = QtGui.QImage(size, QtGui.QImage.Format.Format_RGB32)
-        sheet.fill(QtCore.Qt.GlobalColor.white)
-        ground = QtGui.QPainter(sheet)
-        ground.drawImage(0, 0, picture)
-        ground.end()
-        self.painter.drawImage(paper, sheet)
-        self.next += 1
-        if self.next < self.pdf.pageCount():
-            QtCore.QTimer.singleShot(0, self.draw)
+        ground = QtGui.QImage(size, QtGui.QImage.Format.Format_RGB32)
+        ground.fill(QtCore.Qt.GlobalColor.white)
+        painter = QtGui.QPainter(ground)
+        painter.drawImage(0, 0, picture)
+        painter.end()
+        self.painter.drawImage(paper, ground)
+        if sheet + 1 < len(self.order):
+            QtCore.QTimer.singleShot(0, lambda: self.draw(sheet + 1))
         else:
             self.end("printed" if self.painter.end() else "failed")
 
