@@ -118,8 +118,6 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
       const save = await open(caller, wanted, window);
       if (save === null) return refused('cancelled');
       if ('reason' in save) return refuse(save);
-      caller.active = save;
-      arm(save, SAVE_TO_COMPUTER_IDLE_TIMEOUT_MS);
       return { ok: true, token: save.token };
     } finally {
       if (caller.active === 'dialog') caller.active = null;
@@ -160,7 +158,7 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
       return refusal('write_failed', 'the window changed before the save could start');
     }
     const ender = new AbortController();
-    return {
+    const save: Save = {
       ...{ token: randomUUID(), caller, generation, size: wanted.size, file, ender },
       ...{ temporary, folder, target, targetWasAbsent: found.absent, mode: found.mode },
       ended: ender.signal,
@@ -168,6 +166,10 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
       busy: false,
       stopTimer: () => {},
     };
+    // In the same step as the last look at the window: whatever changes it next ends the save.
+    caller.active = save;
+    arm(save, SAVE_TO_COMPUTER_IDLE_TIMEOUT_MS);
+    return save;
   }
 
   async function chunk(page: Page, request: Fields): Promise<Answer> {
