@@ -106,10 +106,10 @@ test('what was typed in a small window outlives it, however the window closes', 
 test('a window whose page cannot be had goes again: it would have no button to close it', async () => {
   workspace.state.isAway = true;
   const wanted = JSON.stringify({ id: 'lost', route: '/lost', title: 'Lost' });
-  await main().page.run(`closed = null;
-    kelvora.onDetachedClosed(id => { closed = id; });
+  await main().page.run(`lost = null;
+    kelvora.onDetachedClosed(id => { lost = id; });
     kelvora.openDetachedWindow(${wanted}); 0`);
-  await expect.poll(() => main().page.run('closed')).toBe('lost');
+  await expect.poll(() => main().page.run('lost')).toBe('lost');
   workspace.state.isAway = false;
 });
 
