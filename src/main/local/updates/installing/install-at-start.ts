@@ -14,7 +14,7 @@ import {
   withState,
   writeServiceState,
 } from '../service-state.ts';
-import { compareVersions, readVersion, type Version } from '../signed/version.ts';
+import { isNewer, type Version } from '../signed/version.ts';
 import type { StartInstaller } from '../windows/windows-installer.ts';
 import {
   type BusyReason,
@@ -55,7 +55,7 @@ export async function installPendingAtStart(options: InstallAtStartOptions): Pro
   const decision = await decideInstallAtStart({
     pending,
     path: existsSync(path) ? path : null,
-    newerThanInstalled: isAbove(version, installed),
+    newerThanInstalled: isNewer(version, installed),
     attempts: attemptsFor(state, version),
     now,
     busy: safely(options.busy, ['document-open-elsewhere']),
@@ -105,9 +105,4 @@ function afterRefusal(
   if (!refusal.keepFile) return withoutPending(state, refusedDigest(refusal, file));
   const isNews = refusal.detail === 'too-many-attempts' && state.toldInstallFailed !== version;
   return isNews ? withState(state, { toldInstallFailed: version }) : state;
-}
-
-function isAbove(text: string, installed: Version): boolean {
-  const version = readVersion(text);
-  return version !== null && compareVersions(version, installed) > 0;
 }

@@ -6,7 +6,7 @@ import { verifyUpdateFile } from '../fetching/update-file.ts';
 import { attemptsFor, withAttempt, withoutPending } from '../service-state.ts';
 import { sameUpdateFile } from '../signed/same-update-file.ts';
 import type { UpdateFile } from '../signed/update-manifest.ts';
-import { compareVersions, readVersion, type Version } from '../signed/version.ts';
+import { isNewer, type Version } from '../signed/version.ts';
 import { downloadPath, removeDownload } from './downloads-folder.ts';
 import type { KeptState } from './kept-state.ts';
 
@@ -145,11 +145,6 @@ export function waitingUpdate({
       pending = null;
     },
   });
-}
-
-function isNewer(text: string, installed: Version): boolean {
-  const version = readVersion(text);
-  return version !== null && compareVersions(version, installed) > 0;
 }
 
 export function offeredBy({ decision }: AcceptedCheck): OfferedFile | null {

@@ -44,6 +44,12 @@ export function compareVersions(a: Version, b: Version): -1 | 0 | 1 {
   );
 }
 
+/** False for a text that is no version. */
+export function isNewer(text: string, than: Version): boolean {
+  const version = readVersion(text);
+  return version !== null && compareVersions(version, than) > 0;
+}
+
 export function isPrerelease({ prerelease }: Version): boolean {
   return prerelease.length > 0;
 }
