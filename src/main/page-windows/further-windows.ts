@@ -16,6 +16,8 @@ const SCALE_AFTER_MOVE_MS = 150;
 /** A page that is lost again so soon would only be lost once more. */
 const LOST_AGAIN_MS = 60_000;
 const MOST_PIXELS = 4096;
+/** Every window begins with `about:blank`, and ends with it at a lock. */
+const IS_EMPTY = "document.scripts.length === 0 && location.protocol !== 'about:'";
 
 /** What a page says of each further window that it wants. */
 export const ROUTE = { route: text(2048) };
@@ -53,10 +55,9 @@ export function furtherWindows(ground: PageModuleGround) {
     hearPage('did-fail-load', ({ errno }) => {
       if (errno !== ERR_ABORTED) window.destroy();
     });
-    // Nor has the empty answer for one whose server is just starting again.
+    // A server that is just starting again answers with an empty page.
     hearPage('did-finish-load', async () => {
-      const scripts = await page.run('document.scripts.length').catch(() => null);
-      if (scripts === 0) window.destroy();
+      if ((await page.run(IS_EMPTY).catch(() => false)) === true) window.destroy();
     });
     hearPage('process-gone', reason => {
       hangs.cancel();
