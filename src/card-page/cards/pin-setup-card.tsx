@@ -1,3 +1,4 @@
+import type { TargetedKeyboardEvent } from 'preact';
 import { useState } from 'preact/hooks';
 import { type CardProps, useCard } from '../card-context.ts';
 import { Card, Problem } from '../parts/card.tsx';
@@ -42,11 +43,15 @@ function ChoosePin() {
     setPin('');
     setAgain('');
   }
+  /** Whoever ends the first with Enter types on in the second. */
+  function goOn({ key, currentTarget }: TargetedKeyboardEvent<HTMLFormElement>) {
+    if (key === 'Enter' && pin && !again) currentTarget.querySelectorAll('input')[1]?.focus();
+  }
   return (
     <Card title={t('pinSetupTitle')}>
       <p>{t('pinSetupBody')}</p>
       <AccessNotices />
-      <form onSubmit={save}>
+      <form onSubmit={save} onKeyDown={goOn}>
         <Field label={t('pinLabel')} kind="pin" value={pin} onValue={setPin} problem={code} />
         <Field label={t('pinRepeatLabel')} kind="pin" value={again} onValue={setAgain} />
         {text && <Problem key={code}>{text}</Problem>}

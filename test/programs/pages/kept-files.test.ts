@@ -51,6 +51,16 @@ it('a file is tried again until the workspace has it', async () => {
   expect([kept.state(), kept.all()?.length]).toEqual(['kept', 1]);
 });
 
+it('a file that can no longer be read is given up, and nothing waits for it', async () => {
+  const { kept, state } = workspace();
+  state.isAway = true;
+  const gone = new Blob(['1']);
+  gone.stream = () => new ReadableStream({ start: stream => stream.error(new Error('gone')) });
+  await expect(kept.add('one', gone)).rejects.toThrow('gone');
+  await kept.settled();
+  expect(kept.state()).toBe('kept');
+});
+
 it('a file that grows stands there once, as it was given last', async () => {
   const { kept } = workspace();
   const keep = kept.begin('one');

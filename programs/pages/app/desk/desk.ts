@@ -73,7 +73,7 @@ const MOST_STEPS = 6;
 export function openDesk({
   storage,
   size,
-  first = { room: 'notes', fill: 'whole' },
+  first = { room: 'notes' },
   bringElsewhere = () => false,
 }: DeskPorts) {
   const changed = listenerList();
@@ -115,7 +115,8 @@ export function openDesk({
   /** Above all others, in the place that it had before or in a new one. */
   function put({ room, ...known }: WantedWindow) {
     const { id = crypto.randomUUID(), frame = nextFrame(size(), windows) } = known;
-    const { fill = null, address = '', partition = '' } = known;
+    // One thing at a time: whoever wants more side by side makes them smaller.
+    const { fill = 'whole', address = '', partition = '' } = known;
     become([...windows, { id, room, frame, fill, level: above(), address, partition }]);
   }
 

@@ -1,7 +1,7 @@
 import { INTERNAL_SAVE_MAX_BYTES } from '../../../../src/shared/contracts/page-file-channels.ts';
-import { tell } from '../desk/notices.tsx';
+import { ask } from '../desk/question.tsx';
 import { isMainWindow, kelvora } from '../program.ts';
-import { texts } from '../words.ts';
+import { filled, texts } from '../words.ts';
 import type { KeptFiles } from './kept-files.ts';
 import { tellKept } from './tell-kept.ts';
 
@@ -11,11 +11,19 @@ export function chooseFiles(files: KeptFiles): void {
   chooser.type = 'file';
   chooser.multiple = true;
   chooser.onchange = async () => {
+    const failed: string[] = [];
     for (const file of chooser.files ?? []) {
-      await add(file, files).catch(() => tell(texts.notDone));
+      await add(file, files).catch(() => failed.push(file.name));
     }
+    // A question stays until it is read: a notice would go under in those of the files that came.
+    if (failed.length > 0) await ask(notAdded(failed));
   };
   chooser.click();
+}
+
+function notAdded(names: readonly string[]) {
+  const message = filled(texts.notAdded, { names: names.join(', ') });
+  return { message, answers: { close: texts.close }, escape: 'close' } as const;
 }
 
 async function add(file: File, files: KeptFiles): Promise<void> {

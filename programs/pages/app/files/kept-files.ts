@@ -39,14 +39,14 @@ export function keptFiles({ files, listed, clock }: KeptFilesPorts) {
     await listed.add(file);
   }
 
-  /** Tries until the workspace has it: nobody else holds the content. */
+  /** Tries until the workspace has it, unless its content is gone: nobody else holds that. */
   async function keep(file: KeptFile, content: Blob) {
     while (!(await succeeds(write(file, content)))) {
+      await readFirst(content);
       failing = true;
       changed.tell();
       await wait(clock, RETRY_MS);
     }
-    failing = false;
   }
 
   /** For what still grows: whatever is given takes the place of what was given before. */
@@ -57,9 +57,13 @@ export function keptFiles({ files, listed, clock }: KeptFilesPorts) {
       const kept = keep({ id, name, size: content.size, keptAt }, content);
       waiting.add(kept);
       changed.tell();
-      await kept;
-      waiting.delete(kept);
-      changed.tell();
+      try {
+        await kept;
+      } finally {
+        failing = false;
+        waiting.delete(kept);
+        changed.tell();
+      }
     };
   }
 
@@ -72,7 +76,7 @@ export function keptFiles({ files, listed, clock }: KeptFilesPorts) {
     add: (name: string, content: Blob) => begin(name)(content),
     /** Ends when the workspace has all that it was given. */
     async settled() {
-      while (waiting.size > 0) await Promise.all(waiting);
+      while (waiting.size > 0) await Promise.allSettled(waiting);
     },
     remove: listed.remove,
     open: (id: string) => files.read(id),
@@ -80,4 +84,11 @@ export function keptFiles({ files, listed, clock }: KeptFilesPorts) {
     outside: (id: string) => outside.get(id) ?? null,
     askOutside: listed.askOutside,
   });
+}
+
+/** Fails for a file of the computer that was moved, changed or taken out since it was chosen. */
+async function readFirst(content: Blob) {
+  const reader = content.stream().getReader();
+  await reader.read();
+  await reader.cancel();
 }
