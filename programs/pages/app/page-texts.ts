@@ -165,8 +165,9 @@ const EN = {
   leave: 'Leave without them',
 
   // Mailboxes and drives
+  connections: 'Mail and cloud',
   mail: 'Mail',
-  drives: 'Drives',
+  drives: 'Cloud drives',
   notConnected: 'Not connected',
   notOffered: 'Cannot be connected on this computer.',
   signInThere: 'Sign in on the page that opened in your browser.',
@@ -383,6 +384,7 @@ const HE: PageTexts = {
   stay: 'להישאר כאן',
   leave: 'לצאת בלעדיהם',
 
+  connections: 'דואר וענן',
   mail: 'דואר',
   drives: 'אחסון בענן',
   notConnected: 'לא מחובר',
@@ -598,6 +600,7 @@ const AR: PageTexts = {
   stay: 'البقاء هنا',
   leave: 'الخروج من دونها',
 
+  connections: 'البريد والسحابة',
   mail: 'البريد',
   drives: 'التخزين السحابي',
   notConnected: 'غير متصل',

@@ -1,6 +1,6 @@
 import type { VNode } from 'preact';
 import { systemClock } from '../../../src/shared/timers.ts';
-import { ConnectionsWindow, DRIVES, MAILBOXES } from './connections/connections-window.tsx';
+import { ConnectionsWindow } from './connections/connections-window.tsx';
 import { shownConnections } from './connections/shown-connections.ts';
 import type { Desk, Room } from './desk/desk.ts';
 import { tell } from './desk/notices.tsx';
@@ -98,8 +98,7 @@ export function openRooms(desk: Desk) {
       files: <FilesWindow files={kept} downloads={downloads} copies={copies} />,
       recording: <RecordingWindow recorder={recorder} />,
       scan: scans && <ScanWindow scans={scans} />,
-      mail: <ConnectionsWindow kind={MAILBOXES} connections={mailboxes} offers={offers} />,
-      drives: <ConnectionsWindow kind={DRIVES} connections={drives} offers={offers} />,
+      connections: <ConnectionsWindow mailboxes={mailboxes} drives={drives} offers={offers} />,
     }),
   });
 }

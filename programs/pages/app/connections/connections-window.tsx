@@ -13,45 +13,62 @@ import { filled, texts } from '../words.ts';
 import type { ShownConnections } from './shown-connections.ts';
 
 interface ConnectionsWindowProps {
-  readonly kind: ConnectionKind;
-  readonly connections: ShownConnections;
+  readonly mailboxes: ShownConnections;
+  readonly drives: ShownConnections;
   readonly offers: LocalShellBridge['offers'] | undefined;
 }
 
 /** What differs between mailboxes and drives. */
 interface ConnectionKind {
-  readonly offered: keyof LocalShellOffers;
+  readonly title: keyof PageTexts;
   /** The same in every language. */
   readonly names: Readonly<Record<Connection['provider'], string>>;
   readonly otherAccount: keyof PageTexts;
   readonly notAllowed: keyof PageTexts;
 }
 
-export const MAILBOXES: ConnectionKind = {
-  offered: 'mail',
+const MAILBOXES: ConnectionKind = {
+  title: 'mail',
   names: { microsoft: 'Outlook', google: 'Gmail' },
   otherAccount: 'otherMailbox',
   notAllowed: 'mailNotAllowed',
 };
 
-export const DRIVES: ConnectionKind = {
-  offered: 'files',
+const DRIVES: ConnectionKind = {
+  title: 'drives',
   names: { microsoft: 'OneDrive', google: 'Google Drive' },
   otherAccount: 'otherDrive',
   notAllowed: 'driveNotAllowed',
 };
 
-export function ConnectionsWindow({ kind, connections, offers }: ConnectionsWindowProps) {
-  useChanges(connections.onChange);
-  const [offered, setOffered] = useState<ProviderOffers | null>(null);
+/** The accounts of other services that the person uses from here. */
+export function ConnectionsWindow({ mailboxes, drives, offers }: ConnectionsWindowProps) {
+  const [offered, setOffered] = useState<LocalShellOffers | null>(null);
   useEffect(() => {
-    offers?.read().then(answer => answer.ok && setOffered(answer.offers[kind.offered]));
+    offers?.read().then(answer => answer.ok && setOffered(answer.offers));
   }, []);
+  return (
+    <div class="list-room">
+      <Connections kind={MAILBOXES} connections={mailboxes} offered={offered?.mail} />
+      <Connections kind={DRIVES} connections={drives} offered={offered?.files} />
+    </div>
+  );
+}
+
+interface ConnectionsProps {
+  readonly kind: ConnectionKind;
+  readonly connections: ShownConnections;
+  readonly offered: ProviderOffers | undefined;
+}
+
+function Connections({ kind, connections, offered }: ConnectionsProps) {
+  useChanges(connections.onChange);
   const all = connections.all();
   const act = (provider: Connection['provider'], what: ConnectionAct) =>
     connections.ask(provider, what).catch(() => tell(texts.notDone));
   return (
-    <div class="list-room">
+    <>
+      <h2>{texts[kind.title]}</h2>
       {all.length === 0 && <p class="nothing">{texts.waiting}</p>}
       <ul class="rows">
         {all.map(connection => {
@@ -88,7 +105,7 @@ export function ConnectionsWindow({ kind, connections, offers }: ConnectionsWind
           );
         })}
       </ul>
-    </div>
+    </>
   );
 }
 

@@ -20,6 +20,6 @@ export async function offerMailbox(
     await decline();
     return;
   }
-  desk.open('mail');
+  desk.open('connections');
   await mailboxes.ask(provider, 'connect').catch(() => tell(texts.notDone));
 }

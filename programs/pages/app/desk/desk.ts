@@ -18,8 +18,7 @@ export const ROOMS = Object.freeze([
   'files',
   'recording',
   'scan',
-  'mail',
-  'drives',
+  'connections',
 ] as const);
 export type Room = (typeof ROOMS)[number];
 

@@ -19,8 +19,7 @@ const DRAWN: Readonly<Record<Room, string>> = {
   files: 'M2 4h4.5l1.5 1.5h6V13H2z',
   recording: 'M8 2a2 2 0 0 1 2 2v4a2 2 0 0 1-4 0V4a2 2 0 0 1 2-2M4 7.5a4 4 0 0 0 8 0M8 11.5V14',
   scan: 'M2.5 8.5h11v4h-11zM4 8.5L12.5 3M5 10.5h4',
-  mail: 'M2 3.5h12v9H2zM2 4l6 5l6-5',
-  drives: 'M4.5 12.5a3 3 0 0 1-.4-5.9a4 4 0 0 1 7.7.4a2.8 2.8 0 0 1-.3 5.5z',
+  connections: 'M2 3.5h12v9H2zM2 4l6 5l6-5',
 };
 
 /** The window's own frame, with what can be opened on the desk. */

@@ -62,6 +62,9 @@ export function WorkspaceMenu({ program, local, size }: WorkspaceMenuPorts) {
     <div onPointerEnter={look} onFocusIn={look}>
       <Menu class="workspace" entries={entries}>
         Kelvora
+        <svg viewBox="0 0 12 12" aria-hidden="true">
+          <path d="M3 4.5l3 3l3-3" />
+        </svg>
       </Menu>
     </div>
   );
