@@ -37,7 +37,8 @@ const recorder = openRecorder({
   open: { voice: openMicrophone, screen: openScreen },
   begin(what) {
     const name = what === 'screen' ? texts.screenRecording : texts.recording;
-    return kept.begin(`${name} ${momentInName(clock.now())}.webm`);
+    const file = `${name} ${momentInName(clock.now())}.webm`;
+    return { keep: kept.begin(file), onKept: () => tellKept(file) };
   },
   idleLock: kelvoraLocal?.idleLock,
   clock,

@@ -148,6 +148,8 @@ const EN = {
   screenRecording: 'Screen recording',
   endScreenRecording: 'Stop recording the screen',
   screenIsRecorded: 'Your screen and what you say are being recorded. Both are kept in your files.',
+  screenAloneIsRecorded:
+    'Your screen is being recorded, without sound. The recording is kept in your files.',
 
   // Sharing the screen
   shareScreenQuestion: 'Share your screen?',
@@ -180,7 +182,7 @@ const EN = {
   cancel: 'Cancel',
   disconnect: 'Disconnect',
   disconnectQuestion: 'Disconnect {address} from this workspace?',
-  disconnectThere: 'Also at Google',
+  disconnectThere: 'Disconnect at Google too',
   keepConnected: 'Keep it',
   offerQuestion: 'Do you want to connect your mailbox {address}?',
   notNow: 'Not now',
@@ -369,6 +371,7 @@ const HE: PageTexts = {
   screenRecording: 'הקלטת מסך',
   endScreenRecording: 'עצירת הקלטת המסך',
   screenIsRecorded: 'המסך שלך ומה שנאמר מוקלטים עכשיו. שניהם נשמרים בקבצים שלך.',
+  screenAloneIsRecorded: 'המסך שלך מוקלט עכשיו, בלי קול. ההקלטה נשמרת בקבצים שלך.',
 
   shareScreenQuestion: 'לשתף את המסך?',
   allIsSeen: 'יראו את כל מה שמופיע בו, גם מה שייפתח אחר כך.',
@@ -399,7 +402,7 @@ const HE: PageTexts = {
   cancel: 'ביטול',
   disconnect: 'ניתוק',
   disconnectQuestion: 'לנתק את {address} מסביבת העבודה הזו?',
-  disconnectThere: 'גם אצל Google',
+  disconnectThere: 'ניתוק גם אצל Google',
   keepConnected: 'להשאיר',
   offerQuestion: 'לחבר את תיבת הדואר שלך, {address}?',
   notNow: 'לא עכשיו',
@@ -585,6 +588,7 @@ const AR: PageTexts = {
   screenRecording: 'تسجيل شاشة',
   endScreenRecording: 'إيقاف تسجيل الشاشة',
   screenIsRecorded: 'يجري تسجيل شاشتك وما تقوله، ويُحفظ كلاهما في ملفاتك.',
+  screenAloneIsRecorded: 'يجري تسجيل شاشتك من دون صوت، ويُحفظ التسجيل في ملفاتك.',
 
   shareScreenQuestion: 'هل تريد مشاركة شاشتك؟',
   allIsSeen: 'سيظهر كل ما عليها، بما في ذلك ما يُفتح لاحقًا.',
@@ -615,7 +619,7 @@ const AR: PageTexts = {
   cancel: 'إلغاء',
   disconnect: 'فصل',
   disconnectQuestion: 'هل تريد فصل {address} عن مساحة العمل هذه؟',
-  disconnectThere: 'لدى Google أيضًا',
+  disconnectThere: 'فصل لدى Google أيضًا',
   keepConnected: 'إبقاء',
   offerQuestion: 'هل تريد ربط صندوق بريدك {address}؟',
   notNow: 'ليس الآن',

@@ -8,13 +8,25 @@ export type Recorded = (typeof RECORDED)[number];
 
 export type RecorderState =
   | { readonly is: 'idle' | 'starting' | 'saving' | 'no-microphone' }
-  | { readonly is: 'recording'; readonly what: Recorded; readonly since: number };
+  | {
+      readonly is: 'recording';
+      readonly what: Recorded;
+      /** A screen is recorded also where there is no microphone. */
+      readonly hearsVoice: boolean;
+      readonly since: number;
+    };
+
+export interface Recording {
+  /** Takes it as far as it has come each time. */
+  readonly keep: (content: Blob) => Promise<void>;
+  /** Hears that all of it is kept. */
+  readonly onKept: () => void;
+}
 
 export interface RecorderPorts {
   /** Rejects when the person, or their computer, gives none. */
   readonly open: Readonly<Record<Recorded, () => Promise<MediaStream>>>;
-  /** Answers what keeps the new recording, as far as it has come each time. */
-  readonly begin: (what: Recorded) => (content: Blob) => Promise<void>;
+  readonly begin: (what: Recorded) => Recording;
   /** Hears what is recorded, and then does not lock the workspace under it. */
   readonly idleLock: Pick<LocalShellBridge['idleLock'], 'report'> | undefined;
   readonly clock: Clock;
@@ -45,7 +57,7 @@ export function openRecorder({ open, begin, idleLock, clock }: RecorderPorts) {
   /** Answers what ends it and keeps what was recorded. */
   function record(what: Recorded, stream: MediaStream) {
     const recorder = new MediaRecorder(stream);
-    const keep = begin(what);
+    const { keep, onKept } = begin(what);
     const pieces: Blob[] = [];
     let size = 0;
     let kept = 0;
@@ -76,6 +88,7 @@ export function openRecorder({ open, begin, idleLock, clock }: RecorderPorts) {
       await keepAll();
       stopReports();
       idleLock?.report({ kinds: [] });
+      onKept();
     };
   }
 
@@ -94,8 +107,10 @@ export function openRecorder({ open, begin, idleLock, clock }: RecorderPorts) {
       if (state.is !== 'idle' && state.is !== 'no-microphone') return;
       become({ is: 'starting' });
       try {
-        end = record(what, await open[what]());
-        become({ is: 'recording', what, since: clock.elapsed() });
+        const stream = await open[what]();
+        const hearsVoice = stream.getAudioTracks().length > 0;
+        end = record(what, stream);
+        become({ is: 'recording', what, hearsVoice, since: clock.elapsed() });
       } catch {
         // Who does not share the screen knows why.
         become({ is: what === 'voice' ? 'no-microphone' : 'idle' });

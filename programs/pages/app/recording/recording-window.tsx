@@ -3,7 +3,7 @@ import { every, systemClock } from '../../../../src/shared/timers.ts';
 import { isMainWindow } from '../program.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
-import type { Recorder } from './recorder.ts';
+import type { Recorder, RecorderState } from './recorder.ts';
 
 export function RecordingWindow({ recorder }: { readonly recorder: Recorder }) {
   useChanges(recorder.onChange);
@@ -12,9 +12,7 @@ export function RecordingWindow({ recorder }: { readonly recorder: Recorder }) {
   const isBusy = state.is === 'starting' || state.is === 'saving';
   return (
     <div class={`recording-room ${state.is}`}>
-      <p>
-        {isRecording && state.what === 'screen' ? texts.screenIsRecorded : texts.recordingIsKept}
-      </p>
+      <p>{wordsOf(state)}</p>
       {isRecording && <Elapsed since={state.since} />}
       <div class="buttons">
         <button
@@ -42,6 +40,11 @@ export function RecordingWindow({ recorder }: { readonly recorder: Recorder }) {
       </p>
     </div>
   );
+}
+
+function wordsOf(state: RecorderState): string {
+  if (state.is !== 'recording' || state.what === 'voice') return texts.recordingIsKept;
+  return state.hearsVoice ? texts.screenIsRecorded : texts.screenAloneIsRecorded;
 }
 
 function Elapsed({ since }: { readonly since: number }) {

@@ -1,5 +1,10 @@
 import { listenerList } from '../../../../src/shared/listeners.ts';
-import { isFiniteNumber, oneOf, readMembers } from '../../../../src/shared/strict-read.ts';
+import {
+  isBoolean,
+  isFiniteNumber,
+  oneOf,
+  readMembers,
+} from '../../../../src/shared/strict-read.ts';
 import type { Clock } from '../../../../src/shared/timers.ts';
 import { RECORDED, type Recorder, type RecorderState } from './recorder.ts';
 
@@ -7,6 +12,7 @@ const CHANNEL = 'recording';
 const TOLD = {
   is: oneOf(['idle', 'starting', 'saving', 'no-microphone', 'recording']),
   what: oneOf(RECORDED),
+  hearsVoice: isBoolean,
   /** Each page counts its time from its own beginning. */
   ranMs: isFiniteNumber,
 };
@@ -14,11 +20,11 @@ const TOLD = {
 /** The workspace's page records for its other windows too, so that a recording outlives each of them. */
 export function shareRecorder(recorder: Recorder, clock: Clock): void {
   const channel = new BroadcastChannel(CHANNEL);
+  const none = () => ({ what: 'voice', hearsVoice: true, since: clock.elapsed() }) as const;
   function tell() {
     const state = recorder.state();
-    const { what, since } =
-      state.is === 'recording' ? state : ({ what: 'voice', since: clock.elapsed() } as const);
-    channel.postMessage({ is: state.is, what, ranMs: clock.elapsed() - since });
+    const { what, hearsVoice, since } = state.is === 'recording' ? state : none();
+    channel.postMessage({ is: state.is, what, hearsVoice, ranMs: clock.elapsed() - since });
   }
   recorder.onChange(tell);
   channel.onmessage = ({ data }) => {
@@ -36,8 +42,9 @@ export function remoteRecorder(clock: Clock): Recorder {
   channel.onmessage = ({ data }) => {
     const told = readMembers(data, TOLD);
     if (told === null) return;
-    const { is, what, ranMs } = told;
-    state = is === 'recording' ? { is, what, since: clock.elapsed() - ranMs } : { is };
+    const { is, what, hearsVoice, ranMs } = told;
+    const since = clock.elapsed() - ranMs;
+    state = is === 'recording' ? { is, what, hearsVoice, since } : { is };
     changed.tell();
   };
   channel.postMessage('tell');
