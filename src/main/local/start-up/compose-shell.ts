@@ -64,7 +64,8 @@ function composeProgram(
     shell: () => shell,
     notices: () => notices,
     confirmDisconnect: () => mayDisconnect({ windows, mainWindow, gate, language: language() }),
-    quit: () => quit(),
+    // No card waits for what the person answers.
+    quit: () => void quit(),
   });
   const language = () => application.current().language;
   gate.installLocalPageGate(application.pageGate());
