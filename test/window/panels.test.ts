@@ -34,6 +34,13 @@ const { site, main, desktop, views } = await realViews({
 
 const press = (page: Page, selector: string) =>
   page.run(`document.querySelector(${JSON.stringify(selector)})?.click()`);
+/** What the open note has besides its text: `true` for a menu with its PDFs. */
+const openNote = (page?: Page) =>
+  page?.run(`(() => {
+    document.querySelector('textarea').focus();
+    const note = document.querySelector('.note.open');
+    return note && note.querySelector('.text-acts') !== null;
+  })()`);
 const panel = () => desktop.windows.all().find(window => window !== main());
 
 beforeAll(async () => {
@@ -76,6 +83,7 @@ test('the last words typed in a window of its own are kept before it folds back'
   const own = panel()?.page as Page;
   await expect.poll(() => own.run('document.querySelectorAll("textarea").length')).toBe(1);
   expect(await main().page.run('document.querySelectorAll(".desk-window.notes").length')).toBe(0);
+  await expect.poll(() => openNote(own)).toBe(true);
   await own.run(`(() => {
     const field = document.querySelector('textarea');
     field.value = 'written elsewhere';
@@ -98,6 +106,7 @@ test('what was typed in a small window outlives it, however the window closes', 
     field.value = 'written at last';
     field.dispatchEvent(new Event('input', { bubbles: true }));
   })()`);
+  await expect.poll(() => openNote(small?.page)).toBe(false);
   small?.close();
   await expect.poll(panel).toBeUndefined();
   await expect.poll(() => [...workspace.held.values()]).toEqual(['written at last']);

@@ -8,5 +8,10 @@ export const { kelvora, kelvoraLocal } = window as {
   readonly kelvoraLocal?: LocalShellBridge;
 };
 
+const place = PANEL_PLACES.get(location.pathname);
+
 /** There are things that the program does for the workspace's own window alone. */
-export const isMainWindow = !PANEL_PLACES.has(location.pathname);
+export const isMainWindow = place === undefined;
+
+/** It makes and saves documents for panels too, but not for small windows and presentations. */
+export const savesDocuments = isMainWindow || place?.kind === 'panel';

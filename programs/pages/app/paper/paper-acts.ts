@@ -5,15 +5,15 @@ import { tell } from '../desk/notices.tsx';
 import type { KeptFiles } from '../files/kept-files.ts';
 import { saveToComputer } from '../files/saved-copies.ts';
 import { tellKept } from '../files/tell-kept.ts';
-import { isMainWindow, kelvora } from '../program.ts';
+import { isMainWindow, kelvora, savesDocuments } from '../program.ts';
 import { language, moment, momentInName, texts } from '../words.ts';
 import { printText } from './printed-text.tsx';
 import { nameOf, sheetOptions, textDocument } from './text-document.ts';
 
-/** What brings a text onto paper; nothing where no program stands around the page. */
+/** What brings a text onto paper; nothing where the program would not take it. */
 export function paperActs(text: string, files: KeptFiles): readonly MenuEntry[] {
   const program = kelvora;
-  if (!program || text.trim() === '') return [];
+  if (!program || !savesDocuments || text.trim() === '') return [];
   return [
     ...(isMainWindow ? [{ name: texts.print, act: () => printText(text, program) }] : []),
     { name: texts.pdfToFiles, act: () => void toPdf(text, program, keepIn(files)) },
