@@ -7,7 +7,7 @@ import { playedDoor } from './played-door.ts';
 function joining() {
   const { main, tell } = playedDoor();
   const kept: unknown[] = [];
-  joinedDownloads(main)(({ id, data }) => kept.push([id, [...data]]));
+  joinedDownloads(main)(({ id, data }) => kept.push([id, [...new Uint8Array(data)]]));
   const { downloadSlice, downloadForInternalSave, downloadComplete } = MAIN_WINDOW_EVENTS;
   return {
     kept,

@@ -14,6 +14,7 @@ import type {
   PageModuleGround,
 } from '../local/shell-profile/desktop-shell/page-modules.ts';
 import { sanitizeIpcFilename } from '../utils/safe-file-name.ts';
+import { wholeBuffer } from '../utils/whole-buffer.ts';
 import { canonicalAllowedExistingPath } from './drag/allowed-paths.ts';
 import { createDragStage } from './drag/drag-stage.ts';
 import { sweepAbandonedTemps } from './placing/sweep-temps.ts';
@@ -74,7 +75,7 @@ export function registerFileIpc(ground: PageModuleGround): PageModule {
     window.page.send(MAIN_WINDOW_EVENTS.downloadForInternalSave, {
       filename: name.filename,
       mimeType: 'application/octet-stream',
-      data,
+      data: wholeBuffer(data),
       fileSize: data.length,
     });
     return { saved: true };

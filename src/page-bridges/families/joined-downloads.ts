@@ -12,7 +12,7 @@ import type { MainSide } from '../main-side.ts';
 export function joinedDownloads({
   event,
 }: Pick<MainSide, 'event'>): PageEvent<DownloadForInternalSave> {
-  const joining = new Map<string, { readonly data: Uint8Array; filled: number }>();
+  const joining = new Map<string, { readonly data: Uint8Array<ArrayBuffer>; filled: number }>();
 
   event<DownloadSlice>(MAIN_WINDOW_EVENTS.downloadSlice)(({ id, fileSize, offset, data }) => {
     // It begins again when the page was about to go, and stayed.

@@ -35,12 +35,12 @@ export interface DownloadHandOver extends DownloadFacts {
   readonly url: string;
 }
 
-/** As the page gets it. A file that the page saved itself comes whole, and without an id. */
+/** As the page gets it. A file that the page saved itself comes whole, as a buffer and without an id. */
 export interface DownloadForInternalSave extends Partial<DownloadHandOver> {
   readonly filename: string;
   readonly mimeType: string;
   readonly fileSize: number;
-  readonly data: Uint8Array;
+  readonly data: Uint8Array<ArrayBuffer> | ArrayBuffer;
 }
 
 export interface DownloadComplete extends DownloadFacts {

@@ -129,7 +129,7 @@ it('hands a file of the page back to it, to be kept in the workspace', async () 
     {
       channel: 'os:download-for-internal-save',
       values: [
-        { filename: 'a.pdf', mimeType: 'application/octet-stream', data, fileSize: data.length },
+        { filename: 'a.pdf', mimeType: 'application/octet-stream', data: data.buffer, fileSize: 5 },
       ],
     },
   ]);

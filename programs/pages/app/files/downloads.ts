@@ -41,7 +41,7 @@ export function followDownloads({ shell, keep, onKept }: DownloadsPorts) {
     become({ id, name, received, total, failure: null }),
   );
   shell.onDownloadForInternalSave(async ({ filename, mimeType, data }) => {
-    await keep(filename, new Blob([data as Uint8Array<ArrayBuffer>], { type: mimeType }));
+    await keep(filename, new Blob([data], { type: mimeType }));
     onKept(filename);
   });
   // Always the last word about a download, also about one that told no progress.

@@ -7,6 +7,7 @@ import { HTML_TO_PDF_SCHEME } from '../../../shared/contracts/private-schemes.ts
 import { recordOf } from '../../../shared/record-of.ts';
 import { type Clock, wait, within } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
+import { wholeBuffer } from '../../utils/whole-buffer.ts';
 import { withHeaderAndFooter } from './header-and-footer.ts';
 import type { PdfDocumentOptions } from './html-to-pdf-options.ts';
 import type { RenderSession } from './render-session.ts';
@@ -142,11 +143,4 @@ const IS_READY = `(() => {
 
 function looksLikePdf(bytes: Uint8Array): boolean {
   return Buffer.from(bytes.subarray(0, 5)).toString('latin1') === '%PDF-';
-}
-
-/** Small ones lie in a buffer that holds other things too. */
-function wholeBuffer(bytes: Uint8Array): ArrayBuffer {
-  const { buffer, byteOffset, byteLength } = bytes;
-  const isWhole = buffer instanceof ArrayBuffer && buffer.byteLength === byteLength;
-  return isWhole ? buffer : new Uint8Array(buffer, byteOffset, byteLength).slice().buffer;
 }
