@@ -107,6 +107,11 @@ test('a document runs nothing, goes nowhere and asks for nothing', async () => {
   expect(asked).toEqual([]);
 });
 
+test('a document may name its parts like what waits for them', async () => {
+  const html = `<img name="images" id="isReady" src="data:,"><a id="isOnItsWay">Named</a>`;
+  expect(await sheets('named', rendered(html))).toEqual([expect.stringContaining('Named')]);
+});
+
 test('a render that nobody wants any more leaves the program alone, whenever it ends', async () => {
   const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
   onTestFinished(() => warned.mockRestore());

@@ -110,4 +110,7 @@ test('copied text is there for other programs and for us', async () => {
   const text = { type: 'text/plain', text: 'שלום' };
   await desktop.clipboard.write([text]);
   expect(await desktop.clipboard.read()).toContainEqual(text);
+  // Cut in the middle of its last character.
+  await desktop.clipboard.write([{ ...text, text: 'ש😀'.slice(0, 2) }]);
+  expect(await desktop.clipboard.read()).toContainEqual({ ...text, text: 'ש\ufffd' });
 });

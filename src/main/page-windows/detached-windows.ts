@@ -17,6 +17,7 @@ import type {
   PageModule,
   PageModuleGround,
 } from '../local/shell-profile/desktop-shell/page-modules.ts';
+import { isLocalPageUrl } from '../local/windows/local-page-watch.ts';
 import { type CurrentWindow, settledStep } from '../main-window/current-window.ts';
 import { fillsDisplay } from '../utils/fullscreen-mode.ts';
 import { inside, intersectionArea } from '../utils/rectangles.ts';
@@ -213,6 +214,6 @@ function reattachPanelMeta(panelMeta: unknown, liveAddress: unknown, handOff: un
 
 function ownPath(address: string): string | null {
   if (address === '' || !URL.canParse(address, LOCAL_ORIGIN)) return null;
-  const { origin, pathname, search, hash } = new URL(address, LOCAL_ORIGIN);
-  return origin === LOCAL_ORIGIN ? pathname + search + hash : null;
+  const { href, pathname, search, hash } = new URL(address, LOCAL_ORIGIN);
+  return isLocalPageUrl(href) ? pathname + search + hash : null;
 }

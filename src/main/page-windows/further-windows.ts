@@ -5,6 +5,7 @@ import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
 import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
 import { isFiniteNumber, text } from '../../shared/strict-read.ts';
 import type { PageModuleGround } from '../local/shell-profile/desktop-shell/page-modules.ts';
+import { isLocalPageUrl } from '../local/windows/local-page-watch.ts';
 import { SHELL_WINDOW_PRE_PAINT_COLOUR } from '../local/windows/local-shell-frame.ts';
 import { type CurrentWindow, currentWindow, settledStep } from '../main-window/current-window.ts';
 import { displayRefit } from '../main-window/display-refit.ts';
@@ -122,7 +123,7 @@ export function furtherWindows(ground: PageModuleGround) {
 /** Throws for what is no page of the workspace. */
 export function pageAddress(route: string, channel: string): URL {
   const url = new URL(route, LOCAL_ORIGIN);
-  if (url.origin === LOCAL_ORIGIN) return url;
+  if (isLocalPageUrl(url.href)) return url;
   throw new Error(`${channel} blocked — origin ${url.origin} does not match app origin`);
 }
 

@@ -1,5 +1,6 @@
 """What lies around the windows: displays, the clipboard and the computer's other programs."""
 
+import re
 import sys
 
 import bus
@@ -10,6 +11,8 @@ from wire import Later, Refusal, operation, tell
 
 Application = QtGui.QGuiApplication
 display_numbers = {}
+# A text that was cut in the middle of a character ends in one.
+HALF_CHARACTER = re.compile("[\ud800-\udfff]")
 
 
 def displays():
@@ -77,7 +80,7 @@ def read_text(data, name):
 def write_clipboard(items):
     data = QtCore.QMimeData()
     for item in items:
-        data.setData(item["type"], item["text"].encode())
+        data.setData(item["type"], HALF_CHARACTER.sub("\ufffd", item["text"]).encode())
     Application.clipboard().setMimeData(data)
 
 

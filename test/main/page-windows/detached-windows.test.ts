@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { detachedTable } from '../../../src/main/page-windows/detached-table.ts';
 import { setupDetachedHandlers } from '../../../src/main/page-windows/detached-windows.ts';
 import type { Window } from '../../../src/platform/windows.ts';
+import { LOCAL_ORIGIN } from '../../../src/shared/contracts/local-constants.ts';
 import { allSettled, manualClock } from '../../support/manual-clock.ts';
 import { pageGround } from '../../support/page-ground.ts';
 
@@ -93,9 +94,12 @@ it.each([
 
 it('opens nothing but pages of the workspace, and lets none lead elsewhere', async () => {
   const { page, windows, open, host } = await detachedRig();
-  await expect(
-    page.request('detached:open', { ...PANEL, route: 'https://a.example/' }),
-  ).rejects.toThrow(/does not match app origin/);
+  // An attachment that the page shows has the page's own origin.
+  for (const route of ['https://a.example/', `blob:${LOCAL_ORIGIN}/0b4ac3b0`]) {
+    await expect(page.request('detached:open', { ...PANEL, route })).rejects.toThrow(
+      /does not match app origin/,
+    );
+  }
   expect(windows()).toHaveLength(1);
   const window = await open();
   const leads = (url: string) =>
@@ -216,6 +220,7 @@ it('folds back with where it is and what it showed from outside', async () => {
 
 it.each([
   ['from elsewhere', 'https://a.example/', null],
+  ['of an attachment', `blob:${LOCAL_ORIGIN}/0b4ac3b0`, null],
   ['with a broken tab', '', { tabs: [{ nativeHostId: 'a', url: '' }] }],
   ['with too many tabs', '', { tabs: Array(33).fill({ nativeHostId: 'a', url: 'b:' }) }],
 ])('folds back without a state %s', async (_, address, handOff) => {

@@ -123,11 +123,14 @@ async function print(page: Page, { address, wasServed, options, clock }: Printin
   return looksLikePdf(printed) ? withHeaderAndFooter(page, printed, options) : printed;
 }
 
-/** Begins at its first run to wait for the document's pictures and letters; true once all are there. */
+/**
+ * Begins at its first run to wait for the document's pictures and letters; true once all are there.
+ * An element's name shows as a member of the window or the document, but never as one of its own.
+ */
 const IS_READY = `(() => {
-  if (globalThis.isOnItsWay) return globalThis.isReady === true;
-  globalThis.isOnItsWay = true;
-  const images = [...document.images];
+  if (Object.hasOwn(globalThis, 'isReady')) return isReady;
+  globalThis.isReady = false;
+  const images = [...document.querySelectorAll('img')];
   for (const image of images) if (image.loading === 'lazy') image.loading = 'eager';
   const settled = image => image.complete || new Promise(resolve => {
     image.addEventListener('load', resolve);
