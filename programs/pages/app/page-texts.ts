@@ -468,10 +468,10 @@ const AR: PageTexts = {
 
   rooms: 'ما الذي تريد فتحه',
   emptyDesk: 'افتح شيئًا من الشريط في الأعلى.',
-  draft: 'مسودة',
+  draft: 'المسودة',
   browser: 'المتصفح',
   files: 'الملفات',
-  recording: 'تسجيل',
+  recording: 'التسجيل',
   fillDesk: 'تكبير',
   smaller: 'تصغير الحجم',
   close: 'إغلاق',
