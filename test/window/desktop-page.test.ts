@@ -84,11 +84,11 @@ test('a page from outside follows its box, and goes out of sight below what cove
   };
   await expect.poll(clicked).not.toBe('0');
 
-  // Moved by its bar, it takes the page along.
+  // Moved by its bar, it takes the page along. It no longer fills the desk, so it has a border.
   const [x, y] = await pointOf('.browser .bar h1');
   xdotool('mousemove', x, y, 'mousedown', 1, 'mousemove', x + 30, y + 20);
   xdotool('mousemove', x + 60, y + 90, 'mouseup', 1);
-  await expect.poll(async () => (await pointOf('.browser .bar h1'))[1]).toBe(y + 90);
+  await expect.poll(async () => (await pointOf('.browser .bar h1'))[1]).toBe(y + 91);
   const before = outside.title();
   await expect.poll(clicked).not.toBe(before);
 

@@ -19,6 +19,8 @@ export function size(bytes: number): string {
   const format = new Intl.NumberFormat(numberLocale(language), {
     style: 'unit',
     unit: UNITS[power] ?? 'byte',
+    // The short form of this unit alone knows no plural.
+    unitDisplay: power === 0 ? 'long' : 'short',
     maximumFractionDigits: power > 1 ? 1 : 0,
   });
   return format.format(bytes / 1000 ** power);

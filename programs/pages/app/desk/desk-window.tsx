@@ -45,7 +45,9 @@ export function DeskWindowFrame({ desk, window, title, acts, children }: DeskWin
         class="bar"
         role="toolbar"
         aria-label={title}
-        onPointerDown={dragged(frame, moved, next => desk.move(id, next))}
+        onPointerDown={press =>
+          dragged(fill ? belowHand(frame, press) : frame, moved, next => desk.move(id, next))(press)
+        }
         onDblClick={toggle}
       >
         <h1>
@@ -85,6 +87,11 @@ export function DeskWindowFrame({ desk, window, title, acts, children }: DeskWin
 /** A hand that only presses moves the pointer as far as this. */
 const STILL = 4;
 const LEAST = { width: 280, height: 200 };
+
+/** One that filled the desk grows smaller around the hand that moves it. */
+function belowHand(frame: Frame, { clientX }: PointerEvent): Frame {
+  return { ...frame, left: clientX - frame.width / 2, top: 0 };
+}
 
 function moved({ left, top, ...size }: Frame, x: number, y: number): Frame {
   return { left: left + x, top: Math.max(0, top + y), ...size };
