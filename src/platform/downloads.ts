@@ -1,13 +1,9 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { copyFile, rename, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
-import { codeOf } from '../shared/coded-error.ts';
 import { cancellable, emitter, type Heard, heard } from './events.ts';
 import type { Host } from './host.ts';
 import type { PageKeeper } from './pages.ts';
 import type { Questions } from './protocol/questions.ts';
 import type { SessionKeeper } from './sessions.ts';
+import { clearAbandonedFiles, openWaitingFile, type WaitingFile } from './waiting-files.ts';
 
 export interface Download extends Heard<DownloadEvents> {
   readonly url: string;
@@ -44,16 +40,8 @@ export interface DownloadPorts {
   readonly chooseFile: (dialog: SaveDialog, signal: AbortSignal) => Promise<string | null>;
 }
 
-/** Folders of files for which the person has not chosen a place; none outlives the program. */
-const waitingApart = new Set<string>();
-process.once('exit', () => waitingApart.forEach(takeAway));
-
-function takeAway(folder: string) {
-  rmSync(folder, { recursive: true, force: true });
-  waitingApart.delete(folder);
-}
-
 export function watchDownloads({ host, sessions, pages, chooseFile }: DownloadPorts): void {
+  void clearAbandonedFiles();
   const running = new Map<number, ReturnType<typeof begin>>();
   host.answer('session.download', args => {
     const download = begin(args);
@@ -106,22 +94,20 @@ export function watchDownloads({ host, sessions, pages, chooseFile }: DownloadPo
     function place(): string | null {
       if (isCancelled) return null;
       if (path !== '') return path;
-      const folder = mkdtempSync(join(tmpdir(), 'download-'));
-      waitingApart.add(folder);
-      const staged = join(folder, 'file');
+      const file = openWaitingFile();
       const loaded = new Promise<DownloadEnd>(resolve => {
         ended = resolve;
       });
-      void settle(staged, loaded)
+      void settle(file, loaded)
         .catch((): DownloadEnd => 'interrupted')
         .then(how => {
-          takeAway(folder);
+          file.takeAway();
           events.tell('done', how);
         });
-      return staged;
+      return file.path;
     }
 
-    async function settle(staged: string, loaded: Promise<DownloadEnd>): Promise<DownloadEnd> {
+    async function settle(file: WaitingFile, loaded: Promise<DownloadEnd>): Promise<DownloadEnd> {
       void loaded.then(how => how !== 'completed' && closeDialog.abort());
       const chosen = await chooseFile(dialog, closeDialog.signal);
       if (chosen === null) item.cancel();
@@ -129,7 +115,7 @@ export function watchDownloads({ host, sessions, pages, chooseFile }: DownloadPo
       const how = await loaded;
       if (how !== 'completed') return how;
       if (chosen === null || isCancelled) return 'cancelled';
-      await move(staged, chosen);
+      await file.moveTo(chosen);
       return 'completed';
     }
 
@@ -142,21 +128,5 @@ export function watchDownloads({ host, sessions, pages, chooseFile }: DownloadPo
       },
       ended: (how: DownloadEnd) => ended(how),
     };
-  }
-}
-
-/** Onto another disk too, and there under its name only once it is whole. */
-async function move(from: string, to: string): Promise<void> {
-  try {
-    await rename(from, to);
-  } catch (error) {
-    if (codeOf(error, null) !== 'EXDEV') throw error;
-    const beside = join(dirname(to), `.${Date.now()}.download`);
-    try {
-      await copyFile(from, beside);
-      await rename(beside, to);
-    } finally {
-      await rm(beside, { force: true });
-    }
   }
 }

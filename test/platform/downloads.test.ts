@@ -1,8 +1,10 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Download } from '../../src/platform/sessions.ts';
 import { testDesktop } from '../support/desktop.ts';
+import { temporaryFolder } from '../support/temporary-folder.ts';
 
 async function downloading(prepare: (item: Download) => void = () => {}) {
   const made = await testDesktop();
@@ -56,6 +58,29 @@ test('the file waits apart until the person has chosen its place', async () => {
   await expect.poll(() => ends).toEqual(['completed']);
   expect([readFileSync(chosen, 'utf8'), item()?.savePath()]).toEqual(['content', chosen]);
   expect(existsSync(dirname(staged))).toBe(false);
+});
+
+test('what a killed run left goes at the next start, and nothing else', async () => {
+  const folder = await temporaryFolder();
+  vi.stubEnv('TMPDIR', folder);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const { pid: ended } = spawnSync('true');
+  const left = [`kelvora-download-${ended}-aB3dE6`, '.kelvora-aB3dE6.download'];
+  const others = [`kelvora-download-${process.ppid}-aB3dE6`, 'download-1-aB3dE6', 'notes.txt'];
+  const waiting = (name = '', copied = '') => {
+    mkdirSync(join(folder, name));
+    writeFileSync(join(folder, name, 'file'), 'content');
+    writeFileSync(join(folder, name, 'beside'), join(folder, copied));
+  };
+  for (const name of [left[1], others[2]]) writeFileSync(join(folder, name ?? ''), 'content');
+  waiting(left[0], left[1]);
+  waiting(others[0]);
+  waiting(others[1]);
+  // Whoever may write there names a file of the person's own.
+  waiting(`kelvora-download-${ended}-cB3dE6`, others[2]);
+  await testDesktop();
+  const stand = () => [...left, ...others].filter(name => existsSync(join(folder, name)));
+  await expect.poll(stand).toEqual(others);
 });
 
 test('a cancelled dialog cancels the download and leaves nothing behind', async () => {

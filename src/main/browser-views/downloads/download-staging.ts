@@ -1,7 +1,7 @@
 import { chmodSync, lstatSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { safely } from '../../../shared/guarded.ts';
-import { processAlive } from '../../utils/process-alive.ts';
+import { processAlive } from '../../../shared/process-alive.ts';
 
 export interface DownloadStaging {
   /** Where the file of this name may be written. Throws when the folder is not the person's alone. */

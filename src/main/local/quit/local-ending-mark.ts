@@ -1,8 +1,8 @@
 import * as fs from 'node:fs';
 import { join } from 'node:path';
 import { type Log, safely } from '../../../shared/guarded.ts';
+import { processAlive } from '../../../shared/process-alive.ts';
 import { readRecord, whole } from '../../../shared/strict-read.ts';
-import { processAlive } from '../../utils/process-alive.ts';
 
 export const ENDING_MARK_FILE = 'kelvora-ending.json';
 const ENDING_MARK_MAX_AGE_MS = 180_000;

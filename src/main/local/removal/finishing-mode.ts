@@ -1,8 +1,8 @@
 import { mkdtempSync } from 'node:fs';
 import { join } from 'node:path';
 import { safely } from '../../../shared/guarded.ts';
+import { processAlive } from '../../../shared/process-alive.ts';
 import { systemClock } from '../../../shared/timers.ts';
-import { processAlive } from '../../utils/process-alive.ts';
 import { localApplicationProfile } from '../configuration/folders.ts';
 import type { ComputerPlaces } from './local-removal-places.ts';
 import { finishWorkspaceRemoval, REMOVAL_EXIT } from './local-workspace-removal.ts';

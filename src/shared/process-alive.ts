@@ -1,4 +1,4 @@
-import { codeOf } from '../../shared/coded-error.ts';
+import { codeOf } from './coded-error.ts';
 
 /** Also true of a process that belongs to somebody else. */
 export function processAlive(pid: number): boolean {
