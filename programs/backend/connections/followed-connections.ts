@@ -6,7 +6,7 @@ import {
 import { recordOf } from '../../../src/shared/record-of.ts';
 import { type Clock, every } from '../../../src/shared/timers.ts';
 import type { ShellMail } from '../main-side/shell-mail.ts';
-import { type Followers, followers } from '../web/followers.ts';
+import { type Followers, latestFollowers } from '../web/followers.ts';
 import { type ConnectionAsks, type HeldConnection, heldConnection } from './held-connection.ts';
 
 /** The person's mailboxes, or their drives, with every open page kept in step. */
@@ -42,10 +42,7 @@ export function followedConnections({
   let isKnown = false;
   let isAtRest = true;
   let changes = 0;
-  const pages = followers<string>(page => {
-    if (isKnown) page.send(shown());
-    return connections => page.send(connections);
-  });
+  const pages = latestFollowers(tell => isKnown && tell(shown()));
   const changed = () => {
     changes += 1;
     if (isKnown) pages.tell(shown());

@@ -1,6 +1,6 @@
 import type { FileStore } from '../../shared/files/file-store.ts';
 import { areKeptFiles, type KeptFile } from '../../shared/kept-files.ts';
-import { type Followers, followers, latestTo } from '../web/followers.ts';
+import { type Followers, latestFollowers } from '../web/followers.ts';
 import { storedList } from './stored-list.ts';
 
 /** What the workspace's files are called, the newest first, with every open page kept in step. */
@@ -17,15 +17,13 @@ const LIST = 'a5e46e8b-90c0-4fe1-9daa-5ae9406e83cd';
 
 export function followedFiles(files: FileStore): KeptFiles {
   const list = storedList(files, LIST, areKeptFiles);
-  const pages = followers<string>(page => {
-    const tell = latestTo(page);
-    // Without the list the page has nothing to show: it comes again.
+  const pages = latestFollowers((tell, page) =>
     list.all().then(
       all => tell(JSON.stringify(all)),
+      // Without the list the page has nothing to show: it comes again.
       () => page.terminate(),
-    );
-    return tell;
-  });
+    ),
+  );
   async function change(next: (all: readonly KeptFile[]) => readonly KeptFile[]) {
     await list.change(next);
     pages.tell(JSON.stringify(await list.all()));

@@ -2,7 +2,7 @@ import { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
 import { serialQueue } from '../../../src/shared/queues.ts';
 import { type Guard, parseJson } from '../../../src/shared/strict-read.ts';
-import type { FileStore } from '../../shared/files/file-store.ts';
+import { type FileStore, withFile } from '../../shared/files/file-store.ts';
 import { SealedFileError } from '../../shared/files/sealed-file.ts';
 
 /** A list that is kept sealed among the workspace's files, and whole at every moment. */
@@ -32,15 +32,11 @@ export function storedList<Item>(
   }
 
   async function readWhole(): Promise<readonly Item[]> {
-    const file = await files.open(id);
-    if (!file) return [];
-    try {
-      const found = parseJson(await buffer(file.read()));
-      if (!areItems(found)) throw new SealedFileError('damaged');
-      return found;
-    } finally {
-      await file.close();
-    }
+    const content = await withFile(files, id, file => buffer(file.read()));
+    if (!content) return [];
+    const found = parseJson(content);
+    if (!areItems(found)) throw new SealedFileError('damaged');
+    return found;
   }
 
   return Object.freeze<StoredList<Item>>({

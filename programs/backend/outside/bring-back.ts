@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto';
-import type { FileStore } from '../../shared/files/file-store.ts';
+import { type FileStore, withFile } from '../../shared/files/file-store.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
 import type { CopyRecord } from './copy-record.ts';
 import type { FileSight, WorkingFolders } from './working-folders.ts';
@@ -51,14 +51,8 @@ export async function bringBack(
   await note(copy, { base: coming, coming: null });
 }
 
-export async function digestOfFile(files: FileStore, id: string): Promise<string | null> {
-  const file = await files.open(id);
-  if (!file) return null;
-  try {
-    return await digestOf(file.read());
-  } finally {
-    await file.close();
-  }
+export function digestOfFile(files: FileStore, id: string): Promise<string | null> {
+  return withFile(files, id, file => digestOf(file.read()));
 }
 
 export async function digestOf(content: AsyncIterable<Uint8Array>): Promise<string> {

@@ -4,7 +4,7 @@ import { WATCH_LIST_MAX_ENTRIES } from '../../../src/main/local/office/watch-lis
 import { sanitizeIpcFilename } from '../../../src/main/utils/safe-file-name.ts';
 import { guardedAsync } from '../../../src/shared/guarded.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
-import type { FileStore } from '../../shared/files/file-store.ts';
+import { type FileStore, withFile } from '../../shared/files/file-store.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
 import { storedList } from '../files/stored-list.ts';
 import type { ShellFiles } from '../main-side/shell-files.ts';
@@ -213,13 +213,8 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
   }
 
   async function copyOut(copy: CopyRecord) {
-    const file = await files.open(copy.fileId);
-    if (!file) throw new Error('There is no such file.');
-    try {
-      await folders.write(copy, file.read());
-    } finally {
-      await file.close();
-    }
+    const written = await withFile(files, copy.fileId, file => folders.write(copy, file.read()));
+    if (written === null) throw new Error('There is no such file.');
   }
 
   return Object.freeze<OpenCopies>({

@@ -6,7 +6,7 @@ import { type FileStore, fileStore, removeUnfinished } from '../../shared/files/
 import type { OutsideDocument } from '../../shared/outside-documents.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
 import type { ShellFiles } from '../main-side/shell-files.ts';
-import { type Followers, followers, latestTo } from '../web/followers.ts';
+import { type Followers, latestFollowers } from '../web/followers.ts';
 import { askedOf, type LaidOpen, openCopies } from './open-copies.ts';
 import { workingFolders } from './working-folders.ts';
 
@@ -62,11 +62,7 @@ export async function outsideDocuments({
   let isCovered = false;
   let cancelLook = () => {};
 
-  const pages = followers<string>(page => {
-    const tell = latestTo(page);
-    tell(shown);
-    return tell;
-  });
+  const pages = latestFollowers(tell => tell(shown));
 
   /** What touches the copies, one thing after the other; the pages then see how they stand. */
   const inTurn = <T>(work: () => T | Promise<T>) =>

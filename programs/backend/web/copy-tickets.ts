@@ -6,7 +6,7 @@ import {
 } from '../../../src/shared/contracts/copy-to-this-computer.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
 import type { CopyTicket } from '../../shared/copy-tickets.ts';
-import type { FileStore, StoredFile } from '../../shared/files/file-store.ts';
+import { type FileStore, type StoredFile, withFile } from '../../shared/files/file-store.ts';
 import { SealedFileError } from '../../shared/files/sealed-file.ts';
 import { PRIVATE, RequestError } from '../../shared/replies.ts';
 import { sendFile } from './send-file.ts';
@@ -60,27 +60,16 @@ export function copyTickets(files: FileStore, clock: Clock): CopyTickets {
     return false;
   }
 
-  /** Null when there is none, or another by now than the one that the ticket stands for. */
-  async function openIssued({ id, size }: Issued): Promise<StoredFile | null> {
-    const file = await files.open(id);
-    if (file?.length === size) return file;
-    await file?.close();
-    return null;
-  }
-
-  async function send(issued: Issued, response: ServerResponse): Promise<void> {
-    const file = await openIssued(issued);
-    if (!file) throw new RequestError(COPY_TICKET_STATUS.fileGone);
-    try {
-      if (suspects.has(issued.id)) await readThrough(file);
-      suspects.delete(issued.id);
+  async function send({ id, size }: Issued, response: ServerResponse): Promise<void> {
+    const isSent = await withFile(files, id, async file => {
+      // Another by now than the one that the ticket stands for.
+      if (file.length !== size) return false;
+      if (suspects.has(id)) await readThrough(file);
+      suspects.delete(id);
       await sendFile(response, file);
-    } catch (error) {
-      if (error instanceof SealedFileError) suspects.add(issued.id);
-      throw error;
-    } finally {
-      await file.close();
-    }
+      return true;
+    });
+    if (!isSent) throw new RequestError(COPY_TICKET_STATUS.fileGone);
   }
 
   return Object.freeze({
@@ -112,9 +101,10 @@ export function copyTickets(files: FileStore, clock: Clock): CopyTickets {
         await send(issued, response);
         tickets.delete(ticket);
       } catch (error) {
+        if (!(error instanceof SealedFileError)) throw error;
+        suspects.add(issued.id);
         // What the workspace cannot vouch for it does not give out.
-        const isDamaged = error instanceof SealedFileError && !response.headersSent;
-        throw isDamaged ? new RequestError(COPY_TICKET_STATUS.blocked) : error;
+        throw response.headersSent ? error : new RequestError(COPY_TICKET_STATUS.blocked);
       } finally {
         batch.underWay -= 1;
         batch.lastEndAt = clock.elapsed();
@@ -127,9 +117,7 @@ export function copyTickets(files: FileStore, clock: Clock): CopyTickets {
 /** A file that is gone or damaged has a ticket too: its fetch tells what became of it. */
 async function lengthOf(files: FileStore, id: string): Promise<number> {
   try {
-    const file = await files.open(id);
-    await file?.close();
-    return file?.length ?? 0;
+    return (await withFile(files, id, async ({ length }) => length)) ?? 0;
   } catch (error) {
     if (error instanceof SealedFileError) return 0;
     throw error;

@@ -34,8 +34,21 @@ export function followers<Change>(
   });
 }
 
-/** For what is told whole each time: a page that is slow to hear gets only the latest. */
-export function latestTo(page: WebSocket): (told: string) => void {
+/**
+ * For what is told whole each time, first to each page that comes, as `greet` knows it: one that is
+ * slow to hear gets only the latest.
+ */
+export function latestFollowers(
+  greet: (tell: (told: string) => void, page: WebSocket) => void,
+): Followers<string> {
+  return followers(page => {
+    const tell = latestTo(page);
+    greet(tell, page);
+    return tell;
+  });
+}
+
+function latestTo(page: WebSocket): (told: string) => void {
   let busy = false;
   let next: string | null = null;
   return function tell(told: string) {

@@ -2,12 +2,12 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { codeOf, errorName } from '../../../src/shared/coded-error.ts';
 import { COPY_TICKET_PATH } from '../../../src/shared/contracts/copy-to-this-computer.ts';
-import { isUuid, oneOf, readRecord, text } from '../../../src/shared/strict-read.ts';
+import { type Guard, isUuid, oneOf, record, text } from '../../../src/shared/strict-read.ts';
 import { CONNECTION_ACTS, isConnectionProvider } from '../../shared/connections.ts';
 import { cookieIn } from '../../shared/cookies.ts';
 import { areCopiedFiles } from '../../shared/copy-tickets.ts';
 import { MAX_CALL_BYTES } from '../../shared/engine-calls.ts';
-import type { FileStore } from '../../shared/files/file-store.ts';
+import { type FileStore, withFile } from '../../shared/files/file-store.ts';
 import { isKeptFile } from '../../shared/kept-files.ts';
 import { isNotePlace, MAX_NOTE_LENGTH } from '../../shared/notes.ts';
 import { OUTSIDE_ACTS } from '../../shared/outside-documents.ts';
@@ -109,9 +109,8 @@ function routesOf({
       replyJson(response, await notes.list(after));
     },
     async 'PUT notes/id'(request, response, id) {
-      const given = readRecord(await readJson(request, MAX_CALL_BYTES), { text: isNoteText });
-      if (!given) throw new RequestError(400);
-      replyJson(response, { revision: await notes.write(id, given.text) });
+      const { text } = await bodyOf(request, MAX_CALL_BYTES, isWrittenNote);
+      replyJson(response, { revision: await notes.write(id, text) });
     },
     async 'DELETE notes/id'(_, response, id) {
       replyJson(response, { revision: await notes.remove(id) });
@@ -120,21 +119,16 @@ function routesOf({
       replyJson(response, { length: await files.write(id, request) });
     },
     async 'GET files/id'(_, response, id) {
-      const file = await files.open(id);
-      if (!file) throw new RequestError(404);
-      try {
-        await sendFile(response, file);
-      } finally {
-        await file.close();
-      }
+      const sent = await withFile(files, id, file => sendFile(response, file));
+      if (sent === null) throw new RequestError(404);
     },
     async 'DELETE files/id'(_, response, id) {
       await files.remove(id);
       replyEmpty(response);
     },
     async 'PUT kept/id'(request, response, id) {
-      const file = await readJson(request, MAX_KEPT_FILE_BYTES);
-      if (!isKeptFile(file) || file.id !== id) throw new RequestError(400);
+      const file = await bodyOf(request, MAX_KEPT_FILE_BYTES, isKeptFile);
+      if (file.id !== id) throw new RequestError(400);
       await keptFiles.keep(file);
       replyEmpty(response);
     },
@@ -144,17 +138,13 @@ function routesOf({
     },
     // An editor takes its time to start, so the page is told how it went as it is told of changes.
     async 'POST outside/id'(request, response, id) {
-      const given = readRecord(await readJson(request, MAX_OUTSIDE_BYTES), OUTSIDE_CALL);
-      if (!given) throw new RequestError(400);
-      void outside[given.act](id);
+      const { act } = await bodyOf(request, MAX_OUTSIDE_BYTES, isOutsideCall);
+      void outside[act](id);
       replyEmpty(response);
     },
     async 'POST copies'(request, response) {
-      const given = readRecord(await readJson(request, MAX_COPIES_BYTES), {
-        files: areCopiedFiles,
-      });
-      if (!given) throw new RequestError(400);
-      replyJson(response, await copyTickets.issue(given.files));
+      const { files } = await bodyOf(request, MAX_COPIES_BYTES, isCopiesCall);
+      replyJson(response, await copyTickets.issue(files));
     },
     'POST mailboxes': actOn(mailboxes),
     'POST drives': actOn(drives),
@@ -165,24 +155,33 @@ function routesOf({
 /** These take as long as the person does: how they end, the page hears as it hears every change. */
 function actOn(connections: FollowedConnections): Route {
   return async (request, response) => {
-    const given = readRecord(await readJson(request, MAX_CONNECTION_CALL_BYTES), CONNECTION_CALL);
-    if (!given) throw new RequestError(400);
-    const { connect, cancelConnect, disconnect } = connections.of(given.provider);
-    if (given.act === 'connect') void connect();
-    else if (given.act === 'cancel') void cancelConnect();
-    else void disconnect(given.act === 'revoke');
+    const { provider, act } = await bodyOf(request, MAX_CONNECTION_CALL_BYTES, isConnectionCall);
+    const { connect, cancelConnect, disconnect } = connections.of(provider);
+    if (act === 'connect') void connect();
+    else if (act === 'cancel') void cancelConnect();
+    else void disconnect(act === 'revoke');
     replyEmpty(response);
   };
 }
 
 const MAX_KEPT_FILE_BYTES = 2_000;
 const MAX_OUTSIDE_BYTES = 100;
-const OUTSIDE_CALL = { act: oneOf(OUTSIDE_ACTS) };
 const MAX_COPIES_BYTES = 25_000;
 const MAX_CONNECTION_CALL_BYTES = 200;
-const CONNECTION_CALL = { provider: isConnectionProvider, act: oneOf(CONNECTION_ACTS) };
+const isWrittenNote = record({ text: text(MAX_NOTE_LENGTH, { least: 0 }) });
+const isOutsideCall = record({ act: oneOf(OUTSIDE_ACTS) });
+const isCopiesCall = record({ files: areCopiedFiles });
+const isConnectionCall = record({ provider: isConnectionProvider, act: oneOf(CONNECTION_ACTS) });
 
-const isNoteText = text(MAX_NOTE_LENGTH, { least: 0 });
+async function bodyOf<T>(
+  request: IncomingMessage,
+  mostBytes: number,
+  isWhole: Guard<T>,
+): Promise<T> {
+  const body = await readJson(request, mostBytes);
+  if (!isWhole(body)) throw new RequestError(400);
+  return body;
+}
 
 function refuse(response: ServerResponse, error: unknown) {
   if (!(error instanceof RequestError)) {

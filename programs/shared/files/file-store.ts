@@ -108,6 +108,21 @@ export function fileStore(
   });
 }
 
+/** Does the work with the file open, and closes it however that ends; null when there is none. */
+export async function withFile<T>(
+  files: Pick<FileStore, 'open'>,
+  id: string,
+  work: (file: StoredFile) => Promise<T>,
+): Promise<T | null> {
+  const file = await files.open(id);
+  if (!file) return null;
+  try {
+    return await work(file);
+  } finally {
+    await file.close();
+  }
+}
+
 /** Clears away what killed writes left; only before anything is written. */
 export async function removeUnfinished(root: string): Promise<void> {
   for (const name of await readdir(root)) {
