@@ -27,7 +27,6 @@ export const PAGE_PROTECTION = Object.freeze({
 });
 
 export function pageHtml(page: PageName, language: InterfaceLanguage): string {
-  const texts = PAGE_TEXTS[language];
   const direction = language === 'en' ? 'ltr' : 'rtl';
   return `<!doctype html>
 <html lang="${language}" dir="${direction}">
@@ -39,12 +38,13 @@ export function pageHtml(page: PageName, language: InterfaceLanguage): string {
 <link rel="stylesheet" href="/desktop.css">
 ${page === 'sign-in' ? '' : `<script src="/${page}.js" defer></script>\n`}</head>
 <body>
-${page === 'sign-in' ? signedOut(texts) : ''}</body>
+${page === 'sign-in' ? signedOut(language) : ''}</body>
 </html>
 `;
 }
 
 /** The application watches for this page and locks the workspace. */
-function signedOut({ sessionEnded, locking }: (typeof PAGE_TEXTS)['en']): string {
-  return `<main class="signed-out"><h1>${sessionEnded}</h1><p>${locking}</p></main>\n`;
+function signedOut(language: InterfaceLanguage): string {
+  const { sessionEnded, locking } = PAGE_TEXTS;
+  return `<main class="signed-out"><h1>${sessionEnded[language]}</h1><p>${locking[language]}</p></main>\n`;
 }

@@ -1,11 +1,9 @@
 import { programNameKey } from '../main/local/texts/program-names.ts';
 import { sentenceFor } from '../main/local/texts/sentence-for.ts';
-import { fill, type TextRecord } from '../main/local/texts/text-record.ts';
+import { fill, isolated, type TextRecord, type Values } from '../main/local/texts/text-record.ts';
 import { UI, type UiKey } from '../main/local/texts/window-texts.ts';
 import type { SpaceShortage } from '../shared/contracts/local-window-contract.ts';
 import { type InterfaceLanguage, numberLocale } from '../shared/interface-language.ts';
-
-export type Values = Readonly<Record<string, string>>;
 
 export interface SentenceDetails {
   /** The local program that the sentence is about. */
@@ -55,11 +53,4 @@ export function wordsIn(language: InterfaceLanguage) {
 /** No line ends between such a prefix and its word. */
 function unbroken(text: string): string {
   return text.replace(TIED_PREFIX, space => (space ? '\u00a0' : '\u2060'));
-}
-
-/** A name or an address keeps its own direction and leaves that of the sentence alone. */
-function isolated(values: Values): Values {
-  return Object.fromEntries(
-    Object.entries(values).map(([name, value]) => [name, `\u2068${value}\u2069`]),
-  );
 }

@@ -1,15 +1,17 @@
+import { fill, isolated, type Values } from '../../../src/main/local/texts/text-record.ts';
 import { isInterfaceLanguage, numberLocale } from '../../../src/shared/interface-language.ts';
-import { PAGE_TEXTS } from './page-texts.ts';
+import { recordOf } from '../../../src/shared/record-of.ts';
+import { PAGE_TEXTS, type PageText } from './page-texts.ts';
 
 const { lang } = document.documentElement;
 export const language = isInterfaceLanguage(lang) ? lang : 'en';
-export const texts = PAGE_TEXTS[language];
+export const texts = recordOf(
+  Object.keys(PAGE_TEXTS) as PageText[],
+  name => PAGE_TEXTS[name][language],
+);
 
-/** A name or a number keeps its own direction and leaves that of the sentence alone. */
-export function filled(text: string, values: Readonly<Record<string, string>>): string {
-  return text.replace(/\{(\w+)\}/g, (whole, name) =>
-    name in values ? `\u2068${values[name]}\u2069` : whole,
-  );
+export function filled(text: string, values: Values): string {
+  return fill(text, isolated(values));
 }
 
 const UNITS = ['byte', 'kilobyte', 'megabyte', 'gigabyte'] as const;

@@ -7,7 +7,7 @@ import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bri
 import type { Connection, ConnectionAct } from '../../../shared/connections.ts';
 import { tell } from '../desk/notices.tsx';
 import { ask } from '../desk/question.tsx';
-import type { PageTexts } from '../page-texts.ts';
+import type { PageText } from '../page-texts.ts';
 import { useChanges } from '../use-changes.ts';
 import { filled, texts } from '../words.ts';
 import type { ShownConnections } from './shown-connections.ts';
@@ -20,11 +20,11 @@ interface ConnectionsWindowProps {
 
 /** What differs between mailboxes and drives. */
 interface ConnectionKind {
-  readonly title: keyof PageTexts;
+  readonly title: PageText;
   /** The same in every language. */
   readonly names: Readonly<Record<Connection['provider'], string>>;
-  readonly otherAccount: keyof PageTexts;
-  readonly notAllowed: keyof PageTexts;
+  readonly otherAccount: PageText;
+  readonly notAllowed: PageText;
 }
 
 const MAILBOXES: ConnectionKind = {
@@ -142,7 +142,7 @@ function Problem({ kind, connection: { provider, problem } }: ProblemProps) {
   );
 }
 
-function wordsOf(code: string, kind: ConnectionKind): keyof PageTexts | null {
+function wordsOf(code: string, kind: ConnectionKind): PageText | null {
   switch (code) {
     // The person did it themselves, or reads it already.
     case 'CONNECT_CANCELLED':

@@ -1,6 +1,6 @@
 import type { OutsideDocument } from '../../../shared/outside-documents.ts';
 import { Menu } from '../desk/menu.tsx';
-import type { PageTexts } from '../page-texts.ts';
+import type { PageText } from '../page-texts.ts';
 import { kelvora } from '../program.ts';
 import { filled, moment, size, texts } from '../words.ts';
 import type { Copies } from './copies.ts';
@@ -64,7 +64,7 @@ export function FileRow({ file, files, copies, isChosen, choose }: FileRowProps)
   );
 }
 
-const OUTSIDE: Readonly<Record<OutsideDocument['state'], keyof PageTexts>> = {
+const OUTSIDE: Readonly<Record<OutsideDocument['state'], PageText>> = {
   opening: 'openingOutside',
   open: 'openOutside',
   'not-kept': 'notKeptOutside',

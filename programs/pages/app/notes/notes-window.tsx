@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'preact/hooks';
 import { numberLocale } from '../../../../src/shared/interface-language.ts';
 import { useChanges } from '../use-changes.ts';
-import { language, texts } from '../words.ts';
+import { filled, language, texts } from '../words.ts';
 import type { Workspace } from '../workspace.ts';
 import { NotesBoard, type NotesBoardProps } from './notes-board.tsx';
 import type { NotesDesk } from './notes-desk.ts';
@@ -85,5 +85,5 @@ function Since({
   const date =
     createdAt &&
     new Date(createdAt).toLocaleDateString(numberLocale(language), { dateStyle: 'long' });
-  return <p class="since">{date && texts.since.replace('{date}', date)}</p>;
+  return <p class="since">{date && filled(texts.since, { date })}</p>;
 }

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { ScanOptions } from '../../../../src/shared/contracts/page-bridge/file-families.ts';
-import type { PageTexts } from '../page-texts.ts';
+import type { PageText } from '../page-texts.ts';
 import { useChanges } from '../use-changes.ts';
 import { filled, texts } from '../words.ts';
 import type { Scanner, Scans } from './scans.ts';
@@ -140,7 +140,7 @@ function nameOf(place: number, scanners: readonly Scanner[]): string {
   return isOnly ? name : `${name} (${driver.toUpperCase()})`;
 }
 
-const PROBLEMS: Readonly<Record<string, keyof PageTexts>> = {
+const PROBLEMS: Readonly<Record<string, PageText>> = {
   SCAN_NAPS2_NOT_INSTALLED: 'noScanningProgram',
   SCAN_BUSY: 'busy',
   SCAN_TIMEOUT: 'scanTooLate',

@@ -10,9 +10,19 @@ export function p(he: string, en: string, ar: string): TextRecord {
 
 const PLACEHOLDER = /\{([a-z]+)\}/g;
 
+/** What takes the places of a text's placeholders, by their names. */
+export type Values = Readonly<Record<string, string>>;
+
 /** A placeholder without a value stays as written; what is put in is not read again. */
-export function fill(text: string, values: Readonly<Record<string, string>> = {}): string {
+export function fill(text: string, values: Values = {}): string {
   return text.replace(PLACEHOLDER, (written, name: string) =>
     Object.hasOwn(values, name) ? (values[name] ?? written) : written,
+  );
+}
+
+/** A name or an address keeps its own direction and leaves that of the sentence alone. */
+export function isolated(values: Values): Values {
+  return Object.fromEntries(
+    Object.entries(values).map(([name, value]) => [name, `\u2068${value}\u2069`]),
   );
 }

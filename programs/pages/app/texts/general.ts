@@ -1,0 +1,26 @@
+import { p } from '../../../../src/main/local/texts/text-record.ts';
+
+/** What several rooms say. */
+export const GENERAL_TEXTS = {
+  keeping: p('שומרים…', 'Saving…', 'جارٍ الحفظ…'),
+  kept: p('נשמר', 'Saved', 'محفوظ'),
+  notKept: p(
+    'עדיין לא נשמר, מנסים שוב…',
+    'Not saved yet, trying again…',
+    'لم يُحفظ بعد، تجري المحاولة مرة أخرى…',
+  ),
+  close: p('סגירה', 'Close', 'إغلاق'),
+  busy: p(
+    'פעולה אחרת עדיין מתבצעת.',
+    'Something else is still under way.',
+    'ما زالت عملية أخرى جارية.',
+  ),
+  notDone: p('זה לא הצליח.', 'That did not work.', 'لم ينجح ذلك.'),
+  stop: p('עצירה', 'Stop', 'إيقاف'),
+  print: p('הדפסה', 'Print', 'طباعة'),
+  tryAgain: p('ניסיון נוסף', 'Try again', 'حاول مرة أخرى'),
+  tooLarge: p('הקובץ הזה גדול מדי.', 'This file is too large.', 'هذا الملف كبير جدًا.'),
+  actsOf: p('עוד פעולות עבור {name}', 'More for {name}', 'المزيد لـ {name}'),
+  waiting: p('ממתינים לתשובה…', 'Waiting for an answer…', 'في انتظار الرد…'),
+  cancel: p('ביטול', 'Cancel', 'إلغاء'),
+};

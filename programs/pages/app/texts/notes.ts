@@ -1,0 +1,40 @@
+import { p } from '../../../../src/main/local/texts/text-record.ts';
+
+/** Notes, and the draft that becomes one. */
+export const NOTES_TEXTS = {
+  notes: p('פתקים', 'Notes', 'الملاحظات'),
+  since: p(
+    'שלך במחשב הזה מאז {date}',
+    'Yours on this computer since {date}',
+    'لك على هذا الحاسوب منذ {date}',
+  ),
+  newNote: p('פתק חדש', 'New note', 'ملاحظة جديدة'),
+  note: p('פתק', 'Note', 'ملاحظة'),
+  writeHere: p('אפשר לכתוב כאן…', 'Write something…', 'اكتب شيئًا…'),
+  full: p(
+    'הפתק הזה מלא. אפשר להמשיך בפתק חדש.',
+    'This note is full. Write on in a new one.',
+    'هذه الملاحظة ممتلئة. تابع في ملاحظة جديدة.',
+  ),
+  nothing: p(
+    'אין כאן עדיין דבר. מה שנכתב נשאר במחשב הזה, מוצפן.',
+    'Nothing here yet. What you write stays on this computer, encrypted.',
+    'لا شيء هنا بعد. ما تكتبه يبقى على هذا الحاسوب مشفّرًا.',
+  ),
+  deleteNote: p('מחיקת הפתק', 'Delete this note', 'حذف هذه الملاحظة'),
+  deleted: p('הפתק נמחק.', 'The note was deleted.', 'حُذفت الملاحظة.'),
+  undo: p('ביטול', 'Undo', 'تراجع'),
+  connecting: p('מתחברים…', 'Connecting…', 'جارٍ الاتصال…'),
+  draftIsNoNote: p(
+    'זה הופך לפתק רק כשמבקשים.',
+    'This becomes a note only when you say so.',
+    'لا يصبح هذا ملاحظة إلا عندما تطلب ذلك.',
+  ),
+  keepAsNote: p('שמירה כפתק', 'Keep as a note', 'حفظ كملاحظة'),
+  discard: p('מחיקה', 'Discard', 'تجاهل'),
+  draftQuestion: p(
+    'הטיוטה שלך עוד לא נשמרה.',
+    'Your draft is not kept yet.',
+    'لم تُحفظ مسودتك بعد.',
+  ),
+};

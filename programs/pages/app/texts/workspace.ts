@@ -1,0 +1,56 @@
+import { p } from '../../../../src/main/local/texts/text-record.ts';
+
+/** The workspace as a whole. */
+export const WORKSPACE_TEXTS = {
+  sessionEnded: p('החיבור הסתיים', 'Your session has ended', 'انتهت جلستك'),
+  locking: p(
+    'סביבת העבודה ננעלת. אפשר לפתוח אותה שוב בקוד ה-PIN.',
+    'The workspace is being locked. Open it again with your PIN.',
+    'يجري قفل مساحة العمل. افتحها من جديد برمز PIN.',
+  ),
+  lock: p('נעילה עכשיו', 'Lock now', 'القفل الآن'),
+  lockWhenIdle: p('נעילה כשאין שימוש…', 'Lock when idle…', 'القفل عند عدم الاستخدام…'),
+  lockWhenIdleQuestion: p(
+    'אחרי כמה זמן ללא שימוש Kelvora ננעלת?',
+    'After how long without use does Kelvora lock?',
+    'بعد كم من الوقت دون استخدام يُقفل Kelvora؟',
+  ),
+  never: p('אף פעם', 'Never', 'أبدًا'),
+  account: p('חשבון…', 'Account…', 'الحساب…'),
+  doNotDisturb: p('נא לא להפריע', 'Do not disturb', 'عدم الإزعاج'),
+  openAtLogin: p('פתיחה כשהמחשב נדלק', 'Open with the computer', 'الفتح عند بدء تشغيل الحاسوب'),
+  size: p('גודל התצוגה…', 'Size…', 'حجم العرض…'),
+  sizeQuestion: p(
+    'באיזה גודל להציג הכול?',
+    'How large should everything be?',
+    'بأي حجم يظهر كل شيء؟',
+  ),
+  backUp: p('גיבוי…', 'Back up…', 'نسخ احتياطي…'),
+  checkBackup: p('בדיקת גיבוי…', 'Check a backup…', 'فحص نسخة احتياطية…'),
+  backupIsGood: p(
+    'אפשר לשחזר מהגיבוי הזה.',
+    'This backup can be restored.',
+    'يمكن الاستعادة من هذه النسخة.',
+  ),
+  backupIsNot: p(
+    'אי אפשר לשחזר כאן מהגיבוי הזה.',
+    'This backup cannot be restored here.',
+    'لا يمكن الاستعادة من هذه النسخة هنا.',
+  ),
+  restore: p('שחזור מגיבוי…', 'Restore from a backup…', 'الاستعادة من نسخة احتياطية…'),
+  forgetSites: p('מחיקת נתוני האתרים', 'Forget all sites', 'محو بيانات المواقع'),
+  sitesForgotten: p(
+    'האתרים כבר לא מכירים אותך.',
+    'Sites no longer know you.',
+    'لم تعد المواقع تعرفك.',
+  ),
+  signOut: p('ניתוק מהחשבון', 'Sign out of the account', 'تسجيل الخروج من الحساب'),
+  quit: p('יציאה מ-Kelvora', 'Quit Kelvora', 'إنهاء Kelvora'),
+  notKeptQuestion: p(
+    'השינויים האחרונים שלך עוד לא נשמרו.',
+    'Your last changes are not kept yet.',
+    'لم تُحفظ تغييراتك الأخيرة بعد.',
+  ),
+  stay: p('להישאר כאן', 'Stay here', 'البقاء هنا'),
+  leave: p('לצאת בלעדיהם', 'Leave without them', 'الخروج من دونها'),
+};
