@@ -2,6 +2,7 @@
 
 import ctypes
 import glob
+import locale
 import os
 import signal
 import sys
@@ -14,6 +15,11 @@ if hasattr(os, "getuid"):
 if sys.platform == "linux" and not os.path.exists("/dev/dri"):
     # Without a graphics card OpenGL is only imitated, and every picture takes much longer.
     os.environ.setdefault("QT_QUICK_BACKEND", "software")
+try:
+    locale.setlocale(locale.LC_ALL, "")
+except locale.Error:
+    # Named but never installed. The engine would read no file whose name has other than Latin letters.
+    os.environ["LC_ALL"] = "C.UTF-8"
 # Set for some other program, it would open every page to whoever asks at that port.
 os.environ.pop("QTWEBENGINE_REMOTE_DEBUGGING", None)
 
