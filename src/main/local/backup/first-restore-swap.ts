@@ -1,7 +1,8 @@
 import { lstat } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
 import { flushFolder, renameWhenFree, unlessMissing } from '../../../shared/atomic-file.ts';
 import { deleteTree } from '../../../shared/delete-tree.ts';
+import { UPDATES_FOLDER } from '../configuration/folders.ts';
 
 /**
  * The places of a first restore, beside the folder whose place it takes. Whatever is killed on the
@@ -32,6 +33,7 @@ export async function finishFirstRestore(local: string): Promise<boolean> {
   const decided = await isThere(restored);
   if (decided) {
     if (await isThere(local)) {
+      await keepUpdates(local, restored);
       await deleteTree(replaced);
       await renameWhenFree(local, replaced);
     }
@@ -43,6 +45,13 @@ export async function finishFirstRestore(local: string): Promise<boolean> {
     await deleteTree(leftover).catch(() => {});
   }
   return decided;
+}
+
+/** What was moved before a kill is the true one: the start after that has begun anew. */
+async function keepUpdates(local: string, restored: string) {
+  const from = join(local, UPDATES_FOLDER);
+  const to = join(restored, UPDATES_FOLDER);
+  if ((await isThere(from)) && !(await isThere(to))) await renameWhenFree(from, to);
 }
 
 async function isThere(path: string): Promise<boolean> {

@@ -45,9 +45,12 @@ export function localDataFolders(userData: string, platform: NodeJS.Platform) {
   return Object.freeze({
     ...workspaceFolders(join(userData, 'local'), platform),
     shellPreferences: join(userData, 'local-shell.json'),
-    updates: join(userData, 'local', 'updates'),
+    updates: join(userData, 'local', UPDATES_FOLDER),
   });
 }
+
+/** Lies beside the workspace's folders, but belongs to the program, whichever workspace it opens. */
+export const UPDATES_FOLDER = 'updates';
 
 export type WorkspaceFolders = ReturnType<typeof workspaceFolders>;
 

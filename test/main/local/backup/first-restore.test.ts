@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { randomBytes, randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { cp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { build } from 'esbuild';
@@ -37,6 +37,7 @@ const recordOf = (installationKey: Uint8Array) =>
   });
 const RECORD = recordOf(KEY);
 const DOCUMENTS = '{"accepted":"here"}';
+const UPDATES = '{"accepted":"newest"}';
 
 /** One computer's backup, and another computer on which nobody has signed in yet. */
 async function newComputer(record: typeof RECORD | null = RECORD) {
@@ -67,6 +68,8 @@ async function newComputer(record: typeof RECORD | null = RECORD) {
   const unused = await openVault();
   unused.dispose();
   await writeFile(join(local, 'documents.json'), DOCUMENTS);
+  await mkdir(join(local, 'updates'));
+  await writeFile(join(local, 'updates/update-state.json'), UPDATES);
 
   const chain = await engine.loadRepositoryMigrationChain(SHIPPED_LAYOUT.migrationsRoot);
   const options = { engine, chain, keyStore, local, platform: process.platform };
@@ -84,13 +87,14 @@ async function newComputer(record: typeof RECORD | null = RECORD) {
         .toEqual(['local']);
       expect(saved.bytes.equals(await readFile(archivePath))).toBe(true);
       expect(await readFile(join(local, 'documents.json'), 'utf8')).toBe(DOCUMENTS);
+      expect(await readFile(join(local, 'updates/update-state.json'), 'utf8')).toBe(UPDATES);
       const vault = await openVault();
       const { installationId, installationKey } = vault;
       const [key, neverBound] = [Buffer.from(installationKey), vault.neverBound()];
       vault.dispose();
       if (installationId === unused.installationId) {
         expect(neverBound).toBe(true);
-        expect((await readdir(local)).sort()).toEqual(['documents.json', 'vault']);
+        expect((await readdir(local)).sort()).toEqual(['documents.json', 'updates', 'vault']);
         return 'unused';
       }
       expect([installationId, key, neverBound]).toEqual([RECORD.installationId, KEY, false]);
