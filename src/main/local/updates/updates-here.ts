@@ -88,7 +88,7 @@ function windowsInstalling({
       mode === 'at-start-hidden'
         ? startWindowsInstallerThenRelaunch(
             { installer, executable, args: [START_HIDDEN_SWITCH], powershell },
-            programs.startDetached,
+            runScript,
           )
         : startWindowsInstaller(installer, programs.startDetached, mode),
   });

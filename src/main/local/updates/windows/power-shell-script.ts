@@ -9,16 +9,17 @@ export type RunScript = (
 /** The whole script travels as one argument without a character that a command line could read. */
 export function powershellArguments(script: string): readonly string[] {
   const encoded = Buffer.from(script, 'utf16le').toString('base64');
-  return Object.freeze([
-    '-NoLogo',
-    '-NoProfile',
-    '-NonInteractive',
-    '-InputFormat',
-    'None',
-    '-EncodedCommand',
-    encoded,
-  ]);
+  return Object.freeze([...BEFORE_ENCODED_SCRIPT, encoded]);
 }
+
+export const BEFORE_ENCODED_SCRIPT: readonly string[] = Object.freeze([
+  '-NoLogo',
+  '-NoProfile',
+  '-NonInteractive',
+  '-InputFormat',
+  'None',
+  '-EncodedCommand',
+]);
 
 /** A text as it stands in a script, where it can be nothing but this text. */
 export function powershellSingleQuoted(text: string): string {

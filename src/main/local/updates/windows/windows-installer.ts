@@ -1,5 +1,10 @@
 import { LocalUpdateError } from '../update-error.ts';
-import { powershellArguments, powershellSingleQuoted } from './power-shell-script.ts';
+import {
+  BEFORE_ENCODED_SCRIPT,
+  powershellArguments,
+  powershellSingleQuoted,
+  type RunScript,
+} from './power-shell-script.ts';
 
 /** On which occasion the installer runs: it shows itself only where the person waits for it. */
 export type InstallerMode = 'at-quit' | 'restart' | 'at-start' | 'at-start-hidden';
@@ -37,37 +42,46 @@ export interface HiddenInstall {
   readonly powershell: string;
 }
 
-/** A silent installer opens nothing: a script waits for its end and opens the program again. */
+/** A silent installer opens nothing: another script waits for its end and opens the program again. */
 export async function startWindowsInstallerThenRelaunch(
-  { installer, executable, args, powershell }: HiddenInstall,
-  start: StartProgram,
+  install: HiddenInstall,
+  run: RunScript,
 ): Promise<void> {
-  await start(powershell, powershellArguments(hiddenRelaunchScript(installer, executable, args)));
+  await run(powershellArguments(hiddenRelaunchScript(install)), { timeoutMs: START_TIMEOUT_MS });
 }
 
-export function hiddenRelaunchScript(
-  installer: string,
-  executable: string,
-  args: readonly string[],
-): string {
+const START_TIMEOUT_MS = 30_000;
+
+/**
+ * Ends once the installer runs. What a script of this process starts outlives the process; without
+ * a console, as a program has that is started to outlive it directly, PowerShell may end at once.
+ */
+export function hiddenRelaunchScript({
+  installer,
+  executable,
+  args,
+  powershell,
+}: HiddenInstall): string {
   if (!args.every(argument => RELAUNCH_ARGUMENT.test(argument))) {
     throw new LocalUpdateError('LOCAL_UPDATE_INSTALL_NOT_NOW', 'relaunch-argument');
   }
-  return [
-    "$ErrorActionPreference = 'Stop'",
-    'try {',
-    `  $installer = Start-Process -PassThru ${target(installer, SILENT)}`,
-    '  $installer.WaitForExit()',
-    '} finally {',
-    // Also where the installer couldn't start: the person's program must be there.
-    `  Start-Process ${target(executable, args)}`,
-    '}',
-  ].join('\n');
+  const relaunch = startProcess(executable, args.map(powershellSingleQuoted));
+  const waiting = BEFORE_ENCODED_SCRIPT.map(powershellSingleQuoted);
+  return `
+$ErrorActionPreference = 'Stop'
+$installer = ${startProcess(installer, SILENT.map(powershellSingleQuoted))} -PassThru
+$ErrorActionPreference = 'SilentlyContinue'
+$relaunch = "Wait-Process -Id $($installer.Id); " + ${powershellSingleQuoted(relaunch)}
+$encoded = [Convert]::ToBase64String([Text.Encoding]::Unicode.GetBytes($relaunch))
+${startProcess(powershell, [...waiting, '$encoded'])} -WindowStyle Hidden
+exit 0
+`;
 }
 
 const RELAUNCH_ARGUMENT = /^--[a-z0-9-]{1,64}$/;
 
-function target(program: string, args: readonly string[]): string {
-  const list = args.map(powershellSingleQuoted).join(', ');
-  return `-FilePath ${powershellSingleQuoted(program)}${list && ` -ArgumentList ${list}`}`;
+/** The arguments as they stand in the script. */
+function startProcess(program: string, args: readonly string[]): string {
+  const list = args.length > 0 ? ` -ArgumentList ${args.join(', ')}` : '';
+  return `Start-Process -FilePath ${powershellSingleQuoted(program)}${list}`;
 }
