@@ -208,6 +208,14 @@ it('starts nothing, and takes the attempt back, where the end comes as that is w
   expect([scene.starts(), scene.told]).toEqual(['', []]);
 });
 
+it('starts no file that changes after it was checked', async () => {
+  const scene = await runningService();
+  scene.whileCounting = () => writeFileSync(scene.path, Buffer.alloc(scene.file.size));
+  await scene.quit();
+  expect(scene.log).toEqual(['update: at the quit not-started (at-quit)']);
+  expect([scene.starts(), scene.told]).toEqual(['', []]);
+});
+
 it('restarts for the update when asked, also covered and after failed attempts', async () => {
   const scene = await runningService();
   for (const _ of [1, 2]) await scene.quit();

@@ -1,6 +1,8 @@
-import { chmodSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { chmodSync, copyFileSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import {
   type InstallAtStartOptions,
   installPendingAtStart,
@@ -182,6 +184,31 @@ it('goes on with the start where the installer cannot run, and keeps its file', 
     pending: { version: '1.1.0' },
     attempts: { count: 1 },
   });
+});
+
+it('runs no file that changes after it was checked', async () => {
+  const scene = await nextStart();
+  await scene.remember();
+  const showInstalling = () => writeFileSync(scene.path, Buffer.alloc(scene.file.size));
+  expect(await scene.start({ showInstalling })).toBe(false);
+  expect(scene.log).toEqual([
+    'update: at the start the installer could not be started (attempt 1)',
+  ]);
+});
+
+it.each([
+  { minutes: 9, ends: true, told: ['installing-at-quit'] },
+  { minutes: 10, ends: false, told: [] },
+])('makes way for an installer that is at work for $minutes minutes: $ends', async expected => {
+  const scene = await nextStart();
+  const lastAtMs = scene.clock.now() - expected.minutes * 60_000;
+  await scene.remember({ attempts: { version: '1.1.0', count: 1, lastAtMs } });
+  copyFileSync('/bin/sleep', scene.path);
+  const installer = spawn(scene.path, ['60']);
+  onTestFinished(() => void installer.kill());
+  await once(installer, 'spawn');
+  expect(await scene.start()).toBe(expected.ends);
+  expect([scene.told, scene.starts()]).toEqual([expected.told, '']);
 });
 
 it('makes no attempt that it cannot count', async () => {

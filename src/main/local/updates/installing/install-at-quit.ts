@@ -17,6 +17,7 @@ import {
   type InstallRefusal,
   installAtWillQuit,
   refusedDigest,
+  startChecked,
 } from './install-gate.ts';
 
 export interface InstallAtQuitPorts {
@@ -120,7 +121,7 @@ export function createInstallAtQuit({
       return 'quit-went-on';
     }
     try {
-      await startInstaller(pending.path, mode);
+      await startChecked(startInstaller, pending, mode);
     } catch {
       return 'not-started';
     }

@@ -22,7 +22,9 @@ import {
   type InstallChecks,
   type InstallRefusal,
   refusedDigest,
+  startChecked,
 } from './install-gate.ts';
+import { isInstallerAtWork } from './installer-at-work.ts';
 
 export interface InstallAtStartOptions {
   /** Of all that updates leave on this computer. */
@@ -52,6 +54,13 @@ export async function installPendingAtStart(options: InstallAtStartOptions): Pro
   const { version } = pending;
   const path = downloadPath(folder, pending.file);
   const now = clock.now();
+  if (await isInstallerAtWork(path, state.attempts, now)) {
+    log('update: at the start the installer is still at work');
+    tell({ kind: 'installing-at-quit' });
+    if (!hidden) options.showInstalling();
+    await wait(clock, START_INSTALL_CARD_MS);
+    return true;
+  }
   const decision = await decideInstallAtStart({
     pending,
     path: existsSync(path) ? path : null,
@@ -85,7 +94,9 @@ export async function installPendingAtStart(options: InstallAtStartOptions): Pro
   else options.showInstalling();
   await wait(clock, START_INSTALL_CARD_MS);
   const attempt = `(attempt ${attemptsFor(next, version)}${hidden ? ', beside the clock' : ''})`;
-  if (!(await succeeds(options.startInstaller(path, hidden ? 'at-start-hidden' : 'at-start')))) {
+  const mode = hidden ? 'at-start-hidden' : 'at-start';
+  const started = startChecked(options.startInstaller, { path, file: pending.file }, mode);
+  if (!(await succeeds(started))) {
     log(`update: at the start the installer could not be started ${attempt}`);
     return false;
   }

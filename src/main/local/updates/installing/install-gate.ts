@@ -1,6 +1,6 @@
 import { whole } from '../../../../shared/strict-read.ts';
 import type { StopResult } from '../../quit/local-lifecycle.ts';
-import type { ExpectedFile } from '../fetching/update-file.ts';
+import { type ExpectedFile, verifyUpdateFile } from '../fetching/update-file.ts';
 import {
   isSameUpdate,
   type LatestOffer,
@@ -10,6 +10,7 @@ import {
 import type { PendingUpdate } from '../service-state.ts';
 import type { UpdateFile } from '../signed/update-manifest.ts';
 import { isLocalUpdateError, type LocalUpdateCode } from '../update-error.ts';
+import type { InstallerMode, StartInstaller } from '../windows/windows-installer.ts';
 
 /** What keeps an install back, for as long as it lasts. */
 export type BusyReason = 'document-open-elsewhere' | 'locked';
@@ -18,6 +19,16 @@ export type BusyReason = 'document-open-elsewhere' | 'locked';
 export interface InstallChecks {
   readonly verifyFile: (path: string, expected: ExpectedFile) => Promise<void>;
   readonly checkSignature: (path: string, file: UpdateFile) => Promise<void>;
+}
+
+/** Since the checks some time has gone by, and any program of the person could have written to it. */
+export async function startChecked(
+  startInstaller: StartInstaller,
+  { path, file }: Pick<PendingFile, 'path' | 'file'>,
+  mode: InstallerMode,
+): Promise<void> {
+  await verifyUpdateFile(path, file);
+  await startInstaller(path, mode);
 }
 
 export type InstallDecision = InstallNow | InstallRefusal;
