@@ -1,3 +1,5 @@
+import { withoutDirectionMarks } from '../../shared/direction-marks.ts';
+
 /** Why a name cannot stand, in the words that pages and log lines get. */
 export type SafeFileName =
   | { readonly ok: true; readonly filename: string }
@@ -7,7 +9,6 @@ const MAX_LENGTH = 200;
 /** What most disks have room for; Hebrew takes two of them for a letter. */
 const MAX_BYTES = 255;
 const MAX_EXTENSION = 16;
-const DIRECTION_MARKS = /[\u202a-\u202e\u2066-\u2069\u200e\u200f\u061c]/g;
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is removed
 const CONTROLS = /[\u0000-\u001f\u007f-\u009f]/g;
 
@@ -16,7 +17,7 @@ export function sanitizeIpcFilename(input: unknown): SafeFileName {
   if (typeof input !== 'string' || input === '') return refuse('not a non-empty string');
   const last = input.normalize('NFKC').split(/[/\\]/).at(-1) ?? '';
   if (last.includes(':')) return refuse('colon / drive letter not allowed');
-  const name = trimmed(last.replace(DIRECTION_MARKS, '').replace(CONTROLS, ''));
+  const name = trimmed(withoutDirectionMarks(last).replace(CONTROLS, ''));
   const dot = name.lastIndexOf('.');
   const extension = dot > 0 && name.length - dot <= MAX_EXTENSION ? name.slice(dot) : '';
   const stem = shortened(name.slice(0, name.length - extension.length), extension);

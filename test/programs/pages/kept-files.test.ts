@@ -70,3 +70,9 @@ it('a file that grows stands there once, as it was given last', async () => {
   const [{ id } = { id: '' }] = kept.all() ?? [];
   expect(await (await kept.open(id))?.text()).toBe('123');
 });
+
+it('no name in the list is turned around by marks of direction', async () => {
+  const { kept } = workspace();
+  await kept.add('invoice\u202efdp.exe', new Blob(['1']));
+  expect(kept.all()?.map(({ name }) => name)).toEqual(['invoicefdp.exe']);
+});

@@ -1,3 +1,4 @@
+import { withoutDirectionMarks } from '../../../../src/shared/direction-marks.ts';
 import { succeeds } from '../../../../src/shared/guarded.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
@@ -50,7 +51,8 @@ export function keptFiles({ files, listed, clock }: KeptFilesPorts) {
   }
 
   /** For what still grows: whatever is given takes the place of what was given before. */
-  function begin(name: string) {
+  function begin(given: string) {
+    const name = withoutDirectionMarks(given) || given;
     const id = crypto.randomUUID();
     const keptAt = new Date(clock.now()).toISOString();
     return async (content: Blob): Promise<void> => {

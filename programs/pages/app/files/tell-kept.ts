@@ -1,10 +1,11 @@
+import { withoutDirectionMarks } from '../../../../src/shared/direction-marks.ts';
 import { tell } from '../desk/notices.tsx';
 import { kelvora } from '../program.ts';
 import { filled, texts } from '../words.ts';
 
 /** A download may take long enough for the person to have gone to another program. */
 export function tellKept(name: string): void {
-  const body = filled(texts.fileKept, { name });
+  const body = filled(texts.fileKept, { name: withoutDirectionMarks(name) });
   tell(body);
   if (document.hasFocus()) return;
   kelvora?.showNotification({ title: texts.files, body, type: 'download', link: '/files' });
