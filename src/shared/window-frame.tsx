@@ -1,4 +1,5 @@
 import { FRAME_BUTTONS, type FrameButton } from './contracts/local-window-contract.ts';
+import { Icon } from './icon.tsx';
 
 const DRAWN: Readonly<Record<FrameButton, string>> = {
   minimize: 'M2 6h8',
@@ -25,9 +26,7 @@ export function FrameButtons({
           aria-label={names[button]}
           onClick={() => press(button)}
         >
-          <svg viewBox="0 0 12 12" aria-hidden="true">
-            <path d={DRAWN[button]} />
-          </svg>
+          <Icon drawn={DRAWN[button]} />
         </button>
       ))}
     </div>

@@ -1,6 +1,7 @@
 import type { VNode } from 'preact';
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { Icon } from '../../../../src/shared/icon.tsx';
 import type { Desk, DeskWindow } from '../desk/desk.ts';
 import { DeskWindowFrame } from '../desk/desk-window.tsx';
 import { tell } from '../desk/notices.tsx';
@@ -171,9 +172,7 @@ function Tool({ name, act, drawn, isOff = false, turns = false }: ToolProps) {
       disabled={isOff}
       onClick={act}
     >
-      <svg viewBox="0 0 16 16" aria-hidden="true">
-        <path d={drawn} />
-      </svg>
+      <Icon drawn={drawn} size={16} />
     </button>
   );
 }

@@ -1,5 +1,6 @@
 import type { ComponentChildren, TargetedPointerEvent, VNode } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
+import { Icon } from '../../../../src/shared/icon.tsx';
 import { texts } from '../words.ts';
 import type { Desk, DeskWindow, Frame } from './desk.ts';
 
@@ -61,9 +62,7 @@ export function DeskWindowFrame({ desk, window, title, acts, children }: DeskWin
           title={isWhole ? texts.smaller : texts.fillDesk}
           onClick={toggle}
         >
-          <svg viewBox="0 0 12 12" aria-hidden="true">
-            <path d={isWhole ? 'M1.5 4.5h6v6h-6zM4.5 4.5v-3h6v6h-3' : 'M2 2h8v8h-8z'} />
-          </svg>
+          <Icon drawn={isWhole ? 'M1.5 4.5h6v6h-6zM4.5 4.5v-3h6v6h-3' : 'M2 2h8v8h-8z'} />
         </button>
         <button
           type="button"
@@ -71,9 +70,7 @@ export function DeskWindowFrame({ desk, window, title, acts, children }: DeskWin
           title={texts.close}
           onClick={() => desk.close(id)}
         >
-          <svg viewBox="0 0 12 12" aria-hidden="true">
-            <path d="M2.5 2.5l7 7m0-7l-7 7" />
-          </svg>
+          <Icon drawn="M2.5 2.5l7 7m0-7l-7 7" />
         </button>
       </div>
       <div class="content">{children}</div>

@@ -11,12 +11,14 @@ interface MenuProps {
   /** Read out where the button shows no words. */
   readonly name?: string;
   readonly class?: string;
+  /** The person may be about to open it: what the entries need to know is asked for now. */
+  readonly prepare?: () => void;
   /** In groups, with a line between them; made when the menu opens. */
   readonly entries: () => readonly (readonly MenuEntry[])[];
   readonly children: ComponentChildren;
 }
 
-export function Menu({ name, class: kind = '', entries, children }: MenuProps) {
+export function Menu({ name, class: kind = '', prepare, entries, children }: MenuProps) {
   const [isOpen, setOpen] = useState(false);
   const place = useRef<HTMLDivElement>(null);
   const close = () => {
@@ -27,6 +29,8 @@ export function Menu({ name, class: kind = '', entries, children }: MenuProps) {
     <div
       ref={place}
       class={`menu ${kind}`}
+      onPointerEnter={prepare}
+      onFocusIn={prepare}
       onFocusOut={({ relatedTarget }) => {
         const stays = relatedTarget instanceof Node && place.current?.contains(relatedTarget);
         if (isOpen && !stays) setOpen(false);

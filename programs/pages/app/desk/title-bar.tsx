@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { Icon } from '../../../../src/shared/icon.tsx';
 import { FrameButtons, FrameEdges } from '../../../../src/shared/window-frame.tsx';
 import type { Elsewhere } from '../panels/elsewhere.ts';
 import { kelvora, kelvoraLocal } from '../program.ts';
@@ -50,9 +51,7 @@ export function TitleBar({
             aria-current={room === front}
             onClick={() => desk.open(room)}
           >
-            <svg viewBox="0 0 16 16" aria-hidden="true">
-              <path d={DRAWN[room]} />
-            </svg>
+            <Icon drawn={DRAWN[room]} size={16} />
             <span>{texts[room]}</span>
           </button>
         ))}
@@ -136,13 +135,8 @@ function ArrangeMenu({ program }: { readonly program: PageBridge }) {
     ...(displays > 1 ? [[{ name: texts.allDisplays, act: program.spanAllDisplays }]] : []),
   ];
   return (
-    // Known before the menu is opened: the displays may have changed since.
-    <div onPointerEnter={look} onFocusIn={look}>
-      <Menu name={texts.arrange} class="arrange" entries={entries}>
-        <svg viewBox="0 0 12 12" aria-hidden="true">
-          <path d="M1.5 2.5h9v7h-9zM6 2.5v7" />
-        </svg>
-      </Menu>
-    </div>
+    <Menu name={texts.arrange} class="arrange" prepare={look} entries={entries}>
+      <Icon drawn="M1.5 2.5h9v7h-9zM6 2.5v7" />
+    </Menu>
   );
 }

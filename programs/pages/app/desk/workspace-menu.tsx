@@ -3,6 +3,7 @@ import type { ShellAnswer } from '../../../../src/shared/contracts/local-shell-c
 import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import type { AutoStartState } from '../../../../src/shared/contracts/page-bridge/service-families.ts';
+import { Icon } from '../../../../src/shared/icon.tsx';
 import { reopenViews } from '../browser/outside-view.ts';
 import { duration, share, texts } from '../words.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
@@ -20,6 +21,7 @@ interface WorkspaceMenuPorts {
 export function WorkspaceMenu({ program, local, size }: WorkspaceMenuPorts) {
   const [isQuiet, setQuiet] = useState(false);
   const [start, setStart] = useState<AutoStartState | null>(null);
+  /** Each time anew: the computer's own settings may have changed it. */
   function look() {
     program.getDND().then(setQuiet, () => {});
     program.getAutoStartState().then(setStart, () => {});
@@ -58,15 +60,10 @@ export function WorkspaceMenu({ program, local, size }: WorkspaceMenuPorts) {
     ],
   ];
   return (
-    // Known before the menu is opened: the computer's own settings may have changed it.
-    <div onPointerEnter={look} onFocusIn={look}>
-      <Menu class="workspace" entries={entries}>
-        Kelvora
-        <svg viewBox="0 0 12 12" aria-hidden="true">
-          <path d="M3 4.5l3 3l3-3" />
-        </svg>
-      </Menu>
-    </div>
+    <Menu class="workspace" prepare={look} entries={entries}>
+      Kelvora
+      <Icon drawn="M3 4.5l3 3l3-3" />
+    </Menu>
   );
 }
 

@@ -1,6 +1,7 @@
 import { useState } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import type { PresentationDisplay } from '../../../../src/shared/contracts/page-bridge/window-families.ts';
+import { Icon } from '../../../../src/shared/icon.tsx';
 import type { DeskWindow, Room } from '../desk/desk.ts';
 import { Menu, type MenuEntry } from '../desk/menu.tsx';
 import { filled, texts } from '../words.ts';
@@ -18,7 +19,6 @@ const SMALL: readonly Room[] = ['notes', 'recording'];
 /** Where a window of the desk can stand besides. */
 export function ElsewhereMenu({ program, elsewhere, window }: ElsewhereMenuProps) {
   const [displays, setDisplays] = useState<readonly PresentationDisplay[]>([]);
-  // Known before the menu is opened: one may have been plugged in since.
   const look = () => void otherDisplays(program).then(setDisplays, () => {});
   const entries = (): readonly (readonly MenuEntry[])[] => [
     [
@@ -37,13 +37,9 @@ export function ElsewhereMenu({ program, elsewhere, window }: ElsewhereMenuProps
       : []),
   ];
   return (
-    <div onPointerEnter={look} onFocusIn={look}>
-      <Menu name={texts.elsewhere} class="elsewhere" entries={entries}>
-        <svg viewBox="0 0 12 12" aria-hidden="true">
-          <path d="M5 2.5H2v7.5h7.5V7M7 1.5h3.5V5M10.5 1.5L6 6" />
-        </svg>
-      </Menu>
-    </div>
+    <Menu name={texts.elsewhere} class="elsewhere" prepare={look} entries={entries}>
+      <Icon drawn="M5 2.5H2v7.5h7.5V7M7 1.5h3.5V5M10.5 1.5L6 6" />
+    </Menu>
   );
 }
 
