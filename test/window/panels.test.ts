@@ -69,8 +69,8 @@ test('a page from outside goes to a window of its own and back with all that was
   await expect.poll(size).toBe('true,half a thought');
 
   const own = panel()?.page as Page;
-  await expect.poll(() => own.run('document.querySelectorAll(".fold-back").length')).toBe(1);
-  await press(own, '.fold-back');
+  await expect.poll(() => own.run('document.querySelectorAll(".title-act").length')).toBe(1);
+  await press(own, '.title-act');
   await expect.poll(() => [isIn() === main(), panel()]).toEqual([true, undefined]);
   expect(await page.run('document.querySelector("input").value')).toBe('half a thought');
 });
@@ -88,7 +88,7 @@ test('the last words typed in a window of its own are kept before it folds back'
     const field = document.querySelector('textarea');
     field.value = 'written elsewhere';
     field.dispatchEvent(new Event('input', { bubbles: true }));
-    document.querySelector('.fold-back').click();
+    document.querySelector('.title-act').click();
   })()`);
   const rooms = () => main().page.run('document.querySelectorAll(".desk-window.notes").length');
   await expect.poll(rooms).toBe(1);

@@ -12,11 +12,10 @@ import { refuseDroppedFiles } from './files/drag-out.ts';
 import { FilesWindow } from './files/files-window.tsx';
 import { keptFiles } from './files/kept-files.ts';
 import { tellKept } from './files/tell-kept.ts';
-import { copyActs } from './notes/copy-acts.ts';
 import { notesDesk } from './notes/notes-desk.ts';
 import { NotesWindow } from './notes/notes-window.tsx';
 import { unkeptNotes } from './notes/unkept-notes.ts';
-import { paperActs } from './paper/paper-acts.ts';
+import { textActs } from './paper/text-acts.ts';
 import { kelvora, kelvoraLocal } from './program.ts';
 import type { Recorder } from './recording/recorder.ts';
 import { RecordingWindow } from './recording/recording-window.tsx';
@@ -81,7 +80,7 @@ export function openRooms(desk: Desk) {
     tellKept(name);
   }
 
-  const actsFor = (text: string) => [...paperActs(text, kept), ...copyActs(text)];
+  const actsFor = (text: string) => textActs(text, kept);
 
   // What was typed last is kept even when the window closes at once.
   addEventListener('pagehide', () => void notes.flush());

@@ -8,6 +8,7 @@ import type {
 } from '../../../../src/shared/contracts/page-bridge/managed-browser.ts';
 import { safely } from '../../../../src/shared/guarded.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
+import { shownValue } from '../shown-value.ts';
 
 export interface OutsidePage {
   readonly address: string;
@@ -52,16 +53,12 @@ export const reopenViews = reopening.tell;
 
 /** One page from outside, as far as the workspace's page knows it. */
 export function openOutsideView({ browser, id, address, partition, zoom }: OutsideViewPorts) {
-  const changed = listenerList();
-  let page: OutsidePage = { ...EMPTY, address };
+  const page = shownValue<OutsidePage>({ ...EMPTY, address });
   let box: ManagedBrowserBounds | null = null;
   let isLaid = false;
   let zoomed = 1;
 
-  function become(change: Partial<OutsidePage>) {
-    page = { ...page, ...change };
-    changed.tell();
-  }
+  const become = (change: Partial<OutsidePage>) => page.become({ ...page.now(), ...change });
 
   const stopHearing = browser.onEvent(event => {
     if (event.id === id) become(changeBy(event));
@@ -75,7 +72,7 @@ export function openOutsideView({ browser, id, address, partition, zoom }: Outsi
         visible: isLaid,
         zoomFactor: zoomed,
         ...(box && { bounds: box }),
-        ...(page.address && { url: page.address }),
+        ...(page.now().address && { url: page.now().address }),
         ...(partition && { partition }),
       }),
     );
@@ -83,8 +80,8 @@ export function openOutsideView({ browser, id, address, partition, zoom }: Outsi
   const stopReopening = reopening.add(create);
 
   return Object.freeze({
-    page: () => page,
-    onChange: changed.add,
+    page: page.now,
+    onChange: page.onChange,
 
     /** What the person typed, which need not say how to reach the site. */
     async go(typed: string) {
@@ -92,7 +89,7 @@ export function openOutsideView({ browser, id, address, partition, zoom }: Outsi
       if (url === null) return become({ failure: 'noAddress' });
       become({ address: url, failure: null, isLoading: true });
       const answer = await browser.navigate(id, url).catch(() => null);
-      if (answer && !answer.success && page.failure === null) become({ failure: 'refused' });
+      if (answer && !answer.success && page.now().failure === null) become({ failure: 'refused' });
     },
     back: () => order(browser.back(id)),
     forward: () => order(browser.forward(id)),

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useId, useLayoutEffect, useRef } from 'preact/hooks';
-import { listenerList } from '../../../../src/shared/listeners.ts';
 import { serialQueue } from '../../../../src/shared/queues.ts';
+import { shownValue } from '../shown-value.ts';
 import { useChanges } from '../use-changes.ts';
 import { useCover } from './covers.ts';
 
@@ -22,9 +22,8 @@ interface Asked {
   readonly answer: (answer: string) => void;
 }
 
-const changed = listenerList();
 const questions = serialQueue();
-let asked: Asked | null = null;
+const asked = shownValue<Asked | null>(null);
 
 /** Asks the person, after all that was asked before. */
 export function ask<Answer extends string>(question: Question<Answer>): Promise<Answer> {
@@ -32,29 +31,26 @@ export function ask<Answer extends string>(question: Question<Answer>): Promise<
     () =>
       new Promise<Answer>(resolve => {
         const answer = (given: string) => {
-          if (asked?.answer !== answer) return;
-          become(null);
+          if (asked.now()?.answer !== answer) return;
+          asked.become(null);
           resolve(given as Answer);
         };
-        become({ question, answer });
+        asked.become({ question, answer });
         void question.otherwise?.then(answer);
       }),
   );
 }
 
 export function withdrawQuestion(): void {
-  asked?.answer(asked.question.escape);
-}
-
-function become(next: Asked | null) {
-  asked = next;
-  changed.tell();
+  const open = asked.now();
+  open?.answer(open.question.escape);
 }
 
 /** Where questions are seen; once on the page. */
 export function Questions() {
-  useChanges(changed.add);
-  return asked && <Dialog key={asked.question.message} asked={asked} />;
+  useChanges(asked.onChange);
+  const open = asked.now();
+  return open && <Dialog key={open.question.message} asked={open} />;
 }
 
 function Dialog({ asked: { question, answer } }: { readonly asked: Asked }) {

@@ -71,7 +71,7 @@ function ScreenRecordingEnd({ recorder }: { readonly recorder: Recorder }) {
   return (
     state.is === 'recording' &&
     state.what === 'screen' && (
-      <button type="button" class="fold-back lamp" onClick={() => void recorder.stop()}>
+      <button type="button" class="title-act lamp" onClick={() => void recorder.stop()}>
         {texts.endScreenRecording}
       </button>
     )
@@ -82,7 +82,7 @@ function PresentationEnd({ elsewhere }: { readonly elsewhere: Elsewhere }) {
   useChanges(elsewhere.onChange);
   return (
     elsewhere.isPresenting() && (
-      <button type="button" class="fold-back" onClick={elsewhere.endPresentation}>
+      <button type="button" class="title-act" onClick={elsewhere.endPresentation}>
         {texts.endPresentation}
       </button>
     )

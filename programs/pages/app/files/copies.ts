@@ -5,7 +5,7 @@ import {
   type CopyToThisComputerResult,
 } from '../../../../src/shared/contracts/copy-to-this-computer.ts';
 import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
-import { listenerList } from '../../../../src/shared/listeners.ts';
+import { shownValue } from '../shown-value.ts';
 import type { Workspace } from '../workspace.ts';
 import type { KeptFile } from './kept-files.ts';
 
@@ -29,16 +29,14 @@ export type Copies = ReturnType<typeof copiesToComputer>;
 
 /** Brings files of the workspace to a folder that the person chooses, one copy at a time. */
 export function copiesToComputer({ program, askTickets, title }: CopiesPorts) {
-  const changed = listenerList();
-  let current: Copy | null = null;
-
-  function become(next: Copy | null) {
-    current = next;
-    changed.tell();
-  }
+  const copy = shownValue<Copy | null>(null);
+  const isUnderWay = () => {
+    const state = copy.now()?.state;
+    return state === 'asking' || state === 'running';
+  };
 
   program.onCopyProgress(progress => {
-    if (current && current.state !== 'ended') become({ state: 'running', progress });
+    if (isUnderWay()) copy.become({ state: 'running', progress });
   });
 
   async function run(files: readonly KeptFile[]): Promise<CopyToThisComputerResult> {
@@ -57,17 +55,18 @@ export function copiesToComputer({ program, askTickets, title }: CopiesPorts) {
 
   return Object.freeze({
     /** Null when there is nothing to tell. */
-    current: () => current,
-    onChange: changed.add,
+    current: copy.now,
+    onChange: copy.onChange,
+    isUnderWay,
     async copy(files: readonly KeptFile[]): Promise<void> {
-      if (current && current.state !== 'ended') return;
-      become({ state: 'asking' });
+      if (isUnderWay()) return;
+      copy.become({ state: 'asking' });
       const result = await run(files);
       // Who cancelled before there was anything needs no word of it.
-      become(!result.ok && result.code === 'cancelled' ? null : { state: 'ended', result });
+      copy.become(!result.ok && result.code === 'cancelled' ? null : { state: 'ended', result });
     },
     cancel: program.cancelCopy,
-    dismiss: () => become(null),
+    dismiss: () => copy.become(null),
     show: program.revealCopied,
     open: async (path: string) => (await program.openCopied(path)).ok,
   });

@@ -21,19 +21,13 @@ export function CopyButton({ copies, files, chosen }: CopyButtonProps) {
   useChanges(copies.onChange);
   const picked = files.filter(({ id }) => chosen.has(id));
   const wanted = picked.length > 0 ? picked : files;
-  const state = copies.current()?.state;
   const copy = () => {
     if (wanted.length <= MOST_COPIED) void copies.copy(wanted);
     else tell(filled(texts.tooManyToCopy, { count: `${MOST_COPIED}` }));
   };
   if (files.length === 0) return null;
   return (
-    <button
-      type="button"
-      class="plain"
-      disabled={state === 'asking' || state === 'running'}
-      onClick={copy}
-    >
+    <button type="button" class="plain" disabled={copies.isUnderWay()} onClick={copy}>
       {picked.length > 0 ? filled(texts.copyChosen, { count: `${picked.length}` }) : texts.copyAll}
     </button>
   );

@@ -18,7 +18,7 @@ export function PanelBar({ kind, room, program, foldBack, close }: PanelBarProps
       <h1>{texts[room]}</h1>
       <Notice />
       {kind === 'panel' && (
-        <button type="button" class="fold-back" onClick={foldBack}>
+        <button type="button" class="title-act" onClick={foldBack}>
           {texts.putBack}
         </button>
       )}
@@ -50,7 +50,7 @@ function EndPresentation({ end }: { readonly end: () => void }) {
     return () => removeEventListener('keydown', listen);
   }, []);
   return (
-    <button type="button" class="fold-back" onClick={end}>
+    <button type="button" class="title-act" onClick={end}>
       {texts.endPresentation}
     </button>
   );

@@ -1,7 +1,7 @@
 import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
-import { listenerList } from '../../../../src/shared/listeners.ts';
 import { singleFlight } from '../../../../src/shared/queues.ts';
 import { type Clock, every } from '../../../../src/shared/timers.ts';
+import { shownValue } from '../shown-value.ts';
 
 export const RECORDED = Object.freeze(['voice', 'screen'] as const);
 export type Recorded = (typeof RECORDED)[number];
@@ -45,14 +45,8 @@ const MOST_UNKEPT_MS = 30_000;
 const LARGE = 32_000_000;
 
 export function openRecorder({ open, begin, idleLock, clock }: RecorderPorts) {
-  const changed = listenerList();
-  let state: RecorderState = { is: 'idle' };
+  const state = shownValue<RecorderState>({ is: 'idle' });
   let end: (() => Promise<void>) | null = null;
-
-  function become(next: RecorderState) {
-    state = next;
-    changed.tell();
-  }
 
   /** Answers what ends it and keeps what was recorded. */
   function record(what: Recorded, stream: MediaStream) {
@@ -94,26 +88,27 @@ export function openRecorder({ open, begin, idleLock, clock }: RecorderPorts) {
 
   const stop = singleFlight(async () => {
     if (end === null) return;
-    become({ is: 'saving' });
+    state.become({ is: 'saving' });
     await end();
     end = null;
-    become({ is: 'idle' });
+    state.become({ is: 'idle' });
   });
 
   return Object.freeze({
-    state: () => state,
-    onChange: changed.add,
+    state: state.now,
+    onChange: state.onChange,
     async start(what: Recorded) {
-      if (state.is !== 'idle' && state.is !== 'no-microphone') return;
-      become({ is: 'starting' });
+      const { is } = state.now();
+      if (is !== 'idle' && is !== 'no-microphone') return;
+      state.become({ is: 'starting' });
       try {
         const stream = await open[what]();
         const hearsVoice = stream.getAudioTracks().length > 0;
         end = record(what, stream);
-        become({ is: 'recording', what, hearsVoice, since: clock.elapsed() });
+        state.become({ is: 'recording', what, hearsVoice, since: clock.elapsed() });
       } catch {
         // Who does not share the screen knows why.
-        become({ is: what === 'voice' ? 'no-microphone' : 'idle' });
+        state.become({ is: what === 'voice' ? 'no-microphone' : 'idle' });
       }
     },
     /** Resolves once the recording is kept. */

@@ -1,4 +1,3 @@
-import { listenerList } from '../../../../src/shared/listeners.ts';
 import {
   isBoolean,
   isFiniteNumber,
@@ -6,6 +5,7 @@ import {
   readMembers,
 } from '../../../../src/shared/strict-read.ts';
 import type { Clock } from '../../../../src/shared/timers.ts';
+import { shownValue } from '../shown-value.ts';
 import { RECORDED, type Recorder, type RecorderState } from './recorder.ts';
 
 const CHANNEL = 'recording';
@@ -37,20 +37,18 @@ export function shareRecorder(recorder: Recorder, clock: Clock): void {
 /** The recorder of the workspace's page, as another window has it. */
 export function remoteRecorder(clock: Clock): Recorder {
   const channel = new BroadcastChannel(CHANNEL);
-  const changed = listenerList();
-  let state: RecorderState = { is: 'idle' };
+  const state = shownValue<RecorderState>({ is: 'idle' });
   channel.onmessage = ({ data }) => {
     const told = readMembers(data, TOLD);
     if (told === null) return;
     const { is, what, hearsVoice, ranMs } = told;
     const since = clock.elapsed() - ranMs;
-    state = is === 'recording' ? { is, what, hearsVoice, since } : { is };
-    changed.tell();
+    state.become(is === 'recording' ? { is, what, hearsVoice, since } : { is });
   };
   channel.postMessage('tell');
   return Object.freeze({
-    state: () => state,
-    onChange: changed.add,
+    state: state.now,
+    onChange: state.onChange,
     /** The screen can be asked for in the workspace's own window alone. */
     start: async () => channel.postMessage('start'),
     stop: async () => channel.postMessage('stop'),

@@ -1,5 +1,6 @@
 import type { HtmlToPdfFailure } from '../../../../src/shared/contracts/html-to-pdf.ts';
 import type { PrintBridge } from '../../../../src/shared/contracts/page-bridge/file-families.ts';
+import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
 import type { KeptFiles } from '../files/kept-files.ts';
@@ -10,15 +11,24 @@ import { language, moment, momentInName, texts } from '../words.ts';
 import { printText } from './printed-text.tsx';
 import { nameOf, sheetOptions, textDocument } from './text-document.ts';
 
-/** What brings a text onto paper; nothing where the program would not take it. */
-export function paperActs(text: string, files: KeptFiles): readonly MenuEntry[] {
+/** What can be done with a text besides writing it, as far as the program does it for this window. */
+export function textActs(text: string, files: KeptFiles): readonly MenuEntry[] {
   const program = kelvora;
   if (!program || !savesDocuments || text.trim() === '') return [];
+  const print = { name: texts.print, act: () => printText(text, program) };
+  const copy = { name: texts.copyWithLook, act: () => copyWithLook(text, program) };
   return [
-    ...(isMainWindow ? [{ name: texts.print, act: () => printText(text, program) }] : []),
+    ...(isMainWindow ? [print] : []),
     { name: texts.pdfToFiles, act: () => void toPdf(text, program, keepIn(files)) },
     { name: texts.pdfToComputer, act: () => void toPdf(text, program, saveOutside) },
+    ...(isMainWindow ? [copy] : []),
   ];
+}
+
+/** Other programs take it as it looks here. */
+function copyWithLook(text: string, program: PageBridge) {
+  program.copyHTML(textDocument(text));
+  tell(texts.textCopied);
 }
 
 type Keep = (name: string, pdf: Blob) => Promise<void>;
