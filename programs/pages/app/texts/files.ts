@@ -15,9 +15,9 @@ export const FILES_TEXTS = {
   openFile: p('פתיחה', 'Open', 'فتح'),
   openingOutside: p('נפתח…', 'Opening…', 'جارٍ الفتح…'),
   openOutside: p(
-    'פתוח בתוכנה אחרת. מה ששומרים שם חוזר לכאן.',
-    'Open in another program. What you save there comes back here.',
-    'مفتوح في برنامج آخر. ما تحفظه هناك يعود إلى هنا.',
+    'נפתח בתוכנה אחרת. מה ששומרים שם חוזר לכאן.',
+    'Opened in another program. What you save there comes back here.',
+    'فُتح في برنامج آخر. ما تحفظه هناك يعود إلى هنا.',
   ),
   notKeptOutside: p(
     'השמירה האחרונה עוד לא חזרה לכאן, מנסים שוב…',
@@ -38,7 +38,7 @@ export const FILES_TEXTS = {
   saveCopy: p('שמירת עותק…', 'Save a copy…', 'حفظ نسخة…'),
   deleteFile: p('מחיקה', 'Delete', 'حذف'),
   deleteFileQuestion: p(
-    'למחוק את {name} לתמיד?',
+    'למחוק את {name} לצמיתות?',
     'Delete {name} for good?',
     'هل تريد حذف {name} نهائيًا؟',
   ),
@@ -78,9 +78,9 @@ export const FILES_TEXTS = {
   ),
   copyAll: p('העתקת הכול למחשב…', 'Copy all to this computer…', 'نسخ الكل إلى هذا الحاسوب…'),
   copyChosen: p(
-    'העתקת {count} למחשב…',
-    'Copy {count} to this computer…',
-    'نسخ {count} إلى هذا الحاسوب…',
+    'העתקת הנבחרים ({count}) למחשב…',
+    'Copy the chosen ({count}) to this computer…',
+    'نسخ الملفات المختارة ({count}) إلى هذا الحاسوب…',
   ),
   chooseFile: p('בחירת {name}', 'Choose {name}', 'اختيار {name}'),
   tooManyToCopy: p(
