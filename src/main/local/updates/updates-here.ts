@@ -1,3 +1,4 @@
+import { win32 } from 'node:path';
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { UpdateValues } from '../../../shared/build-values.ts';
 import type { Log } from '../../../shared/guarded.ts';
@@ -73,9 +74,11 @@ function windowsInstalling({
   readonly log: Log;
 }): InstallingHere {
   const powershell = windowsPowerShellPath(process.env.SystemRoot);
+  // A newer PowerShell, from which the program may have been started, names modules of its own.
+  const modules = win32.join(win32.dirname(powershell), 'Modules');
   const [executable] = command;
   const runScript: RunScript = async (args, { timeoutMs: limitMs }) => {
-    const how = { limitMs, maxOutputBytes: MOST_SCRIPT_OUTPUT };
+    const how = { limitMs, maxOutputBytes: MOST_SCRIPT_OUTPUT, env: { PSModulePath: modules } };
     const { code, stdout } = await programs.run(powershell, args, how);
     if (code !== 0) throw new Error('The script came to no good end.');
     return stdout;

@@ -7,6 +7,7 @@ import { quietNotices } from '../../../../src/main/local/updates/telling/quiet-n
 import type { UpdateNoticeKind } from '../../../../src/main/local/updates/telling/update-notice.ts';
 import { updatesHere } from '../../../../src/main/local/updates/updates-here.ts';
 import { windowsPowerShellPath } from '../../../../src/main/utils/power-shell.ts';
+import type { Programs } from '../../../../src/platform/programs.ts';
 import type { UpdateValues } from '../../../../src/shared/build-values.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
@@ -49,6 +50,31 @@ it.each<Computer & { takes?: string; off?: string }>([
   const installs = here?.installing ? ', and installs it' : '';
   expect(here ? here.target.kind + installs : undefined).toBe(takes);
   expect(log).toEqual(off ? [`update: LOCAL_UPDATE_SERVICE_OFF ${off}`] : []);
+});
+
+it('asks Windows itself, and waits only for the installer that nobody sees', async () => {
+  const { desktop } = await testDesktop();
+  const application = { ...desktop.application, platform: 'win32', version: '1.0.0' } as const;
+  const run = vi.fn<Programs['run']>(async () => ({ code: 0, stdout: 'none' }));
+  const startDetached = vi.fn(async () => {});
+  const computer = {
+    ...desktop,
+    application,
+    programs: { ...desktop.programs, run, startDetached },
+  };
+  const here = updatesHere(computer, { values: VALUES, log: () => {} });
+  const { mayDownload, startInstaller } = here?.installing ?? expect.unreachable();
+
+  expect(await mayDownload?.()).toBe(true);
+  const [program, , { env } = expect.unreachable()] = run.mock.lastCall ?? [];
+  expect(program).toBe(windowsPowerShellPath());
+  expect(env).toEqual({ PSModulePath: program?.replace('powershell.exe', 'Modules') });
+
+  await startInstaller('C:\\a.exe', 'at-start');
+  expect(startDetached.mock.calls).toEqual([['C:\\a.exe', ['--updated', '--force-run']]]);
+  run.mockResolvedValue({ code: 1, stdout: '' });
+  await expect(startInstaller('C:\\a.exe', 'at-start-hidden')).rejects.toThrow();
+  expect([run.mock.calls.length, startDetached.mock.calls.length]).toEqual([2, 1]);
 });
 
 it('keeps an install back while a document may be open elsewhere', async () => {
