@@ -1,6 +1,6 @@
 import type { FileHandle } from 'node:fs/promises';
 
-/** Small pieces are read and written together: each call to the disk costs more than its bytes. */
+/** Small pieces are read and written together: a call to the system costs more than its bytes. */
 export const BLOCK_BYTES = 1024 * 1024;
 
 export interface BlockWriter {
@@ -9,15 +9,29 @@ export interface BlockWriter {
   flush(): Promise<void>;
 }
 
+/** Writes to the file from where it stands. */
 export function blockWriter(file: FileHandle): BlockWriter {
+  return blocksInto(async block => {
+    for (let at = 0; at < block.length; ) {
+      const { bytesWritten } = await file.write(block, at);
+      if (bytesWritten === 0) {
+        throw Object.assign(new Error('Nothing was written.'), { code: 'EIO' });
+      }
+      at += bytesWritten;
+    }
+  });
+}
+
+/** `write` is done with a block's memory when it ends. */
+export function blocksInto(write: (block: Buffer) => Promise<void>): BlockWriter {
   // New memory for each block would cost more than all the sealing. There are two, so that one is
   // filled while the other is written.
   let [block, other] = [Buffer.allocUnsafe(BLOCK_BYTES), Buffer.allocUnsafe(BLOCK_BYTES)];
   let length = 0;
   let written = Promise.resolve();
-  const write = async () => {
+  const writeBlock = async () => {
     await written;
-    written = writeAll(file, block.subarray(0, length));
+    written = write(block.subarray(0, length));
     // Whoever waits for it next hears of a failure.
     written.catch(() => {});
     [block, other] = [other, block];
@@ -31,21 +45,13 @@ export function blockWriter(file: FileHandle): BlockWriter {
           block.set(part, length);
           length += part.length;
           at += part.length;
-          if (length === BLOCK_BYTES) await write();
+          if (length === BLOCK_BYTES) await writeBlock();
         }
       }
     },
     async flush() {
-      await write();
+      await writeBlock();
       await written;
     },
   });
-}
-
-async function writeAll(file: FileHandle, bytes: Buffer): Promise<void> {
-  for (let at = 0; at < bytes.length; ) {
-    const { bytesWritten } = await file.write(bytes, at);
-    if (bytesWritten === 0) throw Object.assign(new Error('Nothing was written.'), { code: 'EIO' });
-    at += bytesWritten;
-  }
 }

@@ -26,29 +26,67 @@ export interface BlockReader {
 }
 
 export function blockReader(source: Source, start = 0, end = source.size): BlockReader {
-  let position = start;
-  let block = Buffer.alloc(0);
-  /** Where in the block stands what was read and not taken yet. */
-  let [from, to] = [0, 0];
+  const nextBlock = blocksAhead(source, start, end);
+  let left = Math.max(0, end - start);
+  /** What was read and not taken yet. */
+  let rest = NOTHING;
+  let seam = NOTHING;
+
+  function cut(length: number): Buffer {
+    const piece = rest.subarray(0, length);
+    rest = rest.subarray(piece.length);
+    return piece;
+  }
+
+  /** It begins in one block and ends in the next. */
+  async function joined(length: number): Promise<Buffer> {
+    if (seam.length < length) seam = Buffer.allocUnsafe(length);
+    let filled = 0;
+    while (filled < length) {
+      if (rest.length === 0) rest = await nextBlock();
+      if (rest.length === 0) break;
+      filled += cut(length - filled).copy(seam, filled);
+    }
+    return seam.subarray(0, filled);
+  }
+
   return Object.freeze({
     async take(length: number) {
-      while (to - from < length && position < end) {
-        const held = block.subarray(from, to);
-        const room = Math.min(length + BLOCK_BYTES, held.length + end - position);
-        if (block.length < room) block = Buffer.allocUnsafe(room);
-        block.set(held);
-        [from, to] = [0, held.length];
-        const read = await source.read(block.subarray(to, room), position);
-        if (read === 0) break;
-        position += read;
-        to += read;
-      }
-      const taken = block.subarray(from, Math.min(from + length, to));
-      from += taken.length;
-      return taken;
+      const wanted = Math.min(length, left);
+      left -= wanted;
+      if (rest.length === 0) rest = await nextBlock();
+      return rest.length < wanted ? joined(wanted) : cut(wanted);
     },
   });
 }
+
+/** Gives one block after the other, and reads the next one while the last one given is used. */
+function blocksAhead(source: Source, start: number, end: number): () => Promise<Buffer> {
+  let position = start;
+  let [block, other] = [NOTHING, NOTHING];
+  let ahead: Promise<Buffer> | null = null;
+
+  async function read(): Promise<Buffer> {
+    const left = end - position;
+    if (left <= 0) return NOTHING;
+    if (block.length === 0) block = Buffer.allocUnsafe(Math.min(left, BLOCK_BYTES));
+    const into = block.subarray(0, left);
+    [block, other] = [other, block];
+    const length = await source.read(into, position);
+    position += length;
+    return into.subarray(0, length);
+  }
+
+  return async () => {
+    const given = await (ahead ?? read());
+    ahead = read();
+    // Whoever asks for it hears of a failure.
+    ahead.catch(() => {});
+    return given;
+  };
+}
+
+const NOTHING: Buffer = Buffer.alloc(0);
 
 /** All of a source; each piece stands in memory that the next one uses again. */
 export async function* piecesOf(source: Source, length: number): AsyncGenerator<Buffer> {

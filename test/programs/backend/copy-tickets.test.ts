@@ -60,13 +60,14 @@ async function ticketRoute() {
 }
 
 test('a ticket serves until its whole file went out, and then never again', async () => {
-  const { keep, issue, fetch } = await ticketRoute();
+  const { keep, issue, fetch, served } = await ticketRoute();
   const content = randomBytes(20_000_000);
   const [ticket] = await issue(await keep(content));
   const left = new AbortController();
   const { status } = await fetch(ticket, { signal: left.signal });
   expect(status).toBe(200);
   left.abort();
+  await served();
   const whole = await fetch(ticket);
   expect(Buffer.from(await whole.arrayBuffer()).equals(content)).toBe(true);
   await expect.poll(async () => (await fetch(ticket)).status).toBe(410);
