@@ -4,6 +4,7 @@ export default defineConfig({
   test: {
     include: ['test/**/*.test.ts'],
     globalSetup: 'test/support/build-shipped.ts',
+    setupFiles: 'test/support/equal-bytes.ts',
     // Programs and windows take their time on a busy computer.
     testTimeout: 240_000,
     hookTimeout: 120_000,
