@@ -11,15 +11,7 @@ export interface BlockWriter {
 
 /** Writes to the file from where it stands. */
 export function blockWriter(file: FileHandle): BlockWriter {
-  return blocksInto(async block => {
-    for (let at = 0; at < block.length; ) {
-      const { bytesWritten } = await file.write(block, at);
-      if (bytesWritten === 0) {
-        throw Object.assign(new Error('Nothing was written.'), { code: 'EIO' });
-      }
-      at += bytesWritten;
-    }
-  });
+  return blocksInto(block => writeAll(file, block));
 }
 
 /** `write` is done with a block's memory when it ends. */
@@ -54,4 +46,18 @@ export function blocksInto(write: (block: Buffer) => Promise<void>): BlockWriter
       await written;
     },
   });
+}
+
+/** All of the bytes, at this position in the file or, without one, behind what was written last. */
+export async function writeAll(
+  file: Pick<FileHandle, 'write'>,
+  bytes: Uint8Array,
+  position: number | null = null,
+): Promise<void> {
+  for (let at = 0; at < bytes.length; ) {
+    const to = position === null ? null : position + at;
+    const { bytesWritten } = await file.write(bytes, at, bytes.length - at, to);
+    if (bytesWritten === 0) throw Object.assign(new Error('Nothing was written.'), { code: 'EIO' });
+    at += bytesWritten;
+  }
 }

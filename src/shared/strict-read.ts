@@ -125,6 +125,12 @@ export function listOf<T>(
     value.findIndex(item => !guard(item)) < 0;
 }
 
+/** The same, where each item stands once. */
+export function distinctListOf<T>(guard: Guard<T>, most?: number): Guard<readonly T[]> {
+  const isList = listOf(guard, most);
+  return (value): value is readonly T[] => isList(value) && new Set(value).size === value.length;
+}
+
 export function nullable<T>(guard: Guard<T>): Guard<T | null> {
   return (value): value is T | null => value === null || guard(value);
 }
@@ -135,6 +141,8 @@ export const isAnything: Guard<unknown> = (value): value is unknown => value !==
 
 /** A pattern for `text`: one line of printable text, without the characters U+0000 to U+001F. */
 export const WITHOUT_CONTROLS = /^[ -\uffff]*$/;
+/** What could forge a line, or turn the direction of the text around it, where a text is shown. */
+export const CONTROL_OR_DIRECTION = /[\p{Cc}\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]/u;
 /** Another: a signed token, of three parts in base64url. */
 export const SIGNED_TOKEN = /^[\w-]+\.[\w-]+\.[\w-]+$/;
 

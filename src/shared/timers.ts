@@ -34,6 +34,18 @@ export function every(clock: Clock, ms: number, run: () => void): () => void {
   };
 }
 
+/** A step that waits until nothing has asked for it for a while. */
+export function settledStep({ after }: Pick<Clock, 'after'>, ms: number, run: () => void) {
+  let cancel = () => {};
+  return Object.freeze({
+    later(wait = ms) {
+      cancel();
+      cancel = after(wait, run);
+    },
+    cancel: () => cancel(),
+  });
+}
+
 /** Whether the whole time passed: a signal that aborts ends the wait. */
 export async function wait(clock: Clock, ms: number, signal?: AbortSignal): Promise<boolean> {
   const { end } = await within(new Promise<never>(() => {}), ms, { clock, signal });

@@ -7,6 +7,7 @@ import type {
   PageModule,
   PageModuleGround,
 } from '../local/shell-profile/desktop-shell/page-modules.ts';
+import { tellPageNow } from '../main-window/workspace-page.ts';
 import {
   computeMemoryPressure,
   type MemoryPressure,
@@ -46,11 +47,9 @@ export function startMemoryMonitor({
     const level = computeMemoryPressure(await sampleMemory());
     void darwin?.refresh();
     levels = [...levels, level].slice(-LEVEL_HISTORY);
-    if (!shouldHibernate(levels)) return;
-    safely(
-      () => workspacePage.getMainWindow()?.page.send(SYSTEM_CHANNELS.memoryPressure, { level }),
-      undefined,
-    );
+    if (shouldHibernate(levels)) {
+      tellPageNow(workspacePage, SYSTEM_CHANNELS.memoryPressure, { level });
+    }
   }
 
   void darwin?.refresh();

@@ -1,10 +1,11 @@
 import { APPEARANCE_CHANNELS } from '../../shared/contracts/shell-service-channels.ts';
 import { safely } from '../../shared/guarded.ts';
+import { settledStep } from '../../shared/timers.ts';
 import type {
   PageModule,
   PageModuleGround,
 } from '../local/shell-profile/desktop-shell/page-modules.ts';
-import { settledStep } from '../main-window/current-window.ts';
+import { tellPageNow } from '../main-window/workspace-page.ts';
 
 const FALLBACK_ACCENT_HEX = '6366F1';
 const ACCENT_PLATFORMS: readonly NodeJS.Platform[] = ['win32', 'darwin'];
@@ -18,11 +19,7 @@ export function registerAccentIpc({
 }: PageModuleGround): PageModule {
   const { platform } = application;
   const read = () => getAccentHex(platform, accent.colour);
-  const tell = () =>
-    safely(
-      () => workspacePage.getMainWindow()?.page.send(APPEARANCE_CHANNELS.accentChanged, read()),
-      undefined,
-    );
+  const tell = () => tellPageNow(workspacePage, APPEARANCE_CHANNELS.accentChanged, read());
   const telling = settledStep(clock, MAC_ACCENT_READ_DELAY_MS, tell);
 
   channels.handle(APPEARANCE_CHANNELS.readAccent, read);

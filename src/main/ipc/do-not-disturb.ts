@@ -4,6 +4,7 @@ import type {
   PageModule,
   PageModuleGround,
 } from '../local/shell-profile/desktop-shell/page-modules.ts';
+import { tellPageNow } from '../main-window/workspace-page.ts';
 
 export type DoNotDisturb = ReturnType<typeof createDoNotDisturb>;
 
@@ -19,7 +20,7 @@ export function createDoNotDisturb() {
     channels.on(DND_CHANNELS.set, (event, value) => {
       if (!isTrustedShellSender(event) || !isBoolean(value)) return;
       isWanted = value;
-      workspacePage.getMainWindow()?.page.send(DND_CHANNELS.changed, isWanted);
+      tellPageNow(workspacePage, DND_CHANNELS.changed, isWanted);
     });
     channels.handle(DND_CHANNELS.read, () => isWanted);
     return Object.freeze({ name: 'do not disturb' });

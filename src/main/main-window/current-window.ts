@@ -44,15 +44,3 @@ export function currentWindow(
       }),
   });
 }
-
-/** A step that waits until nothing has asked for it for a while. */
-export function settledStep({ after }: Pick<CurrentWindow, 'after'>, ms: number, run: () => void) {
-  let cancel = () => {};
-  return Object.freeze({
-    later(wait = ms) {
-      cancel();
-      cancel = after(wait, run);
-    },
-    cancel: () => cancel(),
-  });
-}

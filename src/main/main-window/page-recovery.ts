@@ -1,10 +1,10 @@
 import { join } from 'node:path';
 import { ERR_ABORTED } from '../../platform/page-loads.ts';
 import type { Window } from '../../platform/windows.ts';
-import type { Clock } from '../../shared/timers.ts';
+import { type Clock, settledStep } from '../../shared/timers.ts';
 import { localBuildTimeValue } from '../local/shell-profile/build-names.ts';
 import type { EditorProtection } from '../work-guard/editor-protection.ts';
-import { type CurrentWindow, settledStep } from './current-window.ts';
+import type { CurrentWindow } from './current-window.ts';
 
 /** So long a page may say nothing before its process is ended. */
 export const UNRESPONSIVE_RECOVERY_GRACE_MS = 8000;

@@ -1,9 +1,10 @@
 import type { Displays } from '../../platform/displays.ts';
 import type { Bounds } from '../../platform/windows.ts';
 import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+import { settledStep } from '../../shared/timers.ts';
 import { fillsDisplay } from '../utils/fullscreen-mode.ts';
 import { inside } from '../utils/rectangles.ts';
-import { type CurrentWindow, settledStep } from './current-window.ts';
+import type { CurrentWindow } from './current-window.ts';
 import { tellPageItsSize } from './page-size.ts';
 import type { WorkspacePage } from './workspace-page.ts';
 

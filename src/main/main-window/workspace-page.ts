@@ -1,5 +1,6 @@
 import type { Page } from '../../platform/pages.ts';
 import type { Window } from '../../platform/windows.ts';
+import { safely } from '../../shared/guarded.ts';
 
 /** The page of the open workspace, as everything beside it reaches it. */
 export interface WorkspacePage {
@@ -25,4 +26,13 @@ export interface PageDelivery {
   readonly send: (page: Page) => void;
   /** Nobody will send it any more: replaced, crowded out, or gone with its window. */
   readonly drop?: () => void;
+}
+
+/** For what is of no use later: without a page nobody hears it. */
+export function tellPageNow(
+  { getMainWindow }: Pick<WorkspacePage, 'getMainWindow'>,
+  channel: string,
+  ...values: readonly unknown[]
+): void {
+  safely(() => getMainWindow()?.page.send(channel, ...values), undefined);
 }

@@ -12,13 +12,14 @@ import {
   readMembers,
   type record,
 } from '../../shared/strict-read.ts';
+import { settledStep } from '../../shared/timers.ts';
 import type { ManagedViews } from '../browser-views/managed-views.ts';
 import type {
   PageModule,
   PageModuleGround,
 } from '../local/shell-profile/desktop-shell/page-modules.ts';
 import { isLocalPageUrl } from '../local/windows/local-page-watch.ts';
-import { type CurrentWindow, settledStep } from '../main-window/current-window.ts';
+import type { CurrentWindow } from '../main-window/current-window.ts';
 import { fillsDisplay } from '../utils/fullscreen-mode.ts';
 import { inside, intersectionArea } from '../utils/rectangles.ts';
 import { showAndFocus } from '../utils/show-and-focus.ts';

@@ -5,7 +5,6 @@ import type {
   PageModule,
   PageModuleGround,
 } from '../local/shell-profile/desktop-shell/page-modules.ts';
-import { setFloatingWindowPinned } from './floating.ts';
 import {
   furtherWindows,
   lengthOf,
@@ -107,4 +106,10 @@ export function setupPipHandlers(ground: PageModuleGround): PageModule {
     closeWindows: closeAllPipWindows,
     dispose: closeAllPipWindows,
   });
+}
+
+/** Above all others; on a Mac also in every desktop space and over full screen. */
+function setFloatingWindowPinned(window: Window, pinned: boolean, platform: NodeJS.Platform) {
+  window.setAlwaysOnTop(pinned);
+  if (platform === 'darwin') window.setOnAllSpaces(pinned);
 }

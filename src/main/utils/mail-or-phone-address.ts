@@ -1,6 +1,6 @@
+import { CONTROL_OR_DIRECTION } from '../../shared/strict-read.ts';
+
 const MAX_ADDRESS_LENGTH = 2048;
-/** They could write another address on the screen than the one that opens, or begin a new line. */
-const CONTROL_OR_DIRECTION = /[\p{Cc}\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]/u;
 const ENCODED_DANGEROUS = /%0[ad]|%c2%[89][0-9a-f]|%d8%9c|%e2%80%(?:8[ef]|a[89a-e])|%e2%81%a[6-9]/i;
 
 /** Which program the address is for; null: it is no plain mail or phone address, and none gets it. */

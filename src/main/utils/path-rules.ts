@@ -5,6 +5,11 @@ export function pathRules(platform: NodeJS.Platform): PlatformPath {
   return platform === 'win32' ? win32 : posix;
 }
 
+/** Whether it names one place on the disk, wherever the program runs. */
+export function isAbsolutePath(path: unknown, platform: NodeJS.Platform): path is string {
+  return typeof path === 'string' && !path.includes('\0') && pathRules(platform).isAbsolute(path);
+}
+
 /** The same for two writings of one absolute path. */
 export function pathKey(path: string, platform: NodeJS.Platform): string {
   const resolved = pathRules(platform).resolve(path);

@@ -1,4 +1,5 @@
 import { withoutDirectionMarks } from '../../shared/direction-marks.ts';
+import { reservedDevice } from './device-names.ts';
 
 /** Why a name cannot stand, in the words that pages and log lines get. */
 export type SafeFileName =
@@ -27,13 +28,6 @@ export function sanitizeIpcFilename(input: unknown): SafeFileName {
   return device === null
     ? { ok: true, filename }
     : refuse(`reserved Windows device name (${device})`);
-}
-
-/** The device that Windows would open in place of a file of this name, whatever its extension. */
-export function reservedDevice(name: string): string | null {
-  const [first = ''] = name.split('.');
-  const device = first.trimEnd().toUpperCase();
-  return /^(?:CON|PRN|AUX|NUL|COM[1-9]|LPT[1-9])$/.test(device) ? device : null;
 }
 
 /** Windows drops dots and spaces at the end; at the start, a dot hides the file. */

@@ -1,5 +1,6 @@
 import type { Refusal } from '../coded-error.ts';
 import {
+  CONTROL_OR_DIRECTION,
   type Guard,
   type Guarded,
   hasExactly,
@@ -111,10 +112,7 @@ export interface CopyProgress {
 const { itemsMax, ticketChars, nameMaxChars, folderPathMaxChars, folderDepthMax, itemSizeMax } =
   COPY_TO_THIS_COMPUTER_LIMITS;
 
-/** Controls, ends of lines, and what turns the direction of the text around it. */
-const UNSAFE_IN_NAME =
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is refused
-  /[/\\\u0000-\u001f\u007f-\u009f\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]/;
+const UNSAFE_IN_NAME = new RegExp(`[/\\\\]|${CONTROL_OR_DIRECTION.source}`, 'u');
 
 /** A name that leads nowhere else and reads as it is. */
 export const isCopyNamePart: Guard<string> = (value): value is string =>
@@ -123,7 +121,7 @@ const isName = text(nameMaxChars);
 
 /** The nearest name that may be asked for: the workspace takes any. */
 export function asCopyNamePart(name: string): string {
-  const part = name.replace(new RegExp(UNSAFE_IN_NAME, 'g'), '_').trim();
+  const part = name.replace(new RegExp(UNSAFE_IN_NAME, 'gu'), '_').trim();
   return isCopyNamePart(part) ? part : '_';
 }
 

@@ -2,7 +2,7 @@ import type { Window } from '../../../platform/windows.ts';
 import { codeOf } from '../../../shared/coded-error.ts';
 import type { CopyToThisComputerInput } from '../../../shared/contracts/copy-to-this-computer.ts';
 import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
-import { pathRules } from '../../utils/path-rules.ts';
+import { isAbsolutePath, pathRules } from '../../utils/path-rules.ts';
 import { defaultFolder } from '../placing/default-folder.ts';
 import { readFailureCode } from '../placing/disk-failures.ts';
 import type { CopyDisk } from './copy-disk.ts';
@@ -30,11 +30,11 @@ export async function choosePlace(
   stopped: AbortSignal,
 ): Promise<ChosenPlace> {
   const { platform } = ports.desktop.application;
-  const { basename, dirname, isAbsolute } = pathRules(platform);
+  const { basename, dirname } = pathRules(platform);
   const [item] = input.items;
   const single = input.items.length === 1 && item ? safeCopyName(item.name) : null;
   const path = await askPath(ports, window, { input, single, stopped });
-  if (path.includes('\0') || !isAbsolute(path)) {
+  if (!isAbsolutePath(path, platform)) {
     throw new CopyEnded('write_failed', 'the dialog answered no usable path');
   }
   const name = single === null ? null : basename(path);

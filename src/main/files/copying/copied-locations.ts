@@ -1,5 +1,5 @@
-import { keepNewest } from '../../local/shell-profile/doors/channel-rules/newest.ts';
-import { lexicalPathKey, pathRules } from '../../utils/path-rules.ts';
+import { keepNewest } from '../../utils/keep-newest.ts';
+import { isAbsolutePath, lexicalPathKey } from '../../utils/path-rules.ts';
 import type { CopyDisk } from './copy-disk.ts';
 
 const COPY_REGISTRY_LIMIT = 64;
@@ -28,8 +28,7 @@ export function copiedLocations({
     },
     /** Null unless this page got it and the same thing still stands there. */
     async find(pageId: number, candidate: unknown): Promise<CopiedLocation | null> {
-      if (typeof candidate !== 'string' || candidate.includes('\0')) return null;
-      if (!pathRules(platform).isAbsolute(candidate)) return null;
+      if (!isAbsolutePath(candidate, platform)) return null;
       const location = locations.get(lexicalPathKey(candidate, platform));
       if (location?.pageId !== pageId) return null;
       try {

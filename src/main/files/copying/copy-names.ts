@@ -1,4 +1,4 @@
-import { isReservedDeviceName } from '../placing/device-names.ts';
+import { isReservedDeviceName } from '../../utils/device-names.ts';
 
 const COPY_NAME_MAX_UTF8_BYTES = 255;
 /** Windows takes none of these in a name, and half a character is none. */

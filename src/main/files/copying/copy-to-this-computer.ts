@@ -10,6 +10,7 @@ import {
 import { LOCAL_FILES_CHANNELS } from '../../../shared/contracts/local-shell-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
 import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
+import { onDocumentReplaced } from '../../utils/document-end.ts';
 import { errnoOf } from '../placing/disk-failures.ts';
 import { type ChosenPlace, choosePlace } from './choose-place.ts';
 import { copiedLocations } from './copied-locations.ts';
@@ -58,13 +59,10 @@ export function createCopyToThisComputer(ports: CopyPorts) {
   function watch(page: Page) {
     if (watched.has(page)) return;
     watched.add(page);
-    const gone = () => {
+    onDocumentReplaced(page, () => {
       stop(runs.get(page.id), 'cancelled');
       locations.forgetPage(page.id);
-    };
-    page.on('did-navigate', gone);
-    page.on('process-gone', gone);
-    page.on('destroyed', gone);
+    });
   }
 
   /** Whatever failed once a copy was stopped failed because of that. */

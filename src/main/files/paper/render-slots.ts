@@ -1,4 +1,5 @@
 import type { Page } from '../../../platform/pages.ts';
+import { onDocumentReplaced } from '../../utils/document-end.ts';
 import type { RenderSession } from './render-session.ts';
 
 export interface RenderSlot {
@@ -31,11 +32,7 @@ export function renderSlots(openSession: (index: number) => RenderSession) {
       if (held.has(page) || index === undefined) return null;
       const unwanted = new AbortController();
       const end = (reason: string) => unwanted.abort(new Error(reason));
-      const removals = [
-        page.on('destroyed', () => end('the window was closed')),
-        page.on('did-navigate', () => end('the page navigated')),
-        page.on('process-gone', () => end('the page crashed')),
-      ];
+      const stopWatching = onDocumentReplaced(page, end);
       const slot = { index, end };
       held.set(page, slot);
       return Object.freeze({
@@ -44,7 +41,7 @@ export function renderSlots(openSession: (index: number) => RenderSession) {
         release() {
           if (held.get(page) !== slot) return;
           held.delete(page);
-          for (const remove of removals) remove();
+          stopWatching();
         },
       });
     },

@@ -1,7 +1,7 @@
 import { lstat } from 'node:fs/promises';
 import { codeOf } from '../../../shared/coded-error.ts';
 import type { Log } from '../../../shared/guarded.ts';
-import { pathRules } from '../../utils/path-rules.ts';
+import { isAbsolutePath, pathRules } from '../../utils/path-rules.ts';
 import {
   type RemovalPorts,
   removeTemporaryFile,
@@ -41,10 +41,6 @@ export async function sweepAbandonedTemps(ports: SweepPorts): Promise<number> {
 
 /** The journal is a file like any other: it must not be able to name a person's document. */
 function isTemporaryPath(path: string, platform: NodeJS.Platform): boolean {
-  const { isAbsolute, basename } = pathRules(platform);
-  return (
-    isAbsolute(path) &&
-    !path.includes('\0') &&
-    SAVE_TO_COMPUTER_TEMP_NAME_PATTERN.test(basename(path))
-  );
+  const name = pathRules(platform).basename(path);
+  return isAbsolutePath(path, platform) && SAVE_TO_COMPUTER_TEMP_NAME_PATTERN.test(name);
 }

@@ -2,8 +2,8 @@ import {
   SAVE_TO_COMPUTER_FILE_TYPES,
   type SaveToComputerType,
 } from '../../../shared/contracts/save-to-computer.ts';
-import { pathRules } from '../../utils/path-rules.ts';
-import { isReservedDeviceName } from '../placing/device-names.ts';
+import { isReservedDeviceName } from '../../utils/device-names.ts';
+import { isAbsolutePath, pathRules } from '../../utils/path-rules.ts';
 import { type PlacementRefusal, refusal } from '../placing/refusal.ts';
 
 const SAVE_TO_COMPUTER_MAX_NAME_UTF8_BYTES = 255;
@@ -61,11 +61,10 @@ export function validateChosenPath(
   wanted: SaveToComputerType,
   platform: NodeJS.Platform,
 ): PlacementRefusal | null {
-  const { isAbsolute, basename } = pathRules(platform);
-  if (path.includes('\0') || !isAbsolute(path)) {
+  if (!isAbsolutePath(path, platform)) {
     return refusal('write_failed', 'the dialog answered no usable path');
   }
-  const { stem, extension } = parts(basename(path));
+  const { stem, extension } = parts(pathRules(platform).basename(path));
   const fault =
     stem === ''
       ? 'has no extension'

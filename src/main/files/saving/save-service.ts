@@ -3,12 +3,15 @@ import type { FileHandle } from 'node:fs/promises';
 import type { Page } from '../../../platform/pages.ts';
 import type { Window } from '../../../platform/windows.ts';
 import { flushFolder, isUnsupported } from '../../../shared/atomic-file.ts';
+import { writeAll } from '../../../shared/block-writer.ts';
 import { type Outcome, refused } from '../../../shared/coded-error.ts';
 import type { SaveToComputerFailure } from '../../../shared/contracts/save-to-computer.ts';
 import type { Log } from '../../../shared/guarded.ts';
+import { releaseBuffer } from '../../../shared/release-buffer.ts';
 import { type Fields, hasExactly, isPlainRecord } from '../../../shared/strict-read.ts';
 import { type Clock, systemClock, within } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
+import { onDocumentReplaced } from '../../utils/document-end.ts';
 import { pathRules } from '../../utils/path-rules.ts';
 import { checkTarget } from '../placing/check-target.ts';
 import { computerDisk, type Disk } from '../placing/disk.ts';
@@ -30,7 +33,6 @@ import {
   savedPathOf,
   withNewest,
 } from './saved-paths.ts';
-import { writeSlice } from './write-slice.ts';
 
 export interface SaveServicePorts {
   readonly desktop: Pick<PageDesktop, 'application' | 'dialogs' | 'windows'>;
@@ -178,14 +180,18 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
     if (save.busy) return giveUp(save, OVERLAP);
     const slice = readSlice(request, save);
     if (!slice.ok) return giveUp(save, slice);
-    const { byteLength } = slice.bytes;
+    const bytes = new Uint8Array(slice.bytes);
+    const { length } = bytes;
     save.busy = true;
     arm(save, SAVE_TO_COMPUTER_IDLE_TIMEOUT_MS);
-    const written = writeSlice(save.file, slice.bytes, save.received);
+    // Its memory goes as soon as the disk has done with it.
+    const written = writeAll(save.file, bytes, save.received).finally(() =>
+      releaseBuffer(slice.bytes),
+    );
     const failed = await whileWanted(save, written, 'a slice could not be written');
     save.busy = false;
     if (failed) return giveUp(save, failed);
-    save.received += byteLength;
+    save.received += length;
     arm(save, SAVE_TO_COMPUTER_IDLE_TIMEOUT_MS);
     return { ok: true };
   }
@@ -284,11 +290,9 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
   function watch(page: Page): Caller {
     const caller: Caller = { page, generation: 0, active: null, saved: [] };
     callers.set(page.id, caller);
-    page.on('did-navigate', () => changed(caller, 'the page navigated'));
-    page.on('process-gone', () => changed(caller, 'the page crashed'));
-    page.on('destroyed', () => {
-      callers.delete(page.id);
-      changed(caller, 'the window was closed');
+    onDocumentReplaced(page, reason => {
+      if (page.isDestroyed()) callers.delete(page.id);
+      changed(caller, reason);
     });
     return caller;
   }

@@ -1,5 +1,5 @@
 import { OPEN_SAVED_TO_COMPUTER_EXTENSIONS } from '../../../shared/contracts/save-to-computer.ts';
-import { lexicalPathKey, pathRules } from '../../utils/path-rules.ts';
+import { isAbsolutePath, lexicalPathKey, pathRules } from '../../utils/path-rules.ts';
 import type { Disk } from '../placing/disk.ts';
 
 /** What one window saved, so that it may show or open just that. */
@@ -47,8 +47,7 @@ export function findSavedPath(
   candidate: unknown,
   platform: NodeJS.Platform,
 ): SavedPath | null {
-  if (typeof candidate !== 'string' || candidate.includes('\0')) return null;
-  if (!pathRules(platform).isAbsolute(candidate)) return null;
+  if (!isAbsolutePath(candidate, platform)) return null;
   const key = lexicalPathKey(candidate, platform);
   return saved.find(entry => entry.key === key) ?? null;
 }

@@ -1,12 +1,9 @@
 import type { Outcome } from '../../../shared/coded-error.ts';
 import {
-  type Fields,
-  type Guard,
+  distinctListOf,
   isAnything,
   isBoolean,
-  isRecord,
   isUuid,
-  listOf,
   nullable,
   oneOf,
   readRecord,
@@ -15,13 +12,18 @@ import {
 } from '../../../shared/strict-read.ts';
 import {
   type AskOf,
+  answerReader,
   askReader,
-  type ChannelRefusal,
-  LATEST_TIME_MS,
+  type Granted,
   refusalReader,
 } from '../connections/channel/channel-reading.ts';
 import {
-  FILES_PROVIDER_IDS,
+  readAccountsReply,
+  readDisconnectAsk,
+  readTokenReply,
+  TOKEN_ASK,
+} from '../connections/channel/connection-messages.ts';
+import {
   type FilesAccountFacts,
   type FilesConnectGrant,
   type FilesOp,
@@ -29,7 +31,6 @@ import {
   type FilesRefusalCode,
   filesGrantsOf,
   isAccountId,
-  isFilesAccessToken,
   isGooglePickedFileId,
   isSameList,
   LOCAL_FILES_LIMITS,
@@ -103,29 +104,19 @@ export interface FilesReplyMembers {
   readonly 'probe-working-copy': Readonly<{ held: boolean | null }>;
   readonly 'close-working-copy': Nothing;
 }
-export type FilesGranted<Op extends FilesOp = FilesOp> = Readonly<{ id: number; ok: true }> &
-  FilesReplyMembers[Op];
+export type FilesGranted<Op extends FilesOp = FilesOp> = Granted<FilesReplyMembers[Op]>;
 /** An answer before it has the id of its ask. */
 export type FilesReply<Op extends FilesOp = FilesOp> = Outcome<
   FilesReplyMembers[Op],
   FilesRefusalCode
 >;
-export type FilesAnswer<Op extends FilesOp = FilesOp> =
-  FilesGranted<Op> | ChannelRefusal<FilesRefusalCode>;
 
-const isProvider = oneOf(FILES_PROVIDER_IDS);
-const ACCOUNT = { provider: isProvider, accountId: text(LOCAL_FILES_LIMITS.accountIdMaxChars) };
 const WORKING_COPY = { copyId: isUuid, relativePath: isWorkingCopyRelativePath };
 
 /** "text/plain", in lower case. */
 const isPickMimeType = text(LOCAL_FILES_LIMITS.mimeTypeMaxChars, {
   pattern: /^[a-z\d][a-z\d!#$&^_.+-]{0,126}\/[a-z\d][a-z\d!#$&^_.+-]{0,126}$/,
 });
-
-function distinct<T>(guard: Guard<T>, most: number): Guard<readonly T[]> {
-  const isList = listOf(guard, most);
-  return (value): value is readonly T[] => isList(value) && new Set(value).size === value.length;
-}
 
 export const parseLocalFilesAsk = askReader<FilesAskMembers>(LOCAL_FILES_MESSAGE.ask, {
   list: own => readRecord(own, {}),
@@ -136,109 +127,20 @@ export const parseLocalFilesAsk = askReader<FilesAskMembers>(LOCAL_FILES_MESSAGE
       connectId: isUuid,
     }),
   pick(own) {
-    const mimeTypes = distinct(isPickMimeType, LOCAL_FILES_LIMITS.pickMimeTypesMax);
+    const mimeTypes = distinctListOf(isPickMimeType, LOCAL_FILES_LIMITS.pickMimeTypesMax);
     const read = readRecord(own, { provider: oneOf(['google']), connectId: isUuid, mimeTypes });
     return read && { ...read, mimeTypes: Object.freeze([...read.mimeTypes]) };
   },
   'cancel-connect': own => readRecord(own, { connectId: isUuid }),
   'access-token'(own) {
-    const { minValidityMinMs, minValidityMaxMs } = LOCAL_FILES_LIMITS;
-    const minValidityMs = whole(minValidityMinMs, minValidityMaxMs);
-    const read = readRecord(own, { ...ACCOUNT, minValidityMs });
+    const read = readRecord(own, TOKEN_ASK);
     return read && isAccountId(read.provider, read.accountId) ? read : null;
   },
-  disconnect(own) {
-    const read = readRecord(own, { ...ACCOUNT, revokeAtProvider: isBoolean });
-    if (!read || !isAccountId(read.provider, read.accountId)) return null;
-    // Microsoft has no address at which a grant could be revoked.
-    return read.provider === 'microsoft' && read.revokeAtProvider ? null : read;
-  },
+  disconnect: own => readDisconnectAsk(own, isAccountId),
   'open-working-copy': own => readRecord(own, WORKING_COPY),
   'probe-working-copy': own => readRecord(own, WORKING_COPY),
   'close-working-copy': own => readRecord(own, { copyId: isUuid }),
 });
-
-/**
- * Reads the answer to an ask; null where anything in it breaks its form. The shell applies it to
- * its own answers too, so that none leaves that the backend program would not read.
- */
-export function readLocalFilesAnswer<Op extends FilesOp>(
-  ask: FilesAsk<Op>,
-  raw: unknown,
-  nowMs: number,
-): FilesAnswer<Op> | null {
-  if (!isRecord(raw) || raw.type !== LOCAL_FILES_MESSAGE.answer || raw.id !== ask.id) return null;
-  if (raw.ok === false) {
-    return refusals.read(raw, ask.id, oneOf(LOCAL_FILES_REFUSALS_BY_OP[ask.op]));
-  }
-  if (raw.ok !== true) return null;
-  const { type: _, id: __, ok: ___, ...own } = raw;
-  const members = REPLIES[ask.op](own, ask, nowMs);
-  if (members === null) return null;
-  return Object.freeze<FilesGranted<Op>>({ id: ask.id, ok: true, ...members });
-}
-
-const REPLIES: {
-  readonly [Op in FilesOp]: (
-    own: Fields,
-    ask: FilesAsk<Op>,
-    nowMs: number,
-  ) => FilesReplyMembers[Op] | null;
-} = Object.freeze({
-  list(own) {
-    const isShortList = listOf(isAnything, FILES_PROVIDER_IDS.length);
-    const read = readRecord(own, { accounts: isShortList });
-    const accounts = read?.accounts.map(facts => readAccountFacts(facts));
-    if (!accounts?.every(facts => facts !== null)) return null;
-    const providers = new Set(accounts.map(({ provider }) => provider));
-    return providers.size === accounts.length ? { accounts: Object.freeze(accounts) } : null;
-  },
-  connect(own, { grant }) {
-    const read = readRecord(own, { account: isAnything });
-    const account = readConnected(read?.account, LOCAL_FILES_SCOPES.microsoft.steps[grant]);
-    const grants = grant === 'own' ? ['own'] : ['own', 'shared'];
-    return account && isSameList(account.grants, grants) ? { account } : null;
-  },
-  pick(own) {
-    const { pickedFileIdsMax, pickedFileIdsOverLimitMax } = LOCAL_FILES_LIMITS;
-    const read = readRecord(
-      own,
-      { account: isAnything, pickedFileIds: distinct(isGooglePickedFileId, pickedFileIdsMax) },
-      { pickedFileIdsOverLimit: whole(1, pickedFileIdsOverLimitMax) },
-    );
-    const account = readConnected(read?.account, LOCAL_FILES_SCOPES.google.steps.picked);
-    if (!read || !account) return null;
-    // Others are left out only where there is no room for them.
-    const isFull = read.pickedFileIds.length === pickedFileIdsMax;
-    if (read.pickedFileIdsOverLimit !== undefined && !isFull) return null;
-    return { ...read, account, pickedFileIds: Object.freeze([...read.pickedFileIds]) };
-  },
-  'cancel-connect': own => readRecord(own, {}),
-  'access-token'(own, { provider, minValidityMs }, nowMs) {
-    const read = readRecord(own, {
-      accessToken: isFilesAccessToken,
-      expiresAt: whole(0, LATEST_TIME_MS),
-      grantedScopes: isAnything,
-    });
-    const grantedScopes = readGrantedScopes(provider, read?.grantedScopes);
-    if (!read || !grantedScopes || filesGrantsOf(provider, grantedScopes).length === 0) return null;
-    const validMs = read.expiresAt - nowMs;
-    return validMs >= minValidityMs && validMs <= LOCAL_FILES_LIMITS.accessTokenLifetimeMaxMs
-      ? { ...read, grantedScopes }
-      : null;
-  },
-  disconnect: own => readRecord(own, {}),
-  'open-working-copy': own =>
-    readRecord(own, { opened: oneOf([true]) }, { backupExcluded: nullable(isBoolean) }),
-  'probe-working-copy': own => readRecord(own, { held: nullable(isBoolean) }),
-  'close-working-copy': own => readRecord(own, {}),
-});
-
-/** The scopes of a step belong to one provider alone, and so does the account. */
-function readConnected(value: unknown, scopes: readonly string[]): FilesAccountFacts | null {
-  const account = readAccountFacts(value, scopes);
-  return account?.state === 'connected' ? account : null;
-}
 
 const refusals = refusalReader<FilesRefusalCode>(
   LOCAL_FILES_MESSAGE.answer,
@@ -246,6 +148,60 @@ const refusals = refusalReader<FilesRefusalCode>(
   LOCAL_FILES_LIMITS.retryAfterMaxSeconds,
 );
 export const localFilesRefusalMessage = refusals.message;
+
+export const readLocalFilesAnswer = answerReader<
+  FilesAskMembers,
+  FilesReplyMembers,
+  FilesRefusalCode
+>(
+  LOCAL_FILES_MESSAGE.answer,
+  {
+    list: own => readAccountsReply(own, readAccountFacts),
+    connect(own, { grant }) {
+      const read = readRecord(own, { account: isAnything });
+      const account = readConnected(read?.account, LOCAL_FILES_SCOPES.microsoft.steps[grant]);
+      const grants = grant === 'own' ? ['own'] : ['own', 'shared'];
+      return account && isSameList(account.grants, grants) ? { account } : null;
+    },
+    pick(own) {
+      const { pickedFileIdsMax, pickedFileIdsOverLimitMax } = LOCAL_FILES_LIMITS;
+      const read = readRecord(
+        own,
+        {
+          account: isAnything,
+          pickedFileIds: distinctListOf(isGooglePickedFileId, pickedFileIdsMax),
+        },
+        { pickedFileIdsOverLimit: whole(1, pickedFileIdsOverLimitMax) },
+      );
+      const account = readConnected(read?.account, LOCAL_FILES_SCOPES.google.steps.picked);
+      if (!read || !account) return null;
+      // Others are left out only where there is no room for them.
+      const isFull = read.pickedFileIds.length === pickedFileIdsMax;
+      if (read.pickedFileIdsOverLimit !== undefined && !isFull) return null;
+      return { ...read, account, pickedFileIds: Object.freeze([...read.pickedFileIds]) };
+    },
+    'cancel-connect': own => readRecord(own, {}),
+    'access-token'(own, { provider, minValidityMs }, nowMs) {
+      const read = readTokenReply(own, minValidityMs, nowMs);
+      const grantedScopes = readGrantedScopes(provider, read?.grantedScopes);
+      if (!read || !grantedScopes || filesGrantsOf(provider, grantedScopes).length === 0)
+        return null;
+      return { ...read, grantedScopes };
+    },
+    disconnect: own => readRecord(own, {}),
+    'open-working-copy': own =>
+      readRecord(own, { opened: oneOf([true]) }, { backupExcluded: nullable(isBoolean) }),
+    'probe-working-copy': own => readRecord(own, { held: nullable(isBoolean) }),
+    'close-working-copy': own => readRecord(own, {}),
+  },
+  (raw, id, op) => refusals.read(raw, id, oneOf(LOCAL_FILES_REFUSALS_BY_OP[op])),
+);
+
+/** The scopes of a step belong to one provider alone, and so does the account. */
+function readConnected(value: unknown, scopes: readonly string[]): FilesAccountFacts | null {
+  const account = readAccountFacts(value, scopes);
+  return account?.state === 'connected' ? account : null;
+}
 
 function localFilesAnswerMessage<Answer extends FilesGranted>(answer: Answer) {
   return { type: LOCAL_FILES_MESSAGE.answer, ...answer };

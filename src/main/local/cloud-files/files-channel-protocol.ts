@@ -4,6 +4,8 @@ import {
 } from '../../../shared/contracts/connection-providers.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import {
+  CONTROL_OR_DIRECTION,
+  distinctListOf,
   type Guard,
   isInstant,
   isUuid,
@@ -14,6 +16,7 @@ import {
   text,
 } from '../../../shared/strict-read.ts';
 import { googleScope, isAddressShaped, isVisibleName } from '../connections/account-facts.ts';
+import { CONNECTION_LIMITS } from '../connections/channel/connection-messages.ts';
 
 export { isAccessToken as isFilesAccessToken } from '../connections/tokens/grant-forms.ts';
 
@@ -162,14 +165,8 @@ export const LOCAL_FILES_SHELL_LIMIT_MS: Readonly<Record<FilesOp, number>> = Obj
 });
 
 export const LOCAL_FILES_LIMITS = Object.freeze({
-  accountIdMaxChars: 255,
+  ...CONNECTION_LIMITS,
   grantedScopesMaxEntries: 16,
-  scopeMaxChars: 256,
-  asksInFlightMax: 8,
-  minValidityMinMs: 60_000,
-  minValidityMaxMs: 1_800_000,
-  accessTokenLifetimeMaxMs: 86_400_000,
-  retryAfterMaxSeconds: 3_600,
   pickedFileIdsMax: 100,
   pickedFileIdMinChars: 10,
   pickedFileIdMaxChars: 200,
@@ -266,13 +263,11 @@ export function readGrantedScopes(
   allowed: readonly string[] = LOCAL_FILES_SCOPES[provider].requested,
 ): readonly string[] | null {
   const { requested }: FilesScopes = LOCAL_FILES_SCOPES[provider];
-  const isGranted = listOf(
+  const isGranted = distinctListOf(
     oneOf(requested.filter(scope => allowed.includes(scope))),
     LOCAL_FILES_LIMITS.grantedScopesMaxEntries,
   );
-  return isGranted(value) && new Set(value).size === value.length
-    ? Object.freeze([...value])
-    : null;
+  return isGranted(value) ? Object.freeze([...value]) : null;
 }
 
 export function isAccountId(provider: FilesProvider, value: unknown): value is string {
@@ -284,11 +279,6 @@ export const isGooglePickedFileId = text(LOCAL_FILES_LIMITS.pickedFileIdMaxChars
   pattern: /^[\w-]+$/,
 });
 
-/** Characters that could forge a line or turn the reading direction where a text is shown. */
-export function hasUnsafeCharacter(value: string): boolean {
-  return /[\p{Cc}\u061c\u200e\u200f\u2028-\u202e\u2066-\u2069]/u.test(value);
-}
-
 export function isSameList(one: readonly unknown[], other: readonly unknown[]): boolean {
   return one.length === other.length && one.every((item, index) => item === other[index]);
 }
@@ -296,9 +286,9 @@ export function isSameList(one: readonly unknown[], other: readonly unknown[]): 
 const isDrivePermissionId = text(LOCAL_FILES_LIMITS.accountIdMaxChars, { pattern: /^[\w-]+$/ });
 
 const isAccountAddress: Guard<string> = (value): value is string =>
-  isAddressShaped(value) && !hasUnsafeCharacter(value);
+  isAddressShaped(value) && !CONTROL_OR_DIRECTION.test(value);
 const isDisplayName: Guard<string> = (value): value is string =>
-  isVisibleName(value) && !hasUnsafeCharacter(value);
+  isVisibleName(value) && !CONTROL_OR_DIRECTION.test(value);
 
 const ACCOUNT_FACTS = {
   provider: oneOf(FILES_PROVIDER_IDS),

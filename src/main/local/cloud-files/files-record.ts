@@ -1,5 +1,5 @@
 import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
-import { listOf, nullable, oneOf, readRecord, text } from '../../../shared/strict-read.ts';
+import { distinctListOf, nullable, oneOf, readRecord, text } from '../../../shared/strict-read.ts';
 import { isHeldScope, isRefreshToken } from '../connections/tokens/grant-forms.ts';
 import {
   FILES_PROVIDER_IDS,
@@ -28,7 +28,6 @@ export function readFilesRecord(provider: FilesProvider, value: unknown): FilesR
   const { directoryId, refreshToken, state } = read;
   if (refreshToken === null && state !== 'needs-reconnect') return null;
   const grantedScopes = Object.freeze([...read.grantedScopes]);
-  if (new Set(grantedScopes).size !== grantedScopes.length) return null;
   if (possibleScopes(directoryId, grantedScopes).length < grantedScopes.length) return null;
   const record = Object.freeze({ ...read, grantedScopes });
   return readAccountFacts(filesFactsOf(record)) && record;
@@ -71,7 +70,7 @@ const RECORD = {
   directoryId: nullable(someText),
   address: nullable(someText),
   displayName: nullable(someText),
-  grantedScopes: listOf(isHeldScope, LOCAL_FILES_LIMITS.grantedScopesMaxEntries),
+  grantedScopes: distinctListOf(isHeldScope, LOCAL_FILES_LIMITS.grantedScopesMaxEntries),
   connectedAt: someText,
   state: oneOf(LOCAL_FILES_ACCOUNT_STATES),
   refreshToken: nullable(isRefreshToken),

@@ -1,6 +1,6 @@
-import { text } from '../../../shared/strict-read.ts';
-import { isReservedDeviceName } from '../../files/placing/device-names.ts';
-import { hasUnsafeCharacter, LOCAL_FILES_LIMITS } from './files-channel-protocol.ts';
+import { CONTROL_OR_DIRECTION, text } from '../../../shared/strict-read.ts';
+import { isReservedDeviceName } from '../../utils/device-names.ts';
+import { LOCAL_FILES_LIMITS } from './files-channel-protocol.ts';
 
 /** Where a working copy lies below the folder of them all: a folder of its own, then its name. */
 export function isWorkingCopyRelativePath(value: unknown): value is string {
@@ -15,7 +15,7 @@ export function isWorkingCopyFileName(value: unknown): value is string {
     typeof value === 'string' &&
     DOCUMENT_NAME.test(value) &&
     !LOCK_FILE.test(value) &&
-    !hasUnsafeCharacter(value) &&
+    !CONTROL_OR_DIRECTION.test(value) &&
     !isReservedDeviceName(value) &&
     Buffer.byteLength(value) <= LOCAL_FILES_LIMITS.workingCopyNameMaxUtf8Bytes
   );

@@ -6,6 +6,7 @@ import {
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import { recordOf } from '../../../shared/record-of.ts';
 import {
+  distinctListOf,
   type Guard,
   isInstant,
   isUuid,
@@ -16,6 +17,7 @@ import {
   text,
 } from '../../../shared/strict-read.ts';
 import { googleScope, isAddressShaped, isVisibleName } from '../connections/account-facts.ts';
+import { CONNECTION_LIMITS } from '../connections/channel/connection-messages.ts';
 
 /** What the backend program and the shell say to each other about mailboxes, on its port. */
 export const LOCAL_MAIL_MESSAGE = Object.freeze({
@@ -102,14 +104,8 @@ export const LOCAL_MAIL_SHELL_LIMIT_MS: Readonly<Record<MailOp, number>> = Objec
 });
 
 export const LOCAL_MAIL_LIMITS = Object.freeze({
+  ...CONNECTION_LIMITS,
   grantedScopesMaxEntries: 32,
-  scopeMaxChars: 256,
-  accountIdMaxChars: 255,
-  asksInFlightMax: 8,
-  minValidityMinMs: 60_000,
-  minValidityMaxMs: 1_800_000,
-  accessTokenLifetimeMaxMs: 86_400_000,
-  retryAfterMaxSeconds: 3_600,
   activityMinIntervalMs: 1_000,
 });
 
@@ -191,13 +187,11 @@ export function readGrantedScopes(
   provider: MailProvider,
   value: unknown,
 ): readonly string[] | null {
-  const isGranted = listOf(
+  const isGranted = distinctListOf(
     oneOf(LOCAL_MAIL_SCOPES[provider].requested),
     LOCAL_MAIL_LIMITS.grantedScopesMaxEntries,
   );
-  return isGranted(value) && new Set(value).size === value.length
-    ? Object.freeze([...value])
-    : null;
+  return isGranted(value) ? Object.freeze([...value]) : null;
 }
 
 /** Which purposes the granted scopes cover. */

@@ -1,7 +1,7 @@
 import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
 import {
+  distinctListOf,
   hasExactly,
-  listOf,
   nullable,
   oneOf,
   readRecord,
@@ -38,7 +38,6 @@ export function readMailRecord(provider: MailProvider, value: unknown): MailReco
   if (hostedDomain !== null && !isOwnDomain) return null;
   if (refreshToken === null && state !== 'needs-reconnect') return null;
   const grantedScopes = Object.freeze([...read.grantedScopes]);
-  if (new Set(grantedScopes).size !== grantedScopes.length) return null;
   const record = Object.freeze({ ...read, grantedScopes });
   return readAccountFacts(factsOf(record)) && record;
 }
@@ -85,7 +84,7 @@ const RECORD = {
   hostedDomain: nullable(someText),
   address: someText,
   displayName: nullable(someText),
-  grantedScopes: listOf(isHeldScope, LOCAL_MAIL_LIMITS.grantedScopesMaxEntries),
+  grantedScopes: distinctListOf(isHeldScope, LOCAL_MAIL_LIMITS.grantedScopesMaxEntries),
   connectedAt: someText,
   state: oneOf(LOCAL_MAIL_ACCOUNT_STATES),
   refreshToken: nullable(isRefreshToken),

@@ -2,7 +2,7 @@ import type { BigIntStats } from 'node:fs';
 import { lstat, realpath } from 'node:fs/promises';
 import { withoutLongPathPrefix } from '../../../shared/atomic-file.ts';
 import { codeOf, type Outcome, refused } from '../../../shared/coded-error.ts';
-import { pathRules } from '../../utils/path-rules.ts';
+import { isAbsolutePath, pathRules } from '../../utils/path-rules.ts';
 import { isWorkingCopyRelativePath } from '../cloud-files/working-copy-names.ts';
 
 type Place = 'root' | 'folder' | 'copy';
@@ -40,9 +40,9 @@ export async function proveWorkingRoot(
   root: string,
   { platform = process.platform, files = FILES }: PathPorts = {},
 ): Promise<Outcome<{ readonly root: string }, PlaceFailure<'root'>>> {
-  const isUsable =
-    root.length <= ROOT_MAX_CHARS && !root.includes('\0') && pathRules(platform).isAbsolute(root);
-  if (!isUsable) return refused('root-refused');
+  if (root.length > ROOT_MAX_CHARS || !isAbsolutePath(root, platform)) {
+    return refused('root-refused');
+  }
   const proven = await prove('root', root, files);
   return proven.ok ? { ok: true, root: proven.path } : proven;
 }

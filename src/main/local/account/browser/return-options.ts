@@ -2,7 +2,7 @@ import {
   type InterfaceLanguage,
   isInterfaceLanguage,
 } from '../../../../shared/interface-language.ts';
-import { listOf, oneOf, text, whole } from '../../../../shared/strict-read.ts';
+import { distinctListOf, oneOf, text, whole } from '../../../../shared/strict-read.ts';
 import type { ReturnAddressHost } from '../account-settings.ts';
 import { isErrorValue } from './judge-return.ts';
 import { RETURN_PURPOSES, type ReturnPurpose } from './return-page-texts.ts';
@@ -52,7 +52,7 @@ const RULES: readonly Rule[] = [
   ['host', oneOf(['localhost', '127.0.0.1']), 'The return address is localhost or 127.0.0.1.'],
   [
     'alsoRead',
-    distinct(text(40, { pattern: /^(?!(?:code|state|error)$)[a-z_]+$/ }), ALSO_READ_MAX),
+    distinctListOf(text(40, { pattern: /^(?!(?:code|state|error)$)[a-z_]+$/ }), ALSO_READ_MAX),
     'alsoRead names at most four other parameters, each [a-z_]{1,40}.',
   ],
   [
@@ -62,11 +62,10 @@ const RULES: readonly Rule[] = [
   ],
   ['language', isInterfaceLanguage, 'The pages speak he, en or ar.'],
   ['purpose', oneOf(RETURN_PURPOSES), 'The purpose is sign-in or connection.'],
-  ['againOn', distinct(isErrorValue, AGAIN_ON_MAX), 'againOn names at most four error values.'],
+  [
+    'againOn',
+    distinctListOf(isErrorValue, AGAIN_ON_MAX),
+    'againOn names at most four error values.',
+  ],
   ['expiredPageMs', whole(0, EXPIRED_PAGE_MAX_MS), 'expiredPageMs is between 0 and an hour.'],
 ];
-
-function distinct(isItem: (value: unknown) => value is string, most: number) {
-  const isList = listOf(isItem, most);
-  return (value: unknown) => isList(value) && new Set(value).size === value.length;
-}

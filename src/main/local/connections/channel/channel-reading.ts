@@ -23,10 +23,10 @@ export interface ChannelRefusal<Code extends string> {
   readonly retryAfterSeconds?: number;
 }
 
-export const isRequestId = whole(1);
+/** An answer that grants what was asked, with its operation's own members. */
+export type Granted<Members> = Readonly<{ id: number; ok: true }> & Members;
 
-/** The latest moment that a date can hold. */
-export const LATEST_TIME_MS = 8_640_000_000_000_000;
+export const isRequestId = whole(1);
 
 /** Reads the asks of one channel; each form takes an operation's own members and no others. */
 export function askReader<Members extends object>(
@@ -46,6 +46,39 @@ export function askReader<Members extends object>(
 }
 
 const UNREADABLE = Object.freeze({ ok: false, id: null });
+
+/**
+ * Reads the answers of one channel; null where anything in one breaks its form. The shell applies it
+ * to its own answers too, so that none leaves that the backend program would not read.
+ */
+export function answerReader<
+  Members extends object,
+  Replies extends Readonly<Record<keyof Members, object>>,
+  Code extends string,
+>(
+  type: string,
+  forms: {
+    readonly [Op in keyof Members]: (
+      own: Fields,
+      ask: AskOf<Pick<Members, Op>>,
+      nowMs: number,
+    ) => Replies[Op] | null;
+  },
+  readRefusal: (raw: Fields, id: number, op: keyof Members) => ChannelRefusal<Code> | null,
+) {
+  return <Op extends keyof Members>(
+    ask: AskOf<Pick<Members, Op>>,
+    raw: unknown,
+    nowMs: number,
+  ): Granted<Replies[Op]> | ChannelRefusal<Code> | null => {
+    if (!isRecord(raw) || raw.type !== type || raw.id !== ask.id) return null;
+    if (raw.ok === false) return readRefusal(raw, ask.id, ask.op);
+    if (raw.ok !== true) return null;
+    const { type: _, id: __, ok: ___, ...own } = raw;
+    const members = forms[ask.op](own, ask, nowMs);
+    return members && Object.freeze({ id: ask.id, ok: true, ...members });
+  };
+}
 
 /** Only a provider that is unavailable may say when asking again makes sense. */
 export function refusalReader<Code extends string>(

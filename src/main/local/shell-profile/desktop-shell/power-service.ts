@@ -1,5 +1,6 @@
 import { POWER_CHANNELS } from '../../../../shared/contracts/shell-service-channels.ts';
 import { safely } from '../../../../shared/guarded.ts';
+import { tellPageNow } from '../../../main-window/workspace-page.ts';
 import type { PageModuleGround } from './page-modules.ts';
 
 /** Keeps the display awake while the workspace's page wants it, as in a call. */
@@ -24,8 +25,7 @@ export function setupLocalPowerService({
     if (held) safely(held, undefined);
   }
 
-  const tell = (channel: string) => () =>
-    safely(() => workspacePage.getMainWindow()?.page.send(channel), undefined);
+  const tell = (channel: string) => () => tellPageNow(workspacePage, channel);
   presence.on('on-battery', tell(POWER_CHANNELS.onBattery));
   presence.on('on-mains', tell(POWER_CHANNELS.onMains));
 

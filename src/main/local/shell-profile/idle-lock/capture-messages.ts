@@ -1,4 +1,4 @@
-import { listOf, oneOf, readRecord, whole } from '../../../../shared/strict-read.ts';
+import { distinctListOf, oneOf, readRecord, whole } from '../../../../shared/strict-read.ts';
 
 /** What a page can record, in the order in which it is always named. */
 const IDLE_LOCK_KINDS = Object.freeze([
@@ -13,14 +13,13 @@ const IDLE_LOCK_OUTCOME_MAX = 5;
 
 export type CaptureKind = (typeof IDLE_LOCK_KINDS)[number];
 
-const REPORT = { kinds: listOf(oneOf(IDLE_LOCK_KINDS), IDLE_LOCK_KINDS.length) };
+const REPORT = { kinds: distinctListOf(oneOf(IDLE_LOCK_KINDS), IDLE_LOCK_KINDS.length) };
 const OUTCOME = { failed: whole(0, IDLE_LOCK_OUTCOME_MAX) };
 
 /** Null: it is no report. An empty one says that nothing is recorded any more. */
 export function readIdleLockReport(value: unknown): readonly CaptureKind[] | null {
   const kinds = readRecord(value, REPORT)?.kinds;
-  if (kinds === undefined || new Set(kinds).size < kinds.length) return null;
-  return IDLE_LOCK_KINDS.filter(kind => kinds.includes(kind));
+  return kinds ? IDLE_LOCK_KINDS.filter(kind => kinds.includes(kind)) : null;
 }
 
 /** How many recordings the page could not save; null: it does not say. */

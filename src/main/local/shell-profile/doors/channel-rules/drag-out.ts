@@ -3,7 +3,7 @@ import { FILE_CHANNELS } from '../../../../../shared/contracts/page-file-channel
 import type { Log } from '../../../../../shared/guarded.ts';
 import { isRecord } from '../../../../../shared/strict-read.ts';
 import { DRAG_STAGE_DIR_NAME } from '../../../../files/drag/drag-stage.ts';
-import { isPathInside, pathRules } from '../../../../utils/path-rules.ts';
+import { isAbsolutePath, isPathInside, pathRules } from '../../../../utils/path-rules.ts';
 import type { InternetMark } from '../../internet-mark.ts';
 import type { ChannelRules } from './channel-rule.ts';
 
@@ -19,10 +19,9 @@ export function dragOutRules(ports: DragOutPorts): ChannelRules {
   const { platform, temporaryFolder, writeLocalInternetMark, log } = ports;
 
   function insideDragStage(path: unknown): path is string {
-    const { isAbsolute, join } = pathRules(platform);
-    const stage = join(temporaryFolder(), DRAG_STAGE_DIR_NAME);
-    if (typeof path !== 'string' || path.includes('\0')) return false;
-    return isAbsolute(stage) && isAbsolute(path) && isPathInside(stage, path, platform);
+    const stage = pathRules(platform).join(temporaryFolder(), DRAG_STAGE_DIR_NAME);
+    const areAbsolute = isAbsolutePath(stage, platform) && isAbsolutePath(path, platform);
+    return areAbsolute && isPathInside(stage, path, platform);
   }
 
   return {

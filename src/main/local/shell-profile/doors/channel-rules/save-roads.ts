@@ -5,10 +5,10 @@ import { FILE_CHANNELS } from '../../../../../shared/contracts/page-file-channel
 import { SAVE_TO_COMPUTER_FAILURE_CODES } from '../../../../../shared/contracts/save-to-computer.ts';
 import type { Log } from '../../../../../shared/guarded.ts';
 import { type Fields, isRecord, oneOf } from '../../../../../shared/strict-read.ts';
+import { keepNewest } from '../../../../utils/keep-newest.ts';
 import { pathKey, pathRules } from '../../../../utils/path-rules.ts';
 import type { InternetMark } from '../../internet-mark.ts';
 import type { ChannelRules } from './channel-rule.ts';
-import { keepNewest } from './newest.ts';
 
 /** The roads on which files leave a page, and how the log calls them. */
 export const SAVE_ROAD_CHANNELS: Readonly<Record<string, string>> = Object.freeze({
