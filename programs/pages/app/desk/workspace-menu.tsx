@@ -55,7 +55,6 @@ export function WorkspaceMenu({ program, local, size }: WorkspaceMenuPorts) {
     ],
     [
       { name: texts.account, act: () => run(local.openAccount) },
-      { name: texts.signOut, act: () => run(local.signOut) },
       { name: texts.quit, act: () => run(local.quit) },
     ],
   ];

@@ -44,7 +44,6 @@ export const WORKSPACE_TEXTS = {
     'Sites no longer know you.',
     'لم تعد المواقع تعرفك.',
   ),
-  signOut: p('ניתוק מהחשבון', 'Sign out of the account', 'تسجيل الخروج من الحساب'),
   quit: p('יציאה מ-Kelvora', 'Quit Kelvora', 'إنهاء Kelvora'),
   notKeptQuestion: p(
     'השינויים האחרונים שלך עוד לא נשמרו.',
