@@ -12,7 +12,7 @@ import { composeMenu } from './compose-menu.ts';
 import { composePageCalls } from './compose-page-calls.ts';
 import { composeQuit } from './compose-quit.ts';
 import { composeTray } from './compose-tray.ts';
-import { installAtStartIfReady, startLocalSelfUpdate, updatesOfRun } from './compose-updates.ts';
+import { startLocalSelfUpdate, updateAtStart, updatesOfRun } from './compose-updates.ts';
 import { composeWindows } from './compose-windows.ts';
 import { mayDisconnect } from './disconnect-question.ts';
 import { type FirstCard, openFirstCard } from './first-card.ts';
@@ -32,12 +32,16 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication 
   const firstCard = openFirstCard(ground);
   await firstCard.drawn();
   if (firstCard.closedByPerson()) return null;
-  if (!(await packageIsWhole(ground, firstCard))) return null;
   const updates = updatesOfRun(ground);
-  if (updates && (await installAtStartIfReady(ground, updates, firstCard))) {
+  const update = updates && updateAtStart(ground, updates, firstCard);
+  const makeWay = () => {
     ports.desktop.application.exit(0);
     return null;
-  }
+  };
+  // First, since it replaces the very package that is looked at next.
+  if (await update?.isUnderWay()) return makeWay();
+  if (!(await packageIsWhole(ground, firstCard))) return null;
+  if (await update?.install()) return makeWay();
   if (firstCard.closedByPerson()) return null;
   try {
     return composeProgram(ground, firstCard, updates);

@@ -9,6 +9,7 @@ import type { IdleLockHold } from '../shell-profile/idle-lock/idle-lock-ports.ts
 import { busyReasons } from '../updates/installing/busy-reasons.ts';
 import { createInstallAtQuit } from '../updates/installing/install-at-quit.ts';
 import { installPendingAtStart } from '../updates/installing/install-at-start.ts';
+import { makeWayForInstaller } from '../updates/installing/installer-at-work.ts';
 import { createLocalUpdateService } from '../updates/service/update-service.ts';
 import { quietNotices } from '../updates/telling/quiet-notices.ts';
 import { updateText } from '../updates/telling/update-texts.ts';
@@ -23,27 +24,38 @@ export function updatesOfRun({ desktop, updates, log }: ShellGround): UpdatesHer
   return packaged ? updatesHere(desktop, { values: BUILD_VALUES.updates, log }) : null;
 }
 
-/**
- * Installs what waited through the last run, before anything of the workspace starts. True: the
- * installer is at work, and needs this process out of its way.
- */
-export async function installAtStartIfReady(
+/** Each answers true where an installer is at work, which needs this process out of its way. */
+export interface UpdateAtStart {
+  /** The last run has started it. */
+  isUnderWay(): Promise<boolean>;
+  /** Installs what waited through the last run, before anything of the workspace starts. */
+  install(): Promise<boolean>;
+}
+
+/** Null: the program installs no updates here. */
+export function updateAtStart(
   ground: ShellGround,
   { build, installed, installing, clock }: UpdatesHere,
   card: FirstCard,
-): Promise<boolean> {
-  if (!installing) return false;
+): UpdateAtStart | null {
+  if (!installing) return null;
   const { workingCopyRoot, updates: folder } = foldersOf(ground);
   const { notifications } = ground.desktop;
   const { language, hidden, showProgramUpdate: showInstalling } = card;
-  const isInstalling = await installPendingAtStart({
+  const options = {
     ...{ ...installing, installed, folder, hidden, showInstalling, clock, log: ground.log },
     busy: () => busyReasons({ workingCopyRoot }),
     tell: quietNotices({ notifications, build, language, log: ground.log }),
+  };
+  return Object.freeze<UpdateAtStart>({
+    isUnderWay: () => makeWayForInstaller(options),
+    async install() {
+      const isInstalling = await installPendingAtStart(options);
+      // The card may say already that a new version is being installed.
+      if (!isInstalling) card.setStep('preparing');
+      return isInstalling;
+    },
   });
-  // The card may say already that a new version is being installed.
-  if (!isInstalling) card.setStep('preparing');
-  return isInstalling;
 }
 
 export interface SelfUpdate {

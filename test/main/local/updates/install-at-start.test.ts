@@ -7,6 +7,7 @@ import {
   type InstallAtStartOptions,
   installPendingAtStart,
 } from '../../../../src/main/local/updates/installing/install-at-start.ts';
+import { makeWayForInstaller } from '../../../../src/main/local/updates/installing/installer-at-work.ts';
 import {
   freshServiceState,
   type PendingUpdate,
@@ -29,6 +30,23 @@ async function nextStart() {
   const pending = { version: '1.1.0', file, validUntilMs: now + 1, readyAtMs: 0, notes: null };
   let shown = 0;
   const waits: number[] = [];
+  const options: InstallAtStartOptions = {
+    ...computer,
+    hidden: false,
+    busy: () => [],
+    showInstalling: () => {
+      shown += 1;
+    },
+    clock: {
+      ...systemClock,
+      now: () => now,
+      after(ms, run) {
+        waits.push(ms);
+        return systemClock.after(0, run);
+      },
+    },
+    log: line => log.push(line),
+  };
   return {
     ...computer,
     waits,
@@ -42,25 +60,9 @@ async function nextStart() {
           ...change,
         }),
       ),
-    start: (options: Partial<InstallAtStartOptions> = {}) =>
-      installPendingAtStart({
-        ...computer,
-        hidden: false,
-        busy: () => [],
-        showInstalling: () => {
-          shown += 1;
-        },
-        clock: {
-          ...systemClock,
-          now: () => now,
-          after(ms, run) {
-            waits.push(ms);
-            return systemClock.after(0, run);
-          },
-        },
-        log: line => log.push(line),
-        ...options,
-      }),
+    start: (change: Partial<InstallAtStartOptions> = {}) =>
+      installPendingAtStart({ ...options, ...change }),
+    makeWay: () => makeWayForInstaller(options),
   };
 }
 
@@ -207,8 +209,8 @@ it.each([
   const installer = spawn(scene.path, ['60']);
   onTestFinished(() => void installer.kill());
   await once(installer, 'spawn');
-  expect(await scene.start()).toBe(expected.ends);
-  expect([scene.told, scene.starts()]).toEqual([expected.told, '']);
+  expect(await scene.makeWay()).toBe(expected.ends);
+  expect([scene.told, scene.cardsShown()]).toEqual([expected.told, expected.told.length]);
 });
 
 it('makes no attempt that it cannot count', async () => {

@@ -116,14 +116,12 @@ export function createInstallAtQuit({
     }
     // First: an installer that ends this process must not be started without end.
     const takeBack = await waiting.countAttempt(pending.version);
-    if (signal.aborted) {
+    try {
+      await startChecked(startInstaller, pending, mode, signal);
+    } catch {
+      if (!signal.aborted) return 'not-started';
       await takeBack();
       return 'quit-went-on';
-    }
-    try {
-      await startChecked(startInstaller, pending, mode);
-    } catch {
-      return 'not-started';
     }
     notices.tell({ kind: mode === 'restart' ? 'installing-restart' : 'installing-at-quit' });
     return 'started';

@@ -24,7 +24,6 @@ import {
   refusedDigest,
   startChecked,
 } from './install-gate.ts';
-import { isInstallerAtWork } from './installer-at-work.ts';
 
 export interface InstallAtStartOptions {
   /** Of all that updates leave on this computer. */
@@ -54,13 +53,6 @@ export async function installPendingAtStart(options: InstallAtStartOptions): Pro
   const { version } = pending;
   const path = downloadPath(folder, pending.file);
   const now = clock.now();
-  if (await isInstallerAtWork(path, state.attempts, now)) {
-    log('update: at the start the installer is still at work');
-    tell({ kind: 'installing-at-quit' });
-    if (!hidden) options.showInstalling();
-    await wait(clock, START_INSTALL_CARD_MS);
-    return true;
-  }
   const decision = await decideInstallAtStart({
     pending,
     path: existsSync(path) ? path : null,
@@ -105,7 +97,7 @@ export async function installPendingAtStart(options: InstallAtStartOptions): Pro
 }
 
 /** Long enough that the person sees what happens. */
-const START_INSTALL_CARD_MS = 1200;
+export const START_INSTALL_CARD_MS = 1200;
 
 /** The same state where nothing changes. */
 function afterRefusal(

@@ -26,8 +26,10 @@ export async function startChecked(
   startInstaller: StartInstaller,
   { path, file }: Pick<PendingFile, 'path' | 'file'>,
   mode: InstallerMode,
+  signal?: AbortSignal,
 ): Promise<void> {
   await verifyUpdateFile(path, file);
+  signal?.throwIfAborted();
   await startInstaller(path, mode);
 }
 

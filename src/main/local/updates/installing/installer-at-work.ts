@@ -1,19 +1,34 @@
 import { open } from 'node:fs/promises';
 import { codeOf } from '../../../../shared/coded-error.ts';
-import type { InstallAttempts } from '../service-state.ts';
+import { systemClock, wait } from '../../../../shared/timers.ts';
+import { downloadPath } from '../service/downloads-folder.ts';
+import { readServiceState } from '../service-state.ts';
+import { type InstallAtStartOptions, START_INSTALL_CARD_MS } from './install-at-start.ts';
 
 /**
- * Whether the installer that was started last still runs: a second one beside it, or the program
- * whose files it replaces, would spoil its work.
+ * The person may open the program again before its installer has ended: one that runs would keep its
+ * files from being replaced, and start a second installer. True: this process must end.
  */
-export async function isInstallerAtWork(
-  path: string,
-  attempts: InstallAttempts | null,
-  now: number,
-): Promise<boolean> {
+export async function makeWayForInstaller({
+  folder,
+  installed,
+  hidden,
+  tell,
+  showInstalling,
+  clock = systemClock,
+  log,
+}: Omit<InstallAtStartOptions, 'busy' | 'checkSignature' | 'startInstaller'>): Promise<boolean> {
+  const state = await readServiceState(folder);
+  // The new version itself is started by its installer, which ends then.
+  if (!state?.pending || !state.attempts || state.version !== installed.text) return false;
   // One that hangs must not keep the person out of their workspace.
-  if (!attempts || now - attempts.lastAtMs >= LONGEST_INSTALL_MS) return false;
-  return isRunning(path);
+  if (clock.now() - state.attempts.lastAtMs >= LONGEST_INSTALL_MS) return false;
+  if (!(await isRunning(downloadPath(folder, state.pending.file)))) return false;
+  log('update: at the start the installer was still at work');
+  tell({ kind: 'installing-at-quit' });
+  if (!hidden) showInstalling();
+  await wait(clock, START_INSTALL_CARD_MS);
+  return true;
 }
 
 const LONGEST_INSTALL_MS = 600_000;
