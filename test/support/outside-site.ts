@@ -1,7 +1,5 @@
-import { once } from 'node:events';
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { createServer, type Server } from 'node:https';
-import type { AddressInfo } from 'node:net';
+import { createServer } from 'node:https';
 import { createBrowserPeerGuard } from '../../src/main/local/shell-profile/local-browser-peer-guard.ts';
 import {
   generateCertificateKeyPair,
@@ -10,6 +8,7 @@ import {
 import type { Desktop } from '../../src/platform/desktop.ts';
 import type { PeerJudge } from '../../src/platform/sessions.ts';
 import { certificateOf } from '../window/private-site.ts';
+import { portOf } from './port-of.ts';
 
 /** Plays the internet: an address of this computer that nothing else of the program listens on. */
 const INTERNET = '127.0.0.2';
@@ -54,7 +53,9 @@ export async function openOutsideSite(): Promise<OutsideSite> {
   const keys = generateCertificateKeyPair();
   const trusted = createServer(certificateOf(keys), answer);
   const untrusted = createServer(certificateOf(), answer);
-  const [port, untrustedPort] = await Promise.all([trusted, untrusted].map(portOf));
+  const [port, untrustedPort] = await Promise.all(
+    [trusted, untrusted].map(server => portOf(server, INTERNET)),
+  );
   const guard = createBrowserPeerGuard();
 
   return Object.freeze({
@@ -155,10 +156,4 @@ function tone(): Buffer {
     file[44 + place] = 128 + Math.round(100 * Math.sin((place / rate) * 440 * 2 * Math.PI));
   }
   return file;
-}
-
-async function portOf(server: Server): Promise<number> {
-  server.listen(0, INTERNET);
-  await once(server, 'listening');
-  return (server.address() as AddressInfo).port;
 }

@@ -1,43 +1,28 @@
 import { execFileSync } from 'node:child_process';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { registerFileIpc } from '../../src/main/files/file-calls.ts';
 import { registerDisplayScaleIpc } from '../../src/main/ipc/display-scale.ts';
 import { createDoNotDisturb } from '../../src/main/ipc/do-not-disturb.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
-import { playedWorkspace } from '../support/played-workspace.ts';
-import { SHIPPED } from '../support/shipped.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
-import { realViews } from './real-views.ts';
+import { workspacePage } from './workspace-page.ts';
 
-const workspace = playedWorkspace(3);
-const { site, main, desktop, xdotool } = await realViews({
-  answer: workspace.listener,
-  follow: workspace.follow,
-  bridge: join(SHIPPED, 'page-bridge.js'),
-  modules: [
-    registerFileIpc,
-    createDoNotDisturb().registerDndIpc,
-    ground =>
-      registerDisplayScaleIpc(ground, {
-        ...{ views: { reapplyManagedBrowserBounds() {} }, keepZoom() {} },
-      }),
-  ],
-});
-
+const { workspace, site, main, desktop, xdotool, press, write, browse } = await workspacePage(3, [
+  registerFileIpc,
+  createDoNotDisturb().registerDndIpc,
+  ground =>
+    registerDisplayScaleIpc(ground, {
+      ...{ views: { reapplyManagedBrowserBounds() {} }, keepZoom() {} },
+    }),
+]);
 const run = (script: string) => main().page.run(script);
-const press = (selector: string) =>
-  run(`document.querySelector(${JSON.stringify(selector)}).click()`);
-
-beforeAll(async () => {
-  site.serve(
-    '/clicks',
-    '<title>0</title><body onclick="document.title++" style="height: 3000px">an apple, and an apple',
-  );
-  await main().page.load(`${LOCAL_ORIGIN}/desktop`);
-});
+site.serve(
+  '/clicks',
+  '<title>0</title><body onclick="document.title++" style="height: 3000px">an apple, and an apple',
+);
 
 /** Of an element, in the middle, on the screen. */
 async function pointOf(selector: string): Promise<[x: number, y: number]> {
@@ -51,13 +36,7 @@ async function pointOf(selector: string): Promise<[x: number, y: number]> {
 }
 
 test('a page from outside follows its box, and goes out of sight below what covers it', async () => {
-  await press('nav button:nth-child(3)');
-  await run(`(() => {
-    const field = document.querySelector('.tools input');
-    field.value = ${JSON.stringify(site.url('/clicks'))};
-    field.dispatchEvent(new Event('input', { bubbles: true }));
-    setTimeout(() => field.form.requestSubmit());
-  })()`);
+  await browse('/clicks');
   const outside = await expect
     .poll(() => desktop.pages.all().find(page => page.title() === '0'))
     .toBeTruthy()
@@ -174,17 +153,11 @@ test('a copy of a file is saved where the person says, and the page leads on to 
 });
 
 test('a draft is asked about before the page goes, and comes back when nobody was there to ask', async () => {
-  const write = (text: string) =>
-    run(`(() => {
-      const field = document.querySelector('.draft-room textarea');
-      field.value = '${text}';
-      field.dispatchEvent(new Event('input', { bubbles: true }));
-    })()`);
   const answers: unknown[] = [];
   desktop.channels.on('work-guard:result', (_, ...answer) => answers.push(answer));
   await press('nav button:nth-child(2)');
 
-  await write('Not yet');
+  await write('.draft-room textarea', 'Not yet');
   main().page.send('work-guard:check', 'first', 'interactive');
   const question = 'document.querySelector("dialog h2")?.textContent';
   await expect.poll(() => run(question)).toBe('Your draft is not kept yet.');

@@ -1,6 +1,5 @@
-import { once } from 'node:events';
 import { createServer as createHttpsServer } from 'node:https';
-import { type AddressInfo, createServer, type Server } from 'node:net';
+import { createServer } from 'node:net';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
 import { createBrowserPeerGuard } from '../../src/main/local/shell-profile/local-browser-peer-guard.ts';
@@ -8,6 +7,7 @@ import type { SiteFilter } from '../../src/main/web-safety/site-filter.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_HOST } from '../../src/shared/contracts/local-constants.ts';
 import { fenceOn } from '../support/fence.ts';
+import { portOf } from '../support/port-of.ts';
 import { certificateOf } from './private-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
@@ -38,12 +38,6 @@ function surroundings() {
 type Surroundings = ReturnType<typeof surroundings>;
 const open = surroundings();
 const fenced = surroundings();
-
-async function portOf(server: Server, host: string): Promise<number> {
-  server.listen(0, host);
-  await once(server, 'listening');
-  return (server.address() as AddressInfo).port;
-}
 
 const { desktop } = realDesktop(
   async ({ application }) => {

@@ -1,11 +1,9 @@
 import { execFileSync } from 'node:child_process';
-import { once } from 'node:events';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
+import { serve } from '../../development/http.ts';
 import type { PdfDocumentOptions } from '../../src/main/files/paper/html-to-pdf-options.ts';
 import { renderHtmlToPdf } from '../../src/main/files/paper/render-html-to-pdf.ts';
 import { renderSession } from '../../src/main/files/paper/render-session.ts';
@@ -90,14 +88,11 @@ test.each([
 
 test('a document runs nothing, goes nowhere and asks for nothing', async () => {
   const asked: string[] = [];
-  const server = createServer(({ url = '' }, response) => {
+  const { origin: site, close } = await serve(({ url = '' }, response) => {
     asked.push(url);
     response.end();
   });
-  server.listen(0, '127.0.0.1');
-  onTestFinished(() => void server.close());
-  await once(server, 'listening');
-  const site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  onTestFinished(close);
   const html = `<meta http-equiv="refresh" content="0;url=${site}/away">
     <style>@import '${site}/style'; p { background: url(${site}/background) }</style>
     <img src="${site}/image"><img loading="lazy" src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>">

@@ -1,10 +1,9 @@
-import { once } from 'node:events';
 import { createServer } from 'node:http';
 import { createServer as createHttpsServer } from 'node:https';
-import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { WebSocketServer } from 'ws';
 import type { Session } from '../../src/platform/sessions.ts';
+import { portOf } from '../support/port-of.ts';
 import { certificateOf } from './private-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
@@ -30,9 +29,7 @@ new WebSocketServer({ server }).on('connection', (socket, { url = '' }) => {
 });
 let site = '';
 beforeAll(async () => {
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  site = `127.0.0.1:${(server.address() as AddressInfo).port}`;
+  site = `127.0.0.1:${await portOf(server)}`;
 });
 afterAll(() => {
   server.close();
@@ -59,13 +56,12 @@ test('a session whose pages hold many streams open still reaches the next page',
     streams += 1;
     const headers = { 'content-type': 'text/event-stream', 'access-control-allow-origin': '*' };
     return response.writeHead(200, headers).flushHeaders();
-  }).listen(0, '0.0.0.0');
+  });
   onTestFinished(() => {
     server.close();
     server.closeAllConnections();
   });
-  await once(server, 'listening');
-  const { port } = server.address() as AddressInfo;
+  const port = await portOf(server, '0.0.0.0');
   const session = desktop.sessions.fromPartition('streams');
   session.setCertificateJudge(() => 0);
   const page = pageOf(session);

@@ -1,10 +1,9 @@
-import { once } from 'node:events';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocketServer } from 'ws';
 import type { Page } from '../../src/platform/pages.ts';
 import { idOf, playedWorkspace } from '../support/played-workspace.ts';
+import { portOf } from '../support/port-of.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const { desktop, xdotool } = realDesktop();
@@ -16,9 +15,7 @@ let address: string;
 let page: Page;
 beforeAll(async () => {
   new WebSocketServer({ server }).on('connection', socket => socket.send('[]'));
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/desktop`;
+  address = `http://127.0.0.1:${await portOf(server)}/desktop`;
   ({ page } = desktop.windows.create({ width: 1000, height: 700 }));
   await page.load(address);
 });

@@ -1,9 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
+import { serve } from '../../development/http.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { realDesktop } from './real-desktop.ts';
@@ -16,7 +15,7 @@ const STAYING = `<script>
 </script>`;
 /** Each sends a file to whoever has begun to download it. */
 const files: (() => void)[] = [];
-const server = createServer((request, response) => {
+const { origin: site, close } = await serve((request, response) => {
   if (request.url === '/moved') {
     response.writeHead(302, { location: '/forbidden' }).end();
     return;
@@ -31,15 +30,7 @@ const server = createServer((request, response) => {
   response.setHeader('content-type', 'text/html; charset=utf-8');
   response.end(`<title>${request.url}</title>${request.url === '/staying' ? STAYING : ''}`);
 });
-let site = '';
-beforeAll(async () => {
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
-  site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-});
-afterAll(() => {
-  server.close();
-  server.closeAllConnections();
-});
+afterAll(close);
 
 const shown = (url: string, options = {}) => {
   const window = desktop.windows.create({ width: 600, height: 400, page: options });

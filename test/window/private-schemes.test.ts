@@ -1,7 +1,5 @@
-import { once } from 'node:events';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
+import { serve } from '../../development/http.ts';
 import { HTML_TO_PDF_SCHEME as SCHEME } from '../../src/shared/contracts/private-schemes.ts';
 import { realDesktop } from './real-desktop.ts';
 
@@ -36,14 +34,11 @@ test('a private address is answered in the session that was told to, and in no o
 test('a page plays what a private address leads to, also once its session was cleared', async () => {
   const session = desktop.sessions.fromPartition('plays');
   const streams: string[] = [];
-  const server = createServer(({ url = '' }, response) => {
+  const { origin, close } = await serve(({ url = '' }, response) => {
     streams.push(url);
     response.end();
   });
-  server.listen(0, '127.0.0.1');
-  onTestFinished(() => void server.close());
-  await once(server, 'listening');
-  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  onTestFinished(close);
   session.setSchemeHandler(SCHEME, ({ url }) => ({
     redirect: `${origin}${new URL(url).pathname}`,
   }));

@@ -1,17 +1,16 @@
-import { once } from 'node:events';
 import {
   createServer as createHttpServer,
   type Server as HttpServer,
   type IncomingMessage,
 } from 'node:http';
 import { createServer, type Server as HttpsServer } from 'node:https';
-import type { AddressInfo } from 'node:net';
 import { WebSocketServer } from 'ws';
 import {
   generateCertificateKeyPair,
   issueInstallationCertificate,
 } from '../../src/main/local/vault/certificate/installation-certificate.ts';
 import { LOCAL_SECRET_HEADER } from '../../src/shared/contracts/local-constants.ts';
+import { portOf } from '../support/port-of.ts';
 
 /** Serves the private host, and remembers which secret came with each request. */
 export async function privateSite(foreignUrl: string) {
@@ -64,12 +63,6 @@ export function certificateOf(keys = generateCertificateKeyPair()) {
     key: keys.privateKey.export({ type: 'pkcs8', format: 'pem' }),
     cert: issueInstallationCertificate(keys, Date.now()),
   };
-}
-
-async function portOf(server: HttpServer | HttpsServer) {
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  return (server.address() as AddressInfo).port;
 }
 
 function close(server: HttpServer | HttpsServer) {

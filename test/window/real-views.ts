@@ -1,7 +1,5 @@
-import { once } from 'node:events';
 import type { IncomingMessage, RequestListener } from 'node:http';
 import { createServer } from 'node:https';
-import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect } from 'vitest';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { createDownloadRouting } from '../../src/main/browser-views/downloads/download-routing.ts';
@@ -28,6 +26,7 @@ import { systemClock } from '../../src/shared/timers.ts';
 import { fenceOn } from '../support/fence.ts';
 import { openOutsideSite } from '../support/outside-site.ts';
 import { openGate } from '../support/page-desktop.ts';
+import { portOf } from '../support/port-of.ts';
 import { certificateOf } from './private-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
@@ -58,9 +57,7 @@ export async function realViews({
   const real = realDesktop(
     async around => {
       site.trustIn(around);
-      workspace.listen(0, '127.0.0.1');
-      await once(workspace, 'listening');
-      const { port } = workspace.address() as AddressInfo;
+      const port = await portOf(workspace);
       installLocalHostResolverRule(around.application.switches, port, around.application.isReady);
     },
     undefined,

@@ -1,13 +1,12 @@
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { serve } from '../../development/http.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { ScreenChooser } from '../../src/platform/screen-sharing.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const { desktop, xdotool } = realDesktop();
 const session = desktop.sessions.fromPartition('meetings');
-const server = createServer((_, response) => {
+const { origin, close } = await serve((_, response) => {
   response.setHeader('content-type', 'text/html');
   response.end(`<script>
     const told = stream => stream.getTracks().map(({ kind }) => kind).join();
@@ -32,17 +31,16 @@ async function wants(ask: string, on = page) {
   return () => on.run('ended');
 }
 
-beforeAll(async () => {
-  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
+beforeAll(() => {
   session.setPermissionHandler(({ permission }) => permission === 'display-capture');
   const window = desktop.windows.create({ width: 500, height: 400, page: { session } });
   page = window.page;
 });
-afterAll(() => void server.close());
+afterAll(close);
 beforeEach(async () => {
   choose.mockReset().mockResolvedValue(null);
   session.setScreenChooser(choose);
-  await page.load(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`);
+  await page.load(`${origin}/`);
 });
 
 async function click() {

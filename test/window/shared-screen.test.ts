@@ -1,34 +1,21 @@
-import { join } from 'node:path';
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { registerDisplayMediaPicker } from '../../src/main/devices/display-media-picker.ts';
 import type { Page } from '../../src/platform/pages.ts';
-import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
-import { playedWorkspace } from '../support/played-workspace.ts';
-import { SHIPPED } from '../support/shipped.ts';
-import { realViews } from './real-views.ts';
+import { workspacePage } from './workspace-page.ts';
 
-const workspace = playedWorkspace(0);
-const { site, main, views, desktop, xdotool } = await realViews({
-  answer: workspace.listener,
-  follow: workspace.follow,
-  bridge: join(SHIPPED, 'page-bridge.js'),
-  modules: [
-    ground =>
-      registerDisplayMediaPicker(ground, {
-        views: {
-          setManagedBrowserViewsOccluded: is => views().setManagedBrowserViewsOccluded(is),
-        },
-      }),
-  ],
-});
+const { site, main, views, desktop, xdotool } = await workspacePage(0, [
+  ground =>
+    registerDisplayMediaPicker(ground, {
+      views: {
+        setManagedBrowserViewsOccluded: is => views().setManagedBrowserViewsOccluded(is),
+      },
+    }),
+]);
 const WANTS = `const wants = frame => frame.navigator.mediaDevices.getDisplayMedia({ video: true })
   .then(() => 'seen', ({ name }) => name).then(end => { ended = end; }); ended = null;`;
 
-beforeAll(async () => {
-  site.serve('/frame', '<title>A frame</title>');
-  site.serve('/call', `<iframe src="/frame"></iframe><script>${WANTS}</script>`);
-  await main().page.load(`${LOCAL_ORIGIN}/desktop`);
-});
+site.serve('/frame', '<title>A frame</title>');
+site.serve('/call', `<iframe src="/frame"></iframe><script>${WANTS}</script>`);
 
 const question = () => main().page.run('document.querySelector("dialog h2")?.textContent ?? null');
 const press = (button: number) =>

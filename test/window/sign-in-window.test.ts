@@ -1,10 +1,9 @@
-import { once } from 'node:events';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { afterAll, expect, test, vi } from 'vitest';
 import { createSignInWindows } from '../../src/main/sign-in-window/sign-in-window.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { testPageDesktop } from '../support/page-desktop.ts';
+import { portOf } from '../support/port-of.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const { desktop } = realDesktop();
@@ -23,10 +22,7 @@ const server = createServer(({ url = '', headers }, response) => {
   if (location !== undefined) response.writeHead(302, { location }).end();
   else response.setHeader('content-type', 'text/html').end(`<title>${url}</title><p>${url}</p>`);
 });
-server.listen(0);
-await once(server, 'listening');
-const { port } = server.address() as AddressInfo;
-const app = `http://localhost:${port}`;
+const app = `http://localhost:${await portOf(server, '0.0.0.0')}`;
 afterAll(() => void server.close());
 
 const log = { info: () => {}, warn: () => {}, error: () => {} };

@@ -1,10 +1,8 @@
 import { randomBytes, randomUUID } from 'node:crypto';
-import { once } from 'node:events';
 import { readFile, writeFile } from 'node:fs/promises';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { serve } from '../../../development/http.ts';
 import { copyTickets } from '../../../programs/backend/web/copy-tickets.ts';
 import { fileStore } from '../../../programs/shared/files/file-store.ts';
 import { RequestError } from '../../../programs/shared/replies.ts';
@@ -20,15 +18,13 @@ async function ticketRoute() {
   const files = fileStore(root, randomBytes(32));
   const tickets = copyTickets(files, clock);
   let served = Promise.resolve();
-  const server = createServer((request, response) => {
+  const { origin: address, close } = await serve((request, response) => {
     served = tickets.serve(request.url?.slice(1) ?? '', response).catch(error => {
       if (response.headersSent) response.destroy();
       else response.writeHead(error instanceof RequestError ? error.status : 500).end();
     });
-  }).listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  onTestFinished(() => void server.close());
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  });
+  onTestFinished(close);
 
   async function keep(content: Buffer, id = randomUUID()) {
     await files.write(

@@ -1,0 +1,42 @@
+import { join } from 'node:path';
+import { beforeAll } from 'vitest';
+import type { PageModuleMaker } from '../../src/main/local/shell-profile/desktop-shell/page-modules.ts';
+import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { playedWorkspace } from '../support/played-workspace.ts';
+import { SHIPPED } from '../support/shipped.ts';
+import { realViews } from './real-views.ts';
+
+/** The workspace's own page in a true window, over a backend in memory that holds so many notes. */
+export async function workspacePage(notes: number, modules: readonly PageModuleMaker[]) {
+  const workspace = playedWorkspace(notes);
+  const real = await realViews({
+    answer: workspace.listener,
+    follow: workspace.follow,
+    bridge: join(SHIPPED, 'page-bridge.js'),
+    modules,
+  });
+  const page = () => real.main().page;
+  beforeAll(() => page().load(`${LOCAL_ORIGIN}/desktop`));
+
+  const press = (selector: string, on = page()) =>
+    on.run(`document.querySelector(${JSON.stringify(selector)})?.click()`);
+  /** As if the person had typed it in place of all that stands there. */
+  const write = (selector: string, text: string, on = page()) =>
+    on.run(`(() => {
+      const field = document.querySelector(${JSON.stringify(selector)});
+      field.value = ${JSON.stringify(text)};
+      field.dispatchEvent(new Event('input', { bubbles: true }));
+    })()`);
+  return {
+    ...real,
+    workspace,
+    press,
+    write,
+    /** Shows a page of the played site in the browser on the desk. */
+    async browse(path: string) {
+      await press('nav button:nth-child(3)');
+      await write('.tools input', real.site.url(path));
+      await page().run('document.querySelector(".tools form").requestSubmit()');
+    },
+  };
+}
