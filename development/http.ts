@@ -50,3 +50,12 @@ export function writeJson(response: ServerResponse, status: number, body: object
   });
   response.end(text);
 }
+
+/** Goes on for as long as anybody listens. */
+export function writeEndlessly(response: ServerResponse) {
+  const goOn = () => {
+    while (response.write(' '.repeat(65_536)));
+  };
+  response.on('drain', goOn);
+  goOn();
+}

@@ -6,7 +6,7 @@ import { ROOT, run } from './run.mjs';
 
 await prepare([...WINDOWS, ...VIRTUAL_DISPLAY]);
 
-const { build } = await import('./build.mjs');
+const { build, NODE_BUNDLE } = await import('./build.mjs');
 const { build: bundle } = await import('esbuild');
 await build();
 
@@ -18,13 +18,9 @@ const names = readdirSync(join(ROOT, 'scripts/bench'))
 // One folder below the project, like the scripts that are bundled in and find it from there.
 const outdir = join(ROOT, 'build');
 await bundle({
-  absWorkingDir: ROOT,
+  ...NODE_BUNDLE,
   entryPoints: names.map(name => `scripts/bench/${name}.ts`),
   outdir,
   entryNames: 'bench-[name]',
-  bundle: true,
-  platform: 'node',
-  format: 'esm',
-  packages: 'external',
 });
 for (const name of names) run(process.execPath, join(outdir, `bench-${name}.js`));

@@ -60,6 +60,8 @@ const GOOGLE_CLIENTS = process.env.KELVORA_GOOGLE_CLIENTS;
 
 const BUNDLE = { absWorkingDir: ROOT, bundle: true, sourcemap: true, logLevel: 'warning' };
 const NODE = { platform: 'node', format: 'esm', target: 'node20', packages: 'external' };
+/** For whatever runs from this folder, beside the packages installed here. */
+export const NODE_BUNDLE = { ...BUNDLE, ...NODE };
 
 /**
  * A release runs wherever its folder lies, without this project: what it needs of packages lies in it.
@@ -114,7 +116,7 @@ export async function build({ folder = BUILD, release = false } = {}) {
 /** What plays the account service beside a development run; a release never holds it. */
 export async function buildServices() {
   const entryPoints = ['development/services.ts'];
-  await bundle({ ...BUNDLE, ...NODE, entryPoints, outfile: SERVICES });
+  await bundle({ ...NODE_BUNDLE, entryPoints, outfile: SERVICES });
   await stop();
 }
 
@@ -124,11 +126,8 @@ export const isBuilt = () => existsSync(SERVICES);
 /** The program's own reader judges them: with others it would never update itself, and say so nowhere. */
 async function checkUpdateValues(values) {
   const entryPoints = ['src/main/local/updates/feed/update-build.ts'];
-  const { outputFiles } = await bundle({
-    ...{ ...BUNDLE, ...NODE, entryPoints },
-    sourcemap: false,
-    write: false,
-  });
+  const options = { entryPoints, sourcemap: false, write: false };
+  const { outputFiles } = await bundle({ ...NODE_BUNDLE, ...options });
   const reader = `data:text/javascript,${encodeURIComponent(outputFiles[0].text)}`;
   const { on, code, detail } = (await import(reader)).readLocalUpdateBuild(values);
   if (!on) throw new Error(`The program would refuse its update values: ${code} ${detail ?? ''}`);

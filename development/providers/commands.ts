@@ -4,7 +4,7 @@ import {
   type ProviderError,
 } from '../../src/main/local/connections/providers/provider-errors.ts';
 import { oneOf, record, text } from '../../src/shared/strict-read.ts';
-import { writeJson } from '../http.ts';
+import { writeEndlessly, writeJson } from '../http.ts';
 
 const ROUTES = ['authorize', 'token', 'revoke', 'profile'] as const;
 export type ProviderRoute = (typeof ROUTES)[number];
@@ -52,10 +52,6 @@ export function misbehave(response: ServerResponse, fault: ProviderFault) {
     response.end('<p>Sign in to this network first.</p>');
   } else if (fault.do === 'answer-endlessly') {
     response.setHeader('content-type', 'application/json');
-    const goOn = () => {
-      while (response.write(' '.repeat(65_536)));
-    };
-    response.on('drain', goOn);
-    goOn();
+    writeEndlessly(response);
   }
 }

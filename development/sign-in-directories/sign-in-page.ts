@@ -33,7 +33,6 @@ export function signInPage({
     way =>
       `<button class="primary" name="way" value="${way}">Sign in as this ${WAY_WORDS[way]}</button>`,
   );
-  // The hidden button comes first, so that the Enter key makes somebody new.
   const refusals = optional.map(
     scope =>
       `<label><input type="checkbox" name="without" value="${escaped(scope)}"> ${escaped(scope)}</label>`,
@@ -44,6 +43,7 @@ export function signInPage({
   );
   const errorButton = (error: string, words = error) =>
     `<button name="error" value="${error}" formnovalidate>${words}</button>`;
+  // The hidden button comes first, so that the Enter key makes somebody new.
   return page(
     title,
     `<h1>Sign in with ${escaped(title)}</h1>

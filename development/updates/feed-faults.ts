@@ -1,4 +1,5 @@
 import type { ServerResponse } from 'node:http';
+import { writeEndlessly } from '../http.ts';
 
 /** What the feed does wrong at the next request of a kind. */
 export type FeedFault = { readonly route: 'timestamp' | 'manifest' | 'file' } & (
@@ -62,11 +63,7 @@ function send(response: ServerResponse, body: Buffer, fault: FeedFault | null) {
     trickle(response, body, fault.bytesPerSecond);
   } else if (fault?.do === 'never-end') {
     response.write(body);
-    const goOn = () => {
-      while (response.write(Buffer.alloc(65_536)));
-    };
-    response.on('drain', goOn);
-    goOn();
+    writeEndlessly(response);
   } else {
     response.end(body);
   }

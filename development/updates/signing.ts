@@ -128,7 +128,7 @@ export function signEnvelope(
 }
 
 /** A time as the feed writes it. */
-export function feedTime(ms: number): string {
+function feedTime(ms: number): string {
   return new Date(ms).toISOString().replace(/\.\d+/, '');
 }
 
