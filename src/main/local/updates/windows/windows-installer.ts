@@ -53,8 +53,8 @@ export async function startWindowsInstallerThenRelaunch(
 const START_TIMEOUT_MS = 30_000;
 
 /**
- * Ends once the installer runs. What a script of this process starts outlives the process; without
- * a console, as a program has that is started to outlive it directly, PowerShell may end at once.
+ * Ends once the installer runs. What a script starts outlives this process and has a console of its
+ * own; a PowerShell started detached by this process itself has none, and may end at once.
  */
 export function hiddenRelaunchScript({
   installer,
