@@ -198,7 +198,7 @@ it.each(ATTACKS)('refuses %s: %s', async (_, refusal, attack) => {
   const { clock, folder, destination, publish, check, update } = scene;
   const remembered = () => readFile(join(folder, 'update-state.json'), 'utf8');
   publish();
-  expect(await check()).toMatchObject({ kind: 'checked', decision: { outcome: 'offer' } });
+  expect(await check()).toMatchObject({ accepted: { decision: { outcome: 'offer' } } });
   const [before, now] = [await remembered(), clock.at];
 
   expect(await update(attack(scene) ?? {})).toBe(refusal);

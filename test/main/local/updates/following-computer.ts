@@ -106,8 +106,8 @@ export async function followingComputer(folder: string, { freshness = true } = {
       if (checked.kind === 'refused') {
         return refusalIn(new LocalUpdateError(checked.code, checked.detail));
       }
-      if (checked.decision.outcome === 'none') return 'none';
-      return download({ bounds: change.bounds }, checked.decision.file);
+      if (checked.accepted.decision.outcome === 'none') return 'none';
+      return download({ bounds: change.bounds }, checked.accepted.decision.file);
     },
   };
 }

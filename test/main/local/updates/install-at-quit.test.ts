@@ -9,8 +9,8 @@ import {
   type KeptState,
   keptState,
 } from '../../../../src/main/local/updates/service/kept-state.ts';
+import { readServiceState } from '../../../../src/main/local/updates/service/service-state.ts';
 import { waitingUpdate } from '../../../../src/main/local/updates/service/waiting-update.ts';
-import { readServiceState } from '../../../../src/main/local/updates/service-state.ts';
 import type { UpdateFile } from '../../../../src/main/local/updates/signed/update-manifest.ts';
 import { parseVersion } from '../../../../src/main/local/updates/signed/version.ts';
 import { LocalUpdateError } from '../../../../src/main/local/updates/update-error.ts';

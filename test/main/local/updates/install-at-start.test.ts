@@ -15,7 +15,7 @@ import {
   type ServiceState,
   withState,
   writeServiceState,
-} from '../../../../src/main/local/updates/service-state.ts';
+} from '../../../../src/main/local/updates/service/service-state.ts';
 import { LocalUpdateError } from '../../../../src/main/local/updates/update-error.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { waitingInstaller } from './waiting-installer.ts';

@@ -9,7 +9,7 @@ import {
   serializeServiceState,
   withState,
   writeServiceState,
-} from '../../../../src/main/local/updates/service-state.ts';
+} from '../../../../src/main/local/updates/service/service-state.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 import { INSTALLER_FILE } from './following-computer.ts';
 

@@ -16,7 +16,9 @@ const release = (version: string, change: object = {}) => ({
   ...change,
 });
 const offers = (version: string) => ({
-  decision: { outcome: 'offer', release: { version: { text: version } }, file: INSTALLER_FILE },
+  accepted: {
+    decision: { outcome: 'offer', release: { version: { text: version } }, file: INSTALLER_FILE },
+  },
 });
 
 it('offers the newest release that this computer may move to', async () => {
@@ -47,10 +49,12 @@ it('remembers what was withdrawn after the feed lists it no more', async () => {
   clock.at += HOUR;
   publish();
   expect(await check()).toMatchObject({
-    decision: {
-      outcome: 'none',
-      installedWithdrawn: 'FAULT',
-      record: { withdrawn: [{ version: '1.0.0' }, { version: '1.1.0' }] },
+    accepted: {
+      decision: {
+        outcome: 'none',
+        installedWithdrawn: 'FAULT',
+        record: { withdrawn: [{ version: '1.0.0' }, { version: '1.1.0' }] },
+      },
     },
   });
 });
@@ -130,7 +134,7 @@ it('calls a feed silent after a week without an accepted check', async () => {
   const { publish, check, clock } = await followedFeed();
   publish();
   const checked = await check();
-  const record = checked.kind === 'checked' ? checked.decision.record : null;
+  const record = checked.kind === 'checked' ? checked.accepted.decision.record : null;
   const week = clock.at + 7 * DAY;
   expect(feedSilentTooLong(record, 0, week - 1)).toBe(false);
   expect(feedSilentTooLong(record, 0, week)).toBe(true);

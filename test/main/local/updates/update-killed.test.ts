@@ -5,14 +5,14 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { build } from 'esbuild';
 import { expect, it } from 'vitest';
-import { readUpdateState } from '../../../../src/main/local/updates/feed/update-state.ts';
+import { readUpdateState } from '../../../../src/main/local/updates/checking/update-state.ts';
 import { verifyUpdateFile } from '../../../../src/main/local/updates/fetching/update-file.ts';
 import {
   freshServiceState,
   readServiceState,
   withState,
   writeServiceState,
-} from '../../../../src/main/local/updates/service-state.ts';
+} from '../../../../src/main/local/updates/service/service-state.ts';
 import { KILLS } from '../../../support/kills.ts';
 import { SHIPPED } from '../../../support/shipped.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';

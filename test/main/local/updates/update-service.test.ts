@@ -4,11 +4,11 @@ import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import type { Edition } from '../../../../development/updates/signing.ts';
 import { readLocalUpdateBuild } from '../../../../src/main/local/updates/feed/update-build.ts';
+import { readServiceState } from '../../../../src/main/local/updates/service/service-state.ts';
 import {
   createLocalUpdateService,
   type UpdateServiceOptions,
 } from '../../../../src/main/local/updates/service/update-service.ts';
-import { readServiceState } from '../../../../src/main/local/updates/service-state.ts';
 import type { UpdateFile } from '../../../../src/main/local/updates/signed/update-manifest.ts';
 import { parseVersion } from '../../../../src/main/local/updates/signed/version.ts';
 import type { UpdateNotice } from '../../../../src/main/local/updates/telling/update-notice.ts';
@@ -80,7 +80,7 @@ async function computer() {
         async check() {
           const result = await service.checkNow();
           await service.downloadSettled();
-          return result.kind === 'checked' ? result.decision.outcome : result.code;
+          return result.kind === 'checked' ? result.accepted.decision.outcome : result.code;
         },
       };
     },

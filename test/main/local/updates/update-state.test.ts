@@ -9,7 +9,7 @@ import {
   serializeUpdateState,
   withChannelRecord,
   writeUpdateState,
-} from '../../../../src/main/local/updates/feed/update-state.ts';
+} from '../../../../src/main/local/updates/checking/update-state.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 
 const digest = 'a'.repeat(64);

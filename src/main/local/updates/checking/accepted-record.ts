@@ -1,4 +1,4 @@
-import type { AcceptedManifest } from '../feed/update-state.ts';
+import type { AcceptedManifest } from './update-state.ts';
 
 /** How far ahead of this computer's clock the feed's may be. */
 export const MAX_FUTURE_SKEW_MS = 3_600_000;

@@ -6,7 +6,6 @@ import {
   timestampUrl,
   type UpdateFeed,
 } from '../feed/feed-addresses.ts';
-import { readUpdateState, withChannelRecord, writeUpdateState } from '../feed/update-state.ts';
 import { fetchManifestBytes } from '../fetching/feed-document.ts';
 import type { TransferOptions, UpdateFetch } from '../fetching/transfer.ts';
 import { sha256Hex } from '../signed/encoding.ts';
@@ -32,6 +31,7 @@ import {
   type UpdateDecision,
   type UpdateTarget,
 } from './update-decision.ts';
+import { readUpdateState, withChannelRecord, writeUpdateState } from './update-state.ts';
 
 export interface UpdateCheckOptions extends TransferOptions {
   readonly fetchImpl: UpdateFetch;
@@ -50,7 +50,6 @@ export type UpdateCheckResult = CheckedUpdate | RefusedUpdate;
 export interface CheckedUpdate {
   readonly kind: 'checked';
   readonly accepted: AcceptedCheck;
-  readonly decision: UpdateDecision;
   readonly stateWasReset: boolean;
 }
 
@@ -91,7 +90,6 @@ export async function checkForUpdate(options: UpdateCheckOptions): Promise<Updat
     return deepFreeze({
       kind: 'checked',
       accepted: { decision, validUntil },
-      decision,
       stateWasReset: reset || decision.recordReset,
     });
   } catch (error) {

@@ -1,5 +1,4 @@
 import { deepFreeze } from '../../../../shared/deep-freeze.ts';
-import { type AcceptedManifest, MAX_REMEMBERED_WITHDRAWN } from '../feed/update-state.ts';
 import type {
   Release,
   UpdateChannel,
@@ -10,6 +9,7 @@ import type { UpdateTimestamp } from '../signed/update-timestamp.ts';
 import { compareVersions, parseVersion, type Version } from '../signed/version.ts';
 import { type LocalUpdateCode, LocalUpdateError } from '../update-error.ts';
 import { MAX_FUTURE_SKEW_MS, usableRecord } from './accepted-record.ts';
+import { type AcceptedManifest, MAX_REMEMBERED_WITHDRAWN } from './update-state.ts';
 
 /** Which of the feed's files fit this computer. */
 export type UpdateTarget = Pick<UpdateFile, 'platform' | 'arch' | 'kind'>;

@@ -14,17 +14,15 @@ export function updaterRequestAllowed(
 export function scrubbedRequestHeaders(
   headers: Readonly<Record<string, string>>,
 ): Readonly<Record<string, string>> {
-  const kept = Object.entries(headers).filter(([name]) => {
-    const lower = name.toLowerCase();
-    return UPDATER_ALLOWED_HEADERS.includes(lower) && lower !== 'user-agent';
-  });
+  const kept = Object.entries(headers).filter(([name]) =>
+    UPDATER_ALLOWED_HEADERS.includes(name.toLowerCase()),
+  );
   return { ...Object.fromEntries(kept), 'User-Agent': UPDATER_USER_AGENT };
 }
 
 const UPDATER_ALLOWED_HEADERS = [
   'accept',
   'range',
-  'user-agent',
   'host',
   'connection',
   'accept-encoding',

@@ -3,6 +3,7 @@ import type { Clock } from '../../../../shared/timers.ts';
 import type { UpdateAtQuit } from '../../quit/local-lifecycle.ts';
 import { verifyUpdateFile } from '../fetching/update-file.ts';
 import { removeDownload } from '../service/downloads-folder.ts';
+import type { SignatureCheck } from '../service/quiet-download.ts';
 import type { ServiceNotices } from '../service/service-notices.ts';
 import {
   MAX_AUTOMATIC_INSTALL_ATTEMPTS,
@@ -23,7 +24,7 @@ import {
 export interface InstallAtQuitPorts {
   readonly waiting: WaitingUpdate;
   readonly notices: Pick<ServiceNotices, 'tell' | 'tellOnce'>;
-  readonly checkSignature: InstallChecks['checkSignature'];
+  readonly checkSignature: SignatureCheck;
   /** At once: the stop that follows changes the answer. */
   readonly busy: () => readonly BusyReason[];
   /** The person's own quit, with its questions; false: they stay. */
@@ -179,7 +180,7 @@ interface EarlyChecks {
 /** Begun while the workspace still stops, they have mostly ended when the install asks for them. */
 function beginChecks(
   { path, file }: PendingFile,
-  checkSignature: InstallChecks['checkSignature'],
+  checkSignature: SignatureCheck,
   begunAt: number,
 ): EarlyChecks {
   const verified = verifyUpdateFile(path, file);

@@ -3,6 +3,7 @@ import { type Log, safely, succeeds } from '../../../../shared/guarded.ts';
 import { type Clock, systemClock, wait } from '../../../../shared/timers.ts';
 import { verifyUpdateFile } from '../fetching/update-file.ts';
 import { downloadPath, removeDownload } from '../service/downloads-folder.ts';
+import type { SignatureCheck } from '../service/quiet-download.ts';
 import type { TellPerson } from '../service/service-notices.ts';
 import {
   attemptsFor,
@@ -13,13 +14,12 @@ import {
   withoutPending,
   withState,
   writeServiceState,
-} from '../service-state.ts';
+} from '../service/service-state.ts';
 import { isNewer, type Version } from '../signed/version.ts';
 import type { StartInstaller } from '../windows/windows-installer.ts';
 import {
   type BusyReason,
   decideInstallAtStart,
-  type InstallChecks,
   type InstallRefusal,
   refusedDigest,
   startChecked,
@@ -32,7 +32,7 @@ export interface InstallAtStartOptions {
   /** The program started with the computer, and shows nothing. */
   readonly hidden: boolean;
   readonly busy: () => readonly BusyReason[];
-  readonly checkSignature: InstallChecks['checkSignature'];
+  readonly checkSignature: SignatureCheck;
   readonly startInstaller: StartInstaller;
   readonly tell: TellPerson;
   /** Says on the first card what happens. */

@@ -1,13 +1,14 @@
 import { whole } from '../../../../shared/strict-read.ts';
 import type { StopResult } from '../../quit/local-lifecycle.ts';
 import { type ExpectedFile, verifyUpdateFile } from '../fetching/update-file.ts';
+import type { SignatureCheck } from '../service/quiet-download.ts';
+import type { PendingUpdate } from '../service/service-state.ts';
 import {
   isSameUpdate,
   type LatestOffer,
   MAX_AUTOMATIC_INSTALL_ATTEMPTS,
   type PendingFile,
 } from '../service/waiting-update.ts';
-import type { PendingUpdate } from '../service-state.ts';
 import type { UpdateFile } from '../signed/update-manifest.ts';
 import { isLocalUpdateError, type LocalUpdateCode } from '../update-error.ts';
 import type { InstallerMode, StartInstaller } from '../windows/windows-installer.ts';
@@ -18,7 +19,7 @@ export type BusyReason = 'document-open-elsewhere' | 'locked';
 /** The last looks at a file before it runs; each fails with the reason why it must not. */
 export interface InstallChecks {
   readonly verifyFile: (path: string, expected: ExpectedFile) => Promise<void>;
-  readonly checkSignature: (path: string, file: UpdateFile) => Promise<void>;
+  readonly checkSignature: SignatureCheck;
 }
 
 /** Since the checks some time has gone by, and any program of the person could have written to it. */

@@ -1,14 +1,14 @@
 import { type Log, succeeds } from '../../../../shared/guarded.ts';
 import { serialQueue } from '../../../../shared/queues.ts';
 import type { Clock } from '../../../../shared/timers.ts';
+import { compareVersions, readVersion, type Version } from '../signed/version.ts';
 import {
   freshServiceState,
   readServiceState,
   type ServiceState,
   withState,
   writeServiceState,
-} from '../service-state.ts';
-import { compareVersions, readVersion, type Version } from '../signed/version.ts';
+} from './service-state.ts';
 
 /** What the service remembers: changed in memory at once, and on the disk right after. */
 export interface KeptState {

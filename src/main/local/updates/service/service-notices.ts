@@ -1,7 +1,7 @@
 import type { Clock } from '../../../../shared/timers.ts';
 import { feedSilentTooLong, usableRecord } from '../checking/accepted-record.ts';
+import { readUpdateState } from '../checking/update-state.ts';
 import type { UsableUpdateBuild } from '../feed/update-build.ts';
-import { readUpdateState } from '../feed/update-state.ts';
 import type { UpdateNotice, UpdateNoticeKind } from '../telling/update-notice.ts';
 import type { KeptState } from './kept-state.ts';
 import { MAX_AUTOMATIC_INSTALL_ATTEMPTS, type WaitingUpdate } from './waiting-update.ts';

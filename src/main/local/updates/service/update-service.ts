@@ -123,7 +123,7 @@ export function createLocalUpdateService({
   async function afterCheck(result: UpdateCheckResult, signal: AbortSignal) {
     if (result.kind === 'checked') {
       accepted = result.accepted;
-      const { outcome, installedWithdrawn } = result.decision;
+      const { outcome, installedWithdrawn } = accepted.decision;
       const reset = result.stateWasReset ? ' record set aside' : '';
       log(`update: check accepted (${outcome})${reset}`);
       if (installedWithdrawn !== null) notices.tellOnce(WITHDRAWN[mode]);

@@ -3,12 +3,12 @@ import type { Clock } from '../../../../shared/timers.ts';
 import type { AcceptedCheck } from '../checking/update-check.ts';
 import type { UpdateOffer } from '../checking/update-decision.ts';
 import { verifyUpdateFile } from '../fetching/update-file.ts';
-import { attemptsFor, withAttempt, withoutPending } from '../service-state.ts';
 import { sameUpdateFile } from '../signed/same-update-file.ts';
 import type { UpdateFile } from '../signed/update-manifest.ts';
 import { isNewer, type Version } from '../signed/version.ts';
 import { downloadPath, removeDownload } from './downloads-folder.ts';
 import type { KeptState } from './kept-state.ts';
+import { attemptsFor, withAttempt, withoutPending } from './service-state.ts';
 
 /** A version whose installer was started so often is installed only when the person asks for it. */
 export const MAX_AUTOMATIC_INSTALL_ATTEMPTS = 2;
