@@ -7,12 +7,7 @@ export interface Accent extends Heard<{ changed: readonly [] }> {
   colour(): string;
 }
 
-export interface AccentControl {
-  readonly accent: Accent;
-  changed(colour: string): void;
-}
-
-export function createAccent(host: Host): AccentControl {
+export function createAccent(host: Host): Accent {
   const events = emitter<{ changed: readonly [] }>();
   let now = '';
 
@@ -20,6 +15,7 @@ export function createAccent(host: Host): AccentControl {
     now = colour;
     events.tell('changed');
   }
+  host.on('ready', ({ accent }) => changed(accent));
   host.on('accent.changed', ({ colour }) => changed(colour));
-  return Object.freeze({ accent: Object.freeze({ ...heard(events), colour: () => now }), changed });
+  return Object.freeze({ ...heard(events), colour: () => now });
 }

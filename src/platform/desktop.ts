@@ -69,8 +69,6 @@ export function createDesktop({
   network = createNetwork({ host, clock }),
 }: DesktopPorts): Desktop {
   const outside = createOutside(host);
-  const { displays, changed: displaysChanged } = createDisplays(host);
-  const { accent, changed: accentChanged } = createAccent(host);
   const proxy = createSessionProxy(network);
   const { application, allWindowsClosed } = createApplication({
     host,
@@ -94,13 +92,7 @@ export function createDesktop({
   const windows: WindowKeeper = createWindows({ host, pages, onLastClosed: allWindowsClosed });
   const menus = createMenus(host, application.platform);
   const dialogs = createDialogs(host);
-  let notifies = false;
   host.on('fault', ({ text }) => console.error(`The window host: ${text}`));
-  host.on('ready', ready => {
-    notifies = ready.notifications;
-    displaysChanged(ready.displays);
-    accentChanged(ready.accent);
-  });
   watchDownloads({
     host,
     sessions,
@@ -124,10 +116,10 @@ export function createDesktop({
     dialogs,
     menus: menus.menus,
     trays: createTrays(host, menus),
-    notifications: createNotifications(host, () => notifies),
+    notifications: createNotifications(host),
     clipboard: createClipboard(host),
-    displays,
-    accent,
+    displays: createDisplays(host),
+    accent: createAccent(host),
     deviceAccess: createDeviceAccess(host),
     presence: createPresence(host, clock),
     loginItems: createLoginItems(host),

@@ -16,11 +16,6 @@ export interface Displays extends Heard<{ changed: readonly [] }> {
 
 type Size = Arguments<'displays.shareable'>;
 
-export interface DisplayControl {
-  readonly displays: Displays;
-  changed(displays: readonly Display[]): void;
-}
-
 /** What holds until the host has told of the true ones. */
 const NONE: Display = Object.freeze({
   id: 0,
@@ -31,30 +26,28 @@ const NONE: Display = Object.freeze({
   primary: true,
 });
 
-export function createDisplays(host: Host): DisplayControl {
+export function createDisplays(host: Host): Displays {
   const events = emitter<{ changed: readonly [] }>();
   let all: readonly Display[] = [];
 
-  function changed(displays: readonly Display[]) {
+  function changed({ displays }: { readonly displays: readonly Display[] }) {
     all = Object.freeze([...displays]);
     events.tell('changed');
   }
-  host.on('displays.changed', ({ displays }) => changed(displays));
+  host.on('ready', changed);
+  host.on('displays.changed', changed);
 
   return Object.freeze({
-    displays: Object.freeze({
-      ...heard(events),
-      all: () => all,
-      primary: () => all.find(({ primary }) => primary) ?? all[0] ?? NONE,
-      matching(bounds: Bounds) {
-        const ranked = all
-          .map(display => ({ display, shared: overlap(display.bounds, bounds) }))
-          .sort((a, b) => b.shared - a.shared);
-        return ranked[0]?.display ?? NONE;
-      },
-      shareable: async (picture: Size) => host.call('displays.shareable', picture),
-    }),
-    changed,
+    ...heard(events),
+    all: () => all,
+    primary: () => all.find(({ primary }) => primary) ?? all[0] ?? NONE,
+    matching(bounds: Bounds) {
+      const ranked = all
+        .map(display => ({ display, shared: overlap(display.bounds, bounds) }))
+        .sort((a, b) => b.shared - a.shared);
+      return ranked[0]?.display ?? NONE;
+    },
+    shareable: async (picture: Size) => host.call('displays.shareable', picture),
   });
 }
 

@@ -31,10 +31,14 @@ export interface Notification extends Heard<NotificationEvents> {
   close(): void;
 }
 
-export function createNotifications(host: Host, supported: () => boolean): Notifications {
+export function createNotifications(host: Host): Notifications {
   const shown = new Map<number, Emitter<NotificationEvents>>();
   let lastNotification = 0;
+  let areSupported = false;
 
+  host.on('ready', ready => {
+    areSupported = ready.notifications;
+  });
   host.on('notification.answered', ({ notification, how, button, text }) => {
     const events = shown.get(notification);
     if (how === 'pressed') events?.tell('click');
@@ -50,7 +54,7 @@ export function createNotifications(host: Host, supported: () => boolean): Notif
   }
 
   return Object.freeze({
-    supported,
+    supported: () => areSupported,
     create({ title, body, silent = false, ...options }: NotificationOptions) {
       lastNotification += 1;
       const notification = lastNotification;

@@ -4,8 +4,9 @@ import { serialQueue } from '../shared/queues.ts';
 import { bridgeScripts, secretWord, sentText } from './bridge/messages.ts';
 import { inPieces } from './bridge/pieces.ts';
 import { DesktopError } from './desktop-error.ts';
-import { type Cancellable, cancellable, emitter, type Heard, heard } from './events.ts';
+import { cancellable, emitter, type Heard, heard } from './events.ts';
 import type { Arguments, Host } from './host.ts';
+import type { KeyPress, PageEvents, WantedWindow } from './page-events.ts';
 import { LoadError, pageLoads } from './page-loads.ts';
 import { type PdfOptions, PrintError, type PrintOptions, pdfOrder, printOrder } from './paper.ts';
 import type { HostEvents } from './protocol/events.ts';
@@ -29,30 +30,7 @@ export interface PageOptions {
   readonly wantedBy?: WantedWindow;
 }
 
-/** What a page wants to open; it gets nothing unless a page is made for it in the very same step. */
-export interface WantedWindow {
-  readonly url: string;
-}
-
-/** A press as the page itself would hear it. */
-export interface KeyPress {
-  readonly key: string;
-  readonly code: string;
-  readonly control: boolean;
-  readonly alt: boolean;
-  readonly shift: boolean;
-  readonly meta: boolean;
-  readonly composing: boolean;
-}
-
 export type KeyRule = (press: KeyPress) => boolean;
-
-export interface FoundInPage {
-  readonly search: number;
-  /** From 1; 0 when there is none. */
-  readonly active: number;
-  readonly matches: number;
-}
 
 /** Questions about a destroyed page are answered; anything else asked of it throws `DESKTOP_GONE`. */
 export interface Page extends Heard<PageEvents> {
@@ -134,56 +112,6 @@ export interface Page extends Heard<PageEvents> {
    * Ends with the drop, and answers whether another program took it.
    */
   drag(file: string, picture: string): Promise<boolean>;
-}
-
-export interface NavigationEvent extends Cancellable {
-  readonly url: string;
-  readonly isMainFrame: boolean;
-}
-
-export interface PageEvents {
-  /** A page wants its main frame elsewhere; never told for `load`. */
-  'will-navigate': readonly [event: NavigationEvent];
-  /** Any frame, the main one too. */
-  'will-frame-navigate': readonly [event: NavigationEvent];
-  /** Any frame, and also a redirect of what `load` began. */
-  'will-redirect': readonly [event: NavigationEvent];
-  /** The main frame begins to load another document, whoever asked. */
-  'did-start-navigation': readonly [url: string];
-  'did-navigate': readonly [url: string];
-  'did-navigate-in-page': readonly [url: string];
-  /** With the frames that it began with; a window that waits to be seen can be shown now. */
-  'did-finish-load': readonly [];
-  /** The main frame's: -3 when it was cancelled or replaced by another load. */
-  'did-fail-load': readonly [error: LoadError];
-  'title-changed': readonly [title: string];
-  'audible-changed': readonly [audible: boolean];
-  'wanted-window': readonly [wanted: WantedWindow];
-  found: readonly [result: FoundInPage];
-  /** A request of the page failed, since nobody vouches for the server. */
-  'certificate-refused': readonly [url: string, reason: string];
-  /** Its process has not answered for a while. */
-  unresponsive: readonly [];
-  responsive: readonly [];
-  /** The page's before-unload asks to stay; prevented, it is left all the same. */
-  'unload-refused': readonly [event: Cancellable];
-  'context-menu': readonly [at: ContextMenuRequest];
-  /** Of pages with a bridge alone. */
-  console: readonly [text: string, source: string, line: number];
-  /** The page's process ended; the page can load again or be destroyed. */
-  'process-gone': readonly [reason: 'clean-exit' | 'crashed' | 'killed', exitCode: number];
-  destroyed: readonly [];
-}
-
-export interface ContextMenuRequest {
-  readonly x: number;
-  readonly y: number;
-  readonly selectionText: string;
-  readonly isEditable: boolean;
-  readonly linkUrl: string;
-  /** "" where the word is right, or nothing checks it. */
-  readonly misspelledWord: string;
-  readonly suggestions: readonly string[];
 }
 
 export interface PagePorts {

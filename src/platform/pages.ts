@@ -1,25 +1,18 @@
 import { cancellable, emitter, type Heard, heard } from './events.ts';
-import {
-  openPage,
-  type Page,
-  type PageOptions,
-  type PagePorts,
-  type WantedWindow,
-  writtenUrl,
-} from './page.ts';
+import { openPage, type Page, type PageOptions, type PagePorts, writtenUrl } from './page.ts';
+import type { WantedWindow } from './page-events.ts';
 import { LoadError } from './page-loads.ts';
 import type { HostEvents } from './protocol/events.ts';
 
+export type { Page, PageOptions } from './page.ts';
 export type {
   ContextMenuRequest,
   FoundInPage,
   KeyPress,
   NavigationEvent,
-  Page,
   PageEvents,
-  PageOptions,
   WantedWindow,
-} from './page.ts';
+} from './page-events.ts';
 export type { LoadError } from './page-loads.ts';
 export type { PdfOptions, PrintOptions } from './paper.ts';
 export type { Margins, PaperSize } from './protocol/records.ts';

@@ -1,6 +1,6 @@
 """Files that the person drags out of a page into another program."""
 
-from pages import pages
+from page import pages
 from qt import QtCore, QtGui, QtWidgets
 from wire import Later, operation
 

@@ -1,7 +1,7 @@
 """Finding a text in a page."""
 
+from page import Action, WebPage, pages
 from page_scripts import APART
-from pages import Action, WebPage, pages
 from wire import operation, tell
 
 Flag = WebPage.FindFlag

@@ -3,7 +3,7 @@
 import unicodedata
 
 import mac
-from pages import Action
+from page import Action
 from pictures import icon_from
 from qt import QtCore, QtGui, QtWidgets
 from window import Window

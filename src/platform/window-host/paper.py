@@ -3,8 +3,8 @@
 import base64
 import json
 
+from page import Setting, pages
 from page_scripts import APART
-from pages import Setting, pages
 from qt import QtCore, QtGui, QtPdf, QtPrintSupport
 from wire import Later, Refusal, operation
 

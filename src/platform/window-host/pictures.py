@@ -2,7 +2,7 @@
 
 import base64
 
-from pages import pages
+from page import pages
 from qt import QtCore, QtGui
 from screen_sharing import first_display
 from wire import Refusal, operation

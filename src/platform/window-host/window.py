@@ -4,8 +4,8 @@ import ctypes
 import sys
 
 import mac
+from page import pages
 from page_view import UNSEEN, is_on_screen
-from pages import pages
 from qt import QtCore, QtGui, QtWidgets
 from wire import Numbered, Refusal, tell
 

@@ -3,7 +3,8 @@
 import sys
 
 import mac
-from pages import destroy_page, pages
+from page import pages
+from pages import destroy_page
 from qt import QtCore, QtGui, QtWidgets
 from window import TITLE_HEIGHT, Hint, Window, change_flags, hide_from_capture, once_replaced
 from window import shared, windows

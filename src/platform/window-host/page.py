@@ -1,0 +1,282 @@
+"""One page: what it may do, and what it tells."""
+
+import os
+import signal
+
+from addresses import origin_of, text_of
+from page_bridge import Bridge
+from page_clipboard import PageClipboard
+from page_permissions import PagePermissions
+from page_scripts import APART
+from page_view import View
+from pulse import Pulse
+from qt import QtCore, QtWebEngineCore
+from screen_sharing import ScreenSharing
+from wire import Numbered, ask, catch_up, tell
+
+WebPage = QtWebEngineCore.QWebEnginePage
+Action = WebPage.WebAction
+Termination = WebPage.RenderProcessTerminationStatus
+Loading = QtWebEngineCore.QWebEngineLoadingInfo.LoadStatus
+Navigation = QtWebEngineCore.QWebEngineNavigationRequest.NavigationType
+Setting = QtWebEngineCore.QWebEngineSettings.WebAttribute
+
+# A before-unload that asks to stay comes like a `confirm` of the page's own, with these words.
+STAY_QUESTION = (
+    "Are you sure you want to leave this page? Changes that you made may not be saved."
+)
+# Titles that are told at once, in so long a time: a page may change its own without an end, and
+# nothing else would be heard any more.
+MOST_TITLES, TITLES_MS = 10, 100
+CANCELLED = -3
+
+REASONS = {
+    Termination.NormalTerminationStatus: "clean-exit",
+    Termination.KilledTerminationStatus: "killed",
+}
+
+pages = Numbered()
+
+
+class Page(WebPage):
+    def __init__(self, number, session, token):
+        super().__init__(session.profile, QtCore.QCoreApplication.instance())
+        self.number = number
+        self.session = session
+        self.token = token
+        self.view = View(self)
+        self.zoom = 1.0
+        self.bridge = Bridge(self)
+        self.permissions = PagePermissions(self)
+        self.sharing = ScreenSharing(self)
+        self.clipboard = PageClipboard(self)
+        self.pulse = Pulse(self, lambda on: self._tell("page.responsive", responsive=on))
+        self.leaving = None
+        # The answer to whoever prints it.
+        self.printing = None
+        # What waits until the page has begun to print; None: nothing has to.
+        self.held = None
+        # Its process was ended, and the engine may not know it yet.
+        self.is_ending = False
+        # The number of a `page.load` that has not begun, and the address it has led to since.
+        self.asked_load = None
+        self.own_load = None
+        # Where the main side last sent it by its history or a reload.
+        self.own_move = None
+        # Where the main frame went last, and any frame inside it: a redirect comes from there.
+        self.sent_to = {True: "", False: ""}
+        # The address that the main frame is loading.
+        self.loading = None
+        self.committed = False
+        # The number of the last one in the page, and whether it goes by the letters' case.
+        self.search = None
+        session.pages.add(self)
+        for setting in (Setting.ErrorPageEnabled, Setting.AutoLoadIconsForPage):
+            self.settings().setAttribute(setting, False)
+        self.told_titles = [""]
+        self.title_rest = QtCore.QTimer(self, singleShot=True, interval=TITLES_MS)
+        self.title_rest.timeout.connect(self._tell_last_title)
+        self._listen()
+
+    def _listen(self):
+        self.navigationRequested.connect(self._may_navigate)
+        self.loadingChanged.connect(self._loading_changed)
+        self.urlChanged.connect(lambda url: self._went(text_of(url)))
+        self.titleChanged.connect(lambda _: self._tell_title())
+        self.recentlyAudibleChanged.connect(lambda on: self._tell("page.audible", audible=on))
+        self.newWindowRequested.connect(self._wants_window)
+        self.certificateError.connect(self._judge_certificate)
+        self.proxyAuthenticationRequired.connect(self.session.log_in)
+        self.windowCloseRequested.connect(self._closes)
+        self.renderProcessTerminated.connect(self._gone)
+
+    def _tell(self, event, **args):
+        tell(event, page=self.number, **args)
+
+    def _tell_title(self):
+        title = self.title()
+        if title != self.told_titles[-1] and len(self.told_titles) <= MOST_TITLES:
+            self.told_titles.append(title)
+            self._tell("page.title", title=title)
+            if not self.title_rest.isActive():
+                self.title_rest.start()
+
+    def _tell_last_title(self):
+        del self.told_titles[:-1]
+        self._tell_title()
+
+    def once_free(self, run):
+        """The engine ends where a page goes, away or elsewhere, and has not begun to print."""
+        if self.held is None:
+            run()
+        else:
+            self.held.append(run)
+
+    def hold(self):
+        """Once the engine is told to print. A page has begun when it answers what it is asked next."""
+        self.held = []
+        self.runJavaScript("0", APART, self.free)
+
+    def free(self, _=None):
+        held, self.held = self.held or [], None
+        for run in held:
+            run()
+
+    def end_process(self):
+        process = self.renderProcessPid()
+        if process > 0:  # 0 would mean this one and all that it started.
+            self.is_ending = True
+            os.kill(process, getattr(signal, "SIGKILL", signal.SIGTERM))
+
+    def can_be_printed(self):
+        return not self.is_ending and not self.is_leaving_document()
+
+    def is_leaving_document(self):
+        return self.loading is not None and not self.committed
+
+    def _may_navigate(self, request):
+        """Comes before the load begins, and again for every redirect of it."""
+        url, main = request.url(), request.isMainFrame()
+        if main and self.printing and self.held is not None:
+            request.reject()
+            return
+        kind = request.navigationType()
+        # A page that reloads or replaces itself comes as a redirect too, but only once it is there.
+        redirect = kind == Navigation.RedirectNavigation and (not main or self.is_leaving_document())
+        own = main and not redirect and (url == self.own_move or kind == Navigation.TypedNavigation)
+        if main and not redirect:
+            self.own_move = None
+        if not own and not ask(
+            "page.navigate",
+            page=self.number,
+            url=text_of(url),
+            mainFrame=main,
+            redirectedFrom=self.sent_to[main] if redirect else None,
+        ):
+            request.reject()
+            return
+        self.sent_to[main] = text_of(url)
+        self.clipboard.follow(url, main)
+        if main and redirect:
+            self.own_load = url if self.own_load else None
+        elif main:
+            self.own_load = url if own else None
+            self._begin(text_of(url))
+
+    def _begin(self, url):
+        if self.loading is not None:
+            self._tell("page.failed", code=CANCELLED, url=self.loading)
+        load, self.asked_load = self.asked_load, None
+        self.loading, self.committed = url, False
+        self._tell("page.started", url=url, load=load)
+
+    def _loading_changed(self, info):
+        url = text_of(info.url())
+        if info.status() == Loading.LoadStartedStatus:
+            if info.url().scheme() == "about":
+                self._begin(url)  # These begin without having been asked for.
+            return
+        if info.errorCode() < 0:
+            self._tell("page.failed", code=info.errorCode(), url=url)
+        else:
+            if not self.committed:
+                self._went(url)  # The same address again changes no address.
+            self._tell("page.finished")
+        self.loading, self.own_load = None, None
+
+    def _went(self, url):
+        in_place = self.loading is None or self.committed
+        self.committed = True
+        self.setZoomFactor(self.zoom)  # The engine forgets it with every new site.
+        history = self.history()
+        self._tell(
+            "page.went",
+            url=url,
+            inPlace=in_place,
+            canGoBack=history.canGoBack(),
+            canGoForward=history.canGoForward(),
+        )
+        if not in_place:
+            self.view.gestures.forget()
+            self.clipboard.ask()
+            self.pulse.begin()
+
+    def _wants_window(self, request):
+        """The engine gives it to a page only within this step."""
+        made = ask("page.window", page=self.number, url=text_of(request.requestedUrl()))
+        if made is not None:
+            catch_up(lambda: made in pages)
+            request.openIn(pages[made])
+            # The engine makes the settings of such a page only for this, and ends where its opener
+            # writes into it before.
+            pages[made].printToPdf(lambda _: None)
+            pages[made].hold()
+
+    def _closes(self):
+        """It lets go, or wants to by itself, as a popup may."""
+        window = self.view.window()
+        if self.leaving:
+            self.end_leaving(True)
+        elif window is not self.view and self.view is window.page.view:
+            window.close()
+
+    def _judge_certificate(self, error):
+        chain = error.certificateChain()
+        certificate = bytes(chain[0].toPem()).decode() if chain else ""
+        trusted = ask(
+            "session.certificate",
+            session=self.session.number,
+            host=error.url().host(),
+            certificate=certificate,
+        )
+        if trusted:
+            error.acceptCertificate()
+            return
+        error.rejectCertificate()
+        url = text_of(error.url())
+        self._tell("page.certificate-refused", url=url, text=error.description())
+
+    def _gone(self, status, code):
+        self.is_ending = False
+        self.end_leaving(True)
+        self.end_printing()
+        self.free()
+        self.pulse.end()
+        self._tell("page.gone", reason=REASONS.get(status, "crashed"), code=code)
+
+    def end_leaving(self, leaves):
+        if self.leaving:
+            self.leaving.answer(leaves)
+            self.leaving = None
+
+    def end_printing(self):
+        if self.printing:
+            self.printing.refuse("failed", "the page has gone")
+            self.printing = None
+
+    def javaScriptConsoleMessage(self, _level, message, line, source):
+        if self.token is not None:  # A page from outside could hold up the others with it.
+            self._tell("page.console", text=message, source=source, line=line)
+
+    def chooseFiles(self, mode, old, accepted):
+        """For a page out of sight nobody chooses: see how its view hides."""
+        return super().chooseFiles(mode, old, accepted) if self.view.isVisible() else []
+
+    def javaScriptAlert(self, origin, message):
+        """Nothing, and no to the next two: every page would stand still. See `page_questions`."""
+
+    def javaScriptConfirm(self, origin, message):
+        if message == STAY_QUESTION:
+            leaves = ask("page.leave", page=self.number)
+            if not leaves:
+                self.end_leaving(False)
+            return leaves
+        return False
+
+    def javaScriptPrompt(self, origin, message, default):
+        if self.token is not None and message == self.token:
+            text = ask(
+                "page.read", page=self.number, origin=origin_of(origin), text=default
+            )
+            return text is not None, text or ""
+        return False, ""
