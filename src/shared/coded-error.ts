@@ -49,3 +49,16 @@ export function refused<Code extends string>(
     retryAfterSeconds === undefined ? { ok: false, code } : { ok: false, code, retryAfterSeconds },
   );
 }
+
+/** With fixed words for the log: whoever was refused learns the code alone. */
+export type ReasonedRefusal<Code extends string = string> = Refusal<Code> & {
+  readonly reason: string;
+};
+
+export function refusedBecause<Code extends string>(
+  code: Code,
+  reason: string,
+  retryAfterSeconds?: number | null,
+): ReasonedRefusal<Code> {
+  return Object.freeze({ ...refused(code, retryAfterSeconds ?? undefined), reason });
+}

@@ -1,4 +1,4 @@
-import { type Refusal, refused } from '../../../shared/coded-error.ts';
+import { type ReasonedRefusal, refusedBecause } from '../../../shared/coded-error.ts';
 import {
   HTML_TO_PDF_MAX_DOCUMENT_BYTES,
   type HtmlToPdfFailure,
@@ -14,9 +14,8 @@ import {
   text,
 } from '../../../shared/strict-read.ts';
 
-/** Why not, for the log alone: a page learns the code. */
-export type ToldRefusal = Refusal<HtmlToPdfFailure> & { readonly reason: string };
-type Read<Members extends object> = Readonly<{ ok: true } & Members> | ToldRefusal;
+export type PdfRefusal = ReasonedRefusal<HtmlToPdfFailure>;
+type Read<Members extends object> = Readonly<{ ok: true } & Members> | PdfRefusal;
 
 const isMargin = between(0, 384);
 const areMargins = record({
@@ -106,8 +105,8 @@ export const NO_DOCUMENT = 'the document is not a non-empty string';
 export const TOO_LARGE = 'the document is over the size cap';
 export const NOT_SELF_CONTAINED = 'the document is not self-contained (link/iframe)';
 
-export function refuse(reason: string, code: HtmlToPdfFailure = 'render_failed'): ToldRefusal {
-  return { ...refused(code), reason };
+export function refuse(reason: string, code: HtmlToPdfFailure = 'render_failed'): PdfRefusal {
+  return refusedBecause(code, reason);
 }
 
 /** Holds a tag that brings in what is not in the document itself. */

@@ -14,10 +14,10 @@ import {
   NO_DOCUMENT,
   NOT_SELF_CONTAINED,
   type PdfDocumentOptions,
+  type PdfRefusal,
   parseHtmlToPdfOptions,
   refuse,
   TOO_LARGE,
-  type ToldRefusal,
 } from './html-to-pdf-options.ts';
 import { describeFailure, warn } from './render-html-to-pdf.ts';
 import type { RenderSlot, RenderSlots } from './render-slots.ts';
@@ -66,7 +66,7 @@ export function streamedDocuments({ slots, render, clock }: StreamedDocumentPort
     return document?.sender === sender ? document : null;
   };
 
-  function tellRefused({ reason, ...answer }: ToldRefusal): Answer {
+  function tellRefused({ reason, ...answer }: PdfRefusal): Answer {
     warn(`request refused: ${reason}`);
     return answer;
   }
@@ -77,7 +77,7 @@ export function streamedDocuments({ slots, render, clock }: StreamedDocumentPort
     return incoming.delete(document.token);
   }
 
-  function drop(document: Incoming, { reason, ...answer }: ToldRefusal): Answer {
+  function drop(document: Incoming, { reason, ...answer }: PdfRefusal): Answer {
     if (take(document)) {
       document.slices.length = 0;
       document.slot.release();
@@ -171,7 +171,7 @@ export function streamedDocuments({ slots, render, clock }: StreamedDocumentPort
 const UNKNOWN = refuse('the document is unknown to this window');
 
 /** Answers why the slice cannot be taken; null: it was. */
-function add(document: Incoming, request: Fields): ToldRefusal | null {
+function add(document: Incoming, request: Fields): PdfRefusal | null {
   const { offset, text } = request;
   const { received, length, tail } = document;
   if (!hasExactly(request, ['op', 'token'], ['offset', 'text'])) {

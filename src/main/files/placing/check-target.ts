@@ -1,7 +1,10 @@
 import { unlessMissing } from '../../../shared/atomic-file.ts';
+import { type ReasonedRefusal, refusedBecause } from '../../../shared/coded-error.ts';
+import type { SaveToComputerFailure } from '../../../shared/contracts/save-to-computer.ts';
 import type { Disk } from './disk.ts';
 import { errnoOf, readFailureCode } from './disk-failures.ts';
-import { type PlacementRefusal, refusal } from './refusal.ts';
+
+export type PlacementRefusal = ReasonedRefusal<SaveToComputerFailure>;
 
 export interface Target {
   readonly ok: true;
@@ -21,20 +24,24 @@ export async function checkTarget(
   platform: NodeJS.Platform,
 ): Promise<Target | PlacementRefusal> {
   const unreadable = (what: string) => (error: unknown) =>
-    refusal(readFailureCode(error), `${what} cannot be read (${errnoOf(error)})`);
+    refusedBecause(readFailureCode(error), `${what} cannot be read (${errnoOf(error)})`);
 
   const parent = await lstat(folder).catch(unreadable('the target folder'));
   if ('reason' in parent) return parent;
-  if (parent.isSymbolicLink()) return refusal('location_refused', 'the target folder is a link');
+  if (parent.isSymbolicLink()) {
+    return refusedBecause('location_refused', 'the target folder is a link');
+  }
   if (!parent.isDirectory()) {
-    return refusal('location_refused', 'the target folder is not a folder');
+    return refusedBecause('location_refused', 'the target folder is not a folder');
   }
   const found = await unlessMissing(lstat(target), null).catch(unreadable('the chosen file'));
   if (found === null) return { ok: true, absent: true, mode: null };
   if ('reason' in found) return found;
-  if (found.isSymbolicLink()) return refusal('location_refused', 'the chosen name is a link');
+  if (found.isSymbolicLink()) {
+    return refusedBecause('location_refused', 'the chosen name is a link');
+  }
   if (!found.isFile()) {
-    return refusal('location_refused', 'the chosen name is not a regular file');
+    return refusedBecause('location_refused', 'the chosen name is not a regular file');
   }
   return {
     ok: true,

@@ -1,11 +1,11 @@
+import { refusedBecause } from '../../../shared/coded-error.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { keyedQueue } from '../../../shared/queues.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import { lexicalPathKey } from '../../utils/path-rules.ts';
-import { checkTarget } from './check-target.ts';
+import { checkTarget, type PlacementRefusal } from './check-target.ts';
 import type { Disk } from './disk.ts';
 import { errnoOf, replaceFailureCode, writeFailureCode } from './disk-failures.ts';
-import { type PlacementRefusal, refusal } from './refusal.ts';
 import type { TempRemovals } from './temp-removals.ts';
 import type { TempsJournal } from './temps-journal.ts';
 import { whileHeld } from './while-held.ts';
@@ -30,8 +30,11 @@ export interface PlacingPorts {
   readonly warn: Log;
 }
 
-const APPEARED = refusal('write_failed', 'a file appeared at the chosen name after the dialog');
-const ENDED = refusal('write_failed', 'the save ended before the file was in place');
+const APPEARED = refusedBecause(
+  'write_failed',
+  'a file appeared at the chosen name after the dialog',
+);
+const ENDED = refusedBecause('write_failed', 'the save ended before the file was in place');
 
 /** Gives finished files their names, one after the other where they want the same one. */
 export function filePlacing(ports: PlacingPorts) {
@@ -49,7 +52,10 @@ export function filePlacing(ports: PlacingPorts) {
       return null;
     } catch (error) {
       const codeOf = file.targetWasAbsent ? writeFailureCode : replaceFailureCode;
-      return refusal(codeOf(error), `the file could not be put in place (${errnoOf(error)})`);
+      return refusedBecause(
+        codeOf(error),
+        `the file could not be put in place (${errnoOf(error)})`,
+      );
     }
   }
 

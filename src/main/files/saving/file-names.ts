@@ -1,10 +1,11 @@
+import { refusedBecause } from '../../../shared/coded-error.ts';
 import {
   SAVE_TO_COMPUTER_FILE_TYPES,
   type SaveToComputerType,
 } from '../../../shared/contracts/save-to-computer.ts';
 import { isReservedDeviceName } from '../../utils/device-names.ts';
 import { isAbsolutePath, pathRules } from '../../utils/path-rules.ts';
-import { type PlacementRefusal, refusal } from '../placing/refusal.ts';
+import type { PlacementRefusal } from '../placing/check-target.ts';
 
 const SAVE_TO_COMPUTER_MAX_NAME_UTF8_BYTES = 255;
 
@@ -47,9 +48,11 @@ export interface SuggestedName {
 
 /** What a page suggests is a name and never a path, and one that every system can hold. */
 export function validateSuggestedFileName(filename: unknown): SuggestedName | PlacementRefusal {
-  if (typeof filename !== 'string') return refusal('invalid_name', 'the name is not a string');
+  if (typeof filename !== 'string') {
+    return refusedBecause('invalid_name', 'the name is not a string');
+  }
   const fault = NAME_FAULTS.find(([holds]) => holds(filename));
-  if (fault) return refusal('invalid_name', fault[1]);
+  if (fault) return refusedBecause('invalid_name', fault[1]);
   const { extension } = parts(filename);
   if (!isSavedType(extension)) throw new Error('A name without a fault has a known extension.');
   return { ok: true, filename, extension };
@@ -62,7 +65,7 @@ export function validateChosenPath(
   platform: NodeJS.Platform,
 ): PlacementRefusal | null {
   if (!isAbsolutePath(path, platform)) {
-    return refusal('write_failed', 'the dialog answered no usable path');
+    return refusedBecause('write_failed', 'the dialog answered no usable path');
   }
   const { stem, extension } = parts(pathRules(platform).basename(path));
   const fault =
@@ -73,7 +76,7 @@ export function validateChosenPath(
         : isReservedDeviceName(stem)
           ? 'is a reserved device name'
           : null;
-  return fault && refusal('invalid_chosen_name', `the chosen name ${fault}`);
+  return fault && refusedBecause('invalid_chosen_name', `the chosen name ${fault}`);
 }
 
 /** An empty stem: there is no dot after the first character. */

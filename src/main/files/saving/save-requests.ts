@@ -1,3 +1,4 @@
+import { refusedBecause } from '../../../shared/coded-error.ts';
 import {
   SAVE_TO_COMPUTER_CHUNK_BYTES,
   SAVE_TO_COMPUTER_FILE_TYPES,
@@ -10,7 +11,7 @@ import {
   text,
   whole,
 } from '../../../shared/strict-read.ts';
-import { type PlacementRefusal, refusal } from '../placing/refusal.ts';
+import type { PlacementRefusal } from '../placing/check-target.ts';
 import { type SuggestedName, validateSuggestedFileName } from './file-names.ts';
 
 export interface WantedSave extends SuggestedName {
@@ -27,19 +28,20 @@ const isMimeType = text(255);
 export function readBegin(request: Fields): WantedSave | PlacementRefusal {
   const { filename, size, options } = request;
   if (!hasExactly(request, [], BEGIN_KEYS)) {
-    return refusal('write_failed', 'the request carries an unknown key');
+    return refusedBecause('write_failed', 'the request carries an unknown key');
   }
-  if (!isSize(size)) return refusal('write_failed', 'the size is not a whole number of bytes');
+  if (!isSize(size))
+    return refusedBecause('write_failed', 'the size is not a whole number of bytes');
   if (size > SAVE_TO_COMPUTER_MAX_BYTES) {
-    return refusal('too_large', 'the file is over the size limit');
+    return refusedBecause('too_large', 'the file is over the size limit');
   }
-  if (size === 0) return refusal('write_failed', 'the file is empty');
+  if (size === 0) return refusedBecause('write_failed', 'the file is empty');
   const name = validateSuggestedFileName(filename);
   if (!name.ok) return name;
   const type = mimeTypeOf(options);
-  if (type === null) return refusal('write_failed', 'the options are malformed');
+  if (type === null) return refusedBecause('write_failed', 'the options are malformed');
   if (type !== undefined && type !== SAVE_TO_COMPUTER_FILE_TYPES[name.extension].mimeType) {
-    return refusal('invalid_name', 'the declared type does not match the extension');
+    return refusedBecause('invalid_name', 'the declared type does not match the extension');
   }
   return { ...name, size };
 }
@@ -60,15 +62,15 @@ export function readSlice(
 ): { readonly ok: true; readonly bytes: ArrayBuffer } | PlacementRefusal {
   const { offset, bytes } = request;
   if (!hasExactly(request, [], CHUNK_KEYS)) {
-    return refusal('write_failed', 'a slice carries an unknown key');
+    return refusedBecause('write_failed', 'a slice carries an unknown key');
   }
   if (!(bytes instanceof ArrayBuffer)) {
-    return refusal('write_failed', 'a slice is not an ArrayBuffer');
+    return refusedBecause('write_failed', 'a slice is not an ArrayBuffer');
   }
-  if (offset !== received) return refusal('write_failed', 'a slice is out of order');
+  if (offset !== received) return refusedBecause('write_failed', 'a slice is out of order');
   const most = Math.min(SAVE_TO_COMPUTER_CHUNK_BYTES, size - received);
   if (bytes.byteLength === 0 || bytes.byteLength > most) {
-    return refusal('write_failed', 'a slice has the wrong size');
+    return refusedBecause('write_failed', 'a slice has the wrong size');
   }
   return { ok: true, bytes };
 }

@@ -4,7 +4,7 @@ import type { Page } from '../../../platform/pages.ts';
 import type { Window } from '../../../platform/windows.ts';
 import { flushFolder, isUnsupported } from '../../../shared/atomic-file.ts';
 import { writeAll } from '../../../shared/block-writer.ts';
-import { type Outcome, refused } from '../../../shared/coded-error.ts';
+import { type Outcome, refused, refusedBecause } from '../../../shared/coded-error.ts';
 import type { SaveToComputerFailure } from '../../../shared/contracts/save-to-computer.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { releaseBuffer } from '../../../shared/release-buffer.ts';
@@ -13,11 +13,10 @@ import { type Clock, systemClock, within } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
 import { onDocumentReplaced } from '../../utils/document-end.ts';
 import { pathRules } from '../../utils/path-rules.ts';
-import { checkTarget } from '../placing/check-target.ts';
+import { checkTarget, type PlacementRefusal } from '../placing/check-target.ts';
 import { computerDisk, type Disk } from '../placing/disk.ts';
 import { createFailureCode, errnoOf, writeFailureCode } from '../placing/disk-failures.ts';
 import { type FinishedFile, filePlacing } from '../placing/place-file.ts';
-import { type PlacementRefusal, refusal } from '../placing/refusal.ts';
 import { tempRemovals } from '../placing/temp-removals.ts';
 import { createTemporaryFile } from '../placing/temporary-files.ts';
 import type { TempsJournal } from '../placing/temps-journal.ts';
@@ -73,9 +72,9 @@ interface Save extends FinishedFile {
 
 const SAVE_TO_COMPUTER_IDLE_TIMEOUT_MS = 60_000;
 const SAVE_TO_COMPUTER_FINISH_TIMEOUT_MS = 10 * 60_000;
-const UNKNOWN_SAVE = refusal('write_failed', 'the save is unknown to this window');
-const OVERLAP = refusal('write_failed', 'two operations of one save overlapped');
-const ENDED = refusal('write_failed', 'the save ended meanwhile');
+const UNKNOWN_SAVE = refusedBecause('write_failed', 'the save is unknown to this window');
+const OVERLAP = refusedBecause('write_failed', 'two operations of one save overlapped');
+const ENDED = refusedBecause('write_failed', 'the save ended meanwhile');
 
 /**
  * Brings one document of a page to where the person chooses. It arrives in slices under a temporary
@@ -110,10 +109,10 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
     if (!wanted.ok) return refuse(wanted);
     if (callers.get(page.id)?.active) {
       const reason = 'a save to this computer is already in progress for this window';
-      return refuse(refusal('busy', reason));
+      return refuse(refusedBecause('busy', reason));
     }
     const window = page.isDestroyed() ? null : desktop.windows.ofPage(page);
-    if (window === null) return refuse(refusal('write_failed', 'the window is gone'));
+    if (window === null) return refuse(refusedBecause('write_failed', 'the window is gone'));
     const caller = callers.get(page.id) ?? watch(page);
     caller.active = 'dialog';
     try {
@@ -138,7 +137,7 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
     const { path: target } = chosen;
     if (target === '') return null;
     if (isChanged(caller, generation)) {
-      return refusal('write_failed', 'the window changed while the Save dialog was open');
+      return refusedBecause('write_failed', 'the window changed while the Save dialog was open');
     }
     const misnamed = validateChosenPath(target, wanted.extension, platform);
     if (misnamed !== null) return misnamed;
@@ -149,7 +148,7 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
     const made = await createTemporaryFile(folder, { platform, disk, journal }).catch(
       (error: unknown) => {
         const reason = `the temporary file could not be created (${errnoOf(error)})`;
-        return refusal(createFailureCode(error), reason);
+        return refusedBecause(createFailureCode(error), reason);
       },
     );
     if ('reason' in made) return made;
@@ -157,7 +156,7 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
     if (isChanged(caller, generation)) {
       await file.close().catch(() => {});
       await removals.remove(temporary);
-      return refusal('write_failed', 'the window changed before the save could start');
+      return refusedBecause('write_failed', 'the window changed before the save could start');
     }
     const ender = new AbortController();
     const save: Save = {
@@ -201,10 +200,10 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
     if (save === null) return refuse(UNKNOWN_SAVE);
     if (save.busy) return giveUp(save, OVERLAP);
     if (!hasExactly(request, ['op', 'token'])) {
-      return giveUp(save, refusal('write_failed', 'the commit carries an unknown key'));
+      return giveUp(save, refusedBecause('write_failed', 'the commit carries an unknown key'));
     }
     if (save.received !== save.size) {
-      return giveUp(save, refusal('write_failed', 'the file is incomplete'));
+      return giveUp(save, refusedBecause('write_failed', 'the file is incomplete'));
     }
     save.busy = true;
     arm(save, SAVE_TO_COMPUTER_FINISH_TIMEOUT_MS);
@@ -242,7 +241,7 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
       await within(work, Number.POSITIVE_INFINITY, { clock, signal: save.ended });
     } catch (error) {
       if (!save.ended.aborted) {
-        return refusal(writeFailureCode(error), `${failure} (${errnoOf(error)})`);
+        return refusedBecause(writeFailureCode(error), `${failure} (${errnoOf(error)})`);
       }
     }
     return save.ended.aborted ? ENDED : null;
@@ -320,15 +319,15 @@ export function createSaveToComputerService(ports: SaveServicePorts) {
     /** Never rejects. */
     async handle(page: Page, request: unknown): Promise<Answer> {
       if (!isPlainRecord(request)) {
-        return refuse(refusal('write_failed', 'the request is not a plain object'));
+        return refuse(refusedBecause('write_failed', 'the request is not a plain object'));
       }
       const { op } = request;
       const step = typeof op === 'string' && Object.hasOwn(steps, op) ? steps[op] : undefined;
-      if (!step) return refuse(refusal('write_failed', 'the operation is unknown'));
+      if (!step) return refuse(refusedBecause('write_failed', 'the operation is unknown'));
       try {
         return await step(page, request);
       } catch (error) {
-        return refuse(refusal('write_failed', `unexpected failure (${errnoOf(error)})`));
+        return refuse(refusedBecause('write_failed', `unexpected failure (${errnoOf(error)})`));
       }
     },
     /** What may be shown in its folder for a page that names this path; null: nothing. */

@@ -1,9 +1,8 @@
+import { type ReasonedRefusal, refusedBecause } from '../../../shared/coded-error.ts';
 import { systemClock } from '../../../shared/timers.ts';
 import {
   type BroughtAccount,
   broughtConnection,
-  type ConnectRefusal,
-  connectRefused,
 } from '../connections/browser/brought-connection.ts';
 import {
   type BrowserDoor,
@@ -24,7 +23,7 @@ export interface DriveConnectOptions extends Omit<BrowserRoundOptions, 'onStep'>
 
 export type DriveConnectResult =
   { readonly ok: true; readonly value: BroughtConnection<FilesRecord> } | DriveConnectRefusal;
-export type DriveConnectRefusal = ConnectRefusal<FilesRefusalCode>;
+export type DriveConnectRefusal = ReasonedRefusal<FilesRefusalCode>;
 
 /** In what the providers differ. */
 export interface DriveKind {
@@ -50,11 +49,11 @@ export async function connectDrive(
     const { answer, sentAtMs } = grant;
     if (answer.kind === 'unavailable') {
       const { error, retryAfterSeconds } = answer;
-      return connectRefused('LOCAL_FILES_PROVIDER_UNAVAILABLE', error, retryAfterSeconds);
+      return refusedBecause('LOCAL_FILES_PROVIDER_UNAVAILABLE', error, retryAfterSeconds);
     }
     if (answer.kind !== 'tokens') {
       const code = ORGANISATION_REFUSALS[answer.error] ?? 'LOCAL_FILES_FAILED';
-      return connectRefused(code, answer.error);
+      return refusedBecause(code, answer.error);
     }
     const judged = await judge(answer, grant);
     if ('code' in judged) return judged;
@@ -70,13 +69,13 @@ export async function connectDrive(
       sentAtMs,
       nowMs: clock.now(),
     });
-    return value ? { ok: true, value } : connectRefused('LOCAL_FILES_FAILED', otherwise);
+    return value ? { ok: true, value } : refusedBecause('LOCAL_FILES_FAILED', otherwise);
   }
 
   const onStep: BrowserRoundOptions['onStep'] = event => log({ event, provider });
   const result = await browserRound(door, { ...options, onStep }, take);
   return 'failure' in result
-    ? connectRefused(`LOCAL_FILES_${result.failure}`, result.reason)
+    ? refusedBecause(`LOCAL_FILES_${result.failure}`, result.reason)
     : result;
 }
 

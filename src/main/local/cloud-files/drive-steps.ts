@@ -1,6 +1,5 @@
-import type { Outcome } from '../../../shared/coded-error.ts';
+import { type Outcome, refusedBecause } from '../../../shared/coded-error.ts';
 import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
-import { connectRefused } from '../connections/browser/brought-connection.ts';
 import type { ConnectionGround } from '../connections/connection-ground.ts';
 import type { FilesAsk, FilesReply } from './files-channel-messages.ts';
 import type { FilesProvider, FilesRefusalCode } from './files-channel-protocol.ts';
@@ -97,9 +96,9 @@ export function driveSteps({
 /** A personal account too. */
 const ANY_DIRECTORY = Object.freeze({ ok: true, directoryId: null });
 
-const KEY_STORE_AWAY = connectRefused('LOCAL_FILES_NOT_READY', 'keystore-unavailable');
-const NOT_CONNECTED = connectRefused('LOCAL_FILES_NOT_CONNECTED', 'not-connected');
-const NOT_AT_WORK = connectRefused('LOCAL_FILES_REQUEST_INVALID', 'personal-account');
+const KEY_STORE_AWAY = refusedBecause('LOCAL_FILES_NOT_READY', 'keystore-unavailable');
+const NOT_CONNECTED = refusedBecause('LOCAL_FILES_NOT_CONNECTED', 'not-connected');
+const NOT_AT_WORK = refusedBecause('LOCAL_FILES_REQUEST_INVALID', 'personal-account');
 
 function missingFor({ offered, clientId }: FilesSettings[FilesProvider]): string | null {
   if (offered) return null;

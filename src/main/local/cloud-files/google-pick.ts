@@ -1,5 +1,5 @@
+import { refusedBecause } from '../../../shared/coded-error.ts';
 import { fieldsOf } from '../../../shared/strict-read.ts';
-import { connectRefused } from '../connections/browser/brought-connection.ts';
 import type { AskedValues } from '../connections/browser/browser-round.ts';
 import { googleDoor } from '../connections/browser/google-door.ts';
 import type { BroughtConnection } from '../connections/held-connections.ts';
@@ -61,18 +61,18 @@ export async function runGooglePick(
       async judge(tokens, { readProfile }) {
         const verdict = driveScopeVerdict(tokens.scope);
         if (verdict === 'missing')
-          return connectRefused('LOCAL_FILES_SCOPES_MISSING', 'files-scopes-missing');
+          return refusedBecause('LOCAL_FILES_SCOPES_MISSING', 'files-scopes-missing');
         if (verdict === 'wider')
-          return connectRefused('LOCAL_FILES_FAILED', 'scope-not-drive-file');
+          return refusedBecause('LOCAL_FILES_FAILED', 'scope-not-drive-file');
         if (tokens.refreshToken === null)
-          return connectRefused('LOCAL_FILES_FAILED', 'no-refresh-token');
+          return refusedBecause('LOCAL_FILES_FAILED', 'no-refresh-token');
 
         const about = await readProfile(settings.aboutUrl, tokens.accessToken);
         if (about === 'unavailable')
-          return connectRefused('LOCAL_FILES_PROVIDER_UNAVAILABLE', 'about-refused');
+          return refusedBecause('LOCAL_FILES_PROVIDER_UNAVAILABLE', 'about-refused');
         const { permissionId, emailAddress, displayName } = fieldsOf(about?.user);
         if (typeof permissionId !== 'string')
-          return connectRefused('LOCAL_FILES_FAILED', 'about-refused');
+          return refusedBecause('LOCAL_FILES_FAILED', 'about-refused');
         return {
           accountId: permissionId,
           directoryId: null,

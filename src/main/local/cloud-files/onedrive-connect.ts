@@ -1,8 +1,8 @@
+import { refusedBecause } from '../../../shared/coded-error.ts';
 import { fieldsOf } from '../../../shared/strict-read.ts';
 import { systemClock } from '../../../shared/timers.ts';
 import { authorizationUrl } from '../account/browser/authorization-address.ts';
 import { codeForm } from '../account/browser/exchange-code.ts';
-import { connectRefused } from '../connections/browser/brought-connection.ts';
 import { readMicrosoftIdToken } from '../connections/browser/microsoft-identity.ts';
 import { microsoftIssuer } from '../connections/providers/provider-addresses.ts';
 import { approvedScopesOf } from '../connections/tokens/token-answer.ts';
@@ -34,7 +34,7 @@ export async function runOneDriveConnect(
   const { clientId, loginOrigin, prompt, profileUrl, returnAddressHost } = settings;
   const { log, clock = systemClock } = options;
   const addresses = oneDriveStepAddresses(settings, grant, directoryId);
-  if (addresses === null) return connectRefused('LOCAL_FILES_REQUEST_INVALID', 'personal-account');
+  if (addresses === null) return refusedBecause('LOCAL_FILES_REQUEST_INVALID', 'personal-account');
   const { authorizeUrl, exchangeUrl } = addresses;
   const scopes = LOCAL_FILES_SCOPES.microsoft.steps[grant];
 
@@ -60,12 +60,12 @@ export async function runOneDriveConnect(
           expected,
           Math.floor(clock.now() / 1000),
         );
-        if (owner === null) return connectRefused('LOCAL_FILES_FAILED', 'id-token-refused');
+        if (owner === null) return refusedBecause('LOCAL_FILES_FAILED', 'id-token-refused');
         if (tokens.refreshToken === null)
-          return connectRefused('LOCAL_FILES_SCOPES_MISSING', 'no-refresh-token');
+          return refusedBecause('LOCAL_FILES_SCOPES_MISSING', 'no-refresh-token');
         const grantedScopes = possibleScopes(owner.directoryId, approvedScopesOf(scopes, tokens));
         if (!filesGrantsOf('microsoft', grantedScopes).includes(grant))
-          return connectRefused('LOCAL_FILES_SCOPES_MISSING', 'files-scopes-missing');
+          return refusedBecause('LOCAL_FILES_SCOPES_MISSING', 'files-scopes-missing');
 
         const answer = await readProfile(profileUrl, tokens.accessToken);
         const profile = fieldsOf(answer);

@@ -1,6 +1,6 @@
+import { refusedBecause } from '../../../shared/coded-error.ts';
 import { oneOf } from '../../../shared/strict-read.ts';
 import { type ExpectedToken, ownClaimsOf } from '../account/browser/id-token.ts';
-import { connectRefused } from '../connections/browser/brought-connection.ts';
 import { googleDoor } from '../connections/browser/google-door.ts';
 import { MAX_ID_TOKEN_CHARS } from '../connections/tokens/token-answer.ts';
 import { loginHintOf } from './mail-after-sign-in.ts';
@@ -23,10 +23,10 @@ export async function runGoogleConnect(
 ): Promise<MailConnectResult> {
   const { clientId, issuer } = settings;
   const { asked, loginHint } = options;
-  if (!settings.offered) return connectRefused('LOCAL_MAIL_NOT_READY', 'provider-not-offered');
+  if (!settings.offered) return refusedBecause('LOCAL_MAIL_NOT_READY', 'provider-not-offered');
   const hostedDomain = options.workAccount?.hostedDomain ?? null;
   if (!isBoundRightly('google', options, hostedDomain !== null))
-    return connectRefused('LOCAL_MAIL_REQUEST_INVALID', 'not-a-work-account');
+    return refusedBecause('LOCAL_MAIL_REQUEST_INVALID', 'not-a-work-account');
   // Google also names itself without the scheme.
   const issuers = issuer === GOOGLE_ISSUER ? [issuer, new URL(issuer).host] : [issuer];
 
@@ -53,7 +53,7 @@ export async function runGoogleConnect(
       describe: async ({ address, name }) => ({
         addresses: [address],
         names: [name],
-        otherwise: connectRefused('LOCAL_MAIL_CONNECT_REFUSED', 'answer-refused'),
+        otherwise: refusedBecause('LOCAL_MAIL_CONNECT_REFUSED', 'answer-refused'),
       }),
     },
     options,

@@ -1,6 +1,5 @@
-import type { Outcome } from '../../../shared/coded-error.ts';
+import { type Outcome, refusedBecause } from '../../../shared/coded-error.ts';
 import { safely } from '../../../shared/guarded.ts';
-import { connectRefused } from '../connections/browser/brought-connection.ts';
 import { backendLink } from '../connections/channel/backend-link.ts';
 import {
   type ConnectionChannel,
@@ -47,8 +46,8 @@ const CODES = Object.freeze({
   'not-connected': 'LOCAL_MAIL_NOT_CONNECTED',
 } as const);
 
-const KEY_STORE_AWAY = connectRefused(CODES.notReady, 'keystore-unavailable');
-const NOT_AT_WORK = connectRefused('LOCAL_MAIL_REQUEST_INVALID', 'not-a-work-account');
+const KEY_STORE_AWAY = refusedBecause(CODES.notReady, 'keystore-unavailable');
+const NOT_AT_WORK = refusedBecause('LOCAL_MAIL_REQUEST_INVALID', 'not-a-work-account');
 
 /** Answers about the person's mailboxes, and tells what the person and the computer do. */
 export function createShellMailChannel({

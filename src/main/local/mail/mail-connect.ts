@@ -1,9 +1,6 @@
+import { type ReasonedRefusal, refusedBecause } from '../../../shared/coded-error.ts';
 import { systemClock } from '../../../shared/timers.ts';
-import {
-  broughtConnection,
-  type ConnectRefusal,
-  connectRefused,
-} from '../connections/browser/brought-connection.ts';
+import { broughtConnection } from '../connections/browser/brought-connection.ts';
 import {
   type AskedValues,
   type BrowserDoor,
@@ -49,7 +46,7 @@ export interface WorkAccount {
 export type MailConnectResult =
   { readonly ok: true; readonly value: BroughtConnection<MailRecord> } | MailConnectRefusal;
 
-export type MailConnectRefusal = ConnectRefusal<MailRefusalCode>;
+export type MailConnectRefusal = ReasonedRefusal<MailRefusalCode>;
 
 /** Whose mailbox it is, by the identity token. */
 export interface MailboxOwner extends WorkAccount {
@@ -89,27 +86,27 @@ export async function connectMailbox(
   async function judge(grant: BrowserGrant): Promise<MailConnectResult> {
     const { answer, nonce, sentAtMs } = grant;
     if (answer.kind === 'unavailable')
-      return connectRefused(
+      return refusedBecause(
         'LOCAL_MAIL_PROVIDER_UNAVAILABLE',
         answer.error,
         answer.retryAfterSeconds,
       );
     if (answer.kind !== 'tokens')
-      return connectRefused(errorCodes[answer.error] ?? 'LOCAL_MAIL_CONNECT_REFUSED', answer.error);
+      return refusedBecause(errorCodes[answer.error] ?? 'LOCAL_MAIL_CONNECT_REFUSED', answer.error);
 
     const owner = kind.ownerOf(answer.idToken, nonce, Math.floor(clock.now() / 1000));
-    if (typeof owner === 'string') return connectRefused('LOCAL_MAIL_CONNECT_REFUSED', owner);
+    if (typeof owner === 'string') return refusedBecause('LOCAL_MAIL_CONNECT_REFUSED', owner);
     const { accountId, directoryId, hostedDomain } = owner;
     const isOther =
       workAccount !== null &&
       (directoryId !== workAccount.directoryId || hostedDomain !== workAccount.hostedDomain);
-    if (isOther) return connectRefused('LOCAL_MAIL_OTHER_ACCOUNT', kind.otherOrganisation);
+    if (isOther) return refusedBecause('LOCAL_MAIL_OTHER_ACCOUNT', kind.otherOrganisation);
     if (answer.refreshToken === null)
-      return connectRefused(kind.withoutRefreshToken, 'no-refresh-token');
+      return refusedBecause(kind.withoutRefreshToken, 'no-refresh-token');
 
     const grantedScopes = approvedScopesOf(asked, answer);
     if (!grantedPurposes(provider, grantedScopes).mail)
-      return connectRefused('LOCAL_MAIL_SCOPES_MISSING', 'mail-scopes-missing');
+      return refusedBecause('LOCAL_MAIL_SCOPES_MISSING', 'mail-scopes-missing');
     logServicesLeftOut(log, provider, asked, grantedScopes);
 
     const { addresses, names, otherwise } = await kind.describe(owner, answer.accessToken, grant);
@@ -157,5 +154,5 @@ function logServicesLeftOut(
 function refusalOfRound({ failure, reason }: RoundFailure): MailConnectRefusal {
   // A mailbox has one word for all that an organisation's administrator could change.
   const word = failure === 'BLOCKED_BY_ORGANISATION' ? 'ADMIN_APPROVAL_REQUIRED' : failure;
-  return connectRefused(`LOCAL_MAIL_${word}`, reason);
+  return refusedBecause(`LOCAL_MAIL_${word}`, reason);
 }

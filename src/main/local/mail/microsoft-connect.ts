@@ -1,8 +1,8 @@
+import { refusedBecause } from '../../../shared/coded-error.ts';
 import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
 import { fieldsOf } from '../../../shared/strict-read.ts';
 import { authorizationUrl } from '../account/browser/authorization-address.ts';
 import { codeForm } from '../account/browser/exchange-code.ts';
-import { connectRefused } from '../connections/browser/brought-connection.ts';
 import { readMicrosoftIdToken } from '../connections/browser/microsoft-identity.ts';
 import { loginHintOf } from './mail-after-sign-in.ts';
 import {
@@ -25,11 +25,11 @@ export async function runMicrosoftConnect(
 ): Promise<MailConnectResult> {
   const { clientId, profileUrl } = settings;
   const { asked, loginHint } = options;
-  if (!settings.offered) return connectRefused('LOCAL_MAIL_NOT_READY', 'client-not-registered');
+  if (!settings.offered) return refusedBecause('LOCAL_MAIL_NOT_READY', 'client-not-registered');
   const directoryId = options.workAccount?.directoryId ?? null;
   const isWorkAccount = directoryId !== null && directoryId !== MICROSOFT_PERSONAL_DIRECTORY_ID;
   if (!isBoundRightly('microsoft', options, isWorkAccount))
-    return connectRefused('LOCAL_MAIL_REQUEST_INVALID', 'not-a-work-account');
+    return refusedBecause('LOCAL_MAIL_REQUEST_INVALID', 'not-a-work-account');
   const { authorizeUrl, exchangeUrl } = isWorkAccount
     ? microsoftDirectoryAddresses(settings, directoryId)
     : settings;
@@ -64,7 +64,7 @@ export async function runMicrosoftConnect(
         return {
           addresses: [profile.mail, profile.userPrincipalName, address],
           names: [profile.displayName, name],
-          otherwise: connectRefused(
+          otherwise: refusedBecause(
             read === 'unavailable'
               ? 'LOCAL_MAIL_PROVIDER_UNAVAILABLE'
               : 'LOCAL_MAIL_CONNECT_REFUSED',

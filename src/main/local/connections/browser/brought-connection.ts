@@ -1,23 +1,7 @@
-import type { Refusal } from '../../../../shared/coded-error.ts';
 import type { ConnectionProvider } from '../../../../shared/contracts/connection-providers.ts';
 import type { BroughtConnection } from '../held-connections.ts';
 import type { Tokens } from '../tokens/token-answer.ts';
 import { shownNameOf } from './shown-name.ts';
-
-/** Why a connect brought nothing. */
-export interface ConnectRefusal<Code extends string> extends Refusal<Code> {
-  /** For the log. */
-  readonly reason: string;
-}
-
-export function connectRefused<Code extends string>(
-  code: Code,
-  reason: string,
-  retryAfterSeconds: number | null = null,
-): ConnectRefusal<Code> {
-  const wait = retryAfterSeconds === null ? {} : { retryAfterSeconds };
-  return Object.freeze({ ok: false, code, reason, ...wait });
-}
 
 /** The account that let the workspace in, as far as the provider told of it. */
 export interface BroughtAccount {

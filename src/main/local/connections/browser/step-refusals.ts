@@ -1,12 +1,16 @@
-import { type Refusal, refused } from '../../../../shared/coded-error.ts';
+import {
+  type ReasonedRefusal,
+  type Refusal,
+  refused,
+  refusedBecause,
+} from '../../../../shared/coded-error.ts';
 import type { ConnectionProvider } from '../../../../shared/contracts/connection-providers.ts';
 import type { ToldEvent } from '../../log/event-vocabulary.ts';
 import type { NetworkState } from '../../parts/part.ts';
-import { type ConnectRefusal, connectRefused } from './brought-connection.ts';
 
 /** Refuses what would show the person their browser, and tells the log why. */
 export interface StepRefusals<Code extends string> {
-  refuse(provider: ConnectionProvider, refusal: ConnectRefusal<Code>): Refusal<Code>;
+  refuse(provider: ConnectionProvider, refusal: ReasonedRefusal<Code>): Refusal<Code>;
   /** Null where a step may begin now; `missing` is what this build lacks for it. */
   atStart(provider: ConnectionProvider, missing: string | null): Refusal<Code> | null;
 }
@@ -26,16 +30,16 @@ export function stepRefusals<Code extends string>({
   codes,
   log,
 }: StepRefusalsPorts<Code>): StepRefusals<Code> {
-  function reasonNow(missing: string | null): ConnectRefusal<Code> | null {
-    if (!isUnlocked()) return connectRefused(codes.notReady, 'workspace-locked');
-    if (missing !== null) return connectRefused(codes.notReady, missing);
+  function reasonNow(missing: string | null): ReasonedRefusal<Code> | null {
+    if (!isUnlocked()) return refusedBecause(codes.notReady, 'workspace-locked');
+    if (missing !== null) return refusedBecause(codes.notReady, missing);
     const away = isAsleep() ? 'asleep' : network.isOnline() ? null : 'offline';
-    return away && connectRefused(codes.unavailable, away, OUT_OF_REACH_SECONDS);
+    return away && refusedBecause(codes.unavailable, away, OUT_OF_REACH_SECONDS);
   }
 
   function refuse(
     provider: ConnectionProvider,
-    { code, reason, retryAfterSeconds }: ConnectRefusal<Code>,
+    { code, reason, retryAfterSeconds }: ReasonedRefusal<Code>,
   ) {
     log({ event: 'connect-failed', provider, code: reason });
     return refused(code, retryAfterSeconds);
