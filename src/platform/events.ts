@@ -12,8 +12,6 @@ export type EventTable<Table> = { readonly [Name in keyof Table]: readonly unkno
 export interface Heard<Table extends EventTable<Table>> {
   /** Listeners are told in the order added; answers the removal. */
   on<Name extends keyof Table>(name: Name, listener: (...values: Table[Name]) => void): () => void;
-  /** Takes every listener of the event away, whoever added it. */
-  removeListeners(name: keyof Table): void;
 }
 
 export interface Emitter<Table extends EventTable<Table>> extends Heard<Table> {
@@ -31,7 +29,6 @@ export function emitter<Table extends EventTable<Table>>(): Emitter<Table> {
       lists[name] = list;
       return list.add(listener);
     },
-    removeListeners: (name: keyof Table) => lists[name]?.clear(),
     tell: <Name extends keyof Table>(name: Name, ...values: Table[Name]) =>
       lists[name]?.tell(...values),
     listeners: (name: keyof Table) => lists[name]?.size ?? 0,
@@ -40,7 +37,7 @@ export function emitter<Table extends EventTable<Table>>(): Emitter<Table> {
 
 /** The part of an emitter that its object shows to everybody. */
 export function heard<Table extends EventTable<Table>>(events: Emitter<Table>): Heard<Table> {
-  return { on: events.on, removeListeners: events.removeListeners };
+  return { on: events.on };
 }
 
 export function cancellable<Facts extends object = object>(facts?: Facts): Cancellable & Facts {

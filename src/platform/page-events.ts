@@ -59,8 +59,7 @@ export interface ContextMenuRequest {
   readonly selectionText: string;
   readonly isEditable: boolean;
   readonly linkUrl: string;
-  /** "" where the word is right, or nothing checks it. */
-  readonly misspelledWord: string;
+  /** For the word there, where it is misspelled. */
   readonly suggestions: readonly string[];
 }
 

@@ -88,7 +88,6 @@ export function createPages(ports: PagePorts): PageKeeper {
       selectionText: at.selection,
       isEditable: at.editable,
       linkUrl: at.link,
-      misspelledWord: at.misspelled,
     }),
   );
   on('page.permission', ({ page }, { request, origin, permission, media }) => {

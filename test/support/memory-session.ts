@@ -61,7 +61,6 @@ export function memorySession({
     partition: 'memory',
     cookies: {
       on: (_, listener) => changes.add((...values) => Reflect.apply(listener, null, values)),
-      removeListeners: changes.clear,
       all: async () =>
         [...jar.values()].map(({ url, ...cookie }) => {
           const defaults = { path: '/', secure: false, httpOnly: false, sameSite: 'lax' } as const;
@@ -85,7 +84,6 @@ export function memorySession({
       },
     },
     on: () => () => {},
-    removeListeners: () => {},
     setCertificateJudge(judge) {
       installed.judge = judge;
     },

@@ -86,8 +86,7 @@ export interface HostEvents {
     selection: string;
     editable: boolean;
     link: string;
-    /** "" when the word there is right. */
-    misspelled: string;
+    /** For a word that is misspelled there. */
     suggestions: readonly string[];
   };
   /** The page's process ended: only `page.load` and `page.destroy` still work. */

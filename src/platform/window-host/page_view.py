@@ -80,6 +80,5 @@ class View(QtWebEngineWidgets.QWebEngineView):
             selection=request.selectedText(),
             editable=request.isContentEditable(),
             link=text_of(request.linkUrl()),
-            misspelled=request.misspelledWord(),
             suggestions=request.spellCheckerSuggestions(),
         )

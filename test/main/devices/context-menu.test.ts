@@ -18,8 +18,7 @@ const acts = {
   stopSpeaking() {},
 };
 const NOTHING: ContextMenuRequest = {
-  ...{ x: 0, y: 0, selectionText: '', isEditable: false, linkUrl: '' },
-  ...{ misspelledWord: '', suggestions: [] },
+  ...{ x: 0, y: 0, selectionText: '', isEditable: false, linkUrl: '', suggestions: [] },
 };
 const FIELD = ['Cut', 'Copy', 'Paste', 'Select all'];
 
@@ -29,12 +28,8 @@ it.each<[at: Partial<ContextMenuRequest>, platform: NodeJS.Platform, rows: reado
   [{ selectionText: 'word' }, 'linux', ['Copy']],
   [{ linkUrl: 'https://a.example/' }, 'linux', ['Copy Link Address']],
   [{ selectionText: 'a', linkUrl: 'b' }, 'win32', ['Copy', '-', 'Copy Link Address']],
-  [
-    { isEditable: true, misspelledWord: 'teh', suggestions: ['the', 'tea'] },
-    'linux',
-    ['the', 'tea', '-', ...FIELD],
-  ],
-  [{ isEditable: true, misspelledWord: 'xqz' }, 'linux', FIELD],
+  [{ isEditable: true }, 'linux', FIELD],
+  [{ isEditable: true, suggestions: ['the', 'tea'] }, 'linux', ['the', 'tea', '-', ...FIELD]],
   [{ selectionText: 'word' }, 'darwin', ['Look Up “word”', '-', 'Copy', '-', 'Speech']],
 ])('a click on %j on %s offers %j', (at, platform, rows) => {
   const built = buildContextMenuTemplate({ ...NOTHING, ...at }, { platform, language: 'en' }, acts);
@@ -61,7 +56,7 @@ it('opens on every page but the cards, and copies the address of a link', async 
   const click = ({ page }: Window, link = '') =>
     host.fire('page.context-menu', {
       ...{ page: page.id, x: 1, y: 1, selection: '', editable: false },
-      ...{ link, misspelled: '', suggestions: [] },
+      ...{ link, suggestions: [] },
     });
   for (const window of [main, later, card]) click(window, 'https://a.example/');
   const menus = host.asked('menu.popup');
