@@ -28,7 +28,7 @@ export function registerAccentIpc({
 }
 
 /** Six upper-case digits; the system's colour has its alpha behind them. */
-export function getAccentHex(platform: NodeJS.Platform, systemColour: () => string): string {
+function getAccentHex(platform: NodeJS.Platform, systemColour: () => string): string {
   const told = ACCENT_PLATFORMS.includes(platform) ? safely(systemColour, '') : '';
   return /^[\da-f]{6}/i.exec(told)?.[0].toUpperCase() ?? FALLBACK_ACCENT_HEX;
 }

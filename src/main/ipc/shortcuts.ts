@@ -31,7 +31,7 @@ export function registerShortcutsIpc({
 }
 
 /** None is bound with the computer here, where it would be taken from every other program. */
-export function getEffectiveGlobalShortcuts(platform: NodeJS.Platform): readonly GlobalShortcut[] {
+function getEffectiveGlobalShortcuts(platform: NodeJS.Platform): readonly GlobalShortcut[] {
   const isMac = platform === 'darwin';
   const keys = isMac ? 'Control+Alt+' : 'CommandOrControl+Shift+';
   return [

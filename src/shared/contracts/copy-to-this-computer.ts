@@ -12,7 +12,7 @@ import {
   whole,
 } from '../strict-read.ts';
 import { LOCAL_ORIGIN } from './local-constants.ts';
-import { SAVE_TO_COMPUTER_FAILURE_CODES } from './save-to-computer.ts';
+import type { SaveToComputerFailure } from './save-to-computer.ts';
 
 /**
  * A page copies many files of the workspace to this computer at once. It hands over no bytes: the
@@ -66,15 +66,13 @@ export function copyTicketReading(status: number, bodyComplete: boolean): CopyTi
   }
 }
 
-export const COPY_TO_THIS_COMPUTER_FAILURE_CODES = Object.freeze([
-  ...SAVE_TO_COMPUTER_FAILURE_CODES,
-  'cancelled_partway',
-  'locked',
-  'ticket_refused',
-  'invalid_input',
-  'interrupted',
-] as const);
-export type CopyToThisComputerFailure = (typeof COPY_TO_THIS_COMPUTER_FAILURE_CODES)[number];
+export type CopyToThisComputerFailure =
+  | SaveToComputerFailure
+  | 'cancelled_partway'
+  | 'locked'
+  | 'ticket_refused'
+  | 'invalid_input'
+  | 'interrupted';
 
 export type CopyToThisComputerResult =
   | {
@@ -115,7 +113,7 @@ const { itemsMax, ticketChars, nameMaxChars, folderPathMaxChars, folderDepthMax,
 const UNSAFE_IN_NAME = new RegExp(`[/\\\\]|${CONTROL_OR_DIRECTION.source}`, 'u');
 
 /** A name that leads nowhere else and reads as it is. */
-export const isCopyNamePart: Guard<string> = (value): value is string =>
+const isCopyNamePart: Guard<string> = (value): value is string =>
   isName(value) && value === value.trim() && !UNSAFE_IN_NAME.test(value) && !/^\.\.?$/.test(value);
 const isName = text(nameMaxChars);
 
@@ -128,7 +126,7 @@ export function asCopyNamePart(name: string): string {
 export const isCopyTicket = text(ticketChars, { least: ticketChars, pattern: /^[\w-]+$/ });
 
 /** Where a file goes inside the chosen folder: names joined by "/". */
-export const isCopyFolderPath: Guard<string> = (value): value is string => {
+const isCopyFolderPath: Guard<string> = (value): value is string => {
   if (!isPath(value)) return false;
   const parts = value.split('/');
   return parts.length <= folderDepthMax && parts.every(isCopyNamePart);

@@ -34,21 +34,5 @@ export type SaveToComputerType = keyof typeof SAVE_TO_COMPUTER_FILE_TYPES;
 /** With the absolute path of the saved file. */
 export type SaveToComputerResult = Outcome<{ readonly path: string }, SaveToComputerFailure>;
 
-export type SaveToComputerRequest =
-  | {
-      readonly op: 'begin';
-      /** A suggestion, never a path. */
-      readonly filename: string;
-      readonly size: number;
-      readonly options?: { readonly mimeType?: string };
-    }
-  | {
-      readonly op: 'chunk';
-      readonly token: string;
-      readonly offset: number;
-      readonly bytes: ArrayBuffer;
-    }
-  | { readonly op: 'commit' | 'abort'; readonly token: string };
-
 export const OPEN_SAVED_TO_COMPUTER_PROTOCOL = 'open-saved-to-computer-v1';
 export const OPEN_SAVED_TO_COMPUTER_EXTENSIONS = Object.freeze(['.docx', '.pdf']);

@@ -23,8 +23,6 @@ export interface DragStagePorts {
   readonly clock?: Clock | undefined;
 }
 
-export type DragStage = ReturnType<typeof createDragStage>;
-
 /**
  * Copies of files that lie outside the workspace for as long as the person may drag them into
  * another program. Each lies in a folder of its own, so that it can bear its true name.

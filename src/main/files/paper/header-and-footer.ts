@@ -37,7 +37,7 @@ export async function withHeaderAndFooter(
 }
 
 /** "" for a side that shows nothing. */
-export function templateOf(side: 'header' | 'footer', options: PdfDocumentOptions): string {
+function templateOf(side: 'header' | 'footer', options: PdfDocumentOptions): string {
   const { direction, lang, marginsPx, headerFooterStyle: style, [side]: text } = options;
   if (style === null || !isSeen(text)) return '';
   const inset = style.insetInlinePx ?? 0;

@@ -60,7 +60,7 @@ export function renderSession(session: Session, clock: Clock): RenderSession {
  * The engine takes no headers with an answer: the policy stands in the document, before all of its
  * own. Only its doctype comes first, or the engine would lay it out as one of the oldest.
  */
-export function* guardedDocument(slices: Uint8Array[]): Generator<Uint8Array> {
+function* guardedDocument(slices: Uint8Array[]): Generator<Uint8Array> {
   const first = slices.shift() ?? new Uint8Array();
   const opening = Buffer.from(first.subarray(0, 1000)).toString();
   const [skipped, doctype = ''] = /^\uFEFF?\s*(<!doctype[^>]*>)?/i.exec(opening) ?? [''];

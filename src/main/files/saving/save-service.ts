@@ -43,8 +43,6 @@ export interface SaveServicePorts {
 
 type Answer = Outcome<{ readonly token?: string; readonly path?: string }, SaveToComputerFailure>;
 
-export type SaveToComputerService = ReturnType<typeof createSaveToComputerService>;
-
 /** A page that has saved something, or wants to. */
 interface Caller {
   readonly page: Page;

@@ -130,13 +130,11 @@ export const LOCAL_FILES_REFUSALS_BY_OP: Readonly<Record<FilesOp, readonly Files
   });
 
 /** The failures that only the asking side meets; no answer carries them. */
-export const LOCAL_FILES_CHANNEL_CODES = Object.freeze([
-  'LOCAL_FILES_UNREACHABLE',
-  'LOCAL_FILES_TIMEOUT',
-  'LOCAL_FILES_ANSWER_INVALID',
-  'LOCAL_FILES_BUSY',
-] as const);
-export type FilesChannelCode = (typeof LOCAL_FILES_CHANNEL_CODES)[number];
+export type FilesChannelCode =
+  | 'LOCAL_FILES_UNREACHABLE'
+  | 'LOCAL_FILES_TIMEOUT'
+  | 'LOCAL_FILES_ANSWER_INVALID'
+  | 'LOCAL_FILES_BUSY';
 
 /** How long the backend program waits for an answer. */
 export const LOCAL_FILES_ASK_TIMEOUT_MS: Readonly<Record<FilesOp, number>> = Object.freeze({

@@ -14,7 +14,7 @@ export interface FilesConnectionStoreOptions extends ConnectionStoreOptions {
   readonly installationKey?: Uint8Array | undefined;
 }
 
-export class FilesStoreError extends connectionStoreError(
+class FilesStoreError extends connectionStoreError(
   'FilesStoreError',
   'LOCAL_FILES_STORE_FAILED',
   'files',

@@ -120,7 +120,7 @@ export function googlePickerAddress(
 }
 
 /** All or nothing: null where one of them is no file's id. */
-export function readPickedFileIds(text: string): PickedFiles | null {
+function readPickedFileIds(text: string): PickedFiles | null {
   const ids = text === '' ? [] : text.split(',');
   if (!ids.every(isGooglePickedFileId)) return null;
   const { pickedFileIdsMax, pickedFileIdsOverLimitMax } = LOCAL_FILES_LIMITS;

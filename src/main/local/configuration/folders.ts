@@ -52,8 +52,6 @@ export function localDataFolders(userData: string, platform: NodeJS.Platform) {
 /** Lies beside the workspace's folders, but belongs to the program, whichever workspace it opens. */
 export const UPDATES_FOLDER = 'updates';
 
-export type WorkspaceFolders = ReturnType<typeof workspaceFolders>;
-
 export function workspaceFolders(local: string, platform: NodeJS.Platform) {
   const { join } = pathRules(platform);
   return Object.freeze({

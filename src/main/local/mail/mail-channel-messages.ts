@@ -83,8 +83,6 @@ export type MailGranted<Op extends MailOp = MailOp> = Granted<MailReplyMembers[O
 /** An answer before it has the id of its ask. */
 export type MailReply<Op extends MailOp = MailOp> = Outcome<MailReplyMembers[Op], MailRefusalCode>;
 export type MailRefusal = ChannelRefusal<MailRefusalCode>;
-export type MailAnswer<Op extends MailOp = MailOp> = MailGranted<Op> | MailRefusal;
-
 const isProvider = oneOf(MAIL_PROVIDER_IDS);
 const isPurpose = oneOf(MAIL_PURPOSES);
 const arePurposes = distinctListOf(isPurpose);

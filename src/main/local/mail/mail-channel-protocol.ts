@@ -77,13 +77,8 @@ export const LOCAL_MAIL_REFUSAL_CODES = Object.freeze([
 export type MailRefusalCode = (typeof LOCAL_MAIL_REFUSAL_CODES)[number];
 
 /** The failures that only the asking side meets; no answer carries them. */
-export const LOCAL_MAIL_CHANNEL_CODES = Object.freeze([
-  'LOCAL_MAIL_UNREACHABLE',
-  'LOCAL_MAIL_TIMEOUT',
-  'LOCAL_MAIL_ANSWER_INVALID',
-  'LOCAL_MAIL_BUSY',
-] as const);
-export type MailChannelCode = (typeof LOCAL_MAIL_CHANNEL_CODES)[number];
+export type MailChannelCode =
+  'LOCAL_MAIL_UNREACHABLE' | 'LOCAL_MAIL_TIMEOUT' | 'LOCAL_MAIL_ANSWER_INVALID' | 'LOCAL_MAIL_BUSY';
 
 /** How long the backend program waits for an answer. */
 export const LOCAL_MAIL_ASK_TIMEOUT_MS: Readonly<Record<MailOp, number>> = Object.freeze({
@@ -229,7 +224,7 @@ function hasUnsafeCharacter(value: string): boolean {
   return /[\p{Cc}\u2028-\u202e\u2066-\u2069]/u.test(value);
 }
 
-export const isMailAddress: Guard<string> = (value): value is string =>
+const isMailAddress: Guard<string> = (value): value is string =>
   isAddressShaped(value) && !hasUnsafeCharacter(value);
 
 const isDisplayName: Guard<string> = (value): value is string =>

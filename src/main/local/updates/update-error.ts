@@ -1,6 +1,6 @@
 import { codedError } from '../../../shared/coded-error.ts';
 
-export const LOCAL_UPDATE_CODES = Object.freeze({
+const LOCAL_UPDATE_CODES = Object.freeze({
   LOCAL_UPDATE_KEYS_MISSING: 'This build carries no update key: it never trusts a feed.',
   LOCAL_UPDATE_KEYS_INVALID:
     'An update key pinned in this build is not a P-256 public key with its own id.',

@@ -57,7 +57,7 @@ export function updatesHere(
 }
 
 /** Null where updates come another way. */
-export function updateTargetHere(platform: NodeJS.Platform, arch: string): UpdateTarget | null {
+function updateTargetHere(platform: NodeJS.Platform, arch: string): UpdateTarget | null {
   const kind = KINDS[platform];
   return kind ? { platform, arch: arch === 'arm64' ? arch : 'x64', kind } : null;
 }

@@ -126,7 +126,7 @@ describe('Google Drive', () => {
     const rig = await filesRig();
     rig.providers.command({ do: 'stay-silent', route: 'token' });
     const connecting = rig.connect();
-    await expect.poll(() => rig.log).toContain('connect-returned');
+    await expect.poll(rig.providers.faultsLeft).toBe(0);
     const picked = rig.pick();
     expect(await connecting).toMatchObject(code('CONNECT_CANCELLED'));
     expect(await picked).toMatchObject({ ok: true });

@@ -1,6 +1,6 @@
 import { isFeedAddress, type UpdateFeed } from '../feed/feed-addresses.ts';
 
-export const UPDATER_USER_AGENT = 'Kelvora-Local-Updater';
+const UPDATER_USER_AGENT = 'Kelvora-Local-Updater';
 
 /** The updater reads from its feed and asks nothing of anybody else. */
 export function updaterRequestAllowed(

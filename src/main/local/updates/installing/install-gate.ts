@@ -61,7 +61,7 @@ export interface StopInstall extends InstallChecks {
 }
 
 /** Whether the waiting update is installed now that everything has stopped. */
-export async function decideInstallAtStop(input: StopInstall): Promise<InstallDecision> {
+async function decideInstallAtStop(input: StopInstall): Promise<InstallDecision> {
   const { pending, stop, latest, now } = input;
   if (!pending) return never('nothing-pending');
   if (!stop) return later('stop-unknown');

@@ -151,7 +151,7 @@ async function damageOfContent(
 }
 
 /** Tells of each step once, however often it is told. */
-export function progressInSteps(
+function progressInSteps(
   publish: PackageProgress,
   steps: number = PROGRESS_STEPS,
 ): PackageProgress {

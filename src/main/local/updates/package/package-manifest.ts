@@ -17,7 +17,7 @@ import type { PackageFiles } from './package-files.ts';
 
 /** The build writes it (`scripts/package-folder.mjs`), and bakes its digest into the program. */
 export const PACKAGE_MANIFEST_FILE = 'package-manifest.json';
-export const PACKAGE_MANIFEST_FORMAT = 'kelvora-local-package-manifest/2';
+const PACKAGE_MANIFEST_FORMAT = 'kelvora-local-package-manifest/2';
 export const MOST_PACKAGE_FILES = 5000;
 
 export interface PackagedFile {

@@ -16,7 +16,7 @@ type Fault =
   | 'a bad escape';
 
 /** Names what was wrong, never the text that was read. */
-export class StrictJsonError extends Error {
+class StrictJsonError extends Error {
   readonly reason: Fault;
 
   constructor(reason: Fault) {

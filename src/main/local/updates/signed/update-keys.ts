@@ -70,7 +70,7 @@ export function keySetOf(entries: readonly unknown[], role: 'release' | 'freshne
 }
 
 /** A key is named by what it is, so that nobody can pass another off under its name. */
-export const updateKeyIdOf: (der: Uint8Array) => string = sha256Hex;
+const updateKeyIdOf: (der: Uint8Array) => string = sha256Hex;
 
 const isList = listOf(isAnything);
 const MAX_PINNED_UPDATE_KEYS = 4;

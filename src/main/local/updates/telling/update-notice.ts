@@ -3,7 +3,7 @@ import type { ReleaseNotes } from '../signed/update-manifest.ts';
 import { type UpdateTextKey, updateText } from './update-texts.ts';
 
 /** What the person is quietly told of updates; each kind has a text of its name. */
-export const UPDATE_NOTICE_KINDS = Object.freeze([
+const UPDATE_NOTICE_KINDS = Object.freeze([
   'ready',
   'reminder',
   'updated',

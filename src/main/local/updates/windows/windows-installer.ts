@@ -18,7 +18,7 @@ export type StartProgram = (program: string, args: readonly string[]) => Promise
 const SILENT = ['--updated', '/S'];
 const THEN_OPEN = ['--updated', '--force-run'];
 
-export const WINDOWS_INSTALLER_ARGUMENTS: Readonly<Record<InstallerMode, readonly string[]>> =
+const WINDOWS_INSTALLER_ARGUMENTS: Readonly<Record<InstallerMode, readonly string[]>> =
   Object.freeze({
     'at-quit': SILENT,
     restart: THEN_OPEN,
