@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { lstat, mkdir, readdir, stat, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, writeFile } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
 import { unlessMissing } from '../../../shared/atomic-file.ts';
 import { deleteTree } from '../../../shared/delete-tree.ts';
@@ -7,6 +7,7 @@ import { safely } from '../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
 import { isPathInside } from '../../utils/path-rules.ts';
+import { removeOld } from '../../utils/remove-old.ts';
 
 export const DRAG_STAGE_DIR_NAME = 'kelvora-drag-stage';
 /** Small pictures that pages use again and again: they stay until the workspace locks. */
@@ -51,20 +52,9 @@ export function createDragStage({ application, clock = systemClock }: DragStageP
     // Others may write to the folder above: through a link of theirs this would empty any other.
     if (!found.isDirectory()) throw new Error('DRAG_STAGE_TEMP_UNAVAILABLE');
     await deleteTree(dragStageRoot()).catch(() => {});
-    await sweepLegacyFlatStages(parent);
-  }
-
-  /** Older versions staged beside the profiles' folders; one of them may still be running. */
-  async function sweepLegacyFlatStages(parent: string): Promise<void> {
-    const names = await readdir(parent).catch(() => []);
-    for (const name of names.filter(name => DRAG_STAGE_ENTRY_RE.test(name))) {
-      const entry = join(parent, name);
-      const changedAt = await stat(entry).then(
-        found => found.mtimeMs,
-        () => Number.POSITIVE_INFINITY,
-      );
-      if (clock.now() - changedAt >= DRAG_STAGE_TTL_MS) await deleteTree(entry).catch(() => {});
-    }
+    // Older versions staged beside the profiles' folders.
+    const older = { name: DRAG_STAGE_ENTRY_RE, olderThanMs: DRAG_STAGE_TTL_MS };
+    await removeOld(parent, { ...older, nowMs: clock.now() });
   }
 
   function cleanUpAfter(path: string, ms: number) {

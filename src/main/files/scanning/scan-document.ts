@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { readdir, readFile, rm, stat } from 'node:fs/promises';
+import { readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { removeOld } from '../../utils/remove-old.ts';
 import type { Naps2Search } from './find-naps2.ts';
 import {
   ENDING_MS,
@@ -66,18 +67,13 @@ export function documentScanner(ports: ScannerPorts) {
       for (const { end } of runs) end();
     },
 
-    /** Removes what an earlier run left. Another program of ours may be scanning right now. */
-    async sweep(): Promise<void> {
-      const names = await readdir(temporaryFolder).catch(() => []);
-      for (const name of names.filter(name => SCAN_FILE.test(name))) {
-        const file = join(temporaryFolder, name);
-        const age = await stat(file).then(
-          ({ mtimeMs }) => clock.now() - mtimeMs,
-          () => 0,
-        );
-        if (age > SCAN_LIMIT_MS + ENDING_MS) await rm(file, { force: true }).catch(() => {});
-      }
-    },
+    /** Removes what an earlier run left. */
+    sweep: () =>
+      removeOld(temporaryFolder, {
+        name: SCAN_FILE,
+        olderThanMs: SCAN_LIMIT_MS + ENDING_MS,
+        nowMs: clock.now(),
+      }),
   });
 }
 

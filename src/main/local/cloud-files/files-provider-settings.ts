@@ -1,7 +1,7 @@
 import { GOOGLE_DRIVE_CLIENT_ID, GOOGLE_MAIL_CLIENT_ID } from '../../../shared/build-values.ts';
 import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
-import { type Fields, isUuid } from '../../../shared/strict-read.ts';
+import { isUuid } from '../../../shared/strict-read.ts';
 import { MICROSOFT_MAIL_CLIENT_ID } from '../account/account-build.ts';
 import { resolveTiming, settingsError } from '../configuration/checked-settings.ts';
 import {
@@ -12,7 +12,11 @@ import {
   declareKelvoraGoogleClient,
   heldGoogleClientValue,
 } from '../connections/providers/google-client-values.ts';
-import { type PinnedOverrides, pinnedSettings } from '../connections/providers/pinned-settings.ts';
+import {
+  type PinnedOverrides,
+  pinnedSettings,
+  type SettingsContext,
+} from '../connections/providers/pinned-settings.ts';
 import {
   microsoftAddresses,
   PROVIDER_ORIGINS,
@@ -66,20 +70,12 @@ const PINNED = deepFreeze({
 /** What a development run or a test gives in place of the pinned values. */
 export type FilesSettingsOverrides = PinnedOverrides<typeof PINNED>;
 
-export interface FilesSettingsContext {
-  readonly allowLoopbackHttp?: boolean | undefined;
-  readonly timing?: Fields | undefined;
-}
-
 /** The first setting out of form is the one that the error names. */
 export function resolveFilesSettings(
   overrides: FilesSettingsOverrides = {},
-  { allowLoopbackHttp, timing }: FilesSettingsContext = {},
+  { allowLoopbackHttp, timing }: SettingsContext = {},
 ): FilesSettings {
-  const given = pinnedSettings(PINNED, overrides, {
-    allowLoopbackHttp: allowLoopbackHttp === true,
-    refuse,
-  });
+  const given = pinnedSettings(PINNED, overrides, { allowLoopbackHttp, refuse });
   const { googleDriveClientId: clientId, googleDriveApiOrigin: driveOrigin } = given;
   // With one client for both, whoever allows the workspace their files would allow it their mail.
   if (clientId !== '' && clientId === given.googleMailClientId) refuse('googleDriveClientId');

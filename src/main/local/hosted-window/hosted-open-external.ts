@@ -4,7 +4,7 @@ import { text } from '../../../shared/strict-read.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import { isPublicWebAddress } from '../session/network-hosts.ts';
 import { isHostingPage } from './hosting-page.ts';
-import { startWindow } from './start-window.ts';
+import { type MinuteLimit, minuteLimit } from './minute-limit.ts';
 
 export interface HostedOpenExternalPorts {
   readonly pageSession: object;
@@ -24,15 +24,15 @@ export function hostedOpenExternal({
   clock = systemClock,
   log,
 }: HostedOpenExternalPorts) {
-  const windows = new WeakMap<Page, ReturnType<typeof startWindow>>();
+  const windows = new WeakMap<Page, MinuteLimit>();
 
   async function open(event: ChannelEvent, given: readonly unknown[]) {
     if (!isHostingPage(event, pageSession)) return 'sender-refused';
     const address = given.length === 1 ? openableAddress(given[0]) : null;
     if (address === null) return 'address-refused';
-    const starts = windows.get(event.sender) ?? startWindow();
-    windows.set(event.sender, starts);
-    if (starts.take(clock.elapsed(), PER_WINDOW_PER_MINUTE) > 0) return 'busy';
+    const waitFor = windows.get(event.sender) ?? minuteLimit();
+    windows.set(event.sender, waitFor);
+    if (waitFor(clock.elapsed(), PER_WINDOW_PER_MINUTE) > 0) return 'busy';
     try {
       await openExternal(address);
       return 'opened';

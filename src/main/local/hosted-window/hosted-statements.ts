@@ -19,7 +19,7 @@ import { readStatementClaims } from '../account/service/answers/signed-statement
 import { isRequestId, isThumbprint } from '../account/service/text-forms.ts';
 import type { PartContext } from '../parts/part.ts';
 import { isHostingPage } from './hosting-page.ts';
-import { startWindow } from './start-window.ts';
+import { minuteLimit } from './minute-limit.ts';
 import { type HostedRefusalCode, hostedRefusalOf } from './statement-refusals.ts';
 
 export interface HostedStatementsPorts {
@@ -53,7 +53,7 @@ export function hostedStatements({
   log,
 }: HostedStatementsPorts) {
   const windows = new WeakMap<Page, ReturnType<typeof askingWindow>>();
-  const allStarts = startWindow();
+  const waitForAll = minuteLimit();
 
   function refuse(code: HostedRefusalCode, cause?: string, retryAfterSeconds?: number) {
     log(code, cause);
@@ -96,9 +96,9 @@ export function hostedStatements({
     const { perWindowInFlight, perWindowPerMinute, allWindowsPerMinute } = HOSTED_STATEMENT_LIMITS;
     const window = windowOf(event.sender);
     if (window.inFlight >= perWindowInFlight) return refuse('busy', 'in-flight', 1);
-    const ownWait = window.starts.take(clock.elapsed(), perWindowPerMinute);
+    const ownWait = window.waitFor(clock.elapsed(), perWindowPerMinute);
     if (ownWait > 0) return refuse('busy', 'window', ownWait);
-    const wait = allStarts.take(clock.elapsed(), allWindowsPerMinute);
+    const wait = waitForAll(clock.elapsed(), allWindowsPerMinute);
     if (wait > 0) return refuse('busy', 'all', wait);
 
     window.inFlight += 1;
@@ -113,7 +113,7 @@ export function hostedStatements({
 }
 
 function askingWindow() {
-  return { starts: startWindow(), inFlight: 0 };
+  return { waitFor: minuteLimit(), inFlight: 0 };
 }
 
 function readRequest(given: readonly unknown[]): HostedStatementRequest | HostedRefusalCode {

@@ -1,7 +1,7 @@
 import { GOOGLE_MAIL_CLIENT_ID } from '../../../shared/build-values.ts';
 import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../shared/contracts/connection-providers.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
-import { type Fields, isUuid } from '../../../shared/strict-read.ts';
+import { isUuid } from '../../../shared/strict-read.ts';
 import { MICROSOFT_MAIL_CLIENT_ID } from '../account/account-build.ts';
 import { type Ranges, resolveTiming, settingsError } from '../configuration/checked-settings.ts';
 import {
@@ -12,7 +12,11 @@ import {
   declareKelvoraGoogleClient,
   heldGoogleClientValue,
 } from '../connections/providers/google-client-values.ts';
-import { type PinnedOverrides, pinnedSettings } from '../connections/providers/pinned-settings.ts';
+import {
+  type PinnedOverrides,
+  pinnedSettings,
+  type SettingsContext,
+} from '../connections/providers/pinned-settings.ts';
 import {
   microsoftAddresses,
   microsoftIssuer,
@@ -77,20 +81,12 @@ const PINNED = deepFreeze({
 /** What a development run or a test gives in place of the pinned values. */
 export type MailSettingsOverrides = PinnedOverrides<typeof PINNED>;
 
-export interface MailSettingsContext {
-  readonly allowLoopbackHttp?: boolean | undefined;
-  readonly timing?: Fields | undefined;
-}
-
 /** The first setting out of form is the one that the error names. */
 export function resolveMailSettings(
   overrides: MailSettingsOverrides = {},
-  { allowLoopbackHttp, timing }: MailSettingsContext = {},
+  { allowLoopbackHttp, timing }: SettingsContext = {},
 ): MailSettings {
-  const given = pinnedSettings(PINNED, overrides, {
-    allowLoopbackHttp: allowLoopbackHttp === true,
-    refuse,
-  });
+  const given = pinnedSettings(PINNED, overrides, { allowLoopbackHttp, refuse });
   const { googleClientId: clientId, googleIssuer: issuer } = given;
   const microsoft = microsoftSettings(given, true);
   const google = googleSettings(

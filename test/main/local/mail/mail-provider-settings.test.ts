@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import type { SettingsContext } from '../../../../src/main/local/connections/providers/pinned-settings.ts';
 import {
   DEFAULT_MAIL_TIMING,
-  type MailSettingsContext,
   type MailSettingsOverrides,
   microsoftDirectoryAddresses,
   resolveMailSettings,
@@ -47,7 +47,7 @@ test('a development run may play the providers', () => {
   expect(resolveMailSettings({ microsoftClientId: '' }, development).microsoft.offered).toBe(false);
 });
 
-test.each<[string, MailSettingsOverrides | Record<string, unknown>, MailSettingsContext]>([
+test.each<[string, MailSettingsOverrides | Record<string, unknown>, SettingsContext]>([
   [
     'microsoftLoginOrigin',
     { microsoftLoginOrigin: 'https://login.microsoftonline.com' },

@@ -27,8 +27,13 @@ export type PinnedOverrides<Pinned extends PinnedValues<string, string, string>>
   >
 >;
 
-export interface PinnedSettingsOptions {
-  readonly allowLoopbackHttp: boolean;
+/** How a run may differ from an installed one. */
+export interface SettingsContext {
+  readonly allowLoopbackHttp?: boolean | undefined;
+  readonly timing?: Fields | undefined;
+}
+
+interface PinnedSettingsOptions extends Pick<SettingsContext, 'allowLoopbackHttp'> {
   /** Throws the error that names the setting. */
   readonly refuse: (setting: string) => never;
 }
@@ -43,7 +48,7 @@ export function pinnedSettings<Origin extends string, Client extends string, Swi
   const known = { ...origins, ...clients, ...switches, ...returnAddress };
   const unknown = Object.keys(given).find(name => !Object.hasOwn(known, name));
   if (unknown !== undefined) refuse(unknown);
-  const developing = LOOPBACK_HTTP_BUILT_IN && allowLoopbackHttp;
+  const developing = LOOPBACK_HTTP_BUILT_IN && allowLoopbackHttp === true;
   const plainHttp = developing && plainHttpAllowed(LOOPBACK_ADDRESS);
 
   function replaced<Name extends string, T>(
