@@ -49,12 +49,12 @@ test('a page from outside follows its box, and goes out of sight below what cove
       return [width, height].map(Math.round).join();
     })()`),
   ];
-  await expect.poll(async () => new Set(await sizes()).size).toBe(1);
+  await expect.poll(async () => [...new Set(await sizes())]).toHaveLength(1);
 
   for (const zoom of [1.25, 1]) {
     main().page.setZoom(zoom);
     await expect.poll(outside.zoom).toBe(zoom);
-    await expect.poll(async () => new Set(await sizes()).size).toBe(1);
+    await expect.poll(async () => [...new Set(await sizes())]).toHaveLength(1);
   }
 
   const clicked = async () => {

@@ -69,7 +69,7 @@ test.each([0, 300])(
     const printed = page.printToPdf().catch(() => {});
     if (ms > 0) await new Promise(resolve => setTimeout(resolve, ms));
     page.endProcess();
-    await expect.poll(page.isCrashed, { timeout: 20_000 }).toBe(true);
+    await expect.poll(page.isCrashed).toBe(true);
     await printed;
     expect(sheets(await other.printToPdf())).toHaveLength(3);
   },

@@ -66,7 +66,8 @@ test('a ticket serves until its whole file went out, and then never again', asyn
   await served();
   const whole = await fetch(ticket);
   expect(Buffer.from(await whole.arrayBuffer()).equals(content)).toBe(true);
-  await expect.poll(async () => (await fetch(ticket)).status).toBe(410);
+  await served();
+  expect((await fetch(ticket)).status).toBe(410);
 });
 
 test('a file that is gone or was replaced is not served for the one that was asked for', async () => {

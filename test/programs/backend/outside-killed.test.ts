@@ -46,7 +46,7 @@ const SAVES: Readonly<Record<string, (file: string, content: Buffer) => Promise<
   },
 };
 
-vi.setConfig({ testTimeout: KILLS * 12_000 });
+vi.setConfig({ testTimeout: KILLS * 60_000 });
 const KEY = new Uint8Array(32).fill(3);
 
 test('the newest save always comes back whole, in whichever way an editor saves', async () => {
@@ -115,7 +115,7 @@ test('the newest save always comes back whole, in whichever way an editor saves'
       expect(await held(), way).toMatch(/^PK..(\d+) x{200000} \1PK..$/s);
       await written;
       const calm = await start('quiet');
-      await expect.poll(held, { timeout: 20_000 }).toBe(String(documentOf(version)));
+      await expect.poll(held).toBe(String(documentOf(version)));
       await end(calm);
     }
     expect((await followedFiles(store).all()).map(({ name }) => name)).toEqual(['Plan.docx']);

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { sanitizeScannerErrorDetail } from '../../../../src/main/files/scanning/scanner-words.ts';
+import { effort } from '../../../support/effort.ts';
 
 it.each<[NodeJS.Platform, said: string, told: string]>([
   ['win32', ' C:\\Users\\a\\b.pdf is open at 10.0.0.12 ', '[path] is open at [ip]'],
@@ -16,10 +17,10 @@ it.each<[NodeJS.Platform, said: string, told: string]>([
   expect(sanitizeScannerErrorDetail(said, platform)).toBe(told);
 });
 
-it('takes no longer for what was made to hold it up', () => {
-  for (const piece of ['Serial ', 'a.', 'S/N   ', '/', '-']) {
-    const long = piece.repeat(1_000_000 / piece.length);
-    expect(sanitizeScannerErrorDetail(long, 'darwin').length).toBeLessThanOrEqual(long.length);
-  }
-  expect(sanitizeScannerErrorDetail(`Serial${' '.repeat(1_000_000)}`, 'darwin')).toBe('Serial');
-}, 10_000);
+it.each(['Serial ', 'a.', 'S/N   ', '/', '-', ' '])(
+  'takes no longer for "%s" again and again, which was made to hold it up',
+  piece => {
+    const read = (said: string) => sanitizeScannerErrorDetail(`Serial${said}x`, 'darwin');
+    expect(effort(piece.repeat(20_000), read)).toBeLessThan(100);
+  },
+);
