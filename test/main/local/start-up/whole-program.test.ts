@@ -32,6 +32,8 @@ import { temporaryFolder } from '../../../support/temporary-folder.ts';
 import { playedUpdates } from '../updates/played-updates.ts';
 
 const PIN = '481516';
+/** So long the end of the program waits for an installer. */
+const INSTALLER_DEADLINE_MS = 45_000;
 
 interface BeginOptions extends Partial<QuitRoadOptions & ShellPorts> {
   /** The profile of an earlier run, whose updates are still there. */
@@ -236,11 +238,19 @@ test.each<{ why: string; end: (run: Program) => void; installs?: true; code?: nu
   },
 ])('the program ends in order when $why', async ({ end, installs, code = 0 }) => {
   const started: string[] = [];
+  let passDeadline = () => {};
   const run = await program({
-    // Nobody waits for the installer as long as the program does.
-    clock: { ...systemClock, after: (ms, run) => systemClock.after(ms === 45_000 ? 450 : ms, run) },
+    clock: {
+      ...systemClock,
+      after(ms, run) {
+        if (ms !== INSTALLER_DEADLINE_MS) return systemClock.after(ms, run);
+        passDeadline = run;
+        return () => {};
+      },
+    },
     updates: await playedUpdates((_, mode) => {
       started.push(mode);
+      passDeadline();
       return new Promise(() => {});
     }),
   });
