@@ -14,7 +14,7 @@ import {
 export const isConnectionProvider = oneOf(CONNECTION_PROVIDERS);
 
 /** How a mailbox or a drive stands, as the workspace's page shows it; one of each provider. */
-export const isConnection = record(
+const isConnection = record(
   {
     provider: isConnectionProvider,
     /** As which the person knows the account; null while none is connected. */

@@ -1,7 +1,7 @@
 import { type Guarded, isUuid, listOf, oneOf, record } from '../../src/shared/strict-read.ts';
 
 /** How a document stands that the person opened in a program of their own. */
-export const isOutsideDocument = record({
+const isOutsideDocument = record({
   /** Of the file in the workspace. */
   id: isUuid,
   state: oneOf([

@@ -30,7 +30,7 @@ export function parentPort(parent: ParentProcess = process): ParentPort {
 }
 
 /** Brings back the byte arrays, which travel as base64 records. */
-export function decodeFromChannel(value: unknown, depth = 0): unknown {
+function decodeFromChannel(value: unknown, depth = 0): unknown {
   if (depth > MAX_DEPTH) return undefined;
   if (Array.isArray(value)) return value.map(member => decodeFromChannel(member, depth + 1));
   if (!isRecord(value)) return value;

@@ -95,7 +95,7 @@ const DISPLAY = {
   primary: true,
 };
 
-export function testHost(): TestHost {
+function testHost(): TestHost {
   const log: { readonly op: Op; readonly args: unknown }[] = [];
   const replies: { [O in Op]?: (args: Arguments<O>) => Answer<O> | Promise<Answer<O>> } = {};
   const listeners = new Map<string, ((args: never) => void)[]>();

@@ -7,7 +7,7 @@ import { pageSize } from './desk/page-size.ts';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
 import { TitleBar } from './desk/title-bar.tsx';
 import { followDownloads } from './files/downloads.ts';
-import { tellKept } from './files/tell-kept.ts';
+import { addAndTell, tellKept } from './files/tell-kept.ts';
 import { hearProgram } from './hear-program.ts';
 import { roomsElsewhere } from './panels/elsewhere.ts';
 import { ElsewhereMenu } from './panels/elsewhere-menu.tsx';
@@ -32,7 +32,12 @@ const { kept, mailboxes, draft } = rooms;
 const elsewhere = kelvora && roomsElsewhere({ program: kelvora, desk, rooms });
 if (elsewhere) void elsewhere.begin();
 else draft.take();
-const downloads = kelvora && followDownloads({ shell: kelvora, keep: kept.add, onKept: tellKept });
+const downloads =
+  kelvora &&
+  followDownloads({
+    shell: kelvora,
+    keep: (name, content) => addAndTell(kept, name, content),
+  });
 const recorder = openRecorder({
   open: { voice: openMicrophone, screen: openScreen },
   begin(what) {

@@ -11,7 +11,7 @@ import type { Downloads } from './files/downloads.ts';
 import { refuseDroppedFiles } from './files/drag-out.ts';
 import { FilesWindow } from './files/files-window.tsx';
 import { keptFiles } from './files/kept-files.ts';
-import { tellKept } from './files/tell-kept.ts';
+import { addAndTell } from './files/tell-kept.ts';
 import { notesDesk } from './notes/notes-desk.ts';
 import { NotesWindow } from './notes/notes-window.tsx';
 import { unkeptNotes } from './notes/unkept-notes.ts';
@@ -57,6 +57,8 @@ export function openRooms(desk: Desk) {
   const mailboxes = shownConnections(connections.mailboxes);
   const drives = shownConnections(connections.drives);
 
+  const keepScan = (pdf: Blob) =>
+    addAndTell(kept, `${texts.scanNow} ${momentInName(clock.now())}.pdf`, pdf);
   const scans = kelvora && openScans({ scanner: kelvora.scanner, keep: keepScan });
   const copies =
     kelvoraLocal &&
@@ -72,12 +74,6 @@ export function openRooms(desk: Desk) {
     keepDraft();
     await notes.flush();
     tell(texts.kept);
-  }
-
-  async function keepScan(pdf: Blob) {
-    const name = `${texts.scanNow} ${momentInName(clock.now())}.pdf`;
-    await kept.add(name, pdf);
-    tellKept(name);
   }
 
   const actsFor = (text: string) => textActs(text, kept);

@@ -5,7 +5,7 @@ import { Icon } from '../../../../src/shared/icon.tsx';
 import type { Desk, DeskWindow } from '../desk/desk.ts';
 import { DeskWindowFrame } from '../desk/desk-window.tsx';
 import { tell } from '../desk/notices.tsx';
-import { isMainWindow, kelvora } from '../program.ts';
+import { isMainWindow } from '../program.ts';
 import { useChanges } from '../use-changes.ts';
 import { filled, texts } from '../words.ts';
 import { type OutsideView, openOutsideView } from './outside-view.ts';
@@ -44,7 +44,7 @@ export function BrowserWindow({ desk, window, program, acts }: BrowserWindowProp
   useEffect(() => {
     if (address !== window.address) desk.goTo(id, address);
   }, [address]);
-  const room = useMemo(() => <BrowserRoom id={id} desk={desk} view={view} />, [view]);
+  const room = useMemo(() => <BrowserRoom {...{ id, desk, view, program }} />, [view]);
   return (
     <DeskWindowFrame desk={desk} window={window} acts={acts} title={title || texts.browser}>
       {room}
@@ -53,13 +53,14 @@ export function BrowserWindow({ desk, window, program, acts }: BrowserWindowProp
 }
 
 interface BrowserRoomProps {
+  readonly program: PageBridge;
   readonly id: string;
   readonly desk: Desk;
   readonly view: OutsideView;
 }
 
 /** The program lays the page over the box below the tools. */
-function BrowserRoom({ id, desk, view }: BrowserRoomProps) {
+function BrowserRoom({ id, desk, view, program }: BrowserRoomProps) {
   const [isFinding, setFinding] = useState(false);
   const box = useRef<HTMLDivElement>(null);
   useChanges(view.onChange);
@@ -120,7 +121,7 @@ function BrowserRoom({ id, desk, view }: BrowserRoomProps) {
           <Tool
             name={texts.ownBrowser}
             isOff={!isShown || !page.address.startsWith('https:')}
-            act={() => void openInOwnBrowser(page.address)}
+            act={() => void openInOwnBrowser(page.address, program)}
             drawn="M8 3.5H3.5v9h9V8M10 2.5h3.5V6M13 3L7.5 8.5"
           />
         )}
@@ -148,8 +149,8 @@ function BrowserRoom({ id, desk, view }: BrowserRoomProps) {
   );
 }
 
-async function openInOwnBrowser(address: string): Promise<void> {
-  const receipt = await kelvora?.openExternalUrl(address).catch(() => undefined);
+async function openInOwnBrowser(address: string, program: PageBridge): Promise<void> {
+  const receipt = await program.openExternalUrl(address).catch(() => undefined);
   if (!receipt) tell(texts.notDone);
 }
 

@@ -3,7 +3,7 @@ import { ask } from '../desk/question.tsx';
 import { isMainWindow, kelvora } from '../program.ts';
 import { filled, texts } from '../words.ts';
 import type { KeptFiles } from './kept-files.ts';
-import { tellKept } from './tell-kept.ts';
+import { addAndTell } from './tell-kept.ts';
 
 /** Brings files of the computer into the workspace; the person chooses them. */
 export function chooseFiles(files: KeptFiles): void {
@@ -31,6 +31,5 @@ async function add(file: File, files: KeptFiles): Promise<void> {
   const isTaken = isMainWindow && file.size > 0 && file.size <= INTERNAL_SAVE_MAX_BYTES;
   const answer = isTaken ? await kelvora?.saveFile(file.name, await file.arrayBuffer()) : undefined;
   if (answer?.saved) return;
-  await files.add(file.name, file);
-  tellKept(file.name);
+  await addAndTell(files, file.name, file);
 }

@@ -18,13 +18,12 @@ export interface DownloadsPorts {
     'onDownloadProgress' | 'onDownloadForInternalSave' | 'onDownloadComplete'
   >;
   readonly keep: (name: string, content: Blob) => Promise<void>;
-  readonly onKept: (name: string) => void;
 }
 
 export type Downloads = ReturnType<typeof followDownloads>;
 
 /** What the pages from outside download, from the first byte until the workspace has the file. */
-export function followDownloads({ shell, keep, onKept }: DownloadsPorts) {
+export function followDownloads({ shell, keep }: DownloadsPorts) {
   const changed = listenerList();
   const downloads = new Map<string, Download>();
 
@@ -40,10 +39,9 @@ export function followDownloads({ shell, keep, onKept }: DownloadsPorts) {
   shell.onDownloadProgress(({ id, filename: name, received, total }) =>
     become({ id, name, received, total, failure: null }),
   );
-  shell.onDownloadForInternalSave(async ({ filename, mimeType, data }) => {
-    await keep(filename, new Blob([data], { type: mimeType }));
-    onKept(filename);
-  });
+  shell.onDownloadForInternalSave(({ filename, mimeType, data }) =>
+    keep(filename, new Blob([data], { type: mimeType })),
+  );
   // Always the last word about a download, also about one that told no progress.
   shell.onDownloadComplete(({ id, filename: name, state }) => {
     if (state === 'completed') dismiss(id);

@@ -2,6 +2,12 @@ import { withoutDirectionMarks } from '../../../../src/shared/direction-marks.ts
 import { tell } from '../desk/notices.tsx';
 import { kelvora } from '../program.ts';
 import { filled, texts } from '../words.ts';
+import type { KeptFiles } from './kept-files.ts';
+
+export async function addAndTell(files: KeptFiles, name: string, content: Blob): Promise<void> {
+  await files.add(name, content);
+  tellKept(name);
+}
 
 /** A download may take long enough for the person to have gone to another program. */
 export function tellKept(name: string): void {

@@ -11,11 +11,10 @@ import { DESK_WINDOW, type DeskWindow, ROOMS, type Room } from '../desk/desk.ts'
  * How a room stands outside the workspace's window: in one of its own, in a small one above all
  * others, or over a whole display for people to see.
  */
-export const PANEL_KINDS = ['panel', 'small', 'presented'] as const;
-export type PanelKind = (typeof PANEL_KINDS)[number];
+const PANEL_KINDS = ['panel', 'small', 'presented'] as const;
 
 export interface PanelPlace {
-  readonly kind: PanelKind;
+  readonly kind: (typeof PANEL_KINDS)[number];
   readonly room: Room;
 }
 

@@ -5,7 +5,7 @@ import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
 import type { KeptFiles } from '../files/kept-files.ts';
 import { saveToComputer } from '../files/saved-copies.ts';
-import { tellKept } from '../files/tell-kept.ts';
+import { addAndTell } from '../files/tell-kept.ts';
 import { isMainWindow, kelvora, savesDocuments } from '../program.ts';
 import { language, moment, momentInName, texts } from '../words.ts';
 import { printText } from './printed-text.tsx';
@@ -15,11 +15,12 @@ import { nameOf, sheetOptions, textDocument } from './text-document.ts';
 export function textActs(text: string, files: KeptFiles): readonly MenuEntry[] {
   const program = kelvora;
   if (!program || !savesDocuments || text.trim() === '') return [];
+  const keepHere: Keep = (name, pdf) => addAndTell(files, name, pdf);
   const print = { name: texts.print, act: () => printText(text, program) };
   const copy = { name: texts.copyWithLook, act: () => copyWithLook(text, program) };
   return [
     ...(isMainWindow ? [print] : []),
-    { name: texts.pdfToFiles, act: () => void toPdf(text, program, keepIn(files)) },
+    { name: texts.pdfToFiles, act: () => void toPdf(text, program, keepHere) },
     { name: texts.pdfToComputer, act: () => void toPdf(text, program, saveOutside) },
     ...(isMainWindow ? [copy] : []),
   ];
@@ -41,13 +42,6 @@ async function toPdf(text: string, program: PrintBridge, keep: Keep): Promise<vo
   if (!made.ok) return tell(FAILURES[made.code]);
   const name = nameOf(text) || momentInName(now.getTime());
   await keep(`${name}.pdf`, new Blob([made.pdf], { type: 'application/pdf' }));
-}
-
-function keepIn(files: KeptFiles): Keep {
-  return async (name, pdf) => {
-    await files.add(name, pdf);
-    tellKept(name);
-  };
 }
 
 async function saveOutside(name: string, pdf: Blob): Promise<void> {
