@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { DEFAULT_TIMING } from '../../../../src/main/local/account/account-build.ts';
 import { createAccountServiceClient } from '../../../../src/main/local/account/service/account-service-client.ts';
 import { nodeAccountHttpTransport } from '../../../../src/main/local/account/service/node-account-http-transport.ts';
@@ -65,7 +65,7 @@ it('goes on after lost answers and a kill, until the person signs out', async ()
   first.keeper.invalidate(sessionToken);
   service.command({ do: 'lose-answer', route: 'renewSession' });
   void first.readAccount();
-  await vi.waitFor(() => expect(service.faultsLeft()).toBe(0));
+  await expect.poll(service.faultsLeft).toBe(0);
 
   const second = await run();
   expect(second.keeper.currentRecord()).toMatchObject({ presenting: true, renewalHandle });

@@ -40,8 +40,12 @@ async function connect(provider: MailProvider, attempt: Attempt = {}) {
   const { providers, settings, transport } = await mailProvidersForTest();
   for (const command of commands) providers.command(command);
   const end = new AbortController();
-  if (abortsAtFault)
-    vi.waitFor(() => expect(providers.faultsLeft()).toBe(0)).then(() => end.abort());
+  if (abortsAtFault) {
+    void expect
+      .poll(providers.faultsLeft)
+      .toBe(0)
+      .then(() => end.abort());
+  }
   if (abortsAfterMs !== undefined) setTimeout(() => end.abort(), abortsAfterMs);
   const { opened, openExternal } = browserChoosing({ ...NOA[provider], ...person });
   const log = vi.fn();

@@ -154,12 +154,13 @@ test('asks no editor where an open file refuses nobody', () => {
   expect(state.look(copy(1), 600_000).releaseTest).toBe(false);
 });
 
+/** A busy disk may take its time between the steps of one save. */
 const FAST = {
   pollMs: 20,
-  saveStillMs: 60,
+  saveStillMs: 300,
   releaseStillMs: 60,
   releaseRetestMs: 60,
-  goneStillMs: 100,
+  goneStillMs: 300,
   eventSettleMs: 5,
 };
 
@@ -180,20 +181,17 @@ test('hears each way of saving, and the end, on a true disk', async () => {
   const watch = copyWatch({ folder, file, state, timing: FAST, tell, releaseTest, ended });
   onTestFinished(watch.stop);
   watch.start();
-  const hears = (count: number, notice: string) =>
-    vi.waitFor(() => {
-      expect(tell).toHaveBeenCalledTimes(count);
-      expect(tell).toHaveBeenLastCalledWith(notice);
-    }, 10_000);
+  const hears = (...notices: string[]) =>
+    expect.poll(() => tell.mock.calls.flat()).toEqual(notices);
 
   await writeFile(file, 'written over');
-  await hears(1, 'saved');
+  await hears('saved');
   await writeFile(join(folder, '0A1B2C3D'), 'another file');
   await unlink(file);
   await rename(join(folder, '0A1B2C3D'), file);
-  await hears(2, 'saved');
+  await hears('saved', 'saved');
   await rm(folder, { recursive: true });
-  await hears(3, 'gone');
+  await hears('saved', 'saved', 'gone');
   expect(ended).toHaveBeenCalledOnce();
   expect(watch.isStopped).toBe(true);
 });

@@ -1,6 +1,6 @@
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { newSigningKey, signEdition } from '../../../../development/updates/signing.ts';
 import { feedSilentTooLong } from '../../../../src/main/local/updates/checking/accepted-record.ts';
 import type { UpdateCheckOptions } from '../../../../src/main/local/updates/checking/update-check.ts';
@@ -125,7 +125,7 @@ it('ends at once when it is called off', async () => {
   const stop = new AbortController();
   feed.misbehave({ route: 'timestamp', do: 'stay-silent' });
   const checked = check({ signal: stop.signal });
-  await vi.waitFor(() => expect(feed.requests).toHaveLength(1));
+  await expect.poll(() => feed.requests).toHaveLength(1);
   stop.abort();
   expect(await checked).toMatchObject({ code: 'LOCAL_UPDATE_DOWNLOAD_FAILED', detail: 'manifest' });
 });

@@ -104,7 +104,7 @@ it('keeps what came before the feed fell silent, and leaves no timer behind', as
   const clock = manualClock();
   feed.misbehave({ route: 'file', do: 'fall-silent', after: 50_000 });
   const downloaded = download({ clock });
-  await vi.waitFor(async () => expect(await sizeOf(partialPathOf(destination))).toBe(50_000));
+  await expect.poll(() => sizeOf(partialPathOf(destination))).toBe(50_000);
   await clock.advance(60_000);
   expect(await downloaded).toBe('DOWNLOAD_STALLED file');
   expect(await sizeOf(partialPathOf(destination))).toBe(50_000);

@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { contentFor } from '../../../../src/main/main-window/navigation/content-panels.ts';
 import { createNavigationGuard } from '../../../../src/main/main-window/navigation/navigation-guard.ts';
 import type { SignInRequest } from '../../../../src/main/sign-in-window/sign-in-window.ts';
@@ -116,7 +116,7 @@ it('goes on where a sign-in came back, with its cookies', async () => {
   signIns[0]?.onFinish(`${LOCAL_ORIGIN}/files`);
   expect(host.asked('page.load').at(-1)?.url).toBe(`${LOCAL_ORIGIN}/files`);
 
-  await vi.waitFor(() => expect(host.asked('cookies.set').length).toBeGreaterThan(1));
+  await expect.poll(() => host.asked('cookies.set').length).toBeGreaterThan(1);
   const copied = host.asked('cookies.set');
   expect(copied.map(({ url, cookie: { name, domain } }) => [name, url, domain])).toEqual([
     ['own', `https://${LOGIN}/`, ''],
@@ -128,7 +128,7 @@ it('goes on where a sign-in came back, with its cookies', async () => {
   host.reply('cookies.all', () => [renewed, cookie('shared', '.sharepoint.com')]);
   await page.load(`${LOCAL_ORIGIN}/desktop`);
   const values = () => host.asked('cookies.set').map(asked => asked.cookie.value);
-  await vi.waitFor(() => expect(values()).toEqual(['secret', 'secret', 'renewed']));
+  await expect.poll(values).toEqual(['secret', 'secret', 'renewed']);
 
   replace();
   const loads = host.asked('page.load').length;

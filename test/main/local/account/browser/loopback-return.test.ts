@@ -51,7 +51,7 @@ test('a return with a code is accepted once, answered with its page, and brings 
     page: text(pages.accepted),
   });
   expect(await handle.outcome).toEqual({ kind: 'code', code: 'abc' });
-  await vi.waitFor(() => expect(accepted).toHaveBeenCalledOnce());
+  await expect.poll(() => accepted).toHaveBeenCalledOnce();
   await expect(visit(handle, right)).rejects.toThrow();
 });
 
@@ -105,7 +105,7 @@ test('an error that opens the browser again leaves us in the background, any oth
   const denied = `state=${STATE}&error=access_denied&error_description=No`;
   expect(await visit(over, denied)).toEqual({ status: 200, page: text(pages.unfinished) });
   expect(await over.outcome).toEqual({ kind: 'error', error: 'access_denied' });
-  await vi.waitFor(() => expect(accepted).toHaveBeenCalledOnce());
+  await expect.poll(() => accepted).toHaveBeenCalledOnce();
 });
 
 test('the browser gets in past callers that stay silent', async () => {

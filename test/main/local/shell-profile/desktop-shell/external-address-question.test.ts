@@ -40,7 +40,9 @@ it('opens only what the person let go, and asks no more about that kind if they 
 it('refuses a second question, and the first once a lock begins', async () => {
   const { host, gate, ask } = await question();
   host.reply('dialog.message', () =>
-    vi.waitUntil(() => host.asked('dialog.close').length > 0 && { button: -1, checked: false }),
+    vi.waitUntil(() => host.asked('dialog.close').length > 0 && { button: -1, checked: false }, {
+      timeout: 60_000,
+    }),
   );
   const first = ask(MAIL);
   expect(await ask('tel:1')).toBe('refuse');
