@@ -147,7 +147,9 @@ test('a copy of a file is saved where the person says, and the page leads on to 
   await expect.poll(() => xdotool('getactivewindow', 'getwindowname')).toMatch('Save As');
   xdotool('key', 'ctrl+a', 'type', join(folder, 'copy.pdf'));
   xdotool('key', 'Return');
-  await expect.poll(() => run(`document.querySelectorAll('${row} .link').length`)).toBe(3);
+  await expect
+    .poll(() => run(`document.querySelector('.files .copy')?.innerText.split('\\n')`))
+    .toEqual([expect.stringContaining('copy.pdf'), 'Open', 'Show in folder', 'Copy path', 'Close']);
   expect(content.equals(await readFile(join(folder, 'copy.pdf')))).toBe(true);
   expect(await readdir(folder)).toEqual(['copy.pdf']);
 });

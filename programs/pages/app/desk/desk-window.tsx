@@ -51,7 +51,7 @@ export function DeskWindowFrame({ desk, window, title, acts, children }: DeskWin
         }
         onDblClick={toggle}
       >
-        <h1>
+        <h1 class={title === texts[room] ? 'room-name' : ''}>
           <bdi>{title}</bdi>
         </h1>
         {acts}

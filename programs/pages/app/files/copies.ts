@@ -16,7 +16,9 @@ export type Copy =
   /** The person still chooses where to. */
   | { readonly state: 'asking' }
   | { readonly state: 'running'; readonly progress: CopyProgress }
-  | { readonly state: 'ended'; readonly result: CopyToThisComputerResult };
+  | { readonly state: 'ended'; readonly result: CopyToThisComputerResult }
+  /** One document, which the page itself handed over. */
+  | { readonly state: 'saved'; readonly path: string };
 
 export interface CopiesPorts {
   readonly program: LocalShellBridge['files'];
@@ -58,12 +60,20 @@ export function copiesToComputer({ program, askTickets, title }: CopiesPorts) {
     current: copy.now,
     onChange: copy.onChange,
     isUnderWay,
-    async copy(files: readonly KeptFile[]): Promise<void> {
-      if (isUnderWay()) return;
+    /** Whether it came to its end. */
+    async copy(files: readonly KeptFile[]): Promise<boolean> {
+      if (isUnderWay()) return false;
       copy.become({ state: 'asking' });
       const result = await run(files);
       // Who cancelled before there was anything needs no word of it.
       copy.become(!result.ok && result.code === 'cancelled' ? null : { state: 'ended', result });
+      return result.ok;
+    },
+    /** False while another one is under way. */
+    showSaved(path: string): boolean {
+      if (isUnderWay()) return false;
+      copy.become({ state: 'saved', path });
+      return true;
     },
     cancel: program.cancelCopy,
     dismiss: () => copy.become(null),

@@ -4,26 +4,31 @@ import {
   type CopyToThisComputerResult,
   isOpenableCopy,
 } from '../../../../src/shared/contracts/copy-to-this-computer.ts';
+import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
+import { kelvora } from '../program.ts';
 import { useChanges } from '../use-changes.ts';
 import { filled, size, texts } from '../words.ts';
-import { type Copies, MOST_COPIED } from './copies.ts';
+import { type Copies, type Copy, MOST_COPIED } from './copies.ts';
 import type { KeptFile } from './kept-files.ts';
+import { copyActs, savedAt } from './save-copy.ts';
 
 interface CopyButtonProps {
   readonly copies: Copies;
   readonly files: readonly KeptFile[];
   readonly chosen: ReadonlySet<string>;
+  readonly onCopied: (files: readonly KeptFile[]) => void;
 }
 
 /** Copies the chosen files; without a choice, all. */
-export function CopyButton({ copies, files, chosen }: CopyButtonProps) {
+export function CopyButton({ copies, files, chosen, onCopied }: CopyButtonProps) {
   useChanges(copies.onChange);
   const picked = files.filter(({ id }) => chosen.has(id));
   const wanted = picked.length > 0 ? picked : files;
-  const copy = () => {
-    if (wanted.length <= MOST_COPIED) void copies.copy(wanted);
-    else tell(filled(texts.tooManyToCopy, { count: `${MOST_COPIED}` }));
+  const copy = async () => {
+    if (wanted.length > MOST_COPIED)
+      return tell(filled(texts.tooManyToCopy, { count: `${MOST_COPIED}` }));
+    if (await copies.copy(wanted)) onCopied(wanted);
   };
   if (files.length === 0) return null;
   return (
@@ -33,31 +38,42 @@ export function CopyButton({ copies, files, chosen }: CopyButtonProps) {
   );
 }
 
-/** How far the copy is, and how it ended until the person takes note. */
+/** How far the copy is, and where it lies until the person takes note. */
 export function CopyState({ copies }: { readonly copies: Copies }) {
   useChanges(copies.onChange);
   const copy = copies.current();
   if (copy === null || copy.state === 'asking') return null;
   return (
-    <ul class="rows">
-      <li>
-        {copy.state === 'running' ? (
-          <Running progress={copy.progress} />
-        ) : (
-          <Ended result={copy.result} />
-        )}
-        <div class="buttons">
-          {copy.state === 'running' ? (
-            <button type="button" class="plain" onClick={copies.cancel}>
-              {texts.stop}
-            </button>
-          ) : (
-            <AfterEnd copies={copies} result={copy.result} />
-          )}
-        </div>
-      </li>
-    </ul>
+    <div class="copy">
+      {copy.state === 'running' && <Running progress={copy.progress} />}
+      {copy.state === 'ended' && <Ended result={copy.result} />}
+      {copy.state === 'saved' && <div role="status">{savedAt(copy.path)}</div>}
+      <div class="buttons">
+        {actsFor(copy, copies).map(({ name, act }) => (
+          <button key={name} type="button" class="link" onClick={act}>
+            {name}
+          </button>
+        ))}
+      </div>
+    </div>
   );
+}
+
+function actsFor(copy: Copy, copies: Copies): readonly MenuEntry[] {
+  const close = { name: texts.close, act: copies.dismiss };
+  if (copy.state === 'saved') return [...(kelvora ? copyActs(copy.path, kelvora) : []), close];
+  if (copy.state !== 'ended') return [{ name: texts.stop, act: copies.cancel }];
+  const { result } = copy;
+  if (!result.ok || result.saved === 0) return [close];
+  const open = async () => {
+    if (!(await copies.open(result.location))) tell(texts.copyNotOpened);
+  };
+  const isOpenable = result.saved === 1 && isOpenableCopy(result.location);
+  return [
+    ...(isOpenable ? [{ name: texts.openCopy, act: () => void open() }] : []),
+    { name: texts.showCopy, act: () => copies.show(result.location) },
+    close,
+  ];
 }
 
 function Running({ progress }: { readonly progress: CopyProgress }) {
@@ -85,42 +101,16 @@ function Ended({ result }: { readonly result: CopyToThisComputerResult }) {
       </div>
     );
   }
+  const { saved, skipped, blocked, refused = 0, location } = result;
+  // Among others it lies in a folder, which has no name to tell of it.
+  const isOne = saved === 1 && skipped + blocked + refused === 0;
   return (
     <div role="status">
-      {filled(texts.copied, { count: `${result.saved}` })}
-      {count(texts.copySkipped, result.skipped)}
-      {count(texts.copyBlocked, result.blocked)}
-      {count(texts.copyRefused, result.refused)}
+      {isOne ? savedAt(location) : filled(texts.copied, { count: `${saved}` })}
+      {count(texts.copySkipped, skipped)}
+      {count(texts.copyBlocked, blocked)}
+      {count(texts.copyRefused, refused)}
     </div>
-  );
-}
-
-function AfterEnd({
-  copies,
-  result,
-}: {
-  readonly copies: Copies;
-  readonly result: CopyToThisComputerResult;
-}) {
-  const open = async (path: string) => {
-    if (!(await copies.open(path))) tell(texts.copyNotOpened);
-  };
-  return (
-    <>
-      {result.ok && result.saved === 1 && isOpenableCopy(result.location) && (
-        <button type="button" class="plain" onClick={() => open(result.location)}>
-          {texts.openCopy}
-        </button>
-      )}
-      {result.ok && result.saved > 0 && (
-        <button type="button" class="plain" onClick={() => copies.show(result.location)}>
-          {texts.showCopy}
-        </button>
-      )}
-      <button type="button" class="plain" onClick={copies.dismiss}>
-        {texts.close}
-      </button>
-    </>
   );
 }
 

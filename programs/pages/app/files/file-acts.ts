@@ -5,7 +5,7 @@ import { ask } from '../desk/question.tsx';
 import { filled, texts } from '../words.ts';
 import type { Copies } from './copies.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
-import { saveCopy } from './saved-copies.ts';
+import { saveCopy } from './save-copy.ts';
 
 /** What the person may do with a file, what they want most first. */
 export function fileActs(

@@ -7,7 +7,6 @@ import type { Copies } from './copies.ts';
 import { canDragOut, dragOut } from './drag-out.ts';
 import { fileActs } from './file-acts.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
-import { copyActs, savedCopies } from './saved-copies.ts';
 
 interface FileRowProps {
   readonly file: KeptFile;
@@ -45,7 +44,6 @@ export function FileRow({ file, files, copies, isChosen, choose }: FileRowProps)
             <bdi>{size(file.size)}</bdi> · <bdi>{moment(file.keptAt)}</bdi>
           </small>
           <Outside state={files.outside(file.id)} />
-          <SavedCopy file={file} />
         </div>
       </div>
       <div class="buttons">
@@ -75,20 +73,4 @@ const OUTSIDE: Readonly<Record<OutsideDocument['state'], PageText>> = {
 
 function Outside({ state }: { readonly state: OutsideDocument['state'] | null }) {
   return state && <small role="status">{texts[OUTSIDE[state]]}</small>;
-}
-
-function SavedCopy({ file }: { readonly file: KeptFile }) {
-  const copy = savedCopies.of(file);
-  if (copy === null || !kelvora) return null;
-  if (copy === 'saving') return <small role="status">{texts.savingCopy}</small>;
-  return (
-    <small class="copy" role="status">
-      {texts.copySaved}
-      {copyActs(copy.path, kelvora).map(({ name, act }) => (
-        <button key={name} type="button" class="link" onClick={act}>
-          {name}
-        </button>
-      ))}
-    </small>
-  );
 }

@@ -6,8 +6,7 @@ import type { Copies } from './copies.ts';
 import { CopyButton, CopyState } from './copy-state.tsx';
 import type { Download, Downloads } from './downloads.ts';
 import { FileRow } from './file-row.tsx';
-import type { KeptFiles } from './kept-files.ts';
-import { savedCopies } from './saved-copies.ts';
+import type { KeptFile, KeptFiles } from './kept-files.ts';
 
 interface FilesWindowProps {
   readonly files: KeptFiles;
@@ -18,7 +17,6 @@ interface FilesWindowProps {
 
 export function FilesWindow({ files, downloads, copies }: FilesWindowProps) {
   useChanges(files.onChange);
-  useChanges(savedCopies.onChange);
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
   const kept = files.all();
   const state = files.state();
@@ -26,15 +24,19 @@ export function FilesWindow({ files, downloads, copies }: FilesWindowProps) {
     const others = [...chosen].filter(other => other !== id);
     setChosen(new Set(chosen.has(id) ? others : [...others, id]));
   };
+  // What the person has chosen meanwhile stays chosen.
+  const release = (copied: readonly KeptFile[]) =>
+    setChosen(chosen => new Set([...chosen].filter(id => !copied.some(file => file.id === id))));
   return (
     <div class="list-room">
       <div class="buttons">
         <button type="button" class="plain" onClick={() => chooseFiles(files)}>
           {texts.addFiles}
         </button>
-        {copies && kept && <CopyButton copies={copies} files={kept} chosen={chosen} />}
+        {copies && kept && (
+          <CopyButton copies={copies} files={kept} chosen={chosen} onCopied={release} />
+        )}
       </div>
-      {copies && <CopyState copies={copies} />}
       {downloads && <Running downloads={downloads} />}
       {state !== 'kept' && <p role="status">{texts[state]}</p>}
       {kept?.length === 0 && state === 'kept' && <p class="nothing">{texts.noFiles}</p>}
@@ -50,6 +52,7 @@ export function FilesWindow({ files, downloads, copies }: FilesWindowProps) {
           />
         ))}
       </ul>
+      {copies && <CopyState copies={copies} />}
     </div>
   );
 }

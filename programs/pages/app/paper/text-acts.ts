@@ -4,7 +4,7 @@ import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/pa
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
 import type { KeptFiles } from '../files/kept-files.ts';
-import { saveToComputer } from '../files/saved-copies.ts';
+import { savedAt, saveToComputer } from '../files/save-copy.ts';
 import { addAndTell } from '../files/tell-kept.ts';
 import { isMainWindow, kelvora, savesDocuments } from '../program.ts';
 import { language, moment, momentInName, texts } from '../words.ts';
@@ -46,7 +46,8 @@ async function toPdf(text: string, program: PrintBridge, keep: Keep): Promise<vo
 
 async function saveOutside(name: string, pdf: Blob): Promise<void> {
   tell('');
-  if (await saveToComputer(name, pdf)) tell(texts.copySaved);
+  const path = await saveToComputer(name, pdf);
+  if (path !== null) tell(savedAt(path));
 }
 
 const FAILURES: Readonly<Record<HtmlToPdfFailure, string>> = {

@@ -5,7 +5,6 @@ import {
   SAVE_TO_COMPUTER_MAX_BYTES,
   type SaveToComputerFailure,
 } from '../../../../src/shared/contracts/save-to-computer.ts';
-import { listenerList } from '../../../../src/shared/listeners.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
@@ -14,30 +13,22 @@ import { filled, texts } from '../words.ts';
 import type { Copies } from './copies.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 
-/** A path: where the last copy lies. The program too forgets it when the page goes. */
-type Copy = 'saving' | { readonly path: string };
-
-const saved = new Map<string, Copy>();
-const changed = listenerList();
-
-export const savedCopies = Object.freeze({
-  onChange: changed.add,
-  of: (file: KeptFile) => saved.get(file.id) ?? null,
-});
-
 export async function saveCopy(
   file: KeptFile,
   files: KeptFiles,
   copies: Copies | undefined,
 ): Promise<void> {
   // Of any kind and size, since it does not pass through the page.
-  if (copies && !isSavedWhole(file)) return copies.copy([file]);
+  if (copies && !isSavedWhole(file)) return void copies.copy([file]);
   const content = await files.open(file.id).catch(() => null);
   if (!content) return tell(texts.notDone);
-  const before = saved.get(file.id);
-  become(file, 'saving');
   const path = await saveToComputer(file.name, content);
-  become(file, path === null ? before : { path });
+  if (path !== null && !copies?.showSaved(path)) tell(savedAt(path));
+}
+
+/** The person may have given it another name. */
+export function savedAt(path: string): string {
+  return filled(texts.copySaved, { name: /[^\\/]*$/.exec(path)?.[0] ?? path });
 }
 
 /** The program asks the person where. Null: it lies nowhere, or the download that follows says where. */
@@ -72,12 +63,6 @@ export function copyActs(path: string, program: FilesBridge): readonly MenuEntry
 async function openCopy(path: string, program: FilesBridge): Promise<void> {
   const { ok } = await program.openSavedToComputer(path);
   if (!ok) tell(texts.copyNotOpened);
-}
-
-function become({ id }: KeptFile, copy: Copy | undefined) {
-  if (copy) saved.set(id, copy);
-  else saved.delete(id);
-  changed.tell();
 }
 
 const FAILURES: Readonly<Partial<Record<SaveToComputerFailure, string>>> = {
