@@ -1,12 +1,33 @@
+import { entriesOf, recordOf } from '../src/shared/record-of.ts';
+
 /** The median time of several runs; the first, which also loads and compiles, doesn't count. */
 export async function medianMs(runs: number, work: () => Promise<unknown>): Promise<number> {
-  const times: number[] = [];
-  for (let run = 0; run <= runs; run += 1) {
-    const start = performance.now();
-    await work();
-    times.push(performance.now() - start);
+  const { times } = await inTurns(runs, { times: () => msOf(work) });
+  return median(times);
+}
+
+/**
+ * What each way answered in so many rounds, after a first that doesn't count. They take turns, so
+ * that whatever else the computer does weighs on all of them alike.
+ */
+export async function inTurns<Way extends string, Result>(
+  rounds: number,
+  ways: Readonly<Record<Way, () => Promise<Result>>>,
+): Promise<Readonly<Record<Way, readonly Result[]>>> {
+  const results = recordOf(Object.keys(ways) as Way[], (): Result[] => []);
+  for (let round = 0; round <= rounds; round += 1) {
+    for (const [name, go] of entriesOf(ways)) {
+      const result = await go();
+      if (round > 0) results[name].push(result);
+    }
   }
-  return median(times.slice(1));
+  return results;
+}
+
+export async function msOf(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
 }
 
 export function median(values: readonly number[]): number {

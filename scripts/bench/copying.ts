@@ -17,8 +17,9 @@ import { createLocalFront } from '../../src/main/local/front/local-front.ts';
 import { LOCAL_DEFAULT_ROUTES } from '../../src/main/local/front/prepare-local-shell.ts';
 import { COPY_TICKET_PATH } from '../../src/shared/contracts/copy-to-this-computer.ts';
 import { keyedQueue } from '../../src/shared/queues.ts';
+import { entriesOf } from '../../src/shared/record-of.ts';
 import { systemClock } from '../../src/shared/timers.ts';
-import { median } from '../measure.ts';
+import { inTurns, median, msOf } from '../measure.ts';
 
 /** Copies a few large files out of the workspace, beside what `cp` with `sync` takes for the same. */
 const FILES = 3;
@@ -65,23 +66,20 @@ async function compare() {
     front.setLocked(false);
     for (let at = 0; at < FILES; at += 1) await writeFile(join(plain, `${at}`), content());
 
-    const ways = {
-      'out of the workspace': async () => copyOut(front, target, await ticketsOf(backend)),
-      'cp and sync': () => run('sh', ['-c', 'cp "$0"/* "$1" && sync "$1"/*', plain, target]),
+    const timeOf = (copy: () => Promise<unknown>) => async () => {
+      await mkdir(target);
+      await run('sync');
+      const ms = await msOf(copy);
+      await rm(target, { recursive: true });
+      return ms;
     };
-    const times = new Map(Object.keys(ways).map(name => [name, [] as number[]]));
-    // Taken in turns, so that whatever else the computer does weighs on both alike.
-    for (let round = 0; round <= ROUNDS; round += 1) {
-      for (const [name, copy] of Object.entries(ways)) {
-        await mkdir(target);
-        await run('sync');
-        const start = performance.now();
-        await copy();
-        if (round > 0) times.get(name)?.push(performance.now() - start);
-        await rm(target, { recursive: true });
-      }
-    }
-    for (const [name, taken] of times) {
+    const times = await inTurns(ROUNDS, {
+      'out of the workspace': timeOf(async () => copyOut(front, target, await ticketsOf(backend))),
+      'cp and sync': timeOf(() =>
+        run('sh', ['-c', 'cp "$0"/* "$1" && sync "$1"/*', plain, target]),
+      ),
+    });
+    for (const [name, taken] of entriesOf(times)) {
       const speed = (FILES * FILE_BYTES) / 1e3 / median(taken);
       console.log(`copying large files, ${name}: ${speed.toFixed(0)} MB/s`);
     }

@@ -22,7 +22,8 @@ import {
   LOCAL_SECRET_HEADER,
   secretHeaderValue,
 } from '../../src/shared/contracts/local-constants.ts';
-import { median } from '../measure.ts';
+import { entriesOf } from '../../src/shared/record-of.ts';
+import { inTurns, median } from '../measure.ts';
 
 const SECRET = Buffer.alloc(32, 1);
 const HOP = Buffer.alloc(32, 2);
@@ -111,20 +112,16 @@ async function compareWays() {
       proxy: await launch('proxy', pagesPort),
     };
 
-    const results = new Map<string, Load[][]>();
-    // Taken in turns, so that whatever else the computer does weighs on all of them alike.
-    for (let round = 0; round <= ROUNDS; round += 1) {
-      for (const [name, { server, secure }] of Object.entries(WAYS)) {
-        const way = { port: ports[server], secure };
-        const loads = [
-          await load(way, '/small.js', 16),
-          await load(way, '/large.js', 2),
-          await load(way, '/small.js', 1),
-        ];
-        if (round > 0) results.set(name, [...(results.get(name) ?? []), loads]);
-      }
-    }
-    for (const [name, rounds] of results) {
+    const loadsOf = ({ server, secure }: (typeof WAYS)[keyof typeof WAYS]) => {
+      const way = { port: ports[server], secure };
+      return async () => [
+        await load(way, '/small.js', 16),
+        await load(way, '/large.js', 2),
+        await load(way, '/small.js', 1),
+      ];
+    };
+    const ways = Object.entries(WAYS).map(([name, way]) => [name, loadsOf(way)] as const);
+    for (const [name, rounds] of entriesOf(await inTurns(ROUNDS, Object.fromEntries(ways)))) {
       const medianOf = (kind: number, member: keyof Load) =>
         median(rounds.map(loads => loads[kind]?.[member] ?? 0));
       console.log(

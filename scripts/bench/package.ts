@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { checkLocalPackageInSteps } from '../../src/main/local/updates/package/package-check.ts';
 import { build } from '../build.mjs';
-import { median, medianMs } from '../measure.ts';
+import { inTurns, median, msOf } from '../measure.ts';
 
 const RUNS = 31;
 
@@ -22,13 +22,11 @@ try {
   if (!first.ok) throw new Error(`The package is damaged (${first.detail}).`);
 
   const files = first.files.map(({ path }) => join(local, path));
-  const [checks, sums]: [number[], number[]] = [[], []];
-  for (let run = 0; run < RUNS; run += 1) {
-    // In turns, so that whatever else the computer does weighs on both alike.
-    checks.push(await medianMs(1, () => checkLocalPackageInSteps(local, digest)));
+  const { checks, sums } = await inTurns(RUNS, {
+    checks: () => msOf(() => checkLocalPackageInSteps(local, digest)),
     // What its own start costs says nothing of how it reads.
-    sums.push((await sumMs(files)) - (await sumMs(['/dev/null'])));
-  }
+    sums: async () => (await sumMs(files)) - (await sumMs(['/dev/null'])),
+  });
   const [checkMs, sumsMs] = [median(checks), median(sums)];
   console.log(
     `check the package (${first.files.length} files): ${checkMs.toFixed(1)} ms, ` +
@@ -40,5 +38,5 @@ try {
 }
 
 function sumMs(files: readonly string[]): Promise<number> {
-  return medianMs(1, async () => execFileSync('sha256sum', files));
+  return msOf(async () => execFileSync('sha256sum', files));
 }

@@ -1,19 +1,18 @@
-import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { serve } from '../../development/http.ts';
 import { getLocalUnsafeUrlCategory } from '../../src/main/local/shell-profile/local-filter-lists.ts';
 import { createSettingsStores } from '../../src/main/local/shell-profile/settings-stores.ts';
 import { screenFilterRequest } from '../../src/main/web-safety/request-screening.ts';
 import { createSiteFilter } from '../../src/main/web-safety/site-filter.ts';
 import { createDesktop } from '../../src/platform/desktop.ts';
+import type { Session } from '../../src/platform/sessions.ts';
 import { createWindowHost, windowHostCommand } from '../../src/platform/window-host.ts';
 import { memoryKeyStore } from '../../test/support/memory-key-store.ts';
 import { BUILD } from '../build.mjs';
 import { startVirtualDisplay } from '../display.mjs';
-import { median } from '../measure.ts';
+import { inTurns, median, msOf } from '../measure.ts';
 
 const REQUESTS = 100;
 const LOADS = 31;
@@ -38,15 +37,13 @@ const desktop = createDesktop({
 desktop.application.setFolder('userData', folder);
 await desktop.application.whenReady();
 
-const server = createServer((request, response) => {
+const { origin, close } = await serve((request, response) => {
   const isPage = request.url === '/';
   const scripts = Array.from({ length: REQUESTS - 1 }, (_, at) => `<script src="/${at}"></script>`);
   response.setHeader('content-type', isPage ? 'text/html' : 'text/javascript');
   response.setHeader('cache-control', 'no-store');
   response.end(isPage ? scripts.join('') : '');
-}).listen(0, '127.0.0.1');
-await once(server, 'listening');
-const site = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+});
 
 const screened = desktop.sessions.fromPartition('screened');
 const unscreened = desktop.sessions.fromPartition('unscreened');
@@ -57,26 +54,22 @@ screened.setRequestFilter(() => {
   decidingMs += performance.now() - start;
   return true;
 });
-const loads = [screened, unscreened].map(session => ({
-  page: desktop.windows.create({ width: 800, height: 600, page: { session } }).page,
-  times: [] as number[],
-}));
-// Taken in turns, so that whatever else the computer does weighs on both alike.
-for (let load = 0; load < LOADS; load += 1) {
-  for (const { page, times } of loads) {
-    const start = performance.now();
-    await page.load(site);
-    times.push(performance.now() - start);
-  }
-}
+const loadIn = (session: Session) => {
+  const { page } = desktop.windows.create({ width: 800, height: 600, page: { session } });
+  return () => msOf(() => page.load(`${origin}/`));
+};
+const times = await inTurns(LOADS, {
+  screened: loadIn(screened),
+  unscreened: loadIn(unscreened),
+});
 host.end();
-server.close();
-server.closeAllConnections();
+await close();
 await display.stop();
 await rm(folder, { recursive: true, force: true });
 
-const [withScreening = 0, without = 0] = loads.map(({ times }) => median(times));
-const share = (100 * decidingMs) / LOADS / withScreening;
+const [withScreening, without] = [median(times.screened), median(times.unscreened)];
+// The first load, which doesn't count, decided too.
+const share = (100 * decidingMs) / (LOADS + 1) / withScreening;
 console.log(
   `load a page with ${REQUESTS} requests: ${withScreening.toFixed(0)} ms, ` +
     `${without.toFixed(0)} ms unscreened; deciding takes ${share.toFixed(1)} % of it`,
