@@ -8,7 +8,6 @@ import {
   readLocalUpdateBuild,
   type UsableUpdateBuild,
 } from '../../src/main/local/updates/feed/update-build.ts';
-import { sha256Hex } from '../../src/main/local/updates/signed/encoding.ts';
 import { verifyUpdateEnvelope } from '../../src/main/local/updates/signed/signed-envelope.ts';
 import {
   MAX_MANIFEST_LIFETIME_WITH_FRESHNESS_MS,
@@ -17,6 +16,7 @@ import {
   type UpdateFile,
 } from '../../src/main/local/updates/signed/update-manifest.ts';
 import { writeFileAtomic } from '../../src/shared/atomic-file.ts';
+import { sha256Hex } from '../../src/shared/sha256.ts';
 import {
   type Edition,
   type EditionRelease,

@@ -4,7 +4,6 @@ import {
   generateKeyPairSync,
   type KeyObject,
 } from 'node:crypto';
-import { sha256Hex } from '../../src/main/local/updates/signed/encoding.ts';
 import {
   preAuthenticationEncoding,
   TIMESTAMP_PAYLOAD_TYPE,
@@ -19,6 +18,7 @@ import type {
   UpdateManifest,
 } from '../../src/main/local/updates/signed/update-manifest.ts';
 import { signEs256 } from '../../src/shared/es256.ts';
+import { sha256Hex } from '../../src/shared/sha256.ts';
 
 export interface SigningKey {
   readonly keyId: string;

@@ -80,8 +80,8 @@ export async function renameWhenFree(
     try {
       return await rename(from, to);
     } catch (error) {
-      const held = platform === 'win32' && HELD_ON_WINDOWS.includes(codeOf(error, null));
-      if (!held || attempt === RENAME_ATTEMPTS) throw error;
+      if (platform !== 'win32' || !isHeldElsewhere(error) || attempt === RENAME_ATTEMPTS)
+        throw error;
       await wait(systemClock, RENAME_WAIT_MS * attempt);
     }
   }
@@ -153,6 +153,11 @@ export async function flushFolder(folder: string, platform = process.platform): 
   }
 }
 
+/** As Windows says it: another program, often a virus scanner, has the file open for a moment. */
+export function isHeldElsewhere(error: unknown): boolean {
+  return HELD_ON_WINDOWS.includes(codeOf(error, null));
+}
+
 /** Whether a disk refused only because it does not know links, or the flush of a folder. */
 export function isUnsupported(error: unknown): boolean {
   return UNSUPPORTED.includes(codeOf(error, null));
@@ -160,7 +165,6 @@ export function isUnsupported(error: unknown): boolean {
 
 const RENAME_ATTEMPTS = 8;
 const RENAME_WAIT_MS = 25;
-/** Another program, a virus scanner above all, holds the target open for a moment. */
 const HELD_ON_WINDOWS: readonly (string | null)[] = ['EPERM', 'EACCES', 'EBUSY'];
 const UNSUPPORTED: readonly (string | null)[] = [
   'EPERM',

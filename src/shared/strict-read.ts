@@ -4,7 +4,8 @@ export type Guarded<G> = G extends Guard<infer T> ? T : never;
 export type Fields = Readonly<Record<string, unknown>>;
 export type Shape = Readonly<Record<string, Guard<unknown>>>;
 
-type Read<Required extends Shape, Optional extends Shape> = {
+/** What a reader of these members answers. */
+export type Read<Required extends Shape, Optional extends Shape> = {
   readonly [K in keyof Required]: Guarded<Required[K]>;
 } & { readonly [K in keyof Optional]?: Guarded<Optional[K]> };
 

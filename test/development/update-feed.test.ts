@@ -9,7 +9,6 @@ import {
   timestampUrl,
 } from '../../src/main/local/updates/feed/feed-addresses.ts';
 import { readLocalUpdateBuild } from '../../src/main/local/updates/feed/update-build.ts';
-import { sha256Hex } from '../../src/main/local/updates/signed/encoding.ts';
 import {
   TIMESTAMP_PAYLOAD_TYPE,
   verifyUpdateEnvelope,
@@ -19,6 +18,7 @@ import {
   parseUpdateManifest,
 } from '../../src/main/local/updates/signed/update-manifest.ts';
 import { parseUpdateTimestamp } from '../../src/main/local/updates/signed/update-timestamp.ts';
+import { sha256Hex } from '../../src/shared/sha256.ts';
 
 const keys = { release: [newSigningKey(), newSigningKey()], freshness: [newSigningKey()] };
 const file = Buffer.from('0123456789');

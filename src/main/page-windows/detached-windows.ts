@@ -6,11 +6,10 @@ import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channe
 import { safely } from '../../shared/guarded.ts';
 import {
   type Guard,
-  type Guarded,
   isFiniteNumber,
   isRecord,
+  type Read,
   readMembers,
-  type record,
 } from '../../shared/strict-read.ts';
 import { settledStep } from '../../shared/timers.ts';
 import type { ManagedViews } from '../browser-views/managed-views.ts';
@@ -45,7 +44,7 @@ const isPanelMeta: Guard<unknown> = (value): value is unknown =>
   isShortJson(value, MAX_META_LENGTH);
 const OPTIONAL = { ...WANTED_SIZE, panelMeta: isPanelMeta };
 const PLACE = { x: isFiniteNumber, y: isFiniteNumber, ...WANTED_SIZE };
-type Wanted = Guarded<ReturnType<typeof record<typeof NAMED_ROUTE, typeof OPTIONAL>>>;
+type Wanted = Read<typeof NAMED_ROUTE, typeof OPTIONAL>;
 
 export interface DetachedWindowPorts {
   readonly table: DetachedTable;

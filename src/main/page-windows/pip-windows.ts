@@ -1,6 +1,6 @@
 import type { Window } from '../../platform/windows.ts';
 import { PIP_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
-import { type Guarded, isBoolean, readMembers, type record } from '../../shared/strict-read.ts';
+import { isBoolean, type Read, readMembers } from '../../shared/strict-read.ts';
 import type {
   PageModule,
   PageModuleGround,
@@ -20,7 +20,7 @@ const USUAL = { width: 480, height: 360 };
 const FROM_EDGES = 24;
 
 const OPTIONAL = { ...WANTED_SIZE, alwaysOnTop: isBoolean };
-type Wanted = Guarded<ReturnType<typeof record<typeof NAMED_ROUTE, typeof OPTIONAL>>>;
+type Wanted = Read<typeof NAMED_ROUTE, typeof OPTIONAL>;
 
 /** Small windows that stay in view while the person works in others. */
 export function setupPipHandlers(ground: PageModuleGround): PageModule {

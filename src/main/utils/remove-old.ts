@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { deleteTree } from '../../shared/delete-tree.ts';
 
 /**
- * Removes what earlier runs left under such names in a folder that others use too. What is younger may
- * be in use: another program of ours could be running.
+ * Removes what earlier runs left under such names in a folder that others use too. What is younger
+ * may be in use: another program of ours could be running.
  */
 export async function removeOld(
   folder: string,

@@ -1,5 +1,5 @@
-import { createHash } from 'node:crypto';
 import { deepFreeze } from '../../shared/deep-freeze.ts';
+import { sha256Hex } from '../../shared/sha256.ts';
 import { type Fields, isRecord, oneOf } from '../../shared/strict-read.ts';
 import {
   normalizePaymentSecurityPolicy,
@@ -124,7 +124,7 @@ function hashPolicy({
     paymentPolicy,
     ...(allowInsecureRadio && { allowInsecureRadio }),
   };
-  return createHash('sha256').update(JSON.stringify(hashed)).digest('hex');
+  return sha256Hex(JSON.stringify(hashed));
 }
 
 const MAX_ENTRIES = 500;

@@ -1,8 +1,7 @@
+import { isHeldElsewhere } from '../../../shared/atomic-file.ts';
 import { codeOf } from '../../../shared/coded-error.ts';
 import type { SaveToComputerFailure } from '../../../shared/contracts/save-to-computer.ts';
 
-/** Windows says these of a file that another program holds, often for a moment only. */
-export const RETRYABLE_RENAME_CODES: readonly string[] = ['EPERM', 'EACCES', 'EBUSY'];
 const DISK_FULL_CODES: readonly string[] = ['ENOSPC', 'EDQUOT'];
 const NO_ACCESS_CODES: readonly string[] = ['EACCES', 'EPERM', 'EROFS'];
 
@@ -29,5 +28,5 @@ export function createFailureCode(error: unknown): SaveToComputerFailure {
 
 /** While putting a file in the place of another. */
 export function replaceFailureCode(error: unknown): SaveToComputerFailure {
-  return RETRYABLE_RENAME_CODES.includes(errnoOf(error)) ? 'in_use' : writeFailureCode(error);
+  return isHeldElsewhere(error) ? 'in_use' : writeFailureCode(error);
 }

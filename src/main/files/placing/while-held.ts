@@ -1,5 +1,5 @@
+import { isHeldElsewhere } from '../../../shared/atomic-file.ts';
 import { type Clock, wait } from '../../../shared/timers.ts';
-import { errnoOf, RETRYABLE_RENAME_CODES } from './disk-failures.ts';
 import { SAVE_TO_COMPUTER_RENAME_RETRY_DELAYS_MS } from './temporary-files.ts';
 
 /** Tries again while another program holds the fresh file, as scanners do on Windows. */
@@ -11,7 +11,7 @@ export async function whileHeld(
     try {
       return await run();
     } catch (error) {
-      if (!RETRYABLE_RENAME_CODES.includes(errnoOf(error))) throw error;
+      if (!isHeldElsewhere(error)) throw error;
     }
     await wait(clock, delay);
   }

@@ -1,7 +1,7 @@
-import { createHash } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { BUILD_VALUES } from '../../../shared/build-values.ts';
 import { safely } from '../../../shared/guarded.ts';
+import { sha256Hex } from '../../../shared/sha256.ts';
 import { UI } from '../texts/window-texts.ts';
 import { localBuildLabel, localBuildMark, localBuildName } from './local-build-mark.ts';
 
@@ -17,10 +17,7 @@ export interface ThisBuild {
 /** Tells the build that runs from every other one by its files: the main program's own, and all beside. */
 export function thisBuild(programFile: string): ThisBuild {
   const { version, packageManifestDigest: manifestDigest } = BUILD_VALUES;
-  const mainProgramSha256 = safely(
-    () => createHash('sha256').update(readFileSync(programFile)).digest('hex'),
-    '',
-  );
+  const mainProgramSha256 = safely(() => sha256Hex(readFileSync(programFile)), '');
   const mark = localBuildMark({ manifestDigest, mainProgramSha256 });
   return Object.freeze({
     name: localBuildName(version, mark),

@@ -1,7 +1,7 @@
-import { createHash } from 'node:crypto';
 import type { DocumentKind } from '../../../shared/contracts/documents-view.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import { sha256Hex } from '../../../shared/sha256.ts';
 import { PRIVACY_AR } from './texts/privacy-ar.ts';
 import { PRIVACY_EN } from './texts/privacy-en.ts';
 import { PRIVACY_HE } from './texts/privacy-he.ts';
@@ -47,5 +47,5 @@ export const LOCAL_LEGAL_DOCUMENTS: LegalDocuments = deepFreeze({
 });
 
 function digested(text: string): DocumentText {
-  return { sha256: createHash('sha256').update(text, 'utf8').digest('hex'), text };
+  return { sha256: sha256Hex(text), text };
 }

@@ -1,5 +1,5 @@
 import { open } from 'node:fs/promises';
-import { codeOf } from '../../../shared/coded-error.ts';
+import { isHeldElsewhere } from '../../../shared/atomic-file.ts';
 import { isMissing } from './copy-paths.ts';
 
 /** Whether an editor still has the copy open; only Windows lets it be seen. */
@@ -16,11 +16,9 @@ export async function releaseTest(
     return 'released';
   } catch (error) {
     if (isMissing(error)) return 'gone';
-    return HELD.includes(codeOf(error, '')) ? 'held' : 'failed';
+    return isHeldElsewhere(error) ? 'held' : 'failed';
   }
 }
-
-const HELD: readonly string[] = ['EBUSY', 'EPERM', 'EACCES'];
 
 /** What an editor keeps beside a document as long as it is open. */
 export function isHolderLockName(name: string): boolean {

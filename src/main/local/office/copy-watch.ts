@@ -15,7 +15,6 @@ export interface CopyWatch {
   start(): void;
   /** For good; what is under way is told to nobody. */
   stop(): void;
-  readonly isStopped: boolean;
 }
 
 export interface CopyWatchOptions {
@@ -129,8 +128,5 @@ export function copyWatch({
       lookIn(0);
     },
     stop,
-    get isStopped() {
-      return stopped;
-    },
   });
 }

@@ -1,12 +1,12 @@
 import { join } from 'node:path';
 import { serialQueue } from '../../../shared/queues.ts';
+import { sha256Hex } from '../../../shared/sha256.ts';
 import type { CopiesLog } from './copies-log.ts';
 import { folderAndName } from './copy-paths.ts';
 import type { CopyWatch } from './copy-watch.ts';
 import type { WatchMemory } from './copy-watch-state.ts';
 import {
   findListedCopyName,
-  nameDigest,
   readWatchList,
   WATCH_LIST_MAX_ENTRIES,
   writeWatchList,
@@ -82,7 +82,7 @@ export function knownCopies({ root, listDirectory, log }: KnownCopiesPorts): Kno
       .filter(copy => !copy.memory().emptied)
       .map(({ copyId, relativePath }) => {
         const [folder, name] = folderAndName(relativePath);
-        return { copyId, folder, nameSha256: nameDigest(name) };
+        return { copyId, folder, nameSha256: sha256Hex(name) };
       });
     writes
       .run(() => writeWatchList(listDirectory, listed))

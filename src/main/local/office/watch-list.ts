@@ -1,9 +1,9 @@
-import { createHash } from 'node:crypto';
 import { open } from 'node:fs/promises';
 import { join } from 'node:path';
 import { removeStaleTemporaryFiles, writeFileAtomic } from '../../../shared/atomic-file.ts';
 import { codeOf } from '../../../shared/coded-error.ts';
 import { succeeds } from '../../../shared/guarded.ts';
+import { sha256Hex } from '../../../shared/sha256.ts';
 import {
   type Guarded,
   hexOf,
@@ -38,10 +38,6 @@ const LIST = {
   format: oneOf([WATCH_LIST_FORMAT]),
   copies: listOf(isEntry, WATCH_LIST_MAX_ENTRIES),
 };
-
-export function nameDigest(name: string): string {
-  return createHash('sha256').update(name, 'utf8').digest('hex');
-}
 
 /** No list is an empty one; null says that there is one which cannot be believed. */
 export async function readWatchList(directory: string): Promise<WatchList | null> {
@@ -90,7 +86,7 @@ export async function findListedCopyName(
 ): Promise<string | null> {
   const { names, overfull } = await scan(folder, FOLDER_SCAN_MAX).catch(() => NOT_FOUND);
   const [found, ...others] = names.filter(
-    name => isWorkingCopyFileName(name) && nameDigest(name) === nameSha256,
+    name => isWorkingCopyFileName(name) && sha256Hex(name) === nameSha256,
   );
   return overfull || others.length > 0 ? null : (found ?? null);
 }

@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { randomBytes } from 'node:crypto';
 import {
   closeSync,
   fsyncSync,
@@ -11,6 +11,7 @@ import {
 import { join } from 'node:path';
 import { safely } from '../../../shared/guarded.ts';
 import { sameSecret } from '../../../shared/secret-bytes.ts';
+import { sha256Hex } from '../../../shared/sha256.ts';
 import { hexOf, oneOf, readRecord, whole } from '../../../shared/strict-read.ts';
 
 export const REMOVAL_TICKET_FILE = 'remove-ticket.json';
@@ -99,7 +100,7 @@ function standsAt(path: string) {
 }
 
 function digestOf(ticket: string): string {
-  return createHash('sha256').update(ticket).digest('hex');
+  return sha256Hex(ticket);
 }
 
 function writeFlushed(path: string, flag: 'w' | 'wx', value: object) {

@@ -193,7 +193,6 @@ test('hears each way of saving, and the end, on a true disk', async () => {
   await rm(folder, { recursive: true });
   await hears('saved', 'saved', 'gone');
   expect(ended).toHaveBeenCalledOnce();
-  expect(watch.isStopped).toBe(true);
 });
 
 test('is never put off by a folder that does not rest, and drops what a stop overtook', async () => {

@@ -3,20 +3,20 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import {
   findListedCopyName,
-  nameDigest,
   parseWatchList,
   readWatchList,
   WATCH_LIST_FILE,
   watchListText,
   writeWatchList,
 } from '../../../../src/main/local/office/watch-list.ts';
+import { sha256Hex } from '../../../../src/shared/sha256.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 
 const LETTERS = 'abcdefghijklmnopqrstuvwxyz234567';
 const entry = (index: number) => ({
   copyId: `00000000-0000-4000-8000-${String(index).padStart(12, '0')}`,
   folder: `aaaaaa${LETTERS[index >> 5]}${LETTERS[index & 31]}`,
-  nameSha256: nameDigest(`Plan ${index}.docx`),
+  nameSha256: sha256Hex(`Plan ${index}.docx`),
 });
 const many = (count: number) => Array.from({ length: count }, (_, index) => entry(index));
 
@@ -56,7 +56,7 @@ test('believes a list whole or not at all', async () => {
 
 test('finds a copy again by its name alone, and only a file that nobody slipped in', async () => {
   const folder = await temporaryFolder();
-  const listed = { nameSha256: nameDigest('Plan.docx') };
+  const listed = { nameSha256: sha256Hex('Plan.docx') };
   await symlink('/etc/passwd', join(folder, 'Plan.docx'));
   expect(await findListedCopyName(folder, listed)).toBeNull();
   const other = await temporaryFolder();
@@ -64,7 +64,7 @@ test('finds a copy again by its name alone, and only a file that nobody slipped 
   await writeFile(join(other, '~$Plan.docx'), '');
   expect(await findListedCopyName(other, listed)).toBe('Plan.docx');
   await writeFile(join(other, 'Plan.doc'), '');
-  expect(await findListedCopyName(other, { nameSha256: nameDigest('Plan.doc') })).toBeNull();
+  expect(await findListedCopyName(other, { nameSha256: sha256Hex('Plan.doc') })).toBeNull();
   await Promise.all(many(254).map(({ folder: name }) => writeFile(join(other, name), '')));
   expect(await findListedCopyName(other, listed), 'in an overfull folder').toBeNull();
   expect(await findListedCopyName(join(other, 'gone'), listed)).toBeNull();

@@ -8,9 +8,9 @@ import {
   timestampUrl,
 } from '../../../../src/main/local/updates/feed/feed-addresses.ts';
 import { readLocalUpdateBuild } from '../../../../src/main/local/updates/feed/update-build.ts';
-import { sha256Hex } from '../../../../src/main/local/updates/signed/encoding.ts';
 import { trustRootFromBuild } from '../../../../src/main/local/updates/signed/update-keys.ts';
 import type { UpdateValues } from '../../../../src/shared/build-values.ts';
+import { sha256Hex } from '../../../../src/shared/sha256.ts';
 import { refusalOf } from './refusal.ts';
 
 const [a, b, c] = [newSigningKey(), newSigningKey(), newSigningKey()];

@@ -1,5 +1,5 @@
-import { createHash } from 'node:crypto';
 import type { Clipboard, ClipboardText } from '../../../../platform/clipboard.ts';
+import { sha256Hex } from '../../../../shared/sha256.ts';
 import type { PageGate } from '../page-gate.ts';
 
 /** The clipboard as everything that faces a page writes it: a lock can tell what is the shell's own. */
@@ -23,5 +23,5 @@ export function createPageClipboard({
 
 /** By which a text that was written is known again, without keeping it. */
 export function digestOf(text: string): string {
-  return createHash('sha256').update(text).digest('hex');
+  return sha256Hex(text);
 }

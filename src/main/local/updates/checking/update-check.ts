@@ -1,4 +1,5 @@
 import { deepFreeze } from '../../../../shared/deep-freeze.ts';
+import { sha256Hex } from '../../../../shared/sha256.ts';
 import { systemClock } from '../../../../shared/timers.ts';
 import {
   manifestByDigestUrl,
@@ -8,7 +9,6 @@ import {
 } from '../feed/feed-addresses.ts';
 import { fetchManifestBytes } from '../fetching/feed-document.ts';
 import type { TransferOptions, UpdateFetch } from '../fetching/transfer.ts';
-import { sha256Hex } from '../signed/encoding.ts';
 import {
   MAX_ENVELOPE_BYTES,
   TIMESTAMP_PAYLOAD_TYPE,

@@ -1,6 +1,6 @@
-import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import { safely } from '../../../../shared/guarded.ts';
+import { sha256Hex } from '../../../../shared/sha256.ts';
 import {
   type Guard,
   hexOf,
@@ -66,8 +66,7 @@ export function readPackageManifest(
   if (status.kind !== 'file' || status.bytes > MOST_MANIFEST_BYTES) return damaged('manifest');
   const bytes = safely(() => files.readWhole(path), null);
   if (bytes === null) return damaged('manifest-missing');
-  if (createHash('sha256').update(bytes).digest('hex') !== bakedDigest)
-    return damaged('manifest-digest');
+  if (sha256Hex(bytes) !== bakedDigest) return damaged('manifest-digest');
   const listed = safely(() => readList(bytes), null);
   return listed === null ? damaged('manifest-form') : Object.freeze({ ok: true, files: listed });
 }

@@ -1,12 +1,6 @@
-import { createHash } from 'node:crypto';
-
 /** Null for anything but the one canonical spelling, so that no two texts name the same bytes. */
 export function decodeCanonicalBase64(text: unknown): Uint8Array | null {
   if (typeof text !== 'string' || text === '') return null;
   const bytes = Buffer.from(text, 'base64');
   return bytes.toString('base64') === text ? bytes : null;
-}
-
-export function sha256Hex(data: string | Uint8Array): string {
-  return createHash('sha256').update(data).digest('hex');
 }

@@ -1,8 +1,9 @@
 import { createPublicKey, type KeyObject } from 'node:crypto';
 import { safely } from '../../../../shared/guarded.ts';
+import { sha256Hex } from '../../../../shared/sha256.ts';
 import { hexOf, isAnything, listOf, oneOf, readRecord } from '../../../../shared/strict-read.ts';
 import { LocalUpdateError } from '../update-error.ts';
-import { decodeCanonicalBase64, sha256Hex } from './encoding.ts';
+import { decodeCanonicalBase64 } from './encoding.ts';
 import { parseStrictJson } from './strict-json.ts';
 
 export interface UpdateKey {
@@ -69,9 +70,6 @@ export function keySetOf(entries: readonly unknown[], role: 'release' | 'freshne
   return Object.freeze({ keys: Object.freeze(keys), digest: sha256Hex(ids.join(',')) });
 }
 
-/** A key is named by what it is, so that nobody can pass another off under its name. */
-const updateKeyIdOf: (der: Uint8Array) => string = sha256Hex;
-
 const isList = listOf(isAnything);
 const MAX_PINNED_UPDATE_KEYS = 4;
 const MAX_SPKI_BYTES = 512;
@@ -85,7 +83,8 @@ function readKey(entry: unknown, place: string, earlier: readonly UpdateKey[]): 
   const publicKey = der && der.length <= MAX_SPKI_BYTES && publicKeyOf(der);
   if (!publicKey) throw invalid(`${place}.spki`);
   if (publicKey.asymmetricKeyDetails?.namedCurve !== 'prime256v1') throw invalid(`${place}.curve`);
-  if (updateKeyIdOf(der) !== keyId) throw invalid(`${place}.keyId`);
+  // A key is named by what it is, so that nobody can pass another off under its name.
+  if (sha256Hex(der) !== keyId) throw invalid(`${place}.keyId`);
   return Object.freeze({ keyId, publicKey });
 }
 
