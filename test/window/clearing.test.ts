@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import type { StorageKind } from '../../src/platform/sessions.ts';
-import { openOutsideSite } from '../support/outside-site.ts';
+import { openOutsideSite } from './outside-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const site = await openOutsideSite();

@@ -6,8 +6,8 @@ import { createBrowserPeerGuard } from '../../src/main/local/shell-profile/local
 import type { SiteFilter } from '../../src/main/web-safety/site-filter.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_HOST } from '../../src/shared/contracts/local-constants.ts';
-import { fenceOn } from '../support/fence.ts';
-import { portOf } from '../support/port-of.ts';
+import { fenceOn } from './fence.ts';
+import { portOf } from './port-of.ts';
 import { certificateOf } from './private-site.ts';
 import { realDesktop } from './real-desktop.ts';
 

@@ -3,7 +3,7 @@ import { createServer as createHttpsServer } from 'node:https';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { WebSocketServer } from 'ws';
 import type { Session } from '../../src/platform/sessions.ts';
-import { portOf } from '../support/port-of.ts';
+import { portOf } from './port-of.ts';
 import { certificateOf } from './private-site.ts';
 import { realDesktop } from './real-desktop.ts';
 

@@ -2,8 +2,8 @@ import { createServer } from 'node:http';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocketServer } from 'ws';
 import type { Page } from '../../src/platform/pages.ts';
-import { idOf, playedWorkspace } from '../support/played-workspace.ts';
-import { portOf } from '../support/port-of.ts';
+import { idOf, playedWorkspace } from './played-workspace.ts';
+import { portOf } from './port-of.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const { desktop, xdotool } = realDesktop();

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
-import { fenceOn } from '../support/fence.ts';
-import { openOutsideSite } from '../support/outside-site.ts';
+import { fenceOn } from './fence.ts';
+import { openOutsideSite } from './outside-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const site = await openOutsideSite();

@@ -10,7 +10,7 @@ import {
   issueInstallationCertificate,
 } from '../../src/main/local/vault/certificate/installation-certificate.ts';
 import { LOCAL_SECRET_HEADER } from '../../src/shared/contracts/local-constants.ts';
-import { portOf } from '../support/port-of.ts';
+import { portOf } from './port-of.ts';
 
 /** Serves the private host, and remembers which secret came with each request. */
 export async function privateSite(foreignUrl: string) {

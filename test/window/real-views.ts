@@ -23,10 +23,10 @@ import type { Window } from '../../src/platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { MANAGED_BROWSER_CHANNELS } from '../../src/shared/contracts/workspace-page-channels.ts';
 import { systemClock } from '../../src/shared/timers.ts';
-import { fenceOn } from '../support/fence.ts';
-import { openOutsideSite } from '../support/outside-site.ts';
 import { openGate } from '../support/page-desktop.ts';
-import { portOf } from '../support/port-of.ts';
+import { fenceOn } from './fence.ts';
+import { openOutsideSite } from './outside-site.ts';
+import { portOf } from './port-of.ts';
 import { certificateOf } from './private-site.ts';
 import { realDesktop } from './real-desktop.ts';
 

@@ -3,7 +3,7 @@ import { afterAll, expect, test, vi } from 'vitest';
 import { createSignInWindows } from '../../src/main/sign-in-window/sign-in-window.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { testPageDesktop } from '../support/page-desktop.ts';
-import { portOf } from '../support/port-of.ts';
+import { portOf } from './port-of.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const { desktop } = realDesktop();

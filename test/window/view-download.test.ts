@@ -2,10 +2,10 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { createDownloadRouting } from '../../src/main/browser-views/downloads/download-routing.ts';
-import { fenceOn } from '../support/fence.ts';
-import { openOutsideSite } from '../support/outside-site.ts';
 import { SHIPPED } from '../support/shipped.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
+import { fenceOn } from './fence.ts';
+import { openOutsideSite } from './outside-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const site = await openOutsideSite();

@@ -2,8 +2,8 @@ import { join } from 'node:path';
 import { beforeAll } from 'vitest';
 import type { PageModuleMaker } from '../../src/main/local/shell-profile/desktop-shell/page-modules.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
-import { playedWorkspace } from '../support/played-workspace.ts';
 import { SHIPPED } from '../support/shipped.ts';
+import { playedWorkspace } from './played-workspace.ts';
 import { realViews } from './real-views.ts';
 
 /** The workspace's own page in a true window, over a backend in memory that holds so many notes. */

@@ -12,7 +12,7 @@ import { createWindowHost, windowHostCommand } from '../../../src/platform/windo
 import { accountClientAt } from '../../../test/support/account-client.ts';
 import { accountServiceForTest, GRACE } from '../../../test/support/account-service.ts';
 import { memoryKeyStore } from '../../../test/support/memory-key-store.ts';
-import { openOutsideSite } from '../../../test/support/outside-site.ts';
+import { openOutsideSite } from '../../../test/window/outside-site.ts';
 import { BUILD } from '../../build.mjs';
 
 /** The whole program but for the account service; a person opened its workspace for the first time. */

@@ -7,8 +7,8 @@ import {
 } from '../../src/main/local/vault/certificate/installation-certificate.ts';
 import type { Desktop } from '../../src/platform/desktop.ts';
 import type { PeerJudge } from '../../src/platform/sessions.ts';
-import { certificateOf } from '../window/private-site.ts';
 import { portOf } from './port-of.ts';
+import { certificateOf } from './private-site.ts';
 
 /** Plays the internet: an address of this computer that nothing else of the program listens on. */
 const INTERNET = '127.0.0.2';

@@ -5,7 +5,7 @@ import { PANEL_PLACES } from '../../programs/pages/app/panels/panel-places.ts';
 import { readPageFiles } from '../../programs/pages/page-files.ts';
 import { pageHtml } from '../../programs/pages/page-html.ts';
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';
-import { SHIPPED_LAYOUT } from './shipped.ts';
+import { SHIPPED_LAYOUT } from '../support/shipped.ts';
 
 const PAGE = 60;
 const changedAt = new Date(0).toISOString();
