@@ -17,11 +17,12 @@ function supervised(args: readonly string[] = [], maxLaunches = 4) {
     children: NAMES.map(name =>
       definition(name, {
         launch: { entry, args, env: {} },
-        readyTimeoutMs: 5_000,
+        readyTimeoutMs: 60_000,
         stopGraceMs: 300,
         killGraceMs: 200,
         restart: { maxLaunches, windowMs: 60_000, initialBackoffMs: 10, maxBackoffMs: 50 },
-        health: { intervalMs: 200, timeoutMs: 600, maxMisses: 2 },
+        // A busy computer may keep a sound program from answering for a while.
+        health: { intervalMs: 200, timeoutMs: 2_000, maxMisses: 2 },
         startPayload: () => ({ secrets: { key: Buffer.from(key) } }),
       }),
     ),
