@@ -2,12 +2,12 @@ import { open, readFile, stat, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
 import type { FeedFault } from '../../../../development/updates/feed-faults.ts';
+import { partialPathOf } from '../../../../src/main/local/updates/fetching/downloads-folder.ts';
 import { fetchManifestBytes } from '../../../../src/main/local/updates/fetching/feed-document.ts';
 import {
   scrubbedRequestHeaders,
   updaterRequestAllowed,
 } from '../../../../src/main/local/updates/fetching/request-rules.ts';
-import { partialPathOf } from '../../../../src/main/local/updates/fetching/update-download.ts';
 import { verifyUpdateFile } from '../../../../src/main/local/updates/fetching/update-file.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { downloadPath } from '../../../../src/main/local/updates/service/downloads-folder.ts';
+import { downloadPath } from '../../../../src/main/local/updates/fetching/downloads-folder.ts';
 import type { UpdateFile } from '../../../../src/main/local/updates/signed/update-manifest.ts';
 import { parseVersion } from '../../../../src/main/local/updates/signed/version.ts';
 import type { UpdateNotice } from '../../../../src/main/local/updates/telling/update-notice.ts';

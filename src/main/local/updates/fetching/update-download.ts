@@ -1,8 +1,9 @@
 import { createHash, type Hash } from 'node:crypto';
-import { lstat, open, rm } from 'node:fs/promises';
+import { lstat, open } from 'node:fs/promises';
 import { renameWhenFree } from '../../../../shared/atomic-file.ts';
 import { codeOf } from '../../../../shared/coded-error.ts';
 import { type LocalUpdateCode, LocalUpdateError } from '../update-error.ts';
+import { partialPathOf, removeDownload } from './downloads-folder.ts';
 import {
   downloadFailed,
   type Transfer,
@@ -38,7 +39,7 @@ export async function downloadUpdateFile({
     if (!answer.pieces) throw downloadFailed('file-body');
     const resumed = earlier && isRest(answer, earlier.length, expected.size) ? earlier : null;
     if (!resumed) {
-      if (ENDS_EARLIER_PART.includes(answer.status)) await remove(partial);
+      if (ENDS_EARLIER_PART.includes(answer.status)) await removeDownload(partial);
       if (answer.status !== 200) throw downloadFailed(`file-status-${answer.status}`);
     }
     const part = resumed ?? { length: 0, hash: createHash('sha512') };
@@ -47,24 +48,20 @@ export async function downloadUpdateFile({
     }
     const length = await append(answer.pieces, partial, part, expected.size).catch(async error => {
       // The person's own work needs that room.
-      if (codeOf(error, null) === 'ENOSPC') await remove(partial);
+      if (codeOf(error, null) === 'ENOSPC') await removeDownload(partial);
       throw error;
     });
     if (length < expected.size) throw refused('LOCAL_UPDATE_FILE_SIZE_MISMATCH');
     if (length > expected.size) {
-      await remove(partial);
+      await removeDownload(partial);
       throw refused('LOCAL_UPDATE_FILE_TOO_LARGE');
     }
     if (part.hash.digest('base64') !== expected.sha512) {
-      await remove(partial);
+      await removeDownload(partial);
       throw refused('LOCAL_UPDATE_FILE_DIGEST_MISMATCH');
     }
   });
   await renameWhenFree(partial, destination);
-}
-
-export function partialPathOf(destination: string): string {
-  return `${destination}.partial`;
 }
 
 /**
@@ -86,7 +83,7 @@ async function earlierPart(partial: string, size: number): Promise<Part | null> 
     const hash = await hashOf(partial).catch(() => null);
     if (hash) return { length: stats.size, hash };
   }
-  await remove(partial);
+  await removeDownload(partial);
   return null;
 }
 
@@ -116,10 +113,6 @@ async function append(
   } finally {
     await file.close();
   }
-}
-
-async function remove(path: string): Promise<void> {
-  await rm(path, { force: true, recursive: true }).catch(() => {});
 }
 
 function refused(code: LocalUpdateCode): LocalUpdateError {

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { type Log, safely, succeeds } from '../../../../shared/guarded.ts';
 import { type Clock, systemClock, wait } from '../../../../shared/timers.ts';
+import { downloadPath, removeDownload } from '../fetching/downloads-folder.ts';
 import { verifyUpdateFile } from '../fetching/update-file.ts';
-import { downloadPath, removeDownload } from '../service/downloads-folder.ts';
 import type { SignatureCheck } from '../service/quiet-download.ts';
 import type { TellPerson } from '../service/service-notices.ts';
 import {

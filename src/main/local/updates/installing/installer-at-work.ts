@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises';
 import { codeOf } from '../../../../shared/coded-error.ts';
 import { systemClock, wait } from '../../../../shared/timers.ts';
-import { downloadPath } from '../service/downloads-folder.ts';
+import { downloadPath } from '../fetching/downloads-folder.ts';
 import { readServiceState } from '../service/service-state.ts';
 import { type InstallAtStartOptions, START_INSTALL_CARD_MS } from './install-at-start.ts';
 

@@ -6,12 +6,12 @@ import type { Clock } from '../../../../shared/timers.ts';
 import type { AcceptedCheck } from '../checking/update-check.ts';
 import type { UpdateOffer } from '../checking/update-decision.ts';
 import { fileUrl, type UpdateFeed } from '../feed/feed-addresses.ts';
+import { clearDownloads, downloadPath, removeDownload } from '../fetching/downloads-folder.ts';
 import type { TransferBounds, UpdateFetch } from '../fetching/transfer.ts';
 import { downloadUpdateFile } from '../fetching/update-download.ts';
 import { verifyUpdateFile } from '../fetching/update-file.ts';
 import type { UpdateFile } from '../signed/update-manifest.ts';
 import { isLocalUpdateError, type LocalUpdateCode } from '../update-error.ts';
-import { clearDownloads, downloadPath, removeDownload } from './downloads-folder.ts';
 import type { ServiceNotices } from './service-notices.ts';
 import {
   isSameUpdate,

@@ -1,7 +1,7 @@
 import type { Log } from '../../../../shared/guarded.ts';
 import type { AcceptedCheck } from '../checking/update-check.ts';
+import { clearDownloads } from '../fetching/downloads-folder.ts';
 import type { ReleaseNotes } from '../signed/update-manifest.ts';
-import { clearDownloads } from './downloads-folder.ts';
 import type { KeptState } from './kept-state.ts';
 import type { QuietDownload } from './quiet-download.ts';
 import type { ServiceNotices } from './service-notices.ts';

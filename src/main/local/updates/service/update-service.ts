@@ -8,9 +8,9 @@ import {
 } from '../checking/update-check.ts';
 import type { UpdateTarget } from '../checking/update-decision.ts';
 import type { UsableUpdateBuild } from '../feed/update-build.ts';
+import { clearDownloads } from '../fetching/downloads-folder.ts';
 import type { TransferBounds, UpdateFetch } from '../fetching/transfer.ts';
 import type { Version } from '../signed/version.ts';
-import { clearDownloads } from './downloads-folder.ts';
 import { keptState } from './kept-state.ts';
 import { type InstallingPorts, quietDownload } from './quiet-download.ts';
 import { type ServiceNotices, serviceNotices, type TellPerson } from './service-notices.ts';

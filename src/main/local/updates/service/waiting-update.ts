@@ -2,11 +2,11 @@ import { type Log, succeeds } from '../../../../shared/guarded.ts';
 import type { Clock } from '../../../../shared/timers.ts';
 import type { AcceptedCheck } from '../checking/update-check.ts';
 import type { UpdateOffer } from '../checking/update-decision.ts';
+import { downloadPath, removeDownload } from '../fetching/downloads-folder.ts';
 import { verifyUpdateFile } from '../fetching/update-file.ts';
 import { sameUpdateFile } from '../signed/same-update-file.ts';
 import type { UpdateFile } from '../signed/update-manifest.ts';
 import { isNewer, type Version } from '../signed/version.ts';
-import { downloadPath, removeDownload } from './downloads-folder.ts';
 import type { KeptState } from './kept-state.ts';
 import { attemptsFor, withAttempt, withoutPending } from './service-state.ts';
 

@@ -1,11 +1,15 @@
 import { readdir, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { partialPathOf } from '../fetching/update-download.ts';
 import type { UpdateFile } from '../signed/update-manifest.ts';
 
-/** Where an update's file lies, whole; what is not yet lies beside it. */
+/** Where an update's file lies, whole. */
 export function downloadPath(folder: string, { path }: Pick<UpdateFile, 'path'>): string {
   return join(folder, DOWNLOADS_FOLDER, basename(path));
+}
+
+/** Beside it, what has arrived so far. */
+export function partialPathOf(destination: string): string {
+  return `${destination}.partial`;
 }
 
 /** Leaves only this download there, if any. */
