@@ -127,6 +127,18 @@ it('a ninth panel takes the place of the oldest one that holds no work', async (
   expect(table.entries.size).toBe(8);
 });
 
+it('a panel that made room goes without taking the next one of its name along', async () => {
+  const { open, host, table } = await detachedRig();
+  for (let count = 0; count < 8; count += 1) await open({ id: `${count}` });
+  const answers: ((mayGo: boolean) => void)[] = [];
+  host.reply('page.ask-to-close', () => new Promise(answer => answers.push(answer)));
+  await open({ id: '8' });
+  const next = await open({ id: '0' });
+  for (const answer of answers) answer(true);
+  await allSettled();
+  expect(table.entries.get('0')?.window).toBe(next);
+});
+
 it('asks a guarded page once before it closes, and closes when it says so or says nothing', async () => {
   const { open, host, close, heard, clock, destroyed, hosts } = await detachedRig();
   const window = await open();

@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
 import { type CopyDisk, copyDisk } from '../../../../src/main/files/copying/copy-disk.ts';
@@ -12,25 +12,34 @@ import { testDesktop } from '../../../support/desktop.ts';
 import { testPageDesktop } from '../../../support/page-desktop.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 
-type Piece = string | Error | (() => unknown);
+/** Nothing more is heard of the server. */
+const SILENCE = Symbol('silence');
+type Piece = string | Error | typeof SILENCE | (() => unknown);
 interface Served {
   readonly status?: number;
   readonly body?: readonly Piece[];
   readonly retryAfterMs?: number;
 }
 /** How the fetches of one file are answered, one after the other; the last one stays. */
-type Answers = readonly (Served | Error)[];
+type Answers = readonly (Served | Error | typeof SILENCE)[];
 
-/** Passes every wait at once, but for that over a silent server. */
-function hurriedClock(): Clock & { readonly waits: readonly number[] } {
+/** Passes every wait at once, but for that over a silent server, which ends when it is told to. */
+function hurriedClock(): Clock & { readonly waits: readonly number[]; endSilence(): void } {
   let time = 0;
   const waits: number[] = [];
+  const silences = new Set<() => void>();
   return {
     waits,
+    endSilence() {
+      for (const end of silences) end();
+    },
     now: () => time,
     elapsed: () => time,
     after(ms, run) {
-      if (ms >= 60_000) return () => {};
+      if (ms >= 60_000) {
+        silences.add(run);
+        return () => silences.delete(run);
+      }
       const soon = setImmediate(() => {
         time += ms;
         if (ms > 0) waits.push(ms);
@@ -48,7 +57,7 @@ async function copying(disk: Partial<CopyDisk> = {}) {
   const journal = createFileSaveToComputerJournal('', () => {});
   const clock = hurriedClock();
   const log: string[] = [];
-  const answers = new Map<string, (Served | Error)[]>();
+  const answers = new Map<string, Answers[number][]>();
   host.reply('dialog.open', () => folder);
   const copies = createCopyToThisComputer({
     desktop: pageDesktop,
@@ -56,17 +65,24 @@ async function copying(disk: Partial<CopyDisk> = {}) {
     async fetchTicket(url, signal) {
       const given = answers.get(url.slice(-43)) ?? [];
       const [answer] = given.length > 1 ? given.splice(0, 1) : given;
+      const fallSilent = () => {
+        clock.endSilence();
+        signal.throwIfAborted();
+      };
+      if (answer === SILENCE) fallSilent();
       if (!answer || answer instanceof Error) throw answer;
-      const { status = 200, body = [], retryAfterMs = null } = answer;
+      const served = answer === SILENCE ? { status: 500 } : answer;
+      const { status = 200, body = [], retryAfterMs }: Served = served;
       async function* pieces() {
         for (const piece of body) {
           if (piece instanceof Error) throw piece;
           if (typeof piece === 'string') yield Buffer.from(piece);
+          else if (piece === SILENCE) fallSilent();
           else await piece();
           signal.throwIfAborted();
         }
       }
-      return { status, body: pieces(), cancel() {}, retryAfterMs };
+      return { status, body: pieces(), cancel() {}, retryAfterMs: retryAfterMs ?? null };
     },
     unlockedEpoch: gate.pageGateEpoch,
     names: keyedQueue(),
@@ -152,6 +168,13 @@ describe('an answer', () => {
       { saved: 2 },
       [1000, 2000, 4000],
     ],
+    ['that keeps silent is asked for again', [SILENCE, small], { saved: 2 }, [1000]],
+    [
+      'that falls silent ends the copy',
+      [{ body: ['ab', SILENCE, 'cd'] }],
+      { code: 'interrupted' },
+      [],
+    ],
     ['that never comes ends the copy', [broken], { code: 'interrupted' }, [1000, 2000, 4000]],
     [
       'that asks to wait is waited for, within bounds',
@@ -222,6 +245,26 @@ it('follows no link out of the chosen folder', async () => {
   rig.host.reply('dialog.open', () => link);
   expect(await rig.copy(items)).toEqual({ ok: false, code: 'location_refused' });
   expect(await readdir(outside)).toEqual(['link']);
+});
+
+it('places nothing that another program changed or led elsewhere while it came', async () => {
+  const rig = await copying();
+  const [grown, moved] = [join(rig.folder, 'Grown'), join(rig.folder, 'Moved')];
+  const outside = join(await temporaryFolder(), 'Moved');
+  async function grow() {
+    const [temporary = ''] = await readdir(grown);
+    await writeFile(join(grown, temporary), 'more than was announced');
+  }
+  async function lead() {
+    await rename(moved, outside);
+    await symlink(outside, moved);
+  }
+  const items = [
+    rig.item('a', 4, [{ body: ['abcd', grow] }], 'Grown'),
+    rig.item('b', 4, [{ body: ['abcd', lead] }], 'Moved'),
+  ];
+  expect(await rig.copy(items)).toMatchObject({ code: 'location_refused', saved: 0, done: 1 });
+  expect([await rig.there(), await readdir(outside)]).toEqual([{}, []]);
 });
 
 describe('a copy is stopped', () => {

@@ -11,6 +11,12 @@ import {
 import { createQuitRoad, type QuitRoadOptions } from '../../../../src/main/local/quit/quit-road.ts';
 import { composeShell } from '../../../../src/main/local/start-up/compose-shell.ts';
 import type { ShellPorts } from '../../../../src/main/local/start-up/shell-ground.ts';
+import {
+  freshServiceState,
+  withState,
+  writeServiceState,
+} from '../../../../src/main/local/updates/service/service-state.ts';
+import { parseVersion } from '../../../../src/main/local/updates/signed/version.ts';
 import { HOSTED_STATEMENT_CHANNEL } from '../../../../src/shared/contracts/hosted-statement.ts';
 import {
   LOCAL_SHELL_CHANNELS,
@@ -29,6 +35,7 @@ import { ADA, accountServiceForTest } from '../../../support/account-service.ts'
 import { testDesktop } from '../../../support/desktop.ts';
 import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
+import { INSTALLER_FILE } from '../updates/following-computer.ts';
 import { playedUpdates } from '../updates/played-updates.ts';
 
 const PIN = '481516';
@@ -135,8 +142,20 @@ async function program(options?: Parameters<typeof begin>[0]) {
   };
 }
 
+/** The first start of 1.1.0, which the program installed itself. */
+async function justUpdated() {
+  const before = await temporaryFolder();
+  const pending = { version: '1.1.0', file: INSTALLER_FILE, validUntilMs: 0, readyAtMs: 0 };
+  await writeServiceState(
+    join(before, 'local/updates'),
+    withState(freshServiceState('1.0.0', 0), { pending: { ...pending, notes: null } }),
+  );
+  const updates = await playedUpdates(async () => {});
+  return { before, updates: { ...updates, installed: parseVersion('1.1.0', 'installed') } };
+}
+
 test('the program is quit over everything that stands in the way', async () => {
-  const run = await program();
+  const run = await program(await justUpdated());
   const { application, host, workspace, press, shows, log } = run;
   await shows('recovery-key');
   await application.acknowledgeRecoveryKey();
@@ -149,6 +168,7 @@ test('the program is quit over everything that stands in the way', async () => {
   await shows('pin-setup');
   await press('setPin', PIN);
   await expect.poll(workspace).not.toBeNull();
+  await expect.poll(() => log).toContain('update: told updated');
 
   const asked = { audience: 'sagemoor', windowJkt: 'j'.repeat(43), requestId: null };
   const vouched = run.fromWorkspace().request(HOSTED_STATEMENT_CHANNEL, asked);
@@ -167,7 +187,7 @@ test('the program is quit over everything that stands in the way', async () => {
     host.fire('app.recalled', {});
     await expect.poll(workspace).not.toBeNull();
   }
-  expect(host.asked('notification.show')).toHaveLength(1);
+  expect(host.asked('notification.show')).toHaveLength(2);
 
   // Closed where no icon could bring it back, the workspace locks instead of running on unseen.
   host.reply('tray.has-place', () => false);
