@@ -16,16 +16,6 @@ export const HTML_TO_PDF_FAILURE_CODES = Object.freeze([
 export type HtmlToPdfFailure = (typeof HTML_TO_PDF_FAILURE_CODES)[number];
 export type HtmlToPdfResult = Outcome<{ readonly pdf: ArrayBuffer }, HtmlToPdfFailure>;
 
-export type HtmlToPdfRequest =
-  | { readonly op: 'begin'; readonly length: number; readonly options: HtmlToPdfOptions }
-  | {
-      readonly op: 'chunk';
-      readonly token: string;
-      readonly offset: number;
-      readonly text: string;
-    }
-  | { readonly op: 'commit' | 'abort'; readonly token: string };
-
 export interface HtmlToPdfOptions {
   readonly marginsPx: Readonly<Record<'top' | 'right' | 'bottom' | 'left', number>>;
   readonly direction: 'rtl' | 'ltr';

@@ -10,7 +10,6 @@ import {
   type AskOf,
   answerReader,
   askReader,
-  type ChannelRefusal,
   type Granted,
   refusalReader,
 } from '../connections/channel/channel-reading.ts';
@@ -82,7 +81,7 @@ export interface MailReplyMembers {
 export type MailGranted<Op extends MailOp = MailOp> = Granted<MailReplyMembers[Op]>;
 /** An answer before it has the id of its ask. */
 export type MailReply<Op extends MailOp = MailOp> = Outcome<MailReplyMembers[Op], MailRefusalCode>;
-export type MailRefusal = ChannelRefusal<MailRefusalCode>;
+
 const isProvider = oneOf(MAIL_PROVIDER_IDS);
 const isPurpose = oneOf(MAIL_PURPOSES);
 const arePurposes = distinctListOf(isPurpose);

@@ -34,8 +34,6 @@ interface Opened {
   readonly end: () => void;
 }
 
-export type LocalOverWindow = ReturnType<typeof createLocalOverWindow>;
-
 /**
  * The window for cards above the open workspace, laid exactly on it. While it stands the workspace
  * takes no input, and nothing of its pages can lie over what is typed here.
