@@ -224,8 +224,8 @@ function FindBar({ view, close }: { readonly view: OutsideView; readonly close: 
     (found.matches === 0
       ? texts.nothingFound
       : filled(texts.foundOf, {
-          active: String(found.activeMatchOrdinal),
-          matches: String(found.matches),
+          active: found.activeMatchOrdinal,
+          matches: found.matches,
         }));
   return (
     <form

@@ -84,11 +84,11 @@ function Connections({ kind, connections, offered }: ConnectionsProps) {
                   {stateOf(connection, isOffered)}
                 </small>
                 {pickedFiles !== undefined && (
-                  <small>{filled(texts.pickedFiles, { count: String(pickedFiles) })}</small>
+                  <small>{filled(texts.pickedFiles, { count: pickedFiles })}</small>
                 )}
                 {leftOutFiles > 0 && (
                   <small class="problem" role="alert">
-                    {filled(texts.leftOutFiles, { count: String(leftOutFiles) })}
+                    {filled(texts.leftOutFiles, { count: leftOutFiles })}
                   </small>
                 )}
                 <Problem kind={kind} connection={connection} />

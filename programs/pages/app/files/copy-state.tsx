@@ -27,13 +27,13 @@ export function CopyButton({ copies, files, chosen, onCopied }: CopyButtonProps)
   const wanted = picked.length > 0 ? picked : files;
   const copy = async () => {
     if (wanted.length > MOST_COPIED)
-      return tell(filled(texts.tooManyToCopy, { count: `${MOST_COPIED}` }));
+      return tell(filled(texts.tooManyToCopy, { count: MOST_COPIED }));
     if (await copies.copy(wanted)) onCopied(wanted);
   };
   if (files.length === 0) return null;
   return (
     <button type="button" class="plain" disabled={copies.isUnderWay()} onClick={copy}>
-      {picked.length > 0 ? filled(texts.copyChosen, { count: `${picked.length}` }) : texts.copyAll}
+      {picked.length > 0 ? filled(texts.copyChosen, { count: picked.length }) : texts.copyAll}
     </button>
   );
 }
@@ -92,7 +92,7 @@ function Running({ progress }: { readonly progress: CopyProgress }) {
 
 function Ended({ result }: { readonly result: CopyToThisComputerResult }) {
   const count = (text: string, number = 0) =>
-    number > 0 && <small>{filled(text, { count: `${number}` })}</small>;
+    number > 0 && <small>{filled(text, { count: number })}</small>;
   if (!result.ok) {
     return (
       <div role="status">
@@ -106,7 +106,7 @@ function Ended({ result }: { readonly result: CopyToThisComputerResult }) {
   const isOne = saved === 1 && skipped + blocked + refused === 0;
   return (
     <div role="status">
-      {isOne ? savedAt(location) : filled(texts.copied, { count: `${saved}` })}
+      {isOne ? savedAt(location) : filled(texts.copied, { count: saved })}
       {count(texts.copySkipped, skipped)}
       {count(texts.copyBlocked, blocked)}
       {count(texts.copyRefused, refused)}

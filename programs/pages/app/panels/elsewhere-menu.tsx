@@ -30,7 +30,7 @@ export function ElsewhereMenu({ program, elsewhere, window }: ElsewhereMenuProps
     ...(window.room === 'notes' && displays.length > 0
       ? [
           displays.map(({ id, label }) => ({
-            name: filled(texts.presentOn, { screen: label || String(id) }),
+            name: filled(texts.presentOn, { screen: label || id }),
             act: () => void elsewhere.present(id),
           })),
         ]

@@ -93,7 +93,7 @@ function ScanForm({ scans, scanners }: ScanFormProps) {
         all={RESOLUTIONS}
         chosen={dpi}
         choose={setDpi}
-        wordsOf={dpi => filled(texts.dotsPerInch, { count: String(dpi) })}
+        wordsOf={dpi => filled(texts.dotsPerInch, { count: dpi })}
       />
       <button type="submit" class="primary" disabled={scans.state() !== 'resting'}>
         {texts.scanNow}

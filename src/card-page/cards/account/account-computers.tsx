@@ -23,7 +23,7 @@ export function AccountComputers({ account }: AccountProps) {
           </li>
         ))}
       </ul>
-      {maxDevices && <p class="quiet">{t('computersLimit', { n: String(maxDevices) })}</p>}
+      {maxDevices && <p class="quiet">{t('computersLimit', { n: maxDevices })}</p>}
       <div class="buttons">
         <Ask action="openAccountScreen" values={['account']} look="primary">
           {t('back')}

@@ -100,9 +100,7 @@ function idleLockRow(
     label: UI.menuIdleLock[language],
     submenu: [
       choice(null, UI.menuIdleLockNever[language]),
-      ...choices.map(minutes =>
-        choice(minutes, fill(UI.menuIdleLockAfter[language], { minutes: String(minutes) })),
-      ),
+      ...choices.map(minutes => choice(minutes, fill(UI.menuIdleLockAfter[language], { minutes }))),
     ],
   };
 }

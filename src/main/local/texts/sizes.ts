@@ -37,10 +37,10 @@ export function formatSize(
   const size = Number.isFinite(bytes) ? Math.max(0, bytes) : 0;
   const gigabyte = unitBytes ** 3;
   if (size < gigabyte) {
-    return fill(UI.sizeMegabytes[language], { n: String(round(size / unitBytes ** 2)) });
+    return fill(UI.sizeMegabytes[language], { n: round(size / unitBytes ** 2) });
   }
   const tenths = round((size * 10) / gigabyte);
-  return fill(UI.sizeGigabytes[language], { n: String(tenths / 10) });
+  return fill(UI.sizeGigabytes[language], { n: tenths / 10 });
 }
 
 function isUnit(value: unknown): value is 1000 | 1024 {

@@ -11,12 +11,12 @@ export function p(he: string, en: string, ar: string): TextRecord {
 const PLACEHOLDER = /\{([a-z]+)\}/g;
 
 /** What takes the places of a text's placeholders, by their names. */
-export type Values = Readonly<Record<string, string>>;
+export type Values = Readonly<Record<string, string | number>>;
 
 /** A placeholder without a value stays as written; what is put in is not read again. */
 export function fill(text: string, values: Values = {}): string {
   return text.replace(PLACEHOLDER, (written, name: string) =>
-    Object.hasOwn(values, name) ? (values[name] ?? written) : written,
+    Object.hasOwn(values, name) ? String(values[name]) : written,
   );
 }
 
