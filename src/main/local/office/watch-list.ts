@@ -1,8 +1,4 @@
-import { open } from 'node:fs/promises';
 import { join } from 'node:path';
-import { removeStaleTemporaryFiles, writeFileAtomic } from '../../../shared/atomic-file.ts';
-import { codeOf } from '../../../shared/coded-error.ts';
-import { succeeds } from '../../../shared/guarded.ts';
 import { sha256Hex } from '../../../shared/sha256.ts';
 import {
   type Guarded,
@@ -15,6 +11,7 @@ import {
   record,
   text,
 } from '../../../shared/strict-read.ts';
+import { readStateFile, writeStateFile } from '../../utils/state-file.ts';
 import { isWorkingCopyFileName } from '../cloud-files/working-copy-names.ts';
 import { regularFiles, type ScanFolder } from './folder-scan.ts';
 
@@ -41,23 +38,16 @@ const LIST = {
 
 /** No list is an empty one; null says that there is one which cannot be believed. */
 export async function readWatchList(directory: string): Promise<WatchList | null> {
-  await succeeds(removeStaleTemporaryFiles(directory, [WATCH_LIST_FILE]));
-  try {
-    const file = await open(join(directory, WATCH_LIST_FILE), 'r');
-    try {
-      const stats = await file.stat();
-      if (!stats.isFile() || stats.size > WATCH_LIST_MAX_BYTES) return null;
-      return parseWatchList(await file.readFile('utf8'));
-    } finally {
-      await file.close();
-    }
-  } catch (error) {
-    return codeOf(error, null) === 'ENOENT' ? Object.freeze([]) : null;
-  }
+  const { state, found } = await readStateFile({
+    path: join(directory, WATCH_LIST_FILE),
+    mostBytes: WATCH_LIST_MAX_BYTES,
+    parse: parseWatchList,
+  });
+  return found ? state : [];
 }
 
 export async function writeWatchList(directory: string, copies: WatchList): Promise<void> {
-  await writeFileAtomic(join(directory, WATCH_LIST_FILE), watchListText(copies));
+  await writeStateFile(join(directory, WATCH_LIST_FILE), watchListText(copies));
 }
 
 export function watchListText(copies: WatchList): string {

@@ -13,6 +13,7 @@ import {
   text,
   whole,
 } from '../../../../shared/strict-read.ts';
+import { readStateFile, writeStateFile } from '../../../utils/state-file.ts';
 import { parseStrictJson } from '../signed/strict-json.ts';
 import {
   UPDATE_CHANNELS,
@@ -20,7 +21,6 @@ import {
   WITHDRAWAL_REASON,
 } from '../signed/update-manifest.ts';
 import { compareVersions, readVersion } from '../signed/version.ts';
-import { readStateFile, writeStateFile } from '../state-file.ts';
 
 /** What this computer has accepted, by channel: no feed can turn it back behind that. */
 export interface UpdateState {

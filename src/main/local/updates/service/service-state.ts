@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { deepFreeze } from '../../../../shared/deep-freeze.ts';
 import { safely } from '../../../../shared/guarded.ts';
 import { isBoolean, listOf, oneOf, text, whole } from '../../../../shared/strict-read.ts';
+import { readStateFile, writeStateFile } from '../../../utils/state-file.ts';
 import { form, is, orNull, readPart } from '../signed/document-form.ts';
 import { parseStrictJson } from '../signed/strict-json.ts';
 import {
@@ -11,7 +12,6 @@ import {
   type UpdateFile,
 } from '../signed/update-manifest.ts';
 import { readVersion } from '../signed/version.ts';
-import { readStateFile, writeStateFile } from '../state-file.ts';
 
 /** What the update service must not forget between runs; it belongs to one installed version. */
 export interface ServiceState {

@@ -5,8 +5,8 @@ import {
   removeStaleTemporaryFiles,
   unlessMissing,
   writeFileAtomic,
-} from '../../../shared/atomic-file.ts';
-import { UTF8 } from '../../../shared/strict-read.ts';
+} from '../../shared/atomic-file.ts';
+import { UTF8 } from '../../shared/strict-read.ts';
 
 export interface StateFile<State> {
   readonly path: string;
@@ -15,7 +15,7 @@ export interface StateFile<State> {
   readonly parse: (text: string) => State | null;
 }
 
-/** What the updater remembered in a file; `found` without a state is one to set aside. */
+/** What the program remembered in a small file of its own; `found` without a state is one to set aside. */
 export async function readStateFile<State>({
   path,
   mostBytes,
