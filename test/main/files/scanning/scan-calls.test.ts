@@ -101,7 +101,8 @@ it.each([
 });
 
 it('gives up a scan that takes too long, and forces the program that goes on to end', async () => {
-  const script = `trap '' TERM; echo late > "$2"; while true; do sleep 0.1; done`;
+  // Whatever happens, it ends with its folder.
+  const script = `trap '' TERM; echo late > "$2"; while [ -e "$0" ]; do sleep 0.1; done`;
   const { scan, clock, temporary } = await scanning({ script });
   const late = scan();
   const files = async () => (await readdir(temporary)).filter(name => name !== LEFT);
