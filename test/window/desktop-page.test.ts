@@ -114,6 +114,7 @@ test('the menu shows whether the person wants quiet', async () => {
 });
 
 test('who looks for a text in a page goes from place to place by the keyboard alone', async () => {
+  await press('nav button:nth-child(3)');
   await press('.browser .tools button:nth-last-child(3)');
   xdotool('type', 'apple');
   const count = () => run('document.querySelector(".browser output")?.textContent');
@@ -162,7 +163,7 @@ test('a draft is asked about before the page goes, and comes back when nobody wa
   await write('.draft-room textarea', 'Not yet');
   main().page.send('work-guard:check', 'first', 'interactive');
   const question = 'document.querySelector("dialog h2")?.textContent';
-  await expect.poll(() => run(question)).toBe('Your draft is not kept yet.');
+  await expect.poll(() => run(question)).toBe('Your draft is not saved yet.');
   xdotool('key', 'Escape');
   await expect.poll(() => answers).toEqual([['first', false]]);
   // The person goes on writing where they were.

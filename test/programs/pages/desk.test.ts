@@ -40,3 +40,16 @@ it('the keys that go through the windows come to each of them, and back', () => 
   expect(seen(false)).toEqual(['notes', 'files', 'draft']);
   expect(seen(true)).toEqual(['files', 'notes', 'draft']);
 });
+
+it('only what one that fills the desk leaves to be seen is there for the keyboard', () => {
+  const desk = openDesk({ storage: memoryStorage(), size });
+  desk.open('files');
+  const covered = () =>
+    desk
+      .windows()
+      .filter(desk.isCovered)
+      .map(({ room }) => room);
+  expect(covered()).toEqual(['notes']);
+  desk.fill(desk.front()?.id ?? '', 'left');
+  expect(covered()).toEqual([]);
+});

@@ -30,6 +30,8 @@ export function DeskWindowFrame({ desk, window, title, acts, children }: DeskWin
     <section
       ref={section}
       tabIndex={-1}
+      // The keyboard goes through what can be seen.
+      inert={desk.isCovered(window)}
       class={`desk-window ${room} ${fill ?? 'free'} ${isFront ? 'front' : ''}`}
       aria-label={title}
       style={{

@@ -126,6 +126,8 @@ export function openDesk({
     open,
     put,
     bringToFront,
+    isCovered: ({ level }: DeskWindow) =>
+      windows.some(other => other.fill === 'whole' && other.level > level),
     close: (id: string) => become(windows.filter(window => window.id !== id)),
     move: (id: string, frame: Frame) => change(id, { frame, fill: null }),
     fill: (id: string, fill: Fill | null) => change(id, { fill }),

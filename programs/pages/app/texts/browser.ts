@@ -6,7 +6,7 @@ export const BROWSER_TEXTS = {
   whereTo: p('אפשר להקליד כתובת למעלה.', 'Type an address above.', 'اكتب عنوانًا في الأعلى.'),
   back: p('אחורה', 'Back', 'السابق'),
   forward: p('קדימה', 'Forward', 'التالي'),
-  reload: p('טעינה מחדש', 'Load again', 'إعادة التحميل'),
+  reload: p('טעינה מחדש', 'Reload', 'إعادة التحميل'),
   ownBrowser: p('פתיחה בדפדפן שלך', 'Open in your own browser', 'فتح في متصفحك'),
   find: p('חיפוש בדף', 'Find in the page', 'البحث في الصفحة'),
   next: p('הבא', 'Next', 'التالية'),
@@ -20,9 +20,13 @@ export const BROWSER_TEXTS = {
   ),
   refused: p(
     'הדף הזה נחסם כדי להגן עליך.',
-    'This page was kept out, to protect you.',
+    'This page was blocked to protect you.',
     'حُجبت هذه الصفحة لحمايتك.',
   ),
-  crashed: p('הדף הזה הפסיק לפעול.', 'This page has stopped.', 'توقفت هذه الصفحة عن العمل.'),
+  crashed: p(
+    'הדף הזה הפסיק לפעול.',
+    'This page has stopped working.',
+    'توقفت هذه الصفحة عن العمل.',
+  ),
   noAddress: p('זו אינה כתובת.', 'This is not an address.', 'هذا ليس عنوانًا.'),
 };

@@ -17,10 +17,10 @@ export const CONNECTIONS_TEXTS = {
     'سجّل الدخول في الصفحة التي فُتحت في متصفحك.',
   ),
   connected: p('מחובר', 'Connected', 'متصل'),
-  signInNeeded: p('צריך להתחבר שוב.', 'You need to sign in again.', 'يلزم تسجيل الدخول من جديد.'),
+  signInNeeded: p('צריך להתחבר שוב.', 'You need to sign in again.', 'يلزم تسجيل الدخول مرة أخرى.'),
   disconnecting: p('מנתקים…', 'Disconnecting…', 'جارٍ الفصل…'),
   connect: p('חיבור…', 'Connect…', 'ربط…'),
-  connectAgain: p('התחברות מחדש…', 'Sign in again…', 'تسجيل الدخول من جديد…'),
+  connectAgain: p('התחברות מחדש…', 'Sign in again…', 'تسجيل الدخول مرة أخرى…'),
   disconnect: p('ניתוק', 'Disconnect', 'فصل'),
   disconnectQuestion: p(
     'לנתק את {address} מסביבת העבודה הזו?',
@@ -28,7 +28,7 @@ export const CONNECTIONS_TEXTS = {
     'هل تريد فصل {address} عن مساحة العمل هذه؟',
   ),
   disconnectThere: p('ניתוק גם אצל Google', 'Disconnect at Google too', 'فصل لدى Google أيضًا'),
-  keepConnected: p('להשאיר', 'Keep it', 'إبقاء'),
+  keepConnected: p('להשאיר', 'Keep it', 'الإبقاء عليه'),
   offerQuestion: p(
     'לחבר את תיבת הדואר שלך, {address}?',
     'Do you want to connect your mailbox {address}?',
@@ -37,7 +37,7 @@ export const CONNECTIONS_TEXTS = {
   notNow: p('לא עכשיו', 'Not now', 'ليس الآن'),
   nobodySignedIn: p(
     'איש לא התחבר, ולכן החיבור בוטל.',
-    'Nobody signed in, so this was given up.',
+    'Nobody signed in, so this was cancelled.',
     'لم يسجّل أحد الدخول، فأُلغي الربط.',
   ),
   otherMailbox: p(
@@ -47,7 +47,7 @@ export const CONNECTIONS_TEXTS = {
   ),
   mailNotAllowed: p(
     'בלי רשות לקרוא ולשלוח דואר אי אפשר לחבר את התיבה.',
-    'Without leave to read and send mail, the mailbox cannot be connected.',
+    'Without permission to read and send mail, the mailbox cannot be connected.',
     'لا يمكن ربط الصندوق دون إذن بقراءة البريد وإرساله.',
   ),
   approvalNeeded: p(
@@ -72,14 +72,14 @@ export const CONNECTIONS_TEXTS = {
   ),
   driveNotAllowed: p(
     'בלי רשות לפתוח קבצים אי אפשר להתחבר.',
-    'Without leave to open files, the drive cannot be connected.',
+    'Without permission to open files, the drive cannot be connected.',
     'لا يمكن الربط دون إذن بفتح الملفات.',
   ),
-  pickFiles: p('בחירת קבצים…', 'Pick files…', 'اختيار الملفات…'),
-  pickedFiles: p('קבצים שנבחרו: {count}', 'Files picked: {count}', 'الملفات المختارة: {count}'),
+  pickFiles: p('בחירת קבצים…', 'Choose files…', 'اختيار الملفات…'),
+  pickedFiles: p('קבצים שנבחרו: {count}', 'Files chosen: {count}', 'الملفات المختارة: {count}'),
   leftOutFiles: p(
     'קבצים שלא נכללו: {count}. אפשר לבחור עד 100 קבצים בכל פעם.',
-    'Files left out: {count}. At most 100 can be picked at a time.',
+    'Files left out: {count}. At most 100 can be chosen at a time.',
     'ملفات لم تُضَف: {count}. يمكن اختيار 100 ملف على الأكثر في كل مرة.',
   ),
 };

@@ -9,7 +9,7 @@ export const FILES_TEXTS = {
   ),
   receivedOf: p('{done} מתוך {total}', '{done} of {total}', '{done} من {total}'),
   cancelled: p('בוטל', 'Cancelled', 'أُلغي'),
-  interrupted: p('ההורדה נקטעה.', 'The download broke off.', 'انقطع التنزيل.'),
+  interrupted: p('ההורדה נקטעה.', 'The download was interrupted.', 'انقطع التنزيل.'),
   dismiss: p('הסרה', 'Remove', 'إزالة'),
   fileKept: p('{name} נמצא בקבצים שלך.', '{name} is in your files.', '{name} موجود في ملفاتك.'),
   openFile: p('פתיחה', 'Open', 'فتح'),
@@ -31,7 +31,7 @@ export const FILES_TEXTS = {
   ),
   noProgram: p(
     'אין במחשב הזה תוכנה שפותחת את הקובץ הזה.',
-    'No program on this computer opens this file.',
+    'No program on this computer can open this file.',
     'لا يوجد على هذا الحاسوب برنامج يفتح هذا الملف.',
   ),
   closedOutside: p('כבר סגרתי אותו שם', 'I closed it there', 'أغلقته هناك'),
@@ -81,8 +81,8 @@ export const FILES_TEXTS = {
   ),
   copyAll: p('העתקת הכול למחשב…', 'Copy all to this computer…', 'نسخ الكل إلى هذا الحاسوب…'),
   copyChosen: p(
-    'העתקת הנבחרים ({count}) למחשב…',
-    'Copy the chosen ({count}) to this computer…',
+    'העתקת הקבצים שנבחרו ({count}) למחשב…',
+    'Copy chosen files ({count}) to this computer…',
     'نسخ الملفات المختارة ({count}) إلى هذا الحاسوب…',
   ),
   chooseFile: p('בחירת {name}', 'Choose {name}', 'اختيار {name}'),
@@ -99,7 +99,7 @@ export const FILES_TEXTS = {
   ),
   copySkipped: p(
     'נמחקו או השתנו בינתיים: {count}',
-    'Deleted or changed meanwhile: {count}',
+    'Deleted or changed in the meantime: {count}',
     'حُذف أو تغيّر في هذه الأثناء: {count}',
   ),
   copyBlocked: p(
@@ -112,16 +112,16 @@ export const FILES_TEXTS = {
     'Changed by another program: {count}',
     'غيّره برنامج آخر: {count}',
   ),
-  copyStopped: p('ההעתקה נעצרה.', 'The copying was stopped.', 'أُوقف النسخ.'),
+  copyStopped: p('ההעתקה נעצרה.', 'Copying was stopped.', 'أُوقف النسخ.'),
   copyBrokeOff: p(
     'ההעתקה נקטעה. אפשר לנסות שוב.',
-    'The copying broke off. Please try again.',
+    'Copying was interrupted. Please try again.',
     'انقطع النسخ. حاول مرة أخرى.',
   ),
   notWritten: p(
-    'לא הצלחנו לכתוב לדיסק.',
-    'The disk did not take the files.',
-    'تعذّرت الكتابة على القرص.',
+    'לא הצלחנו לכתוב את הקבצים לדיסק.',
+    'The files could not be written to the disk.',
+    'تعذّرت كتابة الملفات على القرص.',
   ),
   tooLargeForDisk: p(
     'אחד הקבצים גדול מדי עבור הדיסק הזה.',

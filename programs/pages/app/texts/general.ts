@@ -18,7 +18,7 @@ export const GENERAL_TEXTS = {
   notDone: p('זה לא הצליח.', 'That did not work.', 'لم ينجح ذلك.'),
   stop: p('עצירה', 'Stop', 'إيقاف'),
   print: p('הדפסה', 'Print', 'طباعة'),
-  tryAgain: p('ניסיון נוסף', 'Try again', 'حاول مرة أخرى'),
+  tryAgain: p('ניסיון נוסף', 'Try again', 'إعادة المحاولة'),
   tooLarge: p('הקובץ הזה גדול מדי.', 'This file is too large.', 'هذا الملف كبير جدًا.'),
   actsOf: p('עוד פעולות עבור {name}', 'More for {name}', 'المزيد لـ {name}'),
   waiting: p('ממתינים לתשובה…', 'Waiting for an answer…', 'في انتظار الرد…'),

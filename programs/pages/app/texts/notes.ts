@@ -17,7 +17,7 @@ export const NOTES_TEXTS = {
     'هذه الملاحظة ممتلئة. تابع في ملاحظة جديدة.',
   ),
   nothing: p(
-    'אין כאן עדיין דבר. מה שנכתב נשאר במחשב הזה, מוצפן.',
+    'עדיין אין כאן כלום. מה שנכתב כאן נשאר במחשב הזה, מוצפן.',
     'Nothing here yet. What you write stays on this computer, encrypted.',
     'لا شيء هنا بعد. ما تكتبه يبقى على هذا الحاسوب مشفّرًا.',
   ),
@@ -30,11 +30,11 @@ export const NOTES_TEXTS = {
     'This becomes a note only when you say so.',
     'لا يصبح هذا ملاحظة إلا عندما تطلب ذلك.',
   ),
-  keepAsNote: p('שמירה כפתק', 'Keep as a note', 'حفظ كملاحظة'),
+  keepAsNote: p('שמירה כפתק', 'Save as a note', 'حفظ كملاحظة'),
   discard: p('מחיקה', 'Discard', 'تجاهل'),
   draftQuestion: p(
     'הטיוטה שלך עוד לא נשמרה.',
-    'Your draft is not kept yet.',
+    'Your draft is not saved yet.',
     'لم تُحفظ مسودتك بعد.',
   ),
 };

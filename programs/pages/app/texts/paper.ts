@@ -2,13 +2,9 @@ import { p } from '../../../../src/main/local/texts/text-record.ts';
 
 /** Paper: what is printed, made a PDF or scanned. */
 export const PAPER_TEXTS = {
-  copyWithLook: p('העתקה עם העיצוב', 'Copy with its look', 'نسخ مع التنسيق'),
+  copyWithLook: p('העתקה עם העיצוב', 'Copy with formatting', 'نسخ مع التنسيق'),
   textCopied: p('הועתק.', 'Copied.', 'تم النسخ.'),
-  pdfToFiles: p(
-    'שמירה כ-PDF בקבצים שלך',
-    'Keep as PDF in your files',
-    'الاحتفاظ بنسخة PDF في ملفاتك',
-  ),
+  pdfToFiles: p('שמירה כ-PDF בקבצים שלך', 'Save as PDF in your files', 'حفظ كملف PDF في ملفاتك'),
   pdfToComputer: p(
     'שמירה כ-PDF במחשב הזה…',
     'Save as PDF on this computer…',
@@ -17,7 +13,7 @@ export const PAPER_TEXTS = {
   makingPdf: p('מכינים את ה-PDF…', 'Making the PDF…', 'جارٍ إعداد ملف PDF…'),
   pdfTooLate: p(
     'זה נמשך זמן רב מדי, ולכן הופסק.',
-    'This took too long, so it was given up.',
+    'This took too long, so it was stopped.',
     'استغرق ذلك وقتًا طويلًا، فأُوقف.',
   ),
   scan: p('סורק', 'Scanner', 'الماسح الضوئي'),
@@ -52,13 +48,13 @@ export const PAPER_TEXTS = {
   ),
   scanTooLate: p(
     'הסריקה נמשכה זמן רב מדי, ולכן הופסקה.',
-    'The scanner took too long, so this was given up.',
+    'The scan took too long, so it was stopped.',
     'استغرق المسح وقتًا طويلًا، فأُوقف.',
   ),
   nothingScanned: p(
-    'דבר לא נסרק. האם יש נייר?',
-    'Nothing was scanned. Is there paper?',
-    'لم يُمسح شيء. هل يوجد ورق؟',
+    'לא נסרק דבר. יש נייר בסורק?',
+    'Nothing was scanned. Is there paper in the scanner?',
+    'لم يُمسح شيء. هل يوجد ورق في الماسح الضوئي؟',
   ),
   scanTooLarge: p(
     'הסריקה הזאת גדולה מדי. אפשר לבחור רזולוציה נמוכה יותר.',

@@ -3,10 +3,10 @@ import { p } from '../../../../src/main/local/texts/text-record.ts';
 /** Recordings, and what others see of the screen. */
 export const RECORDINGS_TEXTS = {
   record: p('הקלטה', 'Record', 'تسجيل'),
-  stopRecording: p('עצירה ושמירה', 'Stop and keep', 'إيقاف وحفظ'),
+  stopRecording: p('עצירה ושמירה', 'Stop and save', 'إيقاف وحفظ'),
   recordingIsKept: p(
     'מה שנאמר נשמר בקבצים שלך ולא מגיע לשום מקום אחר.',
-    'What you say is kept in your files, and goes nowhere else.',
+    'What you say is saved in your files and goes nowhere else.',
     'ما تقوله يُحفظ في ملفاتك ولا يذهب إلى أي مكان آخر.',
   ),
   noMicrophone: p(
@@ -19,26 +19,26 @@ export const RECORDINGS_TEXTS = {
   endScreenRecording: p('עצירת הקלטת המסך', 'Stop recording the screen', 'إيقاف تسجيل الشاشة'),
   screenIsRecorded: p(
     'המסך שלך ומה שנאמר מוקלטים עכשיו. שניהם נשמרים בקבצים שלך.',
-    'Your screen and what you say are being recorded. Both are kept in your files.',
+    'Your screen and what you say are being recorded. Both are saved in your files.',
     'يجري تسجيل شاشتك وما تقوله، ويُحفظ كلاهما في ملفاتك.',
   ),
   screenAloneIsRecorded: p(
     'המסך שלך מוקלט עכשיו, בלי קול. ההקלטה נשמרת בקבצים שלך.',
-    'Your screen is being recorded, without sound. The recording is kept in your files.',
+    'Your screen is being recorded, without sound. The recording is saved in your files.',
     'يجري تسجيل شاشتك من دون صوت، ويُحفظ التسجيل في ملفاتك.',
   ),
   shareScreenQuestion: p('לשתף את המסך?', 'Share your screen?', 'هل تريد مشاركة شاشتك؟'),
   allIsSeen: p(
     'יראו את כל מה שמופיע בו, גם מה שייפתח אחר כך.',
-    'Everything on it will be seen, also what comes up later.',
+    'Everything on it will be seen, including what is opened later.',
     'سيظهر كل ما عليها، بما في ذلك ما يُفتح لاحقًا.',
   ),
   shareScreen: p('שיתוף', 'Share', 'مشاركة'),
   recordScreenQuestion: p('להקליט את המסך?', 'Record your screen?', 'هل تريد تسجيل شاشتك؟'),
   allIsRecorded: p(
     'כל מה שמופיע בו יוקלט ויישמר בקבצים שלך.',
-    'Everything on it will be recorded, and kept in your files.',
+    'Everything on it will be recorded and saved in your files.',
     'سيُسجَّل كل ما عليها ويُحفظ في ملفاتك.',
   ),
-  shareSound: p('עם הצלילים של המחשב', 'With the sound of this computer', 'مع صوت هذا الحاسوب'),
+  shareSound: p('כולל הקול של המחשב', "Include this computer's sound", 'مع صوت هذا الحاسوب'),
 };

@@ -11,15 +11,19 @@ export const WORKSPACE_TEXTS = {
   lock: p('נעילה עכשיו', 'Lock now', 'القفل الآن'),
   lockWhenIdle: p('נעילה כשאין שימוש…', 'Lock when idle…', 'القفل عند عدم الاستخدام…'),
   lockWhenIdleQuestion: p(
-    'אחרי כמה זמן ללא שימוש Kelvora ננעלת?',
-    'After how long without use does Kelvora lock?',
+    'אחרי כמה זמן ללא שימוש לנעול את Kelvora?',
+    'How long may Kelvora be idle before it locks?',
     'بعد كم من الوقت دون استخدام يُقفل Kelvora؟',
   ),
   never: p('אף פעם', 'Never', 'أبدًا'),
   account: p('חשבון…', 'Account…', 'الحساب…'),
   doNotDisturb: p('נא לא להפריע', 'Do not disturb', 'عدم الإزعاج'),
-  openAtLogin: p('פתיחה כשהמחשב נדלק', 'Open with the computer', 'الفتح عند بدء تشغيل الحاسوب'),
-  size: p('גודל התצוגה…', 'Size…', 'حجم العرض…'),
+  openAtLogin: p(
+    'פתיחה כשהמחשב נדלק',
+    'Open when the computer starts',
+    'الفتح عند بدء تشغيل الحاسوب',
+  ),
+  size: p('גודל התצוגה…', 'Display size…', 'حجم العرض…'),
   sizeQuestion: p(
     'באיזה גודל להציג הכול?',
     'How large should everything be?',
@@ -38,7 +42,7 @@ export const WORKSPACE_TEXTS = {
     'لا يمكن الاستعادة من هذه النسخة هنا.',
   ),
   restore: p('שחזור מגיבוי…', 'Restore from a backup…', 'الاستعادة من نسخة احتياطية…'),
-  forgetSites: p('מחיקת נתוני האתרים', 'Forget all sites', 'محو بيانات المواقع'),
+  forgetSites: p('מחיקת נתוני האתרים', 'Clear site data', 'محو بيانات المواقع'),
   sitesForgotten: p(
     'האתרים כבר לא מכירים אותך.',
     'Sites no longer know you.',
@@ -47,7 +51,7 @@ export const WORKSPACE_TEXTS = {
   quit: p('יציאה מ-Kelvora', 'Quit Kelvora', 'إنهاء Kelvora'),
   notKeptQuestion: p(
     'השינויים האחרונים שלך עוד לא נשמרו.',
-    'Your last changes are not kept yet.',
+    'Your last changes are not saved yet.',
     'لم تُحفظ تغييراتك الأخيرة بعد.',
   ),
   stay: p('להישאר כאן', 'Stay here', 'البقاء هنا'),
