@@ -121,8 +121,9 @@ export async function browserRound<Result>(
     const address = door.address({ redirectUri, state, nonce, codeChallenge: challenge });
     if (!isPinnedAuthorizationAddress(door.authorizeUrl, address))
       return failed('FAILED', 'request');
-    // Given up meanwhile: no page opens for which nobody waits.
+    // Given up or late meanwhile: no page opens for which nobody waits.
     if (signal.aborted) return CANCELLED;
+    if (timeLeft() <= 0) return LATE;
     const limit = Math.min(OPEN_BROWSER_LIMIT_MS, timeLeft());
     const opening = (async () => options.openExternal(address))();
     const opened = await within(opening, limit, { clock, signal }).catch(() => null);
