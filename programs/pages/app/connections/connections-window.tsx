@@ -93,7 +93,8 @@ function Connections({ kind, connections, offered }: ConnectionsProps) {
                 )}
                 <Problem kind={kind} connection={connection} />
               </div>
-              <div class="buttons">
+              {/* biome-ignore lint/a11y/useSemanticElements: buttons in a row are no fieldset */}
+              <div class="buttons" role="group" aria-label={name}>
                 <Buttons
                   name={name}
                   connection={connection}

@@ -39,7 +39,7 @@ export function FileRow({ file, files, copies, isChosen, choose }: FileRowProps)
           />
         )}
         <div>
-          <bdi>{file.name}</bdi>
+          <bdi id={file.id}>{file.name}</bdi>
           <small>
             <bdi>{size(file.size)}</bdi> · <bdi>{moment(file.keptAt)}</bdi>
           </small>
@@ -47,7 +47,7 @@ export function FileRow({ file, files, copies, isChosen, choose }: FileRowProps)
         </div>
       </div>
       <div class="buttons">
-        <button type="button" class="plain" onClick={first?.act}>
+        <button type="button" class="plain" aria-describedby={file.id} onClick={first?.act}>
           {first?.name}
         </button>
         <Menu
