@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { isReservedDeviceName } from '../../../src/main/utils/device-names.ts';
+import { isReservedDeviceName, reservedDevice } from '../../../src/main/utils/device-names.ts';
 import { lexicalPathKey } from '../../../src/main/utils/path-rules.ts';
 
 it('knows the names that Windows takes for devices', () => {
@@ -7,6 +7,9 @@ it('knows the names that Windows takes for devices', () => {
   const files = ['console', 'com10', 'conx', '', 'a.con'];
   expect(devices.filter(name => !isReservedDeviceName(name))).toEqual([]);
   expect(files.filter(isReservedDeviceName)).toEqual([]);
+  // Nobody is asked for another name there: a file that can be kept must keep its own.
+  const known = ['con', 'CON', 'con . ', 'aux.backup', 'lpt³'];
+  expect(devices.filter(name => reservedDevice(name) !== null)).toEqual(known);
 });
 
 it('takes two writings for one file where the system does', () => {
