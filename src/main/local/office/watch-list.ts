@@ -1,4 +1,6 @@
 import { join } from 'node:path';
+import { removeStaleTemporaryFiles, writeFileAtomic } from '../../../shared/atomic-file.ts';
+import { succeeds } from '../../../shared/guarded.ts';
 import { sha256Hex } from '../../../shared/sha256.ts';
 import {
   type Guarded,
@@ -11,7 +13,7 @@ import {
   record,
   text,
 } from '../../../shared/strict-read.ts';
-import { readStateFile, writeStateFile } from '../../utils/state-file.ts';
+import { readStateFile } from '../../utils/state-file.ts';
 import { isWorkingCopyFileName } from '../cloud-files/working-copy-names.ts';
 import { regularFiles, type ScanFolder } from './folder-scan.ts';
 
@@ -38,6 +40,7 @@ const LIST = {
 
 /** No list is an empty one; null says that there is one which cannot be believed. */
 export async function readWatchList(directory: string): Promise<WatchList | null> {
+  await succeeds(removeStaleTemporaryFiles(directory, [WATCH_LIST_FILE]));
   const { state, found } = await readStateFile({
     path: join(directory, WATCH_LIST_FILE),
     mostBytes: WATCH_LIST_MAX_BYTES,
@@ -47,7 +50,7 @@ export async function readWatchList(directory: string): Promise<WatchList | null
 }
 
 export async function writeWatchList(directory: string, copies: WatchList): Promise<void> {
-  await writeStateFile(join(directory, WATCH_LIST_FILE), watchListText(copies));
+  await writeFileAtomic(join(directory, WATCH_LIST_FILE), watchListText(copies));
 }
 
 export function watchListText(copies: WatchList): string {

@@ -1,4 +1,4 @@
-import { mkdir, readFile, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import {
@@ -22,8 +22,9 @@ const many = (count: number) => Array.from({ length: count }, (_, index) => entr
 
 test('comes back as it was written, no more than can be watched, and names no document', async () => {
   const folder = await temporaryFolder();
-  expect(await readWatchList(folder)).toEqual([]);
   await writeFile(join(folder, `.${WATCH_LIST_FILE}.0123456789abcdef.tmp`), '{"format":');
+  expect(await readWatchList(folder)).toEqual([]);
+  expect(await readdir(folder)).toEqual([]);
   await writeWatchList(folder, many(101));
   expect(await readWatchList(folder)).toEqual(many(100));
   expect(await readFile(join(folder, WATCH_LIST_FILE), 'utf8')).not.toContain('Plan');
