@@ -1,0 +1,95 @@
+import type { ManagedViews } from '../../browser-views/managed-views.ts';
+import { registerContextMenu } from '../../devices/context-menu.ts';
+import { registerDisplayMediaPicker } from '../../devices/display-media-picker.ts';
+import { registerMediaPermissionsIpc } from '../../devices/media-permissions.ts';
+import { startMemoryMonitor } from '../../devices/memory-monitor.ts';
+import type { TrayCounts } from '../../devices/tray-counts.ts';
+import { registerCopyToThisComputerIpc } from '../../files/copying/copy-calls.ts';
+import { registerFileIpc } from '../../files/file-calls.ts';
+import { registerPrintCaptureIpc } from '../../files/paper/print-calls.ts';
+import { registerScannerIpc } from '../../files/scanning/scan-calls.ts';
+import { registerAccentIpc } from '../../ipc/accent.ts';
+import { registerAppIdentityIpc } from '../../ipc/app-identity.ts';
+import { registerBadgeIpc } from '../../ipc/badge.ts';
+import { registerClipboardIpc } from '../../ipc/clipboard.ts';
+import { registerDisplayScaleIpc } from '../../ipc/display-scale.ts';
+import type { DoNotDisturb } from '../../ipc/do-not-disturb.ts';
+import { registerExternalLinkIpc } from '../../ipc/external-links.ts';
+import { registerShortcutsIpc } from '../../ipc/shortcuts.ts';
+import {
+  registerSpellcheckIpc,
+  registerSystemIpc,
+  registerThemeIpc,
+} from '../../ipc/system-queries.ts';
+import type { DetachedTable } from '../../page-windows/detached-table.ts';
+import { setupDetachedHandlers } from '../../page-windows/detached-windows.ts';
+import { setupPipHandlers } from '../../page-windows/pip-windows.ts';
+import { setupPresentationHandlers } from '../../page-windows/presentation.ts';
+import { registerWindowControlsIpc } from '../../page-windows/window-controls.ts';
+import type { BundleProperties } from '../../utils/bundle-properties.ts';
+import type { SessionFetch } from '../session/session-fetch.ts';
+import type { PageModuleMaker } from '../shell-profile/desktop-shell/page-modules.ts';
+import type { OfficeLauncher } from '../shell-profile/doors/program-launches.ts';
+import { registerLocalAutoStartIpc } from '../shell-profile/login-item/auto-start-calls.ts';
+import type { LoginItemOwner } from '../shell-profile/login-item/login-item-owner.ts';
+import { registerLocalRefusals } from '../shell-profile/refused-calls/register-refusals.ts';
+import { setupAutoUpdater } from '../shell-profile/refused-calls/update-stub.ts';
+
+/** Whoever answers further calls of the pages joins this list. */
+export function composePageModules({
+  loginItem,
+  fetch,
+  detached: table,
+  passesFor,
+  bundle,
+  officeLauncher,
+  trayCounts,
+  doNotDisturb,
+  keepZoom,
+  ...ports
+}: PageModulePorts): readonly PageModuleMaker[] {
+  return [
+    ground => registerLocalAutoStartIpc(ground, loginItem),
+    ground => registerBadgeIpc(ground, trayCounts),
+    registerWindowControlsIpc,
+    ground => registerExternalLinkIpc(ground, officeLauncher),
+    registerFileIpc,
+    ground => registerCopyToThisComputerIpc(ground, fetch),
+    registerClipboardIpc,
+    registerThemeIpc,
+    registerAccentIpc,
+    registerSystemIpc,
+    registerSpellcheckIpc,
+    registerPrintCaptureIpc,
+    ground => registerScannerIpc(ground, passesFor),
+    doNotDisturb.registerDndIpc,
+    ground => registerDisplayScaleIpc(ground, { ...ports, keepZoom }),
+    setupPipHandlers,
+    ground => setupDetachedHandlers(ground, { table, ...ports }),
+    setupPresentationHandlers,
+    ground => registerMediaPermissionsIpc(ground, bundle),
+    ground => registerDisplayMediaPicker(ground, ports),
+    ground => registerAppIdentityIpc(ground, bundle),
+    registerLocalRefusals,
+    setupAutoUpdater,
+    registerContextMenu,
+    registerShortcutsIpc,
+    startMemoryMonitor,
+  ];
+}
+
+interface PageModulePorts {
+  readonly loginItem: LoginItemOwner;
+  /** The pages from outside inside the workspace's own. */
+  readonly views: ManagedViews;
+  /** Asks the workspace's programs in the name of its pages. */
+  readonly fetch: SessionFetch;
+  readonly detached: DetachedTable;
+  readonly isOsSessionEnding: () => boolean;
+  readonly passesFor: NodeJS.Platform;
+  readonly bundle: BundleProperties;
+  readonly officeLauncher: OfficeLauncher;
+  readonly trayCounts: TrayCounts;
+  readonly doNotDisturb: DoNotDisturb;
+  readonly keepZoom: (factor: number) => unknown;
+}
