@@ -4,13 +4,7 @@ import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
 import { DETACHED_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
 import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
 import { safely } from '../../shared/guarded.ts';
-import {
-  type Guard,
-  isFiniteNumber,
-  isRecord,
-  type Read,
-  readMembers,
-} from '../../shared/strict-read.ts';
+import { type Guard, isFiniteNumber, isRecord, readMembers } from '../../shared/strict-read.ts';
 import { settledStep } from '../../shared/timers.ts';
 import type { ManagedViews } from '../browser-views/managed-views.ts';
 import type {
@@ -27,11 +21,11 @@ import { closeGuard } from './close-guard.ts';
 import type { DetachedEntry, DetachedTable } from './detached-table.ts';
 import {
   furtherWindows,
-  lengthOf,
   liveWindow,
-  NAMED_ROUTE,
   pageAddress,
+  sizeOf,
   WANTED_SIZE,
+  type WantedWindow,
 } from './further-windows.ts';
 
 const MAX_DETACHED_WINDOWS = 8;
@@ -44,7 +38,7 @@ const isPanelMeta: Guard<unknown> = (value): value is unknown =>
   isShortJson(value, MAX_META_LENGTH);
 const OPTIONAL = { ...WANTED_SIZE, panelMeta: isPanelMeta };
 const PLACE = { x: isFiniteNumber, y: isFiniteNumber, ...WANTED_SIZE };
-type Wanted = Read<typeof NAMED_ROUTE, typeof OPTIONAL>;
+type Wanted = WantedWindow<typeof OPTIONAL>;
 
 export interface DetachedWindowPorts {
   readonly table: DetachedTable;
@@ -118,8 +112,7 @@ export function setupDetachedHandlers(
   }
 
   function centred(wanted: Wanted): Bounds {
-    const width = lengthOf(wanted.width, MINIMUM.width, USUAL.width);
-    const height = lengthOf(wanted.height, MINIMUM.height, USUAL.height);
+    const { width, height } = sizeOf(wanted, MINIMUM, USUAL);
     const area = further.workArea();
     return {
       x: area.x + Math.round((area.width - width) / 2),
@@ -161,14 +154,7 @@ export function setupDetachedHandlers(
     });
   }
 
-  channels.handle(DETACHED_CHANNELS.open, async (event, options) => {
-    further.requireShellSender(event, DETACHED_CHANNELS.open);
-    const wanted = readMembers(options, NAMED_ROUTE, OPTIONAL);
-    return wanted === null ? { id: null, created: false, error: 'Invalid options' } : open(wanted);
-  });
-  channels.handle(DETACHED_CHANNELS.list, async event =>
-    isTrustedShellSender(event) ? [...entries.keys()] : [],
-  );
+  further.answerNamed(DETACHED_CHANNELS, { optional: OPTIONAL, open, standing: entries });
   channels.on(DETACHED_CHANNELS.focus, (event, id) => {
     const entry = isTrustedShellSender(event) ? entries.get(String(id)) : undefined;
     const window = liveWindow(entry?.window);

@@ -1,9 +1,15 @@
 import type { ChannelEvent } from '../../platform/channels.ts';
 import { ERR_ABORTED } from '../../platform/page-loads.ts';
-import type { Bounds, Window, WindowOptions } from '../../platform/windows.ts';
+import type { Bounds, Size, Window, WindowOptions } from '../../platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
 import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
-import { isFiniteNumber, text } from '../../shared/strict-read.ts';
+import {
+  isFiniteNumber,
+  type Read,
+  readMembers,
+  type Shape,
+  text,
+} from '../../shared/strict-read.ts';
 import { settledStep } from '../../shared/timers.ts';
 import type { PageModuleGround } from '../local/shell-profile/desktop-shell/page-modules.ts';
 import { isLocalPageUrl } from '../local/windows/local-page-watch.ts';
@@ -23,12 +29,20 @@ const IS_EMPTY = "document.scripts.length === 0 && location.protocol !== 'about:
 
 /** What a page says of each further window that it wants. */
 export const ROUTE = { route: text(2048) };
-export const NAMED_ROUTE = {
+const NAMED_ROUTE = {
   ...ROUTE,
   id: text(128, { pattern: /^[A-Za-z0-9:_-]+$/ }),
   title: text(256),
 };
 export const WANTED_SIZE = { width: isFiniteNumber, height: isFiniteNumber };
+export type WantedWindow<Optional extends Shape> = Read<typeof NAMED_ROUTE, Optional>;
+
+interface NamedWindows<Optional extends Shape> {
+  /** What the page may say beside the id, the route and the title. */
+  readonly optional: Optional;
+  readonly open: (wanted: WantedWindow<Optional>) => object;
+  readonly standing: ReadonlyMap<string, unknown>;
+}
 
 /** Windows beside the workspace's own: each shows one of its pages, and goes when that page is lost. */
 export function furtherWindows(ground: PageModuleGround) {
@@ -72,12 +86,28 @@ export function furtherWindows(ground: PageModuleGround) {
     load();
   }
 
+  /** Throws for a caller that may open none. */
+  function requireShellSender(event: ChannelEvent, channel: string) {
+    if (!ground.isTrustedShellSender(event)) {
+      throw new Error(`${channel} denied for untrusted sender`);
+    }
+  }
+
   return Object.freeze({
-    /** Throws for a caller that may open none. */
-    requireShellSender(event: ChannelEvent, channel: string) {
-      if (!ground.isTrustedShellSender(event)) {
-        throw new Error(`${channel} denied for untrusted sender`);
-      }
+    requireShellSender,
+    /** For windows that the page opens, and finds again, by ids of its own. */
+    answerNamed<Optional extends Shape>(
+      channel: { readonly open: string; readonly list: string },
+      { optional, open, standing }: NamedWindows<Optional>,
+    ) {
+      desktop.channels.handle(channel.open, async (event, options) => {
+        requireShellSender(event, channel.open);
+        const wanted = readMembers(options, NAMED_ROUTE, optional);
+        return wanted ? open(wanted) : { id: null, created: false, error: 'Invalid options' };
+      });
+      desktop.channels.handle(channel.list, async event =>
+        ground.isTrustedShellSender(event) ? [...standing.keys()] : [],
+      );
     },
     /** What may be covered of the display on which the workspace stands. */
     workArea(): Bounds {
@@ -129,8 +159,10 @@ export function pageAddress(route: string, channel: string): URL {
 }
 
 /** As wanted, or as usual, but never too small to use. */
-export function lengthOf(wanted: number | undefined, least: number, usual: number): number {
-  return Math.min(MOST_PIXELS, Math.max(least, Math.round(wanted ?? usual)));
+export function sizeOf(wanted: Partial<Size>, least: Size, usual: Size): Size {
+  const length = (side: keyof Size) =>
+    Math.min(MOST_PIXELS, Math.max(least[side], Math.round(wanted[side] ?? usual[side])));
+  return { width: length('width'), height: length('height') };
 }
 
 export function liveWindow(window: Window | undefined): Window | null {

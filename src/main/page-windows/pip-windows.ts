@@ -1,17 +1,17 @@
 import type { Window } from '../../platform/windows.ts';
 import { PIP_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
-import { isBoolean, type Read, readMembers } from '../../shared/strict-read.ts';
+import { isBoolean } from '../../shared/strict-read.ts';
 import type {
   PageModule,
   PageModuleGround,
 } from '../local/shell-profile/desktop-shell/page-modules.ts';
 import {
   furtherWindows,
-  lengthOf,
   liveWindow,
-  NAMED_ROUTE,
   pageAddress,
+  sizeOf,
   WANTED_SIZE,
+  type WantedWindow,
 } from './further-windows.ts';
 
 const MAX_PIP_WINDOWS = 5;
@@ -20,7 +20,6 @@ const USUAL = { width: 480, height: 360 };
 const FROM_EDGES = 24;
 
 const OPTIONAL = { ...WANTED_SIZE, alwaysOnTop: isBoolean };
-type Wanted = Read<typeof NAMED_ROUTE, typeof OPTIONAL>;
 
 /** Small windows that stay in view while the person works in others. */
 export function setupPipHandlers(ground: PageModuleGround): PageModule {
@@ -39,7 +38,7 @@ export function setupPipHandlers(ground: PageModuleGround): PageModule {
     liveWindow(window)?.close();
   }
 
-  function open(wanted: Wanted) {
+  function open(wanted: WantedWindow<typeof OPTIONAL>) {
     const { id, route, title, alwaysOnTop = true } = wanted;
     const answer = Object.freeze({ id, created: true });
     const standing = liveWindow(windows.get(id));
@@ -49,8 +48,7 @@ export function setupPipHandlers(ground: PageModuleGround): PageModule {
     }
     const url = pageAddress(route, PIP_CHANNELS.open);
     makeRoom();
-    const width = lengthOf(wanted.width, MINIMUM.width, USUAL.width);
-    const height = lengthOf(wanted.height, MINIMUM.height, USUAL.height);
+    const { width, height } = sizeOf(wanted, MINIMUM, USUAL);
     const area = further.workArea();
     const current = further.open(url, {
       x: area.x + area.width - width - FROM_EDGES,
@@ -87,14 +85,7 @@ export function setupPipHandlers(ground: PageModuleGround): PageModule {
     });
   }
 
-  channels.handle(PIP_CHANNELS.open, async (event, options) => {
-    further.requireShellSender(event, PIP_CHANNELS.open);
-    const wanted = readMembers(options, NAMED_ROUTE, OPTIONAL);
-    return wanted === null ? { id: null, created: false, error: 'Invalid options' } : open(wanted);
-  });
-  channels.handle(PIP_CHANNELS.list, async event =>
-    isTrustedShellSender(event) ? [...windows.keys()] : [],
-  );
+  further.answerNamed(PIP_CHANNELS, { optional: OPTIONAL, open, standing: windows });
   onNamed(PIP_CHANNELS.close, window => window.close());
   onNamed(PIP_CHANNELS.focus, window => window.focus());
   onNamed(PIP_CHANNELS.setAlwaysOnTop, (window, pinned) => {
