@@ -15,8 +15,8 @@ import {
 } from '../shared/contracts/local-shell-contract.ts';
 import { deepFreeze } from '../shared/deep-freeze.ts';
 import {
+  distinctListOf,
   type Guard,
-  listOf,
   nullable,
   oneOf,
   readMembers,
@@ -43,17 +43,14 @@ const OFFERS = { ok: YES, offers: record({ mail: isFamily, files: isFamily }) };
 
 export function readLocalLockWhenIdleAnswer(answer: unknown): LocalLockWhenIdleAnswer {
   const read = readRecord(answer, LOCK_WHEN_IDLE);
-  const isSound =
-    read !== null &&
-    new Set(read.choices).size === read.choices.length &&
-    (read.minutes === null || read.choices.includes(read.minutes));
+  const isSound = read !== null && (read.minutes === null || read.choices.includes(read.minutes));
   return readAnswer(answer, isSound ? read : null);
 }
 
 const LOCK_WHEN_IDLE = {
   ok: YES,
   minutes: nullable(isLockWhenIdleMinutes),
-  choices: listOf(isLockWhenIdleMinutes, LOCAL_LOCK_WHEN_IDLE_MAX_CHOICES),
+  choices: distinctListOf(isLockWhenIdleMinutes, LOCAL_LOCK_WHEN_IDLE_MAX_CHOICES),
 };
 
 export function readLocalMailAfterSignInAnswer(answer: unknown): LocalMailAfterSignInAnswer {

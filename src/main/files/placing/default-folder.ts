@@ -1,6 +1,6 @@
 import { safely } from '../../../shared/guarded.ts';
 import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
-import { pathRules } from '../../utils/path-rules.ts';
+import { isAbsolutePath } from '../../utils/path-rules.ts';
 import type { Disk } from './disk.ts';
 
 export interface DefaultFolderPorts {
@@ -18,7 +18,7 @@ async function trueFolder(
   { desktop: { application }, disk }: DefaultFolderPorts,
 ): Promise<string | null> {
   const path = safely(() => application.folder(name), '');
-  if (!pathRules(application.platform).isAbsolute(path)) return null;
+  if (!isAbsolutePath(path, application.platform)) return null;
   try {
     const canonical = await disk.realpath(path);
     return (await disk.stat(canonical)).isDirectory() ? canonical : null;

@@ -18,8 +18,6 @@ import {
 import { googleScope, isAddressShaped, isVisibleName } from '../connections/account-facts.ts';
 import { CONNECTION_LIMITS } from '../connections/channel/connection-messages.ts';
 
-export { isAccessToken as isFilesAccessToken } from '../connections/tokens/grant-forms.ts';
-
 /** What the backend program and the shell say to each other about drives and open documents. */
 export const LOCAL_FILES_MESSAGE = Object.freeze({
   ask: 'kelvora-local/files-ask',

@@ -219,7 +219,7 @@ export function isAccountId(provider: MailProvider, value: unknown): value is st
   return provider === 'microsoft' ? isUuid(value) : isGoogleSubject(value);
 }
 
-/** Characters that could forge a line or turn the reading direction where a text is shown. */
+/** Unlike a drive's, a mailbox's texts may hold single marks of direction, as Hebrew names often do. */
 function hasUnsafeCharacter(value: string): boolean {
   return /[\p{Cc}\u2028-\u202e\u2066-\u2069]/u.test(value);
 }

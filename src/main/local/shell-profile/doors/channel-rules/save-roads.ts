@@ -6,7 +6,7 @@ import { SAVE_TO_COMPUTER_FAILURE_CODES } from '../../../../../shared/contracts/
 import type { Log } from '../../../../../shared/guarded.ts';
 import { type Fields, isRecord, oneOf } from '../../../../../shared/strict-read.ts';
 import { keepNewest } from '../../../../utils/keep-newest.ts';
-import { pathKey, pathRules } from '../../../../utils/path-rules.ts';
+import { isAbsolutePath, pathKey } from '../../../../utils/path-rules.ts';
 import type { InternetMark } from '../../internet-mark.ts';
 import type { ChannelRules } from './channel-rule.ts';
 
@@ -48,7 +48,7 @@ export function saveRoadRules(ports: SaveRoadPorts): ChannelRules {
 
   /** Answers what the log says of the mark: a save stands without it too. */
   async function placed(page: Page, path: unknown): Promise<string> {
-    if (typeof path !== 'string' || !pathRules(platform).isAbsolute(path)) return '';
+    if (!isAbsolutePath(path, platform)) return '';
     remember(page, path);
     if (await writeLocalInternetMark(path)) return '';
     log('local-shell file:save-to-computer: LOCAL_SAVE_TO_COMPUTER_MARK_NOT_WRITTEN');
