@@ -7,10 +7,15 @@ import { PRIVATE } from '../../shared/replies.ts';
 /** Ends once all of the file went out; one that breaks off is never told as whole. */
 export async function sendFile(response: ServerResponse, file: StoredFile): Promise<void> {
   response.writeHead(200, { ...FILE, 'content-length': file.length });
-  const blocks = blocksInto(block => written(response, block));
+  const ended = finished(response);
+  // Nobody waits for it where the file itself cannot be read.
+  ended.catch(() => {});
+  // Of what is written once the receiver has gone, nobody tells how it went.
+  const blocks = blocksInto(block => Promise.race([written(response, block), ended]));
   for await (const piece of file.read()) await blocks.add(piece);
   await blocks.flush();
-  await finished(response.end());
+  response.end();
+  await ended;
 }
 
 function written(response: ServerResponse, block: Buffer): Promise<void> {
