@@ -158,6 +158,11 @@ export function isHeldElsewhere(error: unknown): boolean {
   return HELD_ON_WINDOWS.includes(codeOf(error, null));
 }
 
+/** Also where only the person's own share of it is. */
+export function isDiskFull(error: unknown): boolean {
+  return DISK_FULL.includes(codeOf(error, null));
+}
+
 /** Whether a disk refused only because it does not know links, or the flush of a folder. */
 export function isUnsupported(error: unknown): boolean {
   return UNSUPPORTED.includes(codeOf(error, null));
@@ -166,6 +171,7 @@ export function isUnsupported(error: unknown): boolean {
 const RENAME_ATTEMPTS = 8;
 const RENAME_WAIT_MS = 25;
 const HELD_ON_WINDOWS: readonly (string | null)[] = ['EPERM', 'EACCES', 'EBUSY'];
+const DISK_FULL: readonly (string | null)[] = ['ENOSPC', 'EDQUOT'];
 const UNSUPPORTED: readonly (string | null)[] = [
   'EPERM',
   // Windows says so of a drive in a form that other systems read too, as most memory sticks have.

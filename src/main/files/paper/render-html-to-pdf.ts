@@ -125,7 +125,8 @@ async function print(page: Page, { address, wasServed, options, clock }: Printin
 
 /**
  * Begins at its first run to wait for the document's pictures and letters; true once all are there.
- * An element's name shows as a member of the window or the document, but never as one of its own.
+ * By its name an element can take the place of what the document has, but not of what is set on the
+ * window itself.
  */
 const IS_READY = `(() => {
   if (Object.hasOwn(globalThis, 'isReady')) return isReady;

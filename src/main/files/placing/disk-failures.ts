@@ -1,8 +1,7 @@
-import { isHeldElsewhere } from '../../../shared/atomic-file.ts';
+import { isDiskFull, isHeldElsewhere } from '../../../shared/atomic-file.ts';
 import { codeOf } from '../../../shared/coded-error.ts';
 import type { SaveToComputerFailure } from '../../../shared/contracts/save-to-computer.ts';
 
-const DISK_FULL_CODES: readonly string[] = ['ENOSPC', 'EDQUOT'];
 const NO_ACCESS_CODES: readonly string[] = ['EACCES', 'EPERM', 'EROFS'];
 
 /** All that a log line says of a disk's error: its message would hold the person's paths. */
@@ -13,7 +12,7 @@ export function errnoOf(error: unknown): string {
 
 /** While writing, or giving a file a name that was free. */
 export function writeFailureCode(error: unknown): SaveToComputerFailure {
-  return DISK_FULL_CODES.includes(errnoOf(error)) ? 'disk_full' : 'write_failed';
+  return isDiskFull(error) ? 'disk_full' : 'write_failed';
 }
 
 /** While looking at a folder or a name. */

@@ -1,7 +1,6 @@
 import { createHash, type Hash } from 'node:crypto';
 import { lstat, open } from 'node:fs/promises';
-import { renameWhenFree } from '../../../../shared/atomic-file.ts';
-import { codeOf } from '../../../../shared/coded-error.ts';
+import { isDiskFull, renameWhenFree } from '../../../../shared/atomic-file.ts';
 import { type LocalUpdateCode, LocalUpdateError } from '../update-error.ts';
 import { partialPathOf, removeDownload } from './downloads-folder.ts';
 import {
@@ -48,7 +47,7 @@ export async function downloadUpdateFile({
     }
     const length = await append(answer.pieces, partial, part, expected.size).catch(async error => {
       // The person's own work needs that room.
-      if (codeOf(error, null) === 'ENOSPC') await removeDownload(partial);
+      if (isDiskFull(error)) await removeDownload(partial);
       throw error;
     });
     if (length < expected.size) throw refused('LOCAL_UPDATE_FILE_SIZE_MISMATCH');
