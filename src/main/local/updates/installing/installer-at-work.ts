@@ -20,7 +20,8 @@ export async function makeWayForInstaller({
 }: Omit<InstallAtStartOptions, 'busy' | 'checkSignature' | 'startInstaller'>): Promise<boolean> {
   const state = await readServiceState(folder);
   // The new version itself is started by its installer, which ends then.
-  if (!state?.pending || !state.attempts || state.version !== installed.text) return false;
+  if (!state?.pending || state.version !== installed.text) return false;
+  if (state.attempts?.version !== state.pending.version) return false;
   // One that hangs must not keep the person out of their workspace.
   if (clock.now() - state.attempts.lastAtMs >= LONGEST_INSTALL_MS) return false;
   if (!(await isRunning(downloadPath(folder, state.pending.file)))) return false;
