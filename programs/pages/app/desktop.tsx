@@ -3,6 +3,7 @@ import { systemClock } from '../../../src/shared/timers.ts';
 import { offerMailbox } from './connections/offer-mailbox.ts';
 import { openDesk } from './desk/desk.ts';
 import { DeskWindows } from './desk/desk-windows.tsx';
+import { tell } from './desk/notices.tsx';
 import { pageSize } from './desk/page-size.ts';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
 import { TitleBar } from './desk/title-bar.tsx';
@@ -43,7 +44,10 @@ const recorder = openRecorder({
   begin(what) {
     const name = what === 'screen' ? texts.screenRecording : texts.recording;
     const file = `${name} ${momentInName(clock.now())}.webm`;
-    return { keep: kept.begin(file), onKept: () => tellKept(file) };
+    return {
+      keep: kept.begin(file),
+      onEnd: isKept => (isKept ? tellKept(file) : tell(texts.recordingNotKept)),
+    };
   },
   idleLock: kelvoraLocal?.idleLock,
   clock,

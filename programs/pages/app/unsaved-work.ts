@@ -45,7 +45,8 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean
     const wasRecording = recorder.state().is === 'recording';
     const kept = keepAll();
     const { end } = await within(recorder.stop(), MOST_SAVING_MS, { clock });
-    if (wasRecording) ports.idleLock?.outcome({ failed: end === 'done' ? 0 : 1 });
+    const isKept = end === 'done' && recorder.state().is === 'idle';
+    if (wasRecording) ports.idleLock?.outcome({ failed: isKept ? 0 : 1 });
     await kept;
   }
 

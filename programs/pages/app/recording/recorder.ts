@@ -1,4 +1,5 @@
 import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
+import { succeeds } from '../../../../src/shared/guarded.ts';
 import { singleFlight } from '../../../../src/shared/queues.ts';
 import { type Clock, every } from '../../../../src/shared/timers.ts';
 import { shownValue } from '../shown-value.ts';
@@ -7,7 +8,7 @@ export const RECORDED = Object.freeze(['voice', 'screen'] as const);
 export type Recorded = (typeof RECORDED)[number];
 
 export type RecorderState =
-  | { readonly is: 'idle' | 'starting' | 'saving' | 'no-microphone' }
+  | { readonly is: 'idle' | 'starting' | 'saving' | 'no-microphone' | 'not-kept' }
   | {
       readonly is: 'recording';
       readonly what: Recorded;
@@ -17,10 +18,9 @@ export type RecorderState =
     };
 
 export interface Recording {
-  /** Takes it as far as it has come each time. */
+  /** Takes it as far as it has come each time; rejects when that can no longer be read. */
   readonly keep: (content: Blob) => Promise<void>;
-  /** Hears that all of it is kept. */
-  readonly onKept: () => void;
+  readonly onEnd: (isKept: boolean) => void;
 }
 
 export interface RecorderPorts {
@@ -46,25 +46,27 @@ const LARGE = 32_000_000;
 
 export function openRecorder({ open, begin, idleLock, clock }: RecorderPorts) {
   const state = shownValue<RecorderState>({ is: 'idle' });
-  let end: (() => Promise<void>) | null = null;
+  let end: (() => Promise<boolean>) | null = null;
 
-  /** Answers what ends it and keeps what was recorded. */
+  /** Answers what ends it, and then whether all that was recorded is kept. */
   function record(what: Recorded, stream: MediaStream) {
     const recorder = new MediaRecorder(stream);
-    const { keep, onKept } = begin(what);
+    const { keep, onEnd } = begin(what);
     const pieces: Blob[] = [];
     let size = 0;
     let kept = 0;
     const keepAll = singleFlight(async () => {
       while (kept < size) {
-        kept = size;
+        const all = size;
         await keep(new Blob(pieces, { type: recorder.mimeType }));
+        kept = all;
       }
     });
     recorder.ondataavailable = ({ data }) => {
       pieces.push(data);
       size += data.size;
-      if (size < LARGE || size > kept * 1.125) void keepAll();
+      // The computer has no room for more of it: what was kept before stays.
+      if (size < LARGE || size > kept * 1.125) keepAll().catch(stop);
     };
     const stopped = new Promise(resolve => {
       recorder.onstop = resolve;
@@ -79,19 +81,20 @@ export function openRecorder({ open, begin, idleLock, clock }: RecorderPorts) {
       if (recorder.state !== 'inactive') recorder.stop();
       await stopped;
       for (const track of stream.getTracks()) track.stop();
-      await keepAll();
+      const isKept = await succeeds(keepAll());
       stopReports();
       idleLock?.report({ kinds: [] });
-      onKept();
+      onEnd(isKept);
+      return isKept;
     };
   }
 
   const stop = singleFlight(async () => {
     if (end === null) return;
     state.become({ is: 'saving' });
-    await end();
+    const isKept = await end();
     end = null;
-    state.become({ is: 'idle' });
+    state.become({ is: isKept ? 'idle' : 'not-kept' });
   });
 
   return Object.freeze({
@@ -99,7 +102,7 @@ export function openRecorder({ open, begin, idleLock, clock }: RecorderPorts) {
     onChange: state.onChange,
     async start(what: Recorded) {
       const { is } = state.now();
-      if (is !== 'idle' && is !== 'no-microphone') return;
+      if (is === 'starting' || is === 'recording' || is === 'saving') return;
       state.become({ is: 'starting' });
       try {
         const stream = await open[what]();
@@ -111,7 +114,7 @@ export function openRecorder({ open, begin, idleLock, clock }: RecorderPorts) {
         state.become({ is: what === 'voice' ? 'no-microphone' : 'idle' });
       }
     },
-    /** Resolves once the recording is kept. */
+    /** Resolves once the recording is kept, as far as it can be. */
     stop,
   });
 }

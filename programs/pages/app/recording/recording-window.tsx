@@ -37,6 +37,7 @@ export function RecordingWindow({ recorder }: { readonly recorder: Recorder }) {
       <p role="status">
         {state.is === 'saving' && texts.keeping}
         {state.is === 'no-microphone' && texts.noMicrophone}
+        {state.is === 'not-kept' && texts.recordingNotKept}
       </p>
     </div>
   );

@@ -10,7 +10,7 @@ import { RECORDED, type Recorder, type RecorderState } from './recorder.ts';
 
 const CHANNEL = 'recording';
 const TOLD = {
-  is: oneOf(['idle', 'starting', 'saving', 'no-microphone', 'recording']),
+  is: oneOf(['idle', 'starting', 'saving', 'no-microphone', 'not-kept', 'recording']),
   what: oneOf(RECORDED),
   hearsVoice: isBoolean,
   /** Each page counts its time from its own beginning. */

@@ -14,6 +14,11 @@ export const RECORDINGS_TEXTS = {
     'No microphone can be used.',
     'لا يوجد ميكروفون يمكن استخدامه.',
   ),
+  recordingNotKept: p(
+    'לא הצלחנו לשמור את ההקלטה במלואה.',
+    'The recording could not be saved in full.',
+    'تعذّر حفظ التسجيل كاملًا.',
+  ),
   recordScreen: p('הקלטת המסך', 'Record the screen', 'تسجيل الشاشة'),
   screenRecording: p('הקלטת מסך', 'Screen recording', 'تسجيل شاشة'),
   endScreenRecording: p('עצירת הקלטת המסך', 'Stop recording the screen', 'إيقاف تسجيل الشاشة'),

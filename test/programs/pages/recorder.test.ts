@@ -1,0 +1,45 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { openRecorder } from '../../../programs/pages/app/recording/recorder.ts';
+import { manualClock } from '../../support/manual-clock.ts';
+
+class PlayedRecorder {
+  state = 'inactive';
+  readonly mimeType = 'video/webm';
+  ondataavailable = (_: { data: Blob }) => {};
+  onstop = () => {};
+  start() {
+    this.state = 'recording';
+  }
+  stop() {
+    this.state = 'inactive';
+    this.ondataavailable({ data: new Blob(['the last words']) });
+    this.onstop();
+  }
+}
+
+test.each([
+  [true, 'idle'],
+  [false, 'not-kept'],
+])('a recording ends, and the next can begin, whether it can be kept (%s)', async (isKept, is) => {
+  vi.stubGlobal('MediaRecorder', PlayedRecorder);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const stream = { getTracks: () => [], getAudioTracks: () => [] } as unknown as MediaStream;
+  const ends: boolean[] = [];
+  const reports: (readonly string[])[] = [];
+  const recorder = openRecorder({
+    open: { voice: async () => stream, screen: async () => stream },
+    begin: () => ({
+      keep: () => (isKept ? Promise.resolve() : Promise.reject(new Error('unreadable'))),
+      onEnd: isKept => ends.push(isKept),
+    }),
+    idleLock: { report: ({ kinds }) => void reports.push(kinds) },
+    clock: manualClock(),
+  });
+  await recorder.start('voice');
+  await recorder.stop();
+  expect(recorder.state().is).toBe(is);
+  expect(ends).toEqual([isKept]);
+  expect(reports.at(-1)).toEqual([]);
+  await recorder.start('voice');
+  expect(recorder.state().is).toBe('recording');
+});
