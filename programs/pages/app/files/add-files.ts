@@ -1,9 +1,10 @@
 import { INTERNAL_SAVE_MAX_BYTES } from '../../../../src/shared/contracts/page-file-channels.ts';
+import { withoutDirectionMarks } from '../../../../src/shared/direction-marks.ts';
 import { ask } from '../desk/question.tsx';
 import { isMainWindow, kelvora } from '../program.ts';
 import { filled, texts } from '../words.ts';
 import type { KeptFiles } from './kept-files.ts';
-import { addAndTell } from './tell-kept.ts';
+import { tellKept } from './tell-kept.ts';
 
 /** Brings files of the computer into the workspace; the person chooses them. */
 export function chooseFiles(files: KeptFiles): void {
@@ -22,7 +23,9 @@ export function chooseFiles(files: KeptFiles): void {
 }
 
 function notAdded(names: readonly string[]) {
-  const message = filled(texts.notAdded, { names: names.join(', ') });
+  // Each keeps its own direction.
+  const shown = names.map(name => `\u2068${withoutDirectionMarks(name)}\u2069`);
+  const message = filled(texts.notAdded, { names: shown.join(', ') });
   return { message, answers: { close: texts.close }, escape: 'close' } as const;
 }
 
@@ -31,5 +34,6 @@ async function add(file: File, files: KeptFiles): Promise<void> {
   const isTaken = isMainWindow && file.size > 0 && file.size <= INTERNAL_SAVE_MAX_BYTES;
   const answer = isTaken ? await kelvora?.saveFile(file.name, await file.arrayBuffer()) : undefined;
   if (answer?.saved) return;
-  await addAndTell(files, file.name, file);
+  await files.add(file.name, file);
+  tellKept(file.name);
 }
