@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { codeOf } from '../shared/coded-error.ts';
 import { deleteTree } from '../shared/delete-tree.ts';
-import { succeeds } from '../shared/guarded.ts';
+import { safely, succeeds } from '../shared/guarded.ts';
 import { processAlive } from '../shared/process-alive.ts';
 
 /** Holds a file for which the person has not chosen a place. */
@@ -73,7 +73,11 @@ function isOther(pid: number): boolean {
   return pid !== process.pid && processAlive(pid);
 }
 
+/** What another program still reads, such as a virus scanner, goes at the end or the next start. */
 function takeAway(folder: string) {
-  rmSync(folder, { recursive: true, force: true });
-  folders.delete(folder);
+  const isAway = safely(() => {
+    rmSync(folder, { recursive: true, force: true });
+    return true;
+  }, false);
+  if (isAway) folders.delete(folder);
 }
