@@ -3,6 +3,7 @@ import { detachedTable } from '../../src/main/page-windows/detached-table.ts';
 import { setupDetachedHandlers } from '../../src/main/page-windows/detached-windows.ts';
 import { setupPipHandlers } from '../../src/main/page-windows/pip-windows.ts';
 import { setupPresentationHandlers } from '../../src/main/page-windows/presentation.ts';
+import { registerWindowControlsIpc } from '../../src/main/page-windows/window-controls.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { workspacePage } from './workspace-page.ts';
 
@@ -20,6 +21,7 @@ const { workspace, site, main, desktop, views, press, write, browse } = await wo
     }),
   setupPipHandlers,
   setupPresentationHandlers,
+  registerWindowControlsIpc,
 ]);
 site.serve('/typed', '<title>typed</title><input>');
 
@@ -82,6 +84,21 @@ test('what was typed in a small window outlives it, however the window closes', 
   await expect.poll(() => [...workspace.held.values()]).toEqual(['written at last']);
 });
 
+test('a small window asks before it leaves words behind that cannot be kept now', async () => {
+  await press('.notes .elsewhere button');
+  await press('.notes .elsewhere .entries button:nth-of-type(2)');
+  await expect.poll(() => panel()?.page.isLoading()).toBe(false);
+  const small = panel()?.page as Page;
+  await expect.poll(() => small.run('document.querySelectorAll("textarea").length')).toBe(1);
+  workspace.state.isAway = true;
+  await write('textarea', 'kept in the end', small);
+  await press('.own-frame .close', small);
+  await expect.poll(() => small.run('document.querySelectorAll("dialog").length')).toBe(1);
+  workspace.state.isAway = false;
+  await expect.poll(panel).toBeUndefined();
+  expect([...workspace.held.values()]).toEqual(['kept in the end']);
+});
+
 test('a window whose page cannot be had goes again: it would have no button to close it', async () => {
   workspace.state.isAway = true;
   const wanted = JSON.stringify({ id: 'lost', route: '/lost', title: 'Lost' });
@@ -95,7 +112,7 @@ test('a window whose page cannot be had goes again: it would have no button to c
 test('a note fills a display, and leaves it by a key', async () => {
   await main().page.run(`kelvora.startPresentation({ route: '/presented/notes' }); 0`);
   const text = () => panel()?.page.run('document.querySelector(".presented-note")?.textContent');
-  await expect.poll(text).toBe('written at last');
+  await expect.poll(text).toBe('kept in the end');
   const { width, height } = desktop.displays.primary().bounds;
   expect(panel()?.bounds()).toEqual({ x: 0, y: 0, width, height });
   await panel()?.page.run('dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }))');

@@ -1,7 +1,7 @@
 import { render } from 'preact';
 import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { singleFlight } from '../../../src/shared/queues.ts';
-import { systemClock, wait, within } from '../../../src/shared/timers.ts';
+import { systemClock, wait } from '../../../src/shared/timers.ts';
 import { type Desk, openDesk } from './desk/desk.ts';
 import { DeskWindows } from './desk/desk-windows.tsx';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
@@ -14,8 +14,6 @@ import { remoteRecorder } from './recording/shared-recorder.ts';
 import { openRooms, type Rooms } from './rooms.tsx';
 import { guardUnsavedWork } from './unsaved-work.ts';
 
-/** As long as a part of the workspace may take to start again. */
-const MOST_KEEPING_MS = 5_000;
 /** The workspace's page has taken the panel back by then, unless there is none. */
 const MOST_FOLDING_MS = 3_000;
 
@@ -33,7 +31,11 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   const rooms = openRooms(desk);
   const { notes, draft } = rooms;
   hearProgram(program, desk);
-  guardClose(program, desk, rooms);
+  const mayClose = guardClose(program, desk, rooms);
+  /** The program itself asks before it closes a panel, but not before a small window. */
+  async function close() {
+    if (kind === 'panel' || (await mayClose())) program.close();
+  }
   const takeDraft = () => room === 'draft' && draft.take();
   takeDraft();
   desk.onChange(() => {
@@ -48,7 +50,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
       <PanelBar
         {...{ kind, room, program }}
         foldBack={() => void foldBack(program, desk, rooms).then(takeDraft)}
-        close={() => void within(notes.flush(), MOST_KEEPING_MS, { clock }).then(program.close)}
+        close={close}
       />
       <DeskWindows desk={desk} content={kind === 'presented' ? presented : content} />
       <Questions />
@@ -58,7 +60,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
 }
 
 /** The window closes at once unless there is something to keep, or to ask about. */
-function guardClose(program: PageBridge, desk: Desk, rooms: Rooms): void {
+function guardClose(program: PageBridge, desk: Desk, rooms: Rooms): () => Promise<boolean> {
   const { notes, draft } = rooms;
   const arm = () => program.setDetachedCloseGuard(!draft.isEmpty() || !notes.isKept());
   // First: the program hears of new work only from windows that are guarded.
@@ -83,6 +85,7 @@ function guardClose(program: PageBridge, desk: Desk, rooms: Rooms): void {
     program.rejectDetachedClose();
     if (await mayClose()) program.confirmDetachedClose();
   });
+  return mayClose;
 }
 
 /** Ends only when nobody took the panel back: it goes on here. */
