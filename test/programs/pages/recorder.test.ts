@@ -1,5 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { openRecorder } from '../../../programs/pages/app/recording/recorder.ts';
+import {
+  remoteRecorder,
+  shareRecorder,
+} from '../../../programs/pages/app/recording/shared-recorder.ts';
 import { manualClock } from '../../support/manual-clock.ts';
 
 class PlayedRecorder {
@@ -42,4 +46,16 @@ test.each([
   expect(reports.at(-1)).toEqual([]);
   await recorder.start('voice');
   expect(recorder.state().is).toBe('recording');
+});
+
+test('other windows hear that a recording ended with the page that made it', async () => {
+  const clock = manualClock();
+  const elsewhere = remoteRecorder(clock);
+  const page = new BroadcastChannel('recording');
+  onTestFinished(() => page.close());
+  page.postMessage({ is: 'recording', what: 'voice', hearsVoice: true, ranMs: 0 });
+  await expect.poll(() => elsewhere.state().is).toBe('recording');
+  const stop = async () => {};
+  shareRecorder({ state: () => ({ is: 'idle' }), onChange: () => stop, start: stop, stop }, clock);
+  await expect.poll(() => elsewhere.state().is).toBe('idle');
 });

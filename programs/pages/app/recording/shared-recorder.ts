@@ -32,6 +32,8 @@ export function shareRecorder(recorder: Recorder, clock: Clock): void {
     else if (data === 'stop') void recorder.stop();
     else if (data === 'tell') tell();
   };
+  // What the page recorded before it was loaded anew has ended.
+  tell();
 }
 
 /** The recorder of the workspace's page, as another window has it. */
