@@ -99,6 +99,29 @@ test('a small window asks before it leaves words behind that cannot be kept now'
   expect([...workspace.held.values()]).toEqual(['kept in the end']);
 });
 
+test('a window of its own closes only once the files that were added in it are kept', async () => {
+  await press('nav button:nth-child(4)');
+  await press('.files .elsewhere button');
+  await press('.files .elsewhere .entries button');
+  await expect.poll(() => panel()?.page.isLoading()).toBe(false);
+  const own = panel()?.page as Page;
+  await expect.poll(() => own.run('document.querySelectorAll(".list-room").length')).toBe(1);
+  workspace.state.isAway = true;
+  // As if the person had chosen these.
+  await own.run(`HTMLInputElement.prototype.click = function () {
+    const chosen = new DataTransfer();
+    for (const name of ['one', 'two']) chosen.items.add(new File([name], name));
+    this.files = chosen.files;
+    this.onchange();
+  }; 0`);
+  await press('.list-room .buttons button', own);
+  panel()?.close();
+  await expect.poll(() => own.run('document.querySelectorAll("dialog").length')).toBe(1);
+  workspace.state.isAway = false;
+  await expect.poll(panel).toBeUndefined();
+  expect([...workspace.files.values()].map(String)).toEqual(['one', 'two']);
+});
+
 test('a window whose page cannot be had goes again: it would have no button to close it', async () => {
   workspace.state.isAway = true;
   const wanted = JSON.stringify({ id: 'lost', route: '/lost', title: 'Lost' });

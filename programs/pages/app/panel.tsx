@@ -61,18 +61,20 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
 
 /** The window closes at once unless there is something to keep, or to ask about. */
 function guardClose(program: PageBridge, desk: Desk, rooms: Rooms): () => Promise<boolean> {
-  const { notes, draft } = rooms;
-  const arm = () => program.setDetachedCloseGuard(!draft.isEmpty() || !notes.isKept());
+  const { notes, draft, kept } = rooms;
+  const isDone = () => draft.isEmpty() && notes.isKept() && kept.state() === 'kept';
+  const arm = () => program.setDetachedCloseGuard(!isDone());
   // First: the program hears of new work only from windows that are guarded.
   draft.onChange(arm);
   notes.onChange(arm);
+  kept.onChange(arm);
   const mayGo = guardUnsavedWork({
     ...rooms,
     guard: program,
     idleLock: undefined,
     // The workspace's own page records, and goes on without this window.
     recorder: { state: () => ({ is: 'idle' }), stop: async () => {} },
-    files: rooms.kept,
+    files: kept,
     showDraft: () => desk.open('draft'),
     ask,
     withdrawQuestion,
@@ -89,10 +91,14 @@ function guardClose(program: PageBridge, desk: Desk, rooms: Rooms): () => Promis
 }
 
 /** Ends only when nobody took the panel back: it goes on here. */
-async function foldBack(program: PageBridge, desk: Desk, { notes, draft }: Rooms): Promise<void> {
+async function foldBack(
+  program: PageBridge,
+  desk: Desk,
+  { notes, draft, kept }: Rooms,
+): Promise<void> {
   const pages = desk.windows().filter(window => window.room === 'browser');
   const ids = pages.map(({ id }) => id);
-  await Promise.all([notes.flush(), draft.letGo()]);
+  await Promise.all([notes.flush(), draft.letGo(), kept.settled()]);
   // They live on while they change their window.
   if (ids.length > 0) await program.managedBrowser.park(ids);
   const tabs = pages.flatMap(({ id, address }) =>

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import { expect, it } from 'vitest';
 import { type KeptFile, keptFiles } from '../../../programs/pages/app/files/kept-files.ts';
 import { manualClock } from '../../support/manual-clock.ts';
@@ -59,6 +60,20 @@ it('a file that can no longer be read is given up, and nothing waits for it', as
   await expect(kept.add('one', gone)).rejects.toThrow('gone');
   await kept.settled();
   expect(kept.state()).toBe('kept');
+});
+
+it('files that come one by one are waited for as a whole', async () => {
+  const { kept } = workspace();
+  async function addBoth() {
+    for (const name of ['one', 'two']) {
+      // The program looks at each of them first.
+      await setImmediate();
+      await kept.add(name, new Blob([name]));
+    }
+  }
+  void kept.during(addBoth());
+  await kept.settled();
+  expect(kept.all()?.length).toBe(2);
 });
 
 it('a file that grows stands there once, as it was given last', async () => {

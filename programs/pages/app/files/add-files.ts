@@ -13,9 +13,12 @@ export function chooseFiles(files: KeptFiles): void {
   chooser.multiple = true;
   chooser.onchange = async () => {
     const failed: string[] = [];
-    for (const file of chooser.files ?? []) {
-      await add(file, files).catch(() => failed.push(file.name));
+    async function addAll() {
+      for (const file of chooser.files ?? []) {
+        await add(file, files).catch(() => failed.push(file.name));
+      }
     }
+    await files.during(addAll());
     // A question stays until it is read: a notice would go under in those of the files that came.
     if (failed.length > 0) await ask(notAdded(failed));
   };

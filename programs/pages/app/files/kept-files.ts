@@ -50,23 +50,26 @@ export function keptFiles({ files, listed, clock }: KeptFilesPorts) {
     }
   }
 
+  /** Till it ends not all is kept: where files come one by one, nothing waits between two of them. */
+  async function during(work: Promise<void>): Promise<void> {
+    waiting.add(work);
+    changed.tell();
+    try {
+      await work;
+    } finally {
+      failing = false;
+      waiting.delete(work);
+      changed.tell();
+    }
+  }
+
   /** For what still grows: whatever is given takes the place of what was given before. */
   function begin(given: string) {
     const name = withoutDirectionMarks(given) || given;
     const id = crypto.randomUUID();
     const keptAt = new Date(clock.now()).toISOString();
-    return async (content: Blob): Promise<void> => {
-      const kept = keep({ id, name, size: content.size, keptAt }, content);
-      waiting.add(kept);
-      changed.tell();
-      try {
-        await kept;
-      } finally {
-        failing = false;
-        waiting.delete(kept);
-        changed.tell();
-      }
-    };
+    return (content: Blob): Promise<void> =>
+      during(keep({ id, name, size: content.size, keptAt }, content));
   }
 
   return Object.freeze({
@@ -74,6 +77,7 @@ export function keptFiles({ files, listed, clock }: KeptFilesPorts) {
     all: () => all,
     state: () => (waiting.size === 0 ? 'kept' : failing ? 'notKept' : 'keeping'),
     onChange: changed.add,
+    during,
     begin,
     add: (name: string, content: Blob) => begin(name)(content),
     /** Ends when the workspace has all that it was given. */
