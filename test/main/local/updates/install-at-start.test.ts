@@ -199,12 +199,14 @@ it('runs no file that changes after it was checked', async () => {
 });
 
 it.each([
-  { minutes: 9, ends: true, told: ['installing-at-quit'] },
-  { minutes: 10, ends: false, told: [] },
-])('makes way for an installer that is at work for $minutes minutes: $ends', async expected => {
+  { version: '1.1.0', minutes: 9, ends: true, told: ['installing-at-quit'] },
+  { version: '1.1.0', minutes: 10, ends: false, told: [] },
+  // That one is over; the file of the next update is only held, as by a virus scanner.
+  { version: '1.0.9', minutes: 9, ends: false, told: [] },
+])('makes way for the installer of $version after $minutes minutes: $ends', async expected => {
   const scene = await nextStart();
   const lastAtMs = scene.clock.now() - expected.minutes * 60_000;
-  await scene.remember({ attempts: { version: '1.1.0', count: 1, lastAtMs } });
+  await scene.remember({ attempts: { version: expected.version, count: 1, lastAtMs } });
   copyFileSync('/bin/sleep', scene.path);
   const installer = spawn(scene.path, ['60']);
   onTestFinished(() => void installer.kill());
