@@ -44,6 +44,8 @@ export function createViewPlacement({
   const modals = new Map<Window, () => void>();
   /** The others would stand anywhere. */
   const placed = new WeakSet<ViewRecord>();
+  /** The windows whose size is followed. */
+  const followed = new WeakSet<Window>();
   /** A view is seen until it is told otherwise. */
   const sights = new WeakMap<ViewRecord, Sight>();
 
@@ -81,11 +83,21 @@ export function createViewPlacement({
   function place(record: ViewRecord): boolean {
     const { host, lastCssBounds } = record;
     if (host === null || lastCssBounds === null) return false;
+    follow(host);
     const bounds = safeBounds(lastCssBounds, windowZoomFactor(host), host.bounds());
     if (bounds === null) return false;
     record.view.setBounds(bounds);
     placed.add(record);
     return true;
+  }
+
+  /** Its page may know of a new size first: what it laid by that was cut at the old one. */
+  function follow(host: Window) {
+    if (followed.has(host)) return;
+    followed.add(host);
+    host.on('resize', () => {
+      for (const record of registry.records()) if (record.host === host) place(record);
+    });
   }
 
   function take(record: ViewRecord, bounds: Fields): boolean {

@@ -24,6 +24,18 @@ test('a page makes, places and leads a view, and hears of it', async () => {
   expect(page.isDestroyed()).toBe(true);
 });
 
+test('a view is whole again once the size is known by which its page laid it', async () => {
+  const { main, host } = await managedViews();
+  await main.ask('create', { id: 'a', url: URL_A, visible: true, bounds: PLACE });
+  const { width, height } = main.window.bounds();
+  const wide = { x: 0, y: 0, width: width + 200, height };
+  await main.ask('setBounds', 'a', wide);
+  const last = () => host.asked('view.place').at(-1)?.bounds;
+  expect(last()).toEqual({ ...wide, width });
+  main.window.setBounds({ width: width + 300 });
+  await expect.poll(last).toEqual(wide);
+});
+
 test('nobody but the pages of the workspace has views, and each only its own', async () => {
   const { main, other, host, newest } = await managedViews();
   await main.ask('create', { id: 'a', url: URL_A });
