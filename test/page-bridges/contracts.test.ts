@@ -1,6 +1,9 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { createRadioBridge } from '../../src/page-bridges/families/radio.ts';
-import { createDisplayMediaPickerBridge } from '../../src/page-bridges/families/window-families.ts';
+import {
+  createDisplayMediaPickerBridge,
+  createDisplayScaleBridge,
+} from '../../src/page-bridges/families/window-families.ts';
 import { createLocalShellBridge } from '../../src/page-bridges/local-shell-bridge.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { playedDoor } from './played-door.ts';
@@ -46,6 +49,24 @@ it.each([
   const request = { ...REQUEST, ...change };
   tell('display-media-picker:request', request);
   expect(hear.mock.calls).toEqual(isHeard ? [[request]] : []);
+});
+
+it('takes no page for zoomed while its window changes its size', () => {
+  const window = { outerWidth: 1400, innerWidth: 1400, devicePixelRatio: 2 };
+  vi.stubGlobal('window', window);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { getZoomFactor } = createDisplayScaleBridge(playedDoor().main).display;
+  const after = (change: Partial<typeof window>) => {
+    Object.assign(window, change);
+    return getZoomFactor();
+  };
+  expect([
+    after({}),
+    after({ innerWidth: 800 }),
+    after({ outerWidth: 800 }),
+    after({ innerWidth: 640, devicePixelRatio: 2.5 }),
+    after({ outerWidth: 1400 }),
+  ]).toEqual([1, 1, 1, 1.25, 1.25]);
 });
 
 const STATION = { id: 's1', name: 'One', streamUrl: 'https://stream.example' };

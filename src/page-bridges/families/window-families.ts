@@ -97,7 +97,7 @@ export function createDisplayScaleBridge({ request, event }: MainSide): DisplayS
     display: {
       getScaleFactor: () => request(DISPLAY_CHANNELS.readScaleFactor),
       setZoomFactor: factor => request(DISPLAY_CHANNELS.setZoomFactor, factor),
-      getZoomFactor: pageZoom,
+      getZoomFactor: pageZoomReader(),
       onScaleFactorChanged: event(MAIN_WINDOW_EVENTS.scaleFactorChanged),
     },
   };
@@ -121,8 +121,20 @@ export function createDisplayMediaPickerBridge({
   };
 }
 
-/** The width is told in whole pixels, which leaves hundredths to rely on. */
-function pageZoom(): number {
-  const zoom = Math.round((100 * window.outerWidth) / window.innerWidth) / 100;
-  return Number.isFinite(zoom) && zoom > 0 ? zoom : 1;
+/**
+ * While a window changes its size, its page knows only one of both widths anew, and would seem
+ * zoomed. The pixel ratio changes in the same moment as the zoom, and stays at any size.
+ */
+function pageZoomReader(): () => number {
+  let ratio: number | null = null;
+  let zoom = 1;
+  return () => {
+    if (window.devicePixelRatio === ratio) return zoom;
+    // The width is told in whole pixels, which leaves hundredths to rely on.
+    const read = Math.round((100 * window.outerWidth) / window.innerWidth) / 100;
+    if (!Number.isFinite(read) || read <= 0) return 1;
+    ratio = window.devicePixelRatio;
+    zoom = read;
+    return zoom;
+  };
 }
