@@ -25,10 +25,13 @@ const { workspace, site, main, desktop, views, press, write, browse } = await wo
 ]);
 site.serve('/typed', '<title>typed</title><input>');
 
-/** What the open note has besides its text: `true` for a menu with its PDFs. */
+/**
+ * What the open note has besides its text: `true` for a menu with its PDFs. The event
+ * alone opens it, since a busy display may give a new window no focus.
+ */
 const openNote = (page?: Page) =>
   page?.run(`(() => {
-    document.querySelector('textarea').focus();
+    document.querySelector('textarea').dispatchEvent(new FocusEvent('focusin', { bubbles: true }));
     const note = document.querySelector('.note.open');
     return note && note.querySelector('.text-acts') !== null;
   })()`);
