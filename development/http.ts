@@ -8,6 +8,7 @@ import {
 import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { LOOPBACK_ADDRESS } from '../src/shared/contracts/local-constants.ts';
+import type { Certificate } from './certificate.ts';
 
 /** A played service, at a port of its own. */
 export interface Serving {
@@ -19,8 +20,8 @@ export interface Serving {
 export async function serve(
   listener: RequestListener,
   port = 0,
-  /** In PEM; with one the service speaks HTTPS. */
-  certificate?: { readonly key: string; readonly cert: string },
+  /** With one the service speaks HTTPS. */
+  certificate?: Certificate,
 ): Promise<Serving> {
   const server = certificate ? createSecureServer(certificate, listener) : createServer(listener);
   server.listen(port, LOOPBACK_ADDRESS);

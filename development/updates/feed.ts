@@ -4,13 +4,9 @@ import { connect } from 'node:net';
 import { FEED_PATH_PREFIX } from '../../src/main/local/updates/feed/feed-addresses.ts';
 import type { UpdateFetch } from '../../src/main/local/updates/fetching/transfer.ts';
 import { updaterSession } from '../../src/main/local/updates/fetching/updater-session.ts';
-import {
-  generateCertificateKeyPair,
-  issueSelfSignedCertificate,
-} from '../../src/main/local/vault/certificate/installation-certificate.ts';
 import type { Network } from '../../src/platform/network/network.ts';
 import type { UpdateValues } from '../../src/shared/build-values.ts';
-import { LOOPBACK_ADDRESS } from '../../src/shared/contracts/local-constants.ts';
+import { freshCertificate, trustIn } from '../certificate.ts';
 import { faults } from '../faults.ts';
 import { serve } from '../http.ts';
 import { answer, type FeedFault } from './feed-faults.ts';
@@ -77,8 +73,7 @@ export async function openFeed(keys: FeedKeys): Promise<PlayedFeed> {
     fetch: updaterSession({
       feed: { origin },
       network: LOOPBACK,
-      // The certificate itself is the one trusted, so its name says nothing more.
-      tls: { ca: certificate.cert, checkServerIdentity: () => undefined },
+      tls: trustIn(certificate),
     }),
     close,
   });
@@ -87,20 +82,6 @@ export async function openFeed(keys: FeedKeys): Promise<PlayedFeed> {
 function routeOf(path: string): FeedFault['route'] {
   if (!path.startsWith('channels/')) return 'file';
   return path.endsWith('/timestamp.json') ? 'timestamp' : 'manifest';
-}
-
-function freshCertificate() {
-  const keys = generateCertificateKeyPair();
-  const daysOn = (days: number) => new Date(Date.now() + days * 86_400_000);
-  return {
-    key: keys.privateKey.export({ type: 'pkcs8', format: 'pem' }).toString(),
-    cert: issueSelfSignedCertificate({
-      ...keys,
-      host: LOOPBACK_ADDRESS,
-      notBefore: daysOn(-1),
-      notAfter: daysOn(1),
-    }),
-  };
 }
 
 /** This computer itself, which needs no way out. */

@@ -1,4 +1,5 @@
 import { LOCAL_HOST } from '../../src/shared/contracts/local-constants.ts';
+import { RADIO_SCHEME } from '../../src/shared/contracts/private-schemes.ts';
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';
 import { PAGE_TEXTS } from './app/page-texts.ts';
 
@@ -15,6 +16,8 @@ export const PAGE_PROTECTION = Object.freeze({
     "script-src 'self'",
     "style-src 'self'",
     "img-src 'self' data:",
+    // A station's private address leads back to this host.
+    `media-src 'self' ${RADIO_SCHEME}:`,
     `connect-src 'self' wss://${LOCAL_HOST}`,
     "base-uri 'none'",
     "form-action 'none'",

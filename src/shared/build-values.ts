@@ -77,5 +77,14 @@ export const GOOGLE_MAIL_CLIENT_ID = '518204937716-mail.apps.googleusercontent.c
 /** Another one, so that a person allows the workspace their files apart from their mail. */
 export const GOOGLE_DRIVE_CLIENT_ID = '518204937716-drive.apps.googleusercontent.com';
 
+/**
+ * The public list of radio stations: a host that names its mirrors, and the domain under which each
+ * of them must lie.
+ */
+export const RADIO_DIRECTORY = Object.freeze({
+  discoveryHost: 'all.api.radio-browser.info',
+  domain: 'api.radio-browser.info',
+});
+
 /** With what the account service begins the two kinds of secrets that it hands out. */
 export const ACCOUNT_TOKEN_PREFIXES = Object.freeze({ session: 'ses_', renewal: 'ren_' });

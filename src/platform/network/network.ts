@@ -22,6 +22,8 @@ export interface ConnectionRules {
   readonly usesProxy?: boolean;
   /** Judges the very address that is connected to then. A proxy's own is nobody's business. */
   readonly admits?: (address: string) => boolean;
+  /** Judged already: it reaches one of these, whatever the name leads to by now. */
+  readonly addresses?: readonly string[] | undefined;
   readonly signal?: AbortSignal;
 }
 
@@ -41,6 +43,7 @@ export interface NetworkPorts {
   readonly host: Pick<Host, 'call'>;
   readonly clock?: Clock;
   readonly resolve?: ((hostname: string) => Promise<readonly string[]>) | undefined;
+  readonly connectTo?: typeof connectToFirst | undefined;
 }
 
 /** A page opens several connections to the same few places within moments. */
@@ -53,6 +56,7 @@ export function createNetwork({
   clock = systemClock,
   // The runtime's own look-up does only two at a time, and a page names dozens of hosts at once.
   resolve = name => host.call('network.addresses', { name }),
+  connectTo = connectToFirst,
 }: NetworkPorts): Network {
   const addressesOf = remembered(async name => {
     const addresses = await resolve(name).catch(() => []);
@@ -70,7 +74,7 @@ export function createNetwork({
     addressesOf,
     async connect(
       to: Destination,
-      { usesProxy = true, admits = () => true, signal }: ConnectionRules = {},
+      { usesProxy = true, admits = () => true, addresses, signal }: ConnectionRules = {},
     ) {
       const patience = { clock, signal };
       const proxy = usesProxy
@@ -80,10 +84,10 @@ export function createNetwork({
         const socket = await connectThroughProxy(proxy, to, patience).catch(unreachable);
         return { socket, proxied: true };
       }
-      const addresses = isIP(to.host) ? [to.host] : await addressesOf(to.host);
-      const admitted = addresses.filter(admits);
+      const found = addresses ?? (isIP(to.host) ? [to.host] : await addressesOf(to.host));
+      const admitted = found.filter(admits);
       if (admitted.length === 0) throw new NetworkError('NETWORK_ADDRESS_REFUSED');
-      const socket = await connectToFirst(admitted, to.port, patience).catch(unreachable);
+      const socket = await connectTo(admitted, to.port, patience).catch(unreachable);
       return { socket, proxied: false };
     },
   });

@@ -1,6 +1,10 @@
 import type { Outcome } from '../coded-error.ts';
 import { nullable, readMembers, text } from '../strict-read.ts';
 
+/** Where at the private host the main side streams the station that a page has tuned. */
+export const RADIO_STREAM_PATH = '/radio-stream/';
+export const RADIO_ANSWER = 'radio';
+
 export const SEARCH_MAX_STATIONS = 100;
 export const SEARCH_ERROR_CODES = Object.freeze([
   'network',

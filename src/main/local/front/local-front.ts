@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { IncomingMessage, RequestListener, ServerResponse } from 'node:http';
 import type { Socket } from 'node:net';
 import { createSecureContext, type SecureContext } from 'node:tls';
 import { clientConnections, cut } from '../../../shared/client-connections.ts';
@@ -16,7 +16,7 @@ import { forwardUpgrade } from './forward-upgrade.ts';
 import { answerWith, type FixedAnswer, REFUSAL, UNAVAILABLE } from './front-answers.ts';
 import { type FrontEvent, frontCounters } from './front-counters.ts';
 import { createSecretMatcher, gateRequest, type SecretMatcher } from './front-gate.ts';
-import { type FrontProgram, type FrontUpstream, frontPrograms } from './front-programs.ts';
+import { type FrontUpstream, frontPrograms } from './front-programs.ts';
 import { type FrontRoute, normalizeRoutes, routeFor } from './front-routes.ts';
 import { createFrontServer } from './front-server.ts';
 import { type FetchedAnswer, type OwnRequest, ownRequests } from './own-requests.ts';
@@ -51,6 +51,8 @@ export interface LocalFront {
   open(material: FrontMaterial): void;
   /** Names the program's port and hop secret; null takes the program away. */
   setUpstream(name: string, upstream: FrontUpstream | null): void;
+  /** The main side itself answers in the program's place; null: nobody does. */
+  setAnswer(name: string, answer: RequestListener | null): void;
   /** Asks a program as the main side itself; it rejects without an answer, and while locked. */
   fetch(request: OwnRequest): Promise<FetchedAnswer>;
   /** A lock is in force, and every connection cut, when the call returns. */
@@ -82,6 +84,7 @@ export function createLocalFront({
     tell({ kind: 'unproven-let-go' }),
   );
   const joined = new Set<Socket>();
+  const answers = new Map<string, RequestListener>();
   const own = ownRequests();
 
   let secureContext: SecureContext | null = null;
@@ -103,12 +106,16 @@ export function createLocalFront({
   server.on('connect', serveUpgrade);
 
   function serve(request: IncomingMessage, response: ServerResponse, waits: boolean) {
-    const admitted = admit(request, false);
+    const admitted = admit(request, false, name => answers.get(name) ?? programs.get(name));
     if ('status' in admitted) {
       answerWith(response, admitted);
       return;
     }
     if (waits) response.writeContinue();
+    if (typeof admitted === 'function') {
+      admitted(request, response);
+      return;
+    }
     forwardRequest(request, response, admitted, () =>
       tell({ kind: 'upstream-failed', upstream: admitted.name }),
     );
@@ -117,7 +124,7 @@ export function createLocalFront({
   function serveUpgrade(request: IncomingMessage, _: unknown, head: Buffer) {
     // The HTTP server lets go of the socket here: a page that resets it must not end the program.
     request.socket.on('error', () => request.socket.destroy());
-    const admitted = admit(request, true);
+    const admitted = admit(request, true, programs.get);
     if ('status' in admitted) {
       request.socket.end(admitted.bytes);
       return;
@@ -129,8 +136,12 @@ export function createLocalFront({
     });
   }
 
-  /** The program that the request may reach, or the answer it gets in its stead. */
-  function admit(request: IncomingMessage, upgrade: boolean): FrontProgram | FixedAnswer {
+  /** Whoever answers the request, or what it is answered in their stead. */
+  function admit<Answerer extends object>(
+    request: IncomingMessage,
+    upgrade: boolean,
+    answererOf: (name: string) => Answerer | undefined,
+  ): Answerer | FixedAnswer {
     const verdict = judge(request, upgrade);
     if (!verdict.pass) {
       tell({ kind: 'refused', reason: verdict.reason, upgrade });
@@ -142,8 +153,8 @@ export function createLocalFront({
       return REFUSAL;
     }
     const { upstream } = verdict.route;
-    const program = programs.get(upstream);
-    if (program !== undefined) return program;
+    const answerer = answererOf(upstream);
+    if (answerer !== undefined) return answerer;
     tell({ kind: 'upstream-unavailable', upstream });
     return UNAVAILABLE;
   }
@@ -212,6 +223,10 @@ export function createLocalFront({
       secretMatches = createSecretMatcher(secretHeaderValue(requestSecret));
     },
     setUpstream: programs.set,
+    setAnswer(name: string, answer: RequestListener | null) {
+      if (answer === null) answers.delete(name);
+      else answers.set(name, answer);
+    },
     fetch,
     setLocked(next: boolean) {
       locked = next;

@@ -1,5 +1,6 @@
 import type { Application } from '../../../platform/application.ts';
 import { COPY_TICKET_PATH } from '../../../shared/contracts/copy-to-this-computer.ts';
+import { RADIO_ANSWER, RADIO_STREAM_PATH } from '../../../shared/contracts/radio.ts';
 import { LocalShellError } from '../vault/shell-error.ts';
 import type { FrontEvent } from './front-counters.ts';
 import type { FrontRoute } from './front-routes.ts';
@@ -10,6 +11,8 @@ export const LOCAL_DEFAULT_ROUTES: readonly FrontRoute[] = Object.freeze([
   Object.freeze({ prefix: '/ws/', upstream: 'backend', upgrades: true }),
   // Not the page server, which serves all else outside "/ws/": it has no key to the files.
   Object.freeze({ prefix: COPY_TICKET_PATH, upstream: 'backend' }),
+  // The main side answers these itself.
+  Object.freeze({ prefix: RADIO_STREAM_PATH, upstream: RADIO_ANSWER }),
   Object.freeze({ prefix: '/', upstream: 'pages' }),
 ]);
 

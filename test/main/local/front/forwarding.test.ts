@@ -51,6 +51,24 @@ test('each program gets its own requests and its own hop secret', async () => {
   expect(hops).toEqual([1, 2].map(fill => Buffer.alloc(32, 3 - fill).toString('base64url')));
 });
 
+test("the main side answers in a program's place, behind the same gate and the same lock", async () => {
+  const { connect, front, exchange } = await frontRig();
+  const ask = requestHead('GET /radio-stream/x HTTP/1.1');
+  expect(await exchange(ask)).toContain('503 Service Unavailable');
+  front.setAnswer('radio', ({ url }, response) => response.write(`begins ${url}`));
+  const stranger = requestHead('GET /radio-stream/x HTTP/1.1', { 'x-kelvora-local-secret': 'x' });
+  expect(await exchange(stranger)).toContain('403 Forbidden');
+
+  const socket = await connect();
+  socket.write(ask);
+  expect(String(await once(socket, 'data'))).toContain('begins /radio-stream/x');
+  front.setLocked(true);
+  await textOf(socket);
+  front.setLocked(false);
+  front.setAnswer('radio', null);
+  expect(await exchange(ask)).toContain('503 Service Unavailable');
+});
+
 test('a page that asks for leave to send its body gets it once it is admitted', async () => {
   const { connect } = await frontRig();
   const socket = await connect();

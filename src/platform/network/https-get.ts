@@ -1,0 +1,52 @@
+import { once } from 'node:events';
+import type { IncomingMessage } from 'node:http';
+import { request } from 'node:https';
+import { isIP } from 'node:net';
+import { type ConnectionOptions, connect } from 'node:tls';
+import type { ConnectionRules, Network } from './network.ts';
+
+export interface HttpsRequest extends Pick<ConnectionRules, 'addresses'> {
+  readonly headers: Readonly<Record<string, string>>;
+  /** Ends the answer's body too. */
+  readonly signal: AbortSignal;
+}
+
+/** Follows no redirect. */
+export type HttpsGet = (url: string, asked: HttpsRequest) => Promise<IncomingMessage>;
+
+/** Whom a request trusts; the public authorities when absent. */
+export type TlsTrust = Pick<ConnectionOptions, 'ca' | 'checkServerIdentity'>;
+
+/**
+ * The main side's own requests: with nothing of the person's browsing, so no cookie, no cache, and
+ * no connection that another request has used.
+ */
+export function httpsGet({
+  network,
+  tls = {},
+}: {
+  readonly network: Pick<Network, 'connect'>;
+  readonly tls?: TlsTrust | undefined;
+}): HttpsGet {
+  return async (url, { headers, signal, addresses }) => {
+    const { hostname, port } = new URL(url);
+    const host = hostname.replace(/^\[|\]$/g, '');
+    const to = { host, port: Number(port || 443) };
+    const { socket } = await network.connect(to, { addresses, signal });
+    const asked = request(url, {
+      signal,
+      headers: { ...headers, Connection: 'close' },
+      createConnection: () =>
+        connect({
+          ...tls,
+          socket,
+          // Said outright, since an environment variable could else admit any server.
+          rejectUnauthorized: true,
+          ...(!isIP(host) && { servername: host }),
+        }),
+    });
+    asked.end();
+    const [answer] = (await once(asked, 'response')) as [IncomingMessage];
+    return answer;
+  };
+}
