@@ -1,13 +1,12 @@
 import type { RadioBridge } from '../../shared/contracts/page-bridge/service-families.ts';
 import {
   type RadioSearchResult,
+  type RadioStation,
   readNowPlaying,
   SEARCH_ERROR_CODES,
   SEARCH_MAX_STATIONS,
-  STATION_MEMBERS,
 } from '../../shared/contracts/radio.ts';
 import { RADIO_CHANNELS } from '../../shared/contracts/shell-service-channels.ts';
-import { recordOf } from '../../shared/record-of.ts';
 import { isRecord } from '../../shared/strict-read.ts';
 import { type MainSide, readEvent } from '../main-side.ts';
 import { closedFailure, isSuccess } from './closed-answers.ts';
@@ -34,9 +33,21 @@ function toRadioSearchResult(answer: unknown): RadioSearchResult {
   if (!isSuccess(answer) || !Array.isArray(answer.stations)) {
     return closedFailure(answer, SEARCH_ERROR_CODES, 'radio-unavailable');
   }
-  const stations = answer.stations
-    .slice(0, SEARCH_MAX_STATIONS)
-    .filter(isRecord)
-    .map(station => recordOf(STATION_MEMBERS, name => station[name]));
-  return { ok: true, stations };
+  const stations: readonly RadioStation[] = answer.stations.slice(0, SEARCH_MAX_STATIONS);
+  return { ok: true, stations: stations.filter(isRecord).map(contractStation) };
+}
+
+/** Whatever else the main side knows of a station stays there. */
+function contractStation({
+  id,
+  name,
+  country,
+  countryCode,
+  tags,
+  codec,
+  bitrateKbps,
+  homepage,
+  secure,
+}: RadioStation): RadioStation {
+  return { id, name, country, countryCode, tags, codec, bitrateKbps, homepage, secure };
 }

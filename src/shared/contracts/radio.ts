@@ -1,9 +1,18 @@
-import type { Outcome } from '../coded-error.ts';
+import type { Outcome, Refusal } from '../coded-error.ts';
 import { nullable, readMembers, text } from '../strict-read.ts';
+import { RADIO_SCHEME } from './private-schemes.ts';
 
+/** What a page plays; behind it stands the token of a tuned station. */
+export const RADIO_STREAM_URL_PREFIX = `${RADIO_SCHEME}://stream/`;
 /** Where at the private host the main side streams the station that a page has tuned. */
 export const RADIO_STREAM_PATH = '/radio-stream/';
 export const RADIO_ANSWER = 'radio';
+
+/** Names a tuned station to the window that tuned it: 32 random bytes in base64url. */
+export const isRadioToken = text(43, { least: 43, pattern: /^[\w-]*$/ });
+
+export type RadioAvailability =
+  { readonly available: true } | { readonly available: false; readonly reason: 'disabled' };
 
 export const SEARCH_MAX_STATIONS = 100;
 export const SEARCH_ERROR_CODES = Object.freeze([
@@ -12,34 +21,50 @@ export const SEARCH_ERROR_CODES = Object.freeze([
   'radio-unavailable',
   'invalid-query',
 ] as const);
+export type RadioSearchCode = (typeof SEARCH_ERROR_CODES)[number];
 
 export interface RadioQuery {
   readonly name?: string;
+  /** Two letters are its code. */
   readonly country?: string;
   readonly tag?: string;
   readonly limit?: number;
 }
 
 /** Never the address of its stream: a page plays what it has tuned. */
-export const STATION_MEMBERS = Object.freeze([
-  'id',
-  'name',
-  'country',
-  'countryCode',
-  'tags',
-  'codec',
-  'bitrateKbps',
-  'homepage',
-  'secure',
-] as const);
-/** Told by whoever runs the station, so a page looks at each before it shows it. */
-export type RadioStation = Readonly<Record<(typeof STATION_MEMBERS)[number], unknown>>;
+export interface RadioStation {
+  readonly id: string;
+  readonly name: string;
+  /** Empty texts stand for what the directory doesn't know. */
+  readonly country: string;
+  /** Two letters in upper case. */
+  readonly countryCode: string;
+  readonly tags: readonly string[];
+  readonly codec: string;
+  readonly bitrateKbps: number | null;
+  /** An address with http or https. */
+  readonly homepage: string | null;
+  /** Only stations that stream over https are listed. */
+  readonly secure: true;
+}
 
 export type RadioSearchResult = Outcome<
   { readonly stations: readonly RadioStation[] },
-  (typeof SEARCH_ERROR_CODES)[number]
+  RadioSearchCode
 >;
-export type RadioTuneResult = Outcome<{ readonly token: string; readonly streamUrl: string }>;
+
+export type RadioTuneCode =
+  | 'radio-unavailable'
+  | 'station-unknown'
+  | 'unsupported-format'
+  | 'insecure-station-blocked'
+  | 'blocked-by-site-filter'
+  | 'network';
+export type RadioTuneRefusal = Refusal<RadioTuneCode>;
+export type RadioTuneResult = Outcome<
+  { readonly token: string; readonly streamUrl: string },
+  RadioTuneCode
+>;
 
 /** What the stream behind a token plays now. */
 export interface RadioNowPlaying {
@@ -52,6 +77,6 @@ export function readNowPlaying(value: unknown): RadioNowPlaying | null {
 }
 
 const NOW_PLAYING = {
-  token: text(43, { least: 43, pattern: /^[\w-]*$/ }),
+  token: isRadioToken,
   title: nullable(text(Number.POSITIVE_INFINITY, { least: 0 })),
 };

@@ -1,4 +1,10 @@
-import type { RadioNowPlaying, RadioQuery, RadioSearchResult, RadioTuneResult } from '../radio.ts';
+import type {
+  RadioAvailability,
+  RadioNowPlaying,
+  RadioQuery,
+  RadioSearchResult,
+  RadioTuneResult,
+} from '../radio.ts';
 import type { PageEvent } from './page-event.ts';
 
 export interface NotificationsBridge {
@@ -123,12 +129,13 @@ export interface UpdatesBridge {
   moveToApplicationsFolder(): Promise<{ readonly moved: boolean; readonly reason?: string }>;
 }
 
+/** Undefined stands for an answer that the lock kept back. */
 export interface RadioBridge {
   readonly radio: {
-    isAvailable(): Promise<{ readonly available: boolean; readonly reason?: string }>;
+    isAvailable(): Promise<RadioAvailability | undefined>;
     /** Never rejects. */
     searchStations(query?: RadioQuery): Promise<RadioSearchResult>;
-    tune(stationId: string): Promise<RadioTuneResult>;
+    tune(stationId: string): Promise<RadioTuneResult | undefined>;
     stop(token: string): Promise<void>;
     readonly onNowPlaying: PageEvent<RadioNowPlaying>;
   };
