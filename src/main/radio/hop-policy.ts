@@ -1,3 +1,4 @@
+import { type Clock, systemClock } from '../../shared/timers.ts';
 import type { SiteFilterDecision } from '../web-safety/site-filter.ts';
 import { isIpLiteralHostname, isPublicUnicastAddress } from './ip-addresses.ts';
 import { RadioFailure, raceRadioDeadline, refuse, throwIfAborted } from './radio-failure.ts';
@@ -21,6 +22,7 @@ export async function assertRadioHopAllowed(
   policy: HopPolicy,
   signal: AbortSignal,
   dnsTimeoutMs: number = RADIO_DNS_TIMEOUT_MS,
+  clock: Clock = systemClock,
 ): Promise<AdmittedHop> {
   throwIfAborted(signal);
   const url = readHop(raw);
@@ -32,7 +34,7 @@ export async function assertRadioHopAllowed(
   if (policy.evaluateUrl(url.href) === 'blocked') refusePolicy('site filter');
   const addresses = isLiteral
     ? [address]
-    : await resolvePublicHost(hostname, policy, signal, dnsTimeoutMs);
+    : await resolvePublicHost(hostname, policy, signal, dnsTimeoutMs, clock);
   throwIfAborted(signal);
   return Object.freeze({ url, addresses: Object.freeze([...addresses]) });
 }
@@ -70,6 +72,7 @@ async function resolvePublicHost(
   { resolveHost }: HopPolicy,
   signal: AbortSignal,
   ms: number,
+  clock: Clock,
 ): Promise<readonly string[]> {
   const resolved = Promise.resolve()
     .then(() => resolveHost(hostname))
@@ -79,6 +82,7 @@ async function resolvePublicHost(
     ms,
     signal,
     () => new RadioFailure('network', 'dns timeout'),
+    clock,
   );
   if (!Array.isArray(addresses) || addresses.length === 0) refuse('network', 'no address');
   // One private answer among public ones is how a name is turned against the own network.

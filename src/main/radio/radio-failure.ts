@@ -1,4 +1,4 @@
-import { within } from '../../shared/timers.ts';
+import { type Clock, systemClock, within } from '../../shared/timers.ts';
 
 export type RadioFailureCode =
   | 'aborted'
@@ -45,8 +45,9 @@ export async function raceRadioDeadline<T>(
   ms: number,
   signal: AbortSignal,
   onTimeout: () => Error,
+  clock: Clock = systemClock,
 ): Promise<T> {
-  const raced = await within(operation, Math.max(0, ms), { signal });
+  const raced = await within(operation, Math.max(0, ms), { clock, signal });
   if (raced.end === 'late') throw onTimeout();
   return raced.end === 'done' ? raced.value : refuse('aborted', 'cancelled');
 }

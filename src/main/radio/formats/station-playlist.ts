@@ -1,0 +1,57 @@
+export interface StationPlaylist {
+  /** In the order to try them. */
+  readonly entries: readonly URL[];
+  /** It lists segments of one stream (HLS) in place of whole streams. */
+  readonly hls: boolean;
+}
+
+/** Reads an M3U or a PLS text, whichever it turns out to be. */
+export function parseStationPlaylist(text: string, base: URL): StationPlaylist {
+  const listed: URL[] = [];
+  const numbered: { readonly number: number; readonly url: URL }[] = [];
+  let hls = false;
+  let isPls = false;
+  for (const line of linesOf(text)) {
+    const [, number, value] = PLS_ENTRY.exec(line) ?? [];
+    if (value !== undefined) {
+      isPls = true;
+      const url = numbered.length < MOST_ENTRIES ? toCandidate(value, base) : null;
+      if (url !== null) numbered.push({ number: Number(number), url });
+    } else if (PLS_HEAD.test(line)) {
+      isPls = true;
+    } else if (line.startsWith('#')) {
+      hls ||= HLS_TAG.test(line);
+    } else if (listed.length < MOST_ENTRIES) {
+      const url = toCandidate(line, base);
+      if (url !== null) listed.push(url);
+    }
+  }
+  const ordered = numbered.toSorted((a, b) => a.number - b.number).map(({ url }) => url);
+  return Object.freeze({ entries: Object.freeze(isPls ? ordered : listed), hls });
+}
+
+/** A mark at the text's beginning counts as white space here. */
+function linesOf(text: string): readonly string[] {
+  return text
+    .split(/\r\n|\r|\n/)
+    .filter(line => line.length <= MAX_LINE_LENGTH)
+    .map(line => line.trim())
+    .filter(line => line !== '');
+}
+
+/** An entry may be relative to the address of its playlist. */
+function toCandidate(raw: string, base: URL): URL | null {
+  const text = raw.trim();
+  if (text === '' || text.length > MAX_ENTRY_LENGTH || !URL.canParse(text, base)) return null;
+  const url = new URL(text, base);
+  const isWeb = url.protocol === 'https:' || url.protocol === 'http:';
+  return isWeb && url.username === '' && url.password === '' ? url : null;
+}
+
+const MOST_ENTRIES = 32;
+const MAX_LINE_LENGTH = 8192;
+const MAX_ENTRY_LENGTH = 2048;
+
+const PLS_HEAD = /^\[playlist\]$/i;
+const PLS_ENTRY = /^file(\d{1,4})\s*=(.*)$/i;
+const HLS_TAG = /^#ext-x-/i;

@@ -1,0 +1,61 @@
+import { type Clock, systemClock } from '../../../shared/timers.ts';
+import type { AdmittedHop } from '../hop-policy.ts';
+import { RadioFailure, raceRadioDeadline, throwIfAborted } from '../radio-failure.ts';
+import { headerValue, type RadioRequest, type RadioResponse } from './radio-request.ts';
+
+export interface HopRequest extends AdmittedHop {
+  readonly accept: string;
+  /** Asks a station to send its titles inside the sound. */
+  readonly icyMetadata?: boolean;
+  /** Holds, like the time, until the answer begins: whoever reads its body sets limits anew. */
+  readonly signal: AbortSignal;
+  readonly timeoutMs: number;
+}
+
+export type HopAnswer =
+  | { readonly kind: 'redirect'; readonly statusCode: number; readonly location: string }
+  | HopResponse;
+
+export interface HopResponse {
+  readonly kind: 'response';
+  readonly response: RadioResponse;
+  /** Ends the request, which otherwise lasts as long as its body. */
+  abort(): void;
+}
+
+/** Asks for one admitted address. No request outlives a failure or a redirect. */
+export async function openRadioHop(
+  request: RadioRequest,
+  { url, addresses, accept, icyMetadata = false, signal, timeoutMs }: HopRequest,
+  clock: Clock = systemClock,
+): Promise<HopAnswer> {
+  throwIfAborted(signal);
+  const open = new AbortController();
+  const abort = () => open.abort();
+  const headers = { Accept: accept, ...(icyMetadata && { 'Icy-MetaData': '1' }) };
+  try {
+    const response = await raceRadioDeadline(
+      request({ url: url.href, addresses, headers, signal: open.signal }),
+      timeoutMs,
+      signal,
+      () => new RadioFailure('network', 'no response in time'),
+      clock,
+    );
+    const { statusCode } = response;
+    const location = REDIRECTS.has(statusCode) && headerValue(response.headers, 'location');
+    if (!location) return Object.freeze({ kind: 'response', response, abort });
+    abort();
+    return Object.freeze({ kind: 'redirect', statusCode, location });
+  } catch (error) {
+    abort();
+    throw classifyTransportError(error);
+  }
+}
+
+function classifyTransportError(error: unknown): RadioFailure {
+  if (error instanceof RadioFailure) return error;
+  const message = error instanceof Error ? error.message : String(error);
+  return new RadioFailure('network', message.slice(0, 200));
+}
+
+const REDIRECTS: ReadonlySet<number> = new Set([301, 302, 303, 307, 308]);
