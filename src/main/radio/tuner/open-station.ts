@@ -1,0 +1,115 @@
+import type { Clock } from '../../../shared/timers.ts';
+import { parseIcyMetaint } from '../formats/icy-metadata.ts';
+import { classifyStationResponse, contentTypeEssence } from '../formats/media-types.ts';
+import { parseStationPlaylist, type StationPlaylist } from '../formats/station-playlist.ts';
+import { assertRadioHopAllowed, type HopPolicy, RADIO_DNS_TIMEOUT_MS } from '../hop-policy.ts';
+import { refuse } from '../radio-failure.ts';
+import { type HopResponse, openRadioHop } from '../requests/open-hop.ts';
+import { headerValue, type RadioRequest } from '../requests/radio-request.ts';
+import { readRadioBodyCapped } from '../requests/read-body.ts';
+
+export const RADIO_MAX_REDIRECTS = 5;
+export const RADIO_RESOLVE_DEADLINE_MS = 15_000;
+export const RADIO_HOP_TIMEOUT_MS = 8000;
+
+/** A station that has begun to send; whoever holds it ends its `hop`. */
+export interface OpenedStation {
+  readonly hop: HopResponse;
+  readonly contentType: string;
+  /** How many bytes of music lie between two titles; 0 when the station tells none. */
+  readonly metaint: number;
+  /** Every address on the way to the music, the listed one first. */
+  readonly chain: readonly string[];
+}
+
+export interface StationPorts {
+  readonly request: RadioRequest;
+  readonly policy: HopPolicy;
+  readonly clock: Clock;
+}
+
+/** Follows a station's listed address to its music. The deadline counts in the clock's elapsed time. */
+export async function openStation(
+  listedUrl: string,
+  { request, policy, clock }: StationPorts,
+  { signal, deadline }: { readonly signal: AbortSignal; readonly deadline: number },
+): Promise<OpenedStation> {
+  const timeLeft = () => {
+    const left = deadline - clock.elapsed();
+    return left > 0 ? left : refuse('network', 'the station did not answer in time');
+  };
+  const chain: string[] = [];
+  let playlistWasRead = false;
+  let next = listedUrl;
+
+  /** What the address answered: music, or where to go on. */
+  async function readAnswer(hop: HopResponse, url: URL): Promise<OpenedStation | string> {
+    const { statusCode, headers } = hop.response;
+    if (statusCode !== 200) refuse('network', `station answered ${statusCode}`);
+    const contentType = contentTypeEssence(headerValue(headers, 'content-type'));
+    const kind = classifyStationResponse(contentType, url);
+    if (kind === 'playlist') {
+      if (playlistWasRead) refuse('unsupported-format', 'nested playlist');
+      playlistWasRead = true;
+      const body = await readRadioBodyCapped(hop, {
+        maxBytes: PLAYLIST_MAX_BYTES,
+        tooLargeCode: 'unsupported-format',
+        signal,
+        timeoutMs: timeLeft(),
+        clock,
+      });
+      return chooseStream(parseStationPlaylist(new TextDecoder().decode(body), url));
+    }
+    if (kind === 'unsupported') {
+      refuse('unsupported-format', `content type ${contentType || 'missing'}`);
+    }
+    const interval = parseIcyMetaint(headerValue(headers, 'icy-metaint'));
+    if (interval.kind === 'invalid') refuse('unsupported-format', 'unusable icy-metaint');
+    const metaint = interval.kind === 'interval' ? interval.bytes : 0;
+    return { hop, contentType, metaint, chain };
+  }
+
+  for (let followed = 0; followed <= RADIO_MAX_REDIRECTS; followed += 1) {
+    const dnsTimeoutMs = Math.min(RADIO_DNS_TIMEOUT_MS, timeLeft());
+    const admitted = await assertRadioHopAllowed(next, policy, signal, dnsTimeoutMs, clock);
+    const { url } = admitted;
+    chain.push(url.href);
+    const timeoutMs = Math.min(RADIO_HOP_TIMEOUT_MS, timeLeft());
+    const hop = { ...admitted, accept: STATION_ACCEPT, icyMetadata: true, signal, timeoutMs };
+    const answer = await openRadioHop(request, hop, clock);
+    if (answer.kind === 'redirect') {
+      if (!URL.canParse(answer.location, url)) {
+        refuse('blocked-by-site-filter', 'unparseable redirect');
+      }
+      next = new URL(answer.location, url).href;
+      continue;
+    }
+    try {
+      const read = await readAnswer(answer, url);
+      if (typeof read !== 'string') return read;
+      next = read;
+    } catch (error) {
+      answer.abort();
+      throw error;
+    }
+  }
+  return refuse('network', 'too many redirects');
+}
+
+/** Whether the rules in force now still allow every address on the way to the music. */
+export function isChainAllowed({ chain }: Pick<OpenedStation, 'chain'>, policy: HopPolicy) {
+  return chain.every(url => policy.evaluateUrl(url) !== 'blocked');
+}
+
+function chooseStream({ entries, hls }: StationPlaylist): string {
+  if (hls) refuse('unsupported-format', 'HLS playlist');
+  const secure = entries.find(({ protocol }) => protocol === 'https:');
+  if (secure) return secure.href;
+  return entries.length > 0
+    ? refuse('insecure-station-blocked', 'the playlist lists only http streams')
+    : refuse('unsupported-format', 'the playlist lists no stream');
+}
+
+const STATION_ACCEPT =
+  'audio/*, application/ogg, audio/x-mpegurl, audio/x-scpls, application/pls+xml, */*;q=0.1';
+const PLAYLIST_MAX_BYTES = 65_536;

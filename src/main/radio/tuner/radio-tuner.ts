@@ -1,0 +1,200 @@
+import { refused } from '../../../shared/coded-error.ts';
+import type {
+  RadioNowPlaying,
+  RadioTuneCode,
+  RadioTuneResult,
+} from '../../../shared/contracts/radio.ts';
+import { guarded, type Log } from '../../../shared/guarded.ts';
+import { type Clock, systemClock } from '../../../shared/timers.ts';
+import type { HopPolicy } from '../hop-policy.ts';
+import { RadioFailure, raceRadioAbort, refuse, throwIfAborted } from '../radio-failure.ts';
+import type { RadioRequest } from '../requests/radio-request.ts';
+import {
+  isChainAllowed,
+  type OpenedStation,
+  openStation,
+  RADIO_RESOLVE_DEADLINE_MS,
+  type StationPorts,
+} from './open-station.ts';
+import { buildRadioStreamUrl, createRadioToken, parseRadioStreamUrl } from './stream-address.ts';
+import { refuseStream, type StreamAnswer, type StreamToken, streamToken } from './stream-token.ts';
+
+export const RADIO_MAX_ACTIVE_STREAMS = 2;
+export const RADIO_MAX_TOKENS_PER_OWNER = 2;
+export const RADIO_MAX_TUNES_IN_FLIGHT = 2;
+
+export interface RadioTuner {
+  /** Finds the station's music; the owner is the window that may play it. */
+  tune(stationId: string, ownerId: number): Promise<RadioTuneResult>;
+  stop(token: string, ownerId: number): void;
+  /** The window is gone. */
+  releaseOwner(ownerId: number): void;
+  /** The rules for addresses have changed. */
+  revalidate(): void;
+  handleStreamRequest(request: {
+    readonly method: string;
+    readonly url: string;
+  }): Promise<StreamAnswer>;
+  getStatus(): {
+    readonly liveTokens: number;
+    readonly activeStreams: number;
+    readonly tunesInFlight: number;
+  };
+  dispose(): void;
+}
+
+export interface RadioTunerPorts {
+  readonly request: RadioRequest;
+  readonly policy: HopPolicy;
+  readonly lookupStation: (id: string, signal: AbortSignal) => Promise<StationLookup>;
+  readonly emitNowPlaying: (ownerId: number, event: RadioNowPlaying) => void;
+  readonly randomToken?: (() => string) | undefined;
+  readonly clock?: Clock | undefined;
+  readonly warn?: Log | undefined;
+}
+
+type StationLookup =
+  | {
+      readonly kind: 'found';
+      readonly station: { readonly streamUrl: string; readonly hls: boolean };
+    }
+  | { readonly kind: 'unknown' }
+  | { readonly kind: 'unreachable' };
+
+interface OwnedToken {
+  /** The window that tuned it. */
+  readonly ownerId: number;
+  readonly stream: StreamToken;
+}
+
+/** One that is still looking for its station's music. */
+interface Tune {
+  readonly ownerId: number;
+  readonly controller: AbortController;
+}
+
+/** Lets a page hear a station whose address it never learns. */
+export function createRadioTuner({
+  request,
+  policy,
+  lookupStation,
+  emitNowPlaying,
+  randomToken = createRadioToken,
+  clock = systemClock,
+  warn = console.warn,
+}: RadioTunerPorts): RadioTuner {
+  const station: StationPorts = { request, policy, clock };
+  /** The oldest first. */
+  const tokens = new Map<string, OwnedToken>();
+  const tunes = new Set<Tune>();
+  let disposed = false;
+
+  const tokensOf = (ownerId: number) =>
+    [...tokens.values()].filter(token => token.ownerId === ownerId);
+  const countPlaying = () => [...tokens.values()].filter(({ stream }) => stream.isPlaying).length;
+
+  /** When there are too many, a window's newer tune ends its older one, never another window's. */
+  function beginTune(ownerId: number): Tune | null {
+    if (tunes.size >= RADIO_MAX_TUNES_IN_FLIGHT) {
+      const older = [...tunes].find(tune => tune.ownerId === ownerId);
+      if (older === undefined) return null;
+      endTune(older);
+    }
+    const tune = { ownerId, controller: new AbortController() };
+    tunes.add(tune);
+    return tune;
+  }
+
+  function endTune(tune: Tune) {
+    tunes.delete(tune);
+    tune.controller.abort();
+  }
+
+  async function openFor({ ownerId, controller }: Tune, stationId: string) {
+    const { signal } = controller;
+    const deadline = clock.elapsed() + RADIO_RESOLVE_DEADLINE_MS;
+    const looked = await raceRadioAbort(lookupStation(stationId, signal), signal);
+    if (looked.kind === 'unknown') return refused('station-unknown');
+    if (looked.kind === 'unreachable') return refused('network');
+    const { streamUrl, hls } = looked.station;
+    if (hls) return refused('unsupported-format');
+    const opened = await openStation(streamUrl, station, { signal, deadline });
+    try {
+      // All of this may have changed while the station opened.
+      throwIfAborted(signal);
+      if (clock.elapsed() >= deadline) refuse('network', 'the station did not answer in time');
+      if (!isChainAllowed(opened, policy)) refuse('blocked-by-site-filter', 'the policy changed');
+      return mint(opened, streamUrl, ownerId);
+    } catch (error) {
+      opened.hop.abort();
+      throw error;
+    }
+  }
+
+  function mint(opened: OpenedStation, streamUrl: string, ownerId: number): RadioTuneResult {
+    const owned = tokensOf(ownerId);
+    if (owned.length >= RADIO_MAX_TOKENS_PER_OWNER) owned[0]?.stream.revoke();
+    const token = randomToken();
+    const answer = Object.freeze({ ok: true, token, streamUrl: buildRadioStreamUrl(token) });
+    if (tokens.has(token)) refuse('network', 'token generation failed');
+    const stream = streamToken(opened, {
+      ...station,
+      streamUrl,
+      hasRoom: () => countPlaying() < RADIO_MAX_ACTIVE_STREAMS,
+      onTitle: title =>
+        guarded(warn, '[radio] now-playing delivery', () =>
+          emitNowPlaying(ownerId, { token, title }),
+        ),
+      onRevoked: () => tokens.delete(token),
+    });
+    tokens.set(token, { ownerId, stream });
+    return answer;
+  }
+
+  return Object.freeze<RadioTuner>({
+    async tune(stationId, ownerId) {
+      if (disposed) return refused('radio-unavailable');
+      const tune = beginTune(ownerId);
+      if (tune === null) return refused('network');
+      const stopWaiting = clock.after(RADIO_RESOLVE_DEADLINE_MS, () => endTune(tune));
+      try {
+        return await openFor(tune, stationId);
+      } catch (error) {
+        return refused(tuneCodeOf(error));
+      } finally {
+        stopWaiting();
+        tunes.delete(tune);
+      }
+    },
+    stop(token, ownerId) {
+      const owned = tokens.get(token);
+      if (owned?.ownerId === ownerId) owned.stream.revoke();
+    },
+    releaseOwner(ownerId) {
+      for (const { stream } of tokensOf(ownerId)) stream.revoke();
+      for (const tune of tunes) if (tune.ownerId === ownerId) endTune(tune);
+    },
+    revalidate() {
+      for (const { stream } of tokens.values()) stream.revalidate();
+    },
+    async handleStreamRequest({ method, url }) {
+      const owned = tokens.get(parseRadioStreamUrl(url) ?? '');
+      return method === 'GET' && owned ? owned.stream.play() : refuseStream(403);
+    },
+    getStatus: () => ({
+      liveTokens: tokens.size,
+      activeStreams: countPlaying(),
+      tunesInFlight: tunes.size,
+    }),
+    dispose() {
+      disposed = true;
+      for (const { stream } of tokens.values()) stream.revoke();
+      for (const tune of tunes) endTune(tune);
+    },
+  });
+}
+
+/** An abort is nothing that a page could act on. */
+function tuneCodeOf(error: unknown): RadioTuneCode {
+  return error instanceof RadioFailure && error.code !== 'aborted' ? error.code : 'network';
+}
