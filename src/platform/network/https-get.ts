@@ -34,6 +34,8 @@ export function httpsGet({
     const to = { host, port: Number(port || 443) };
     const { socket } = await network.connect(to, { addresses, signal });
     const asked = request(url, {
+      // Without an agent it would take 80, and say so to the server.
+      defaultPort: 443,
       signal,
       headers: { ...headers, Connection: 'close' },
       createConnection: () =>
