@@ -29,11 +29,6 @@ export function throwIfAborted(signal: AbortSignal): void {
   if (signal.aborted) refuse('aborted', 'cancelled');
 }
 
-/** Nobody waits for the operation any more, so its failure must not end the process. */
-export function abandon(operation: Promise<unknown>): void {
-  operation.catch(() => {});
-}
-
 /** Waits until the operation settles or the signal fires; neither stops the operation itself. */
 export async function raceRadioAbort<T>(operation: Promise<T>, signal: AbortSignal): Promise<T> {
   const raced = await within(operation, Number.POSITIVE_INFINITY, { signal });
