@@ -1,0 +1,62 @@
+import { onTestFinished } from 'vitest';
+import { createRadioRequest } from '../../src/main/radio/requests/radio-request.ts';
+import { createRadioTuner, type RadioTunerPorts } from '../../src/main/radio/tuner/radio-tuner.ts';
+import { DEFAULT_POLICY_SNAPSHOT } from '../../src/main/web-safety/filter-policy.ts';
+import type { RadioNowPlaying } from '../../src/shared/contracts/radio.ts';
+import { manualClock } from './manual-clock.ts';
+import { internetForTest } from './played-internet.ts';
+import { playStations } from './played-stations.ts';
+
+/** A tuner on a played internet, for one test. A station's address stands in for its id. */
+export async function radioForTest(changes: Partial<RadioTunerPorts> = {}) {
+  const internet = await internetForTest();
+  const stations = playStations(internet);
+  const clock = manualClock();
+  const blocked = new Set<string>();
+  const titles: RadioNowPlaying['title'][] = [];
+  const evaluateUrl = (url: string) => (blocked.has(url) ? 'blocked' : 'allowed');
+  const tuner = createRadioTuner({
+    request: createRadioRequest({
+      ...internet,
+      siteFilter: {
+        evaluateRadioUrl: evaluateUrl,
+        getActiveFilterPolicySnapshot: () => DEFAULT_POLICY_SNAPSHOT,
+      },
+      userAgent: 'Kelvora/1.0',
+    }),
+    policy: { evaluateUrl, resolveHost: internet.network.addressesOf },
+    lookupStation: async streamUrl => ({ kind: 'found', station: { streamUrl, hls: false } }),
+    emitNowPlaying: (_, { title }) => titles.push(title),
+    clock,
+    ...changes,
+  });
+  onTestFinished(tuner.dispose);
+  return {
+    internet,
+    stations,
+    clock,
+    /** Addresses that the site filter refuses from now on. */
+    blocked,
+    /** Each title that a window was told. */
+    titles,
+    tuner,
+    /** Answers what a page would play, or the code of the refusal. */
+    async tune(url: string, owner = 1): Promise<string> {
+      const tuned = await tuner.tune(url, owner);
+      return tuned.ok ? tuned.streamUrl : tuned.code;
+    },
+    ask: (url: string) => tuner.handleStreamRequest({ method: 'GET', url }),
+  };
+}
+
+/** Listens to the end, or to so many bytes, and then leaves. */
+export async function listen(body: AsyncIterable<Uint8Array> | null, bytes = Infinity) {
+  const heard: Uint8Array[] = [];
+  let left = bytes;
+  for await (const piece of body ?? []) {
+    heard.push(piece.subarray(0, left));
+    left -= piece.length;
+    if (left <= 0) break;
+  }
+  return Buffer.concat(heard);
+}
