@@ -13,7 +13,7 @@ export async function radioForTest(changes: Partial<RadioTunerPorts> = {}) {
   const stations = playStations(internet);
   const clock = manualClock();
   const blocked = new Set<string>();
-  const titles: RadioNowPlaying['title'][] = [];
+  const nowPlaying: (readonly [owner: number, RadioNowPlaying])[] = [];
   const evaluateUrl = (url: string) => (blocked.has(url) ? 'blocked' : 'allowed');
   const tuner = createRadioTuner({
     request: createRadioRequest({
@@ -26,7 +26,7 @@ export async function radioForTest(changes: Partial<RadioTunerPorts> = {}) {
     }),
     policy: { evaluateUrl, resolveHost: internet.network.addressesOf },
     lookupStation: async streamUrl => ({ kind: 'found', station: { streamUrl, hls: false } }),
-    emitNowPlaying: (_, { title }) => titles.push(title),
+    emitNowPlaying: (...told) => nowPlaying.push(told),
     clock,
     ...changes,
   });
@@ -37,8 +37,8 @@ export async function radioForTest(changes: Partial<RadioTunerPorts> = {}) {
     clock,
     /** Addresses that the site filter refuses from now on. */
     blocked,
-    /** Each title that a window was told. */
-    titles,
+    /** What which window was told. */
+    nowPlaying,
     tuner,
     /** Answers what a page would play, or the code of the refusal. */
     async tune(url: string, owner = 1): Promise<string> {

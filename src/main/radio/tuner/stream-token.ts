@@ -1,3 +1,4 @@
+import { codeOf } from '../../../shared/coded-error.ts';
 import { RadioFailure } from '../radio-failure.ts';
 import { nowPlaying } from './now-playing.ts';
 import {
@@ -87,18 +88,19 @@ export function streamToken(primed: OpenedStation, ports: StreamTokenPorts): Str
     const controller = new AbortController();
     const reopening: TokenState = { is: 'reopening', controller };
     enter(reopening);
-    const opened = await openStation(streamUrl, ports, {
-      signal: controller.signal,
-      deadline: now + RADIO_RESOLVE_DEADLINE_MS,
-    }).catch(() => null);
-    // The token was revoked meanwhile, or a newer request has come.
-    if (state !== reopening) {
-      opened?.hop.abort();
-      return refuseStream(403);
+    try {
+      const deadline = now + RADIO_RESOLVE_DEADLINE_MS;
+      const opened = await openStation(streamUrl, ports, { signal: controller.signal, deadline });
+      if (state === reopening) return serve(opened);
+      opened.hop.abort();
+    } catch (error) {
+      if (state === reopening) {
+        enter({ is: 'idle' });
+        return refuseStream(codeOf(error, null) === 'blocked-by-site-filter' ? 403 : 502);
+      }
     }
-    if (opened !== null) return serve(opened);
-    enter({ is: 'idle' });
-    return refuseStream(502);
+    // The token was revoked meanwhile, or a newer request has come.
+    return refuseStream(403);
   }
 
   function serve(opened: OpenedStation): StreamAnswer {
