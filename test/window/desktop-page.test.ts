@@ -149,7 +149,7 @@ test('a copy of a file is saved where the person says, and the page leads on to 
   xdotool('key', 'ctrl+a', 'type', join(folder, 'copy.pdf'));
   xdotool('key', 'Return');
   await expect
-    .poll(() => run(`document.querySelector('.files .copy')?.innerText.split('\\n')`))
+    .poll(() => run(`document.querySelector('.files .standing')?.innerText.split('\\n')`))
     .toEqual([expect.stringContaining('copy.pdf'), 'Open', 'Show in folder', 'Copy path', 'Close']);
   expect(content.equals(await readFile(join(folder, 'copy.pdf')))).toBe(true);
   expect(await readdir(folder)).toEqual(['copy.pdf']);

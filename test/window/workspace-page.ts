@@ -1,16 +1,32 @@
+import type { RequestListener } from 'node:http';
 import { join } from 'node:path';
 import { beforeAll } from 'vitest';
 import type { PageModuleMaker } from '../../src/main/local/shell-profile/desktop-shell/page-modules.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { RADIO_STREAM_PATH } from '../../src/shared/contracts/radio.ts';
+import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';
 import { SHIPPED } from '../support/shipped.ts';
 import { playedWorkspace } from './played-workspace.ts';
 import { realViews } from './real-views.ts';
 
+interface WorkspacePageOptions {
+  readonly language?: InterfaceLanguage;
+  /** What the main side answers at the door of the page's own host. */
+  readonly streams?: RequestListener;
+}
+
 /** The workspace's own page in a true window, over a backend in memory that holds so many notes. */
-export async function workspacePage(notes: number, modules: readonly PageModuleMaker[]) {
-  const workspace = playedWorkspace(notes);
+export async function workspacePage(
+  notes: number,
+  modules: readonly PageModuleMaker[],
+  { language, streams }: WorkspacePageOptions = {},
+) {
+  const workspace = playedWorkspace(notes, language);
   const real = await realViews({
-    answer: workspace.listener,
+    answer(request, response) {
+      const isStream = request.url?.startsWith(RADIO_STREAM_PATH);
+      (isStream && streams ? streams : workspace.listener)(request, response);
+    },
     follow: workspace.follow,
     bridge: join(SHIPPED, 'page-bridge.js'),
     modules,

@@ -14,6 +14,9 @@ import { roomsElsewhere } from './panels/elsewhere.ts';
 import { ElsewhereMenu } from './panels/elsewhere-menu.tsx';
 import { PrintedText } from './paper/printed-text.tsx';
 import { kelvora, kelvoraLocal } from './program.ts';
+import { playStream } from './radio/play-stream.ts';
+import { openPlayer } from './radio/player.ts';
+import { sharePlayer } from './radio/shared-player.ts';
 import { openRecorder } from './recording/recorder.ts';
 import { shareRecorder } from './recording/shared-recorder.ts';
 import { openMicrophone, openScreen } from './recording/streams.ts';
@@ -53,6 +56,18 @@ const recorder = openRecorder({
   clock,
 });
 shareRecorder(recorder, clock);
+const player =
+  kelvora &&
+  openPlayer({ radio: kelvora.radio, playStream, isOnline: () => navigator.onLine, clock });
+if (player) {
+  sharePlayer(player);
+  const endWithoutWindow = () => {
+    const isOpen = desk.windows().some(({ room }) => room === 'radio');
+    if (!isOpen && !elsewhere?.holds('radio')) player.stop();
+  };
+  desk.onChange(endWithoutWindow);
+  elsewhere?.onChange(endWithoutWindow);
+}
 const size = kelvora && pageSize(kelvora);
 
 if (kelvoraLocal) void offerMailbox(kelvoraLocal.mailAfterSignIn, mailboxes, desk);
@@ -78,7 +93,7 @@ render(
     <TitleBar desk={desk} elsewhere={elsewhere} recorder={recorder} size={size} />
     <DeskWindows
       desk={desk}
-      content={rooms.content(recorder, downloads)}
+      content={rooms.content({ recorder, player, downloads })}
       acts={window =>
         // No other window may scan.
         kelvora && elsewhere && window.room !== 'scan' ? (

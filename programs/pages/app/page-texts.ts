@@ -5,6 +5,7 @@ import { FILES_TEXTS } from './texts/files.ts';
 import { GENERAL_TEXTS } from './texts/general.ts';
 import { NOTES_TEXTS } from './texts/notes.ts';
 import { PAPER_TEXTS } from './texts/paper.ts';
+import { RADIO_TEXTS } from './texts/radio.ts';
 import { RECORDINGS_TEXTS } from './texts/recordings.ts';
 import { WORKSPACE_TEXTS } from './texts/workspace.ts';
 
@@ -17,6 +18,7 @@ export const PAGE_TEXTS = Object.freeze({
   ...BROWSER_TEXTS,
   ...FILES_TEXTS,
   ...RECORDINGS_TEXTS,
+  ...RADIO_TEXTS,
   ...CONNECTIONS_TEXTS,
   ...PAPER_TEXTS,
 });

@@ -10,6 +10,7 @@ import { PanelBar } from './panels/panel-bar.tsx';
 import { PANEL_PLACES, type PanelPlace, windowsBack } from './panels/panel-places.ts';
 import { PresentedNote } from './panels/presented-note.tsx';
 import { kelvora } from './program.ts';
+import { remotePlayer } from './radio/shared-player.ts';
 import { remoteRecorder } from './recording/shared-recorder.ts';
 import { openRooms, type Rooms } from './rooms.tsx';
 import { guardUnsavedWork } from './unsaved-work.ts';
@@ -42,7 +43,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
     if (desk.windows().length === 0) program.close();
   });
 
-  const content = rooms.content(remoteRecorder(clock));
+  const content = rooms.content({ recorder: remoteRecorder(clock), player: remotePlayer() });
   const presented = { ...content, notes: <PresentedNote notes={notes} /> };
   document.body.className = `alone ${kind}`;
   render(

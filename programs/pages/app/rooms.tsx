@@ -17,15 +17,26 @@ import { NotesWindow } from './notes/notes-window.tsx';
 import { unkeptNotes } from './notes/unkept-notes.ts';
 import { textActs } from './paper/text-acts.ts';
 import { kelvora, kelvoraLocal } from './program.ts';
+import { countriesIn } from './radio/countries.ts';
+import type { Player } from './radio/player.ts';
+import { RadioWindow } from './radio/radio-window.tsx';
+import { openStations } from './radio/stations.ts';
 import type { Recorder } from './recording/recorder.ts';
 import { RecordingWindow } from './recording/recording-window.tsx';
 import { ScanWindow } from './scan/scan-window.tsx';
 import { openScans } from './scan/scans.ts';
-import { momentInName, texts } from './words.ts';
+import { language, momentInName, texts } from './words.ts';
 import { workspace } from './workspace.ts';
 
 export type Rooms = ReturnType<typeof openRooms>;
 export type RoomContent = Readonly<Record<Exclude<Room, 'browser'>, VNode | undefined>>;
+
+/** What the workspace's page has once for all its windows. */
+export interface RoomPorts {
+  readonly recorder: Recorder;
+  readonly player: Player | undefined;
+  readonly downloads?: Downloads | undefined;
+}
 
 /** What the person works on in one window, as the workspace holds it. */
 export function openRooms(desk: Desk) {
@@ -60,6 +71,8 @@ export function openRooms(desk: Desk) {
   const keepScan = (pdf: Blob) =>
     addAndTell(kept, `${texts.scanNow} ${momentInName(clock.now())}.pdf`, pdf);
   const scans = kelvora && openScans({ scanner: kelvora.scanner, keep: keepScan });
+  const countries = countriesIn(language);
+  const stations = kelvora && openStations({ radio: kelvora.radio, countries, clock });
   const copies =
     kelvoraLocal &&
     copiesToComputer({ program: kelvoraLocal.files, askTickets, title: texts.files });
@@ -87,12 +100,15 @@ export function openRooms(desk: Desk) {
   return Object.freeze({
     ...{ notes, draft, keepDraft, kept, mailboxes },
     /** Made once: a window that is moved does not draw its content anew. */
-    content: (recorder: Recorder, downloads?: Downloads): RoomContent => ({
+    content: ({ recorder, player, downloads }: RoomPorts): RoomContent => ({
       notes: <NotesWindow notes={notes} session={session} actsFor={actsFor} />,
       draft: <DraftWindow draft={draft} keep={keepAndTell} actsFor={actsFor} />,
       files: <FilesWindow files={kept} downloads={downloads} copies={copies} />,
       recording: <RecordingWindow recorder={recorder} />,
       scan: scans && <ScanWindow scans={scans} />,
+      radio: stations && player && (
+        <RadioWindow stations={stations} player={player} countries={countries} />
+      ),
       connections: <ConnectionsWindow mailboxes={mailboxes} drives={drives} offers={offers} />,
     }),
   });

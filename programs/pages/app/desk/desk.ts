@@ -18,6 +18,7 @@ export const ROOMS = Object.freeze([
   'files',
   'recording',
   'scan',
+  'radio',
   'connections',
 ] as const);
 export type Room = (typeof ROOMS)[number];

@@ -20,6 +20,8 @@ const DRAWN: Readonly<Record<Room, string>> = {
   files: 'M2 4h4.5l1.5 1.5h6V13H2z',
   recording: 'M8 2a2 2 0 0 1 2 2v4a2 2 0 0 1-4 0V4a2 2 0 0 1 2-2M4 7.5a4 4 0 0 0 8 0M8 11.5V14',
   scan: 'M2.5 8.5h11v4h-11zM4 8.5L12.5 3M5 10.5h4',
+  radio:
+    'M2 6h12v7.5H2zM4 6L11 2M4.5 9.75a1.75 1.75 0 1 0 3.5 0a1.75 1.75 0 1 0-3.5 0M10.5 8.5h1.5M10.5 11h1.5',
   connections: 'M2 3.5h12v9H2zM2 4l6 5l6-5',
 };
 

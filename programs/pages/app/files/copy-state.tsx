@@ -44,7 +44,7 @@ export function CopyState({ copies }: { readonly copies: Copies }) {
   const copy = copies.current();
   if (copy === null || copy.state === 'asking') return null;
   return (
-    <div class="copy">
+    <div class="standing">
       {copy.state === 'running' && <Running progress={copy.progress} />}
       {copy.state === 'ended' && <Ended result={copy.result} />}
       {copy.state === 'saved' && <div role="status">{savedAt(copy.path)}</div>}

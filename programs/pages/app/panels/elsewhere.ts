@@ -75,6 +75,7 @@ export function roomsElsewhere({ program, desk, rooms: { notes, draft } }: Elsew
     out.delete(id);
     // Only now nobody writes in it any more.
     if (id === 'draft') draft.take();
+    changed.tell();
   });
   program.onPipClosed(back);
   program.onPresentationClosed(() => countPresentations(-1));
@@ -97,6 +98,7 @@ export function roomsElsewhere({ program, desk, rooms: { notes, draft } }: Elsew
       for (const { id, room } of desk.windows()) if (out.has(room)) desk.close(id);
       if (!out.has('draft')) draft.take();
     },
+    holds: (room: Room) => out.has(room),
     bringForward(room: Room): boolean {
       const place = out.get(room);
       if (place?.kind === 'panel') program.focusDetachedWindow(room);

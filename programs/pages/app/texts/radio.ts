@@ -1,0 +1,47 @@
+import { p } from '../../../../src/main/local/texts/text-record.ts';
+
+/** Radio stations, and why one is not heard. */
+export const RADIO_TEXTS = {
+  radio: p('רדיו', 'Radio', 'الراديو'),
+  findStation: p('תחנה, מדינה או סגנון', 'Station, country or style', 'محطة أو بلد أو نوع موسيقى'),
+  searching: p('מחפשים…', 'Searching…', 'جارٍ البحث…'),
+  noStations: p('לא נמצאה תחנה כזו.', 'No such station was found.', 'لم يُعثر على محطة كهذه.'),
+  tuning: p('מתחברים לתחנה…', 'Tuning in…', 'جارٍ الاتصال بالمحطة…'),
+  offline: p('אין חיבור לאינטרנט.', 'There is no internet connection.', 'لا يوجد اتصال بالإنترنت.'),
+  noStationList: p(
+    'אי אפשר להגיע כרגע לרשימת התחנות.',
+    'The list of stations cannot be reached right now.',
+    'يتعذّر الوصول إلى قائمة المحطات الآن.',
+  ),
+  noRadio: p(
+    'אי אפשר להשתמש ברדיו כרגע.',
+    'The radio cannot be used right now.',
+    'لا يمكن استخدام الراديو الآن.',
+  ),
+  stationGone: p(
+    'התחנה הזו כבר לא קיימת.',
+    'This station no longer exists.',
+    'لم تعد هذه المحطة موجودة.',
+  ),
+  stationSilent: p(
+    'התחנה הזו לא משדרת כרגע.',
+    'This station is not on the air right now.',
+    'هذه المحطة لا تبثّ الآن.',
+  ),
+  stationUnplayable: p(
+    'אי אפשר להשמיע כאן את השידור של התחנה הזו.',
+    "This station's broadcast cannot be played here.",
+    'لا يمكن تشغيل بثّ هذه المحطة هنا.',
+  ),
+  stationInsecure: p(
+    'השידור של התחנה הזו לא מאובטח, ולכן אי אפשר להשמיע אותו.',
+    'This station does not broadcast securely, so it cannot be played.',
+    'بثّ هذه المحطة غير آمن، لذلك لا يمكن تشغيله.',
+  ),
+  stationBlocked: p(
+    'התחנה הזו נחסמה כדי להגן עליך.',
+    'This station was blocked to protect you.',
+    'حُجبت هذه المحطة لحمايتك.',
+  ),
+  broadcastBroken: p('השידור נקטע.', 'The broadcast was interrupted.', 'انقطع البثّ.'),
+};
