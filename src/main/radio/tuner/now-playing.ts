@@ -1,8 +1,6 @@
 import type { Clock } from '../../../shared/timers.ts';
 import { parseStreamTitle } from '../formats/stream-title.ts';
 
-export const RADIO_NOW_PLAYING_MIN_INTERVAL_MS = 1000;
-
 export interface NowPlaying {
   /** Takes what the station sent between its music. */
   hear(metadata: Uint8Array): void;
@@ -44,3 +42,5 @@ export function nowPlaying(clock: Clock, tell: (title: string | null) => void): 
     },
   };
 }
+
+const RADIO_NOW_PLAYING_MIN_INTERVAL_MS = 1000;

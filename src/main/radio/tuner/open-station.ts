@@ -5,12 +5,10 @@ import { parseStationPlaylist, type StationPlaylist } from '../formats/station-p
 import { assertRadioHopAllowed, type HopPolicy, RADIO_DNS_TIMEOUT_MS } from '../hop-policy.ts';
 import { refuse } from '../radio-failure.ts';
 import { type HopResponse, openRadioHop } from '../requests/open-hop.ts';
-import { headerValue, type RadioRequest } from '../requests/radio-request.ts';
+import { headerValue, type RadioRequest, type RadioResponse } from '../requests/radio-request.ts';
 import { readRadioBodyCapped } from '../requests/read-body.ts';
 
-export const RADIO_MAX_REDIRECTS = 5;
 export const RADIO_RESOLVE_DEADLINE_MS = 15_000;
-export const RADIO_HOP_TIMEOUT_MS = 8000;
 
 /** A station that has begun to send; whoever holds it ends its `hop`. */
 export interface OpenedStation {
@@ -42,33 +40,6 @@ export async function openStation(
   let playlistWasRead = false;
   let next = listedUrl;
 
-  /** What the address answered: music, or where to go on. */
-  async function readAnswer(hop: HopResponse, url: URL): Promise<OpenedStation | string> {
-    const { statusCode, headers } = hop.response;
-    if (statusCode !== 200) refuse('network', `station answered ${statusCode}`);
-    const contentType = contentTypeEssence(headerValue(headers, 'content-type'));
-    const kind = classifyStationResponse(contentType, url);
-    if (kind === 'playlist') {
-      if (playlistWasRead) refuse('unsupported-format', 'nested playlist');
-      playlistWasRead = true;
-      const body = await readRadioBodyCapped(hop, {
-        maxBytes: PLAYLIST_MAX_BYTES,
-        tooLargeCode: 'unsupported-format',
-        signal,
-        timeoutMs: timeLeft(),
-        clock,
-      });
-      return chooseStream(parseStationPlaylist(new TextDecoder().decode(body), url));
-    }
-    if (kind === 'unsupported') {
-      refuse('unsupported-format', `content type ${contentType || 'missing'}`);
-    }
-    const interval = parseIcyMetaint(headerValue(headers, 'icy-metaint'));
-    if (interval.kind === 'invalid') refuse('unsupported-format', 'unusable icy-metaint');
-    const metaint = interval.kind === 'interval' ? interval.bytes : 0;
-    return { hop, contentType, metaint, chain };
-  }
-
   for (let followed = 0; followed <= RADIO_MAX_REDIRECTS; followed += 1) {
     const dnsTimeoutMs = Math.min(RADIO_DNS_TIMEOUT_MS, timeLeft());
     const admitted = await assertRadioHopAllowed(next, policy, signal, dnsTimeoutMs, clock);
@@ -78,16 +49,22 @@ export async function openStation(
     const hop = { ...admitted, accept: STATION_ACCEPT, icyMetadata: true, signal, timeoutMs };
     const answer = await openRadioHop(request, hop, clock);
     if (answer.kind === 'redirect') {
-      if (!URL.canParse(answer.location, url)) {
-        refuse('blocked-by-site-filter', 'unparseable redirect');
-      }
-      next = new URL(answer.location, url).href;
+      next = resolveLocation(answer.location, url);
       continue;
     }
     try {
-      const read = await readAnswer(answer, url);
-      if (typeof read !== 'string') return read;
-      next = read;
+      const head = readHead(answer.response, url);
+      if (head !== 'playlist') return { hop: answer, chain, ...head };
+      if (playlistWasRead) refuse('unsupported-format', 'nested playlist');
+      playlistWasRead = true;
+      const body = await readRadioBodyCapped(answer, {
+        maxBytes: PLAYLIST_MAX_BYTES,
+        tooLargeCode: 'unsupported-format',
+        signal,
+        timeoutMs: timeLeft(),
+        clock,
+      });
+      next = chooseStream(parseStationPlaylist(new TextDecoder().decode(body), url));
     } catch (error) {
       answer.abort();
       throw error;
@@ -99,6 +76,28 @@ export async function openStation(
 /** Whether the rules in force now still allow every address on the way to the music. */
 export function isChainAllowed({ chain }: Pick<OpenedStation, 'chain'>, policy: HopPolicy) {
   return chain.every(url => policy.evaluateUrl(url) !== 'blocked');
+}
+
+function resolveLocation(location: string, from: URL): string {
+  if (!URL.canParse(location, from)) refuse('blocked-by-site-filter', 'unparseable redirect');
+  return new URL(location, from).href;
+}
+
+/** What an answer says that it sends. */
+function readHead(
+  { statusCode, headers }: RadioResponse,
+  url: URL,
+): 'playlist' | Pick<OpenedStation, 'contentType' | 'metaint'> {
+  if (statusCode !== 200) refuse('network', `station answered ${statusCode}`);
+  const contentType = contentTypeEssence(headerValue(headers, 'content-type'));
+  const kind = classifyStationResponse(contentType, url);
+  if (kind === 'playlist') return kind;
+  if (kind === 'unsupported') {
+    refuse('unsupported-format', `content type ${contentType || 'missing'}`);
+  }
+  const interval = parseIcyMetaint(headerValue(headers, 'icy-metaint'));
+  if (interval.kind === 'invalid') refuse('unsupported-format', 'unusable icy-metaint');
+  return { contentType, metaint: interval.kind === 'interval' ? interval.bytes : 0 };
 }
 
 function chooseStream({ entries, hls }: StationPlaylist): string {
@@ -113,3 +112,5 @@ function chooseStream({ entries, hls }: StationPlaylist): string {
 const STATION_ACCEPT =
   'audio/*, application/ogg, audio/x-mpegurl, audio/x-scpls, application/pls+xml, */*;q=0.1';
 const PLAYLIST_MAX_BYTES = 65_536;
+const RADIO_MAX_REDIRECTS = 5;
+const RADIO_HOP_TIMEOUT_MS = 8000;

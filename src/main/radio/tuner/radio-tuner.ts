@@ -19,10 +19,6 @@ import {
 import { buildRadioStreamUrl, createRadioToken, parseRadioStreamUrl } from './stream-address.ts';
 import { refuseStream, type StreamAnswer, type StreamToken, streamToken } from './stream-token.ts';
 
-export const RADIO_MAX_ACTIVE_STREAMS = 2;
-export const RADIO_MAX_TOKENS_PER_OWNER = 2;
-export const RADIO_MAX_TUNES_IN_FLIGHT = 2;
-
 export interface RadioTuner {
   /** Finds the station's music; the owner is the window that may play it. */
   tune(stationId: string, ownerId: number): Promise<RadioTuneResult>;
@@ -198,3 +194,7 @@ export function createRadioTuner({
 function tuneCodeOf(error: unknown): RadioTuneCode {
   return error instanceof RadioFailure && error.code !== 'aborted' ? error.code : 'network';
 }
+
+const RADIO_MAX_ACTIVE_STREAMS = 2;
+const RADIO_MAX_TOKENS_PER_OWNER = 2;
+const RADIO_MAX_TUNES_IN_FLIGHT = 2;

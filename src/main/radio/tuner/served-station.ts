@@ -3,8 +3,6 @@ import { icyMetadataStripper } from '../formats/icy-metadata.ts';
 import { RadioFailure } from '../radio-failure.ts';
 import type { OpenedStation } from './open-station.ts';
 
-export const RADIO_STALL_TIMEOUT_MS = 20_000;
-
 /** An opened station on its way to the page; whatever ends it ends its connection. */
 export interface ServedStation {
   /** The music alone. The station is read only when the next piece is asked for. */
@@ -83,3 +81,5 @@ export function serveStation(
     fail: end,
   };
 }
+
+const RADIO_STALL_TIMEOUT_MS = 20_000;

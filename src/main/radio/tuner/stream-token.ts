@@ -10,9 +10,6 @@ import {
 } from './open-station.ts';
 import { type ServedStation, serveStation } from './served-station.ts';
 
-export const RADIO_TOKEN_IDLE_MS = 60_000;
-export const RADIO_RECONNECT_MIN_INTERVAL_MS = 1000;
-
 export interface StreamAnswer {
   readonly status: 200 | 403 | 502 | 503;
   readonly headers: Readonly<Record<string, string>>;
@@ -153,3 +150,5 @@ export function refuseStream(status: Exclude<StreamAnswer['status'], 200>): Stre
 }
 
 const NOT_STORED = { 'Cache-Control': 'no-store' };
+const RADIO_TOKEN_IDLE_MS = 60_000;
+const RADIO_RECONNECT_MIN_INTERVAL_MS = 1000;

@@ -222,3 +222,14 @@ test.each<[string, (radio: SlowRadio, url: string) => unknown]>([
   expect((await back).status).toBe(403);
   await radio.isLeftAlone();
 });
+
+test.each([
+  ['that another station has', 'A'.repeat(43), 1],
+  ['that is none', 'A', 0],
+])('a token %s is not given out', async (_, token, live) => {
+  const { stations, tuner, tune } = await radioForTest({ randomToken: () => token });
+  await tune(plain, 1);
+  expect(await tune(plain, 2)).toBe('network');
+  expect(tuner.getStatus().liveTokens).toBe(live);
+  await expect.poll(() => stations.listeners).toBe(live);
+});
