@@ -14,6 +14,7 @@ import { roomsElsewhere } from './panels/elsewhere.ts';
 import { ElsewhereMenu } from './panels/elsewhere-menu.tsx';
 import { PrintedText } from './paper/printed-text.tsx';
 import { kelvora, kelvoraLocal } from './program.ts';
+import { endWithRoom } from './radio/end-with-room.ts';
 import { playStream } from './radio/play-stream.ts';
 import { openPlayer } from './radio/player.ts';
 import { sharePlayer } from './radio/shared-player.ts';
@@ -61,12 +62,7 @@ const player =
   openPlayer({ radio: kelvora.radio, playStream, isOnline: () => navigator.onLine, clock });
 if (player) {
   sharePlayer(player);
-  const endWithoutWindow = () => {
-    const isOpen = desk.windows().some(({ room }) => room === 'radio');
-    if (!isOpen && !elsewhere?.holds('radio')) player.stop();
-  };
-  desk.onChange(endWithoutWindow);
-  elsewhere?.onChange(endWithoutWindow);
+  endWithRoom(player, desk, elsewhere);
 }
 const size = kelvora && pageSize(kelvora);
 

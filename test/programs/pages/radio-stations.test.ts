@@ -35,7 +35,7 @@ function searchRig(language = 'en') {
       answers[place]?.(result);
       await settled();
     },
-    ids: () => stations.state().found?.map(({ id }) => id),
+    ids: () => stations.state().found.map(({ id }) => id),
   };
 }
 

@@ -1,3 +1,4 @@
+import { Fragment } from 'preact';
 import { useEffect } from 'preact/hooks';
 import type { RadioSearchCode, RadioStation } from '../../../../src/shared/contracts/radio.ts';
 import { Icon } from '../../../../src/shared/icon.tsx';
@@ -40,9 +41,9 @@ export function RadioWindow({ stations, player, countries }: RadioWindowProps) {
           onInput={({ currentTarget }) => stations.type(currentTarget.value)}
         />
       </form>
-      {!found?.length && <NoStations stations={stations} />}
+      {found.length === 0 && <NoStations stations={stations} />}
       <ul class="rows" aria-busy={isSearching}>
-        {found?.map(station => (
+        {found.map(station => (
           <li key={station.id}>
             <button
               type="button"
@@ -101,10 +102,10 @@ function About({
   return (
     <small>
       {parts.map((part, place) => (
-        <>
+        <Fragment key={part}>
           {place > 0 && ' · '}
-          <bdi key={part}>{part}</bdi>
-        </>
+          <bdi>{part}</bdi>
+        </Fragment>
       ))}
     </small>
   );

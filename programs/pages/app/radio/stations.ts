@@ -9,8 +9,7 @@ import { shownValue } from '../shown-value.ts';
 import type { Countries } from './countries.ts';
 
 export interface StationsState {
-  /** Null until the first answer. */
-  readonly found: readonly RadioStation[] | null;
+  readonly found: readonly RadioStation[];
   /** Until the first of them are found; those found before still stand there. */
   readonly isSearching: boolean;
   readonly problem: RadioSearchCode | null;
@@ -29,7 +28,7 @@ const PAUSE_MS = 300;
 
 /** The stations that the person looks for; before they look, those that most people hear. */
 export function openStations({ radio, countries, clock }: StationsPorts) {
-  const state = shownValue<StationsState>({ found: null, isSearching: false, problem: null });
+  const state = shownValue<StationsState>({ found: [], isSearching: true, problem: null });
   let typed = '';
   let asked: string | null = null;
   let newest = {};
