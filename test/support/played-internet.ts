@@ -9,7 +9,7 @@ import { createNetwork, type NetworkPorts } from '../../src/platform/network/net
 /** Sites of the public internet, played on this computer; none of the rules about addresses is eased. */
 export interface PlayedInternet {
   /** For a network, whose names then lead to public addresses, and those to here. */
-  readonly ways: Required<Pick<NetworkPorts, 'resolve' | 'connectTo'>>;
+  readonly ways: { readonly [Way in 'resolve' | 'connectTo']: NonNullable<NetworkPorts[Way]> };
   readonly network: ReturnType<typeof createNetwork>;
   readonly tls: TlsTrust;
   /** Over HTTPS alone. A host without an answer has no address. */

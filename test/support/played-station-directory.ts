@@ -16,7 +16,10 @@ export interface StationRow {
 export type DirectoryManner = 'answers' | 'fails' | 'hangs' | 'redirects' | 'refused' | 'nameless';
 
 export interface PlayedStationDirectory {
-  /** Takes effect with the next request; without a host, for the host that names the mirrors. */
+  /**
+   * Of the host that names the mirrors, when none is named. A program remembers for a while where a
+   * name leads, so that it notices late when one is refused or nameless.
+   */
   behave(manner: DirectoryManner, host?: string): void;
   readonly mirrors: readonly string[];
   /** Each address that was asked for, in order. */

@@ -1,0 +1,97 @@
+import { RADIO_DIRECTORY } from '../../../shared/build-values.ts';
+import { codeOf } from '../../../shared/coded-error.ts';
+import { singleFlight } from '../../../shared/queues.ts';
+import { fieldsOf } from '../../../shared/strict-read.ts';
+import type { Clock } from '../../../shared/timers.ts';
+import { raceRadioAbort, refuse, throwIfAborted } from '../radio-failure.ts';
+import { type DirectoryFailureReason, RadioDirectoryFailure } from './directory-failure.ts';
+import type { DirectoryRequests } from './directory-requests.ts';
+
+export interface Mirrors {
+  /** Asks one mirror after another until one answers. */
+  getJson(pathAndQuery: string, signal: AbortSignal): Promise<unknown>;
+  dispose(): void;
+}
+
+export function createMirrors({
+  requests,
+  random,
+  clock,
+}: {
+  readonly requests: DirectoryRequests;
+  readonly random: () => number;
+  readonly clock: Clock;
+}): Mirrors {
+  const disposed = new AbortController();
+  let known: readonly string[] | null = null;
+  let failed: { readonly at: number; readonly reason: DirectoryFailureReason } | null = null;
+
+  // Not under a caller's signal: whoever stops waiting leaves it running for the others.
+  const discover = singleFlight(async () => {
+    const failureOf = requests.watch();
+    try {
+      const servers = await requests.getJson(DISCOVERY_URL, disposed.signal);
+      known = shuffled(readMirrorHosts(servers), random);
+      return known;
+    } catch (error) {
+      const failure = failureOf(error);
+      failed = { at: clock.elapsed(), reason: failure.reason };
+      throw failure;
+    }
+  });
+
+  async function hosts(): Promise<readonly string[]> {
+    if (known !== null) return known;
+    if (failed !== null && clock.elapsed() - failed.at < DISCOVERY_RETRY_AFTER_MS) {
+      const detail = 'directory discovery recently failed';
+      throw new RadioDirectoryFailure(failed.reason, 'network', detail);
+    }
+    return discover();
+  }
+
+  return Object.freeze<Mirrors>({
+    async getJson(pathAndQuery, signal) {
+      const mirrors = await raceRadioAbort(hosts(), signal);
+      const start = Math.floor(random() * mirrors.length);
+      const inTurn = [...mirrors.slice(start), ...mirrors.slice(0, start)];
+      let last: unknown;
+      for (const host of inTurn.slice(0, MIRROR_ATTEMPTS)) {
+        try {
+          return await requests.getJson(`https://${host}${pathAndQuery}`, signal);
+        } catch (error) {
+          throwIfAborted(signal);
+          if (codeOf(error, null) === 'blocked-by-site-filter') throw error;
+          last = error;
+        }
+      }
+      throw last;
+    },
+    dispose: () => disposed.abort(),
+  });
+}
+
+/** Whatever the list says, the directory's own domain is never left. */
+function readMirrorHosts(servers: unknown): readonly string[] {
+  if (!Array.isArray(servers)) refuse('network', 'server list is not a list');
+  const names = servers
+    .slice(0, MAX_MIRRORS * 4)
+    .map(server => fieldsOf(server).name)
+    .filter(name => typeof name === 'string')
+    .map(name => name.trim().toLowerCase())
+    .filter(name => MIRROR_HOST.test(name));
+  if (names.length === 0) refuse('network', 'server list lists no mirror of the directory');
+  return [...new Set(names)].slice(0, MAX_MIRRORS);
+}
+
+function shuffled<T>(items: readonly T[], random: () => number): readonly T[] {
+  const left = [...items];
+  return items.flatMap(() => left.splice(Math.floor(random() * left.length), 1));
+}
+
+const DISCOVERY_URL = `https://${RADIO_DIRECTORY.discoveryHost}/json/servers`;
+const MIRROR_HOST = new RegExp(
+  `^([a-z0-9]([a-z0-9-]{0,61}[a-z0-9])?\\.)+${RADIO_DIRECTORY.domain.replaceAll('.', '\\.')}$`,
+);
+const DISCOVERY_RETRY_AFTER_MS = 30_000;
+const MIRROR_ATTEMPTS = 3;
+const MAX_MIRRORS = 64;

@@ -1,0 +1,223 @@
+import { expect, test, vi } from 'vitest';
+import { writeJson } from '../../../../development/http.ts';
+import { createRadioDirectory } from '../../../../src/main/radio/directory/radio-directory.ts';
+import { createRadioRequest } from '../../../../src/main/radio/requests/radio-request.ts';
+import { DEFAULT_POLICY_SNAPSHOT } from '../../../../src/main/web-safety/filter-policy.ts';
+import { RADIO_DIRECTORY } from '../../../../src/shared/build-values.ts';
+import type { RadioQuery } from '../../../../src/shared/contracts/radio.ts';
+import { manualClock } from '../../../support/manual-clock.ts';
+import { internetForTest } from '../../../support/played-internet.ts';
+import {
+  type DirectoryManner,
+  playStationDirectory,
+  type StationRow,
+  stationRow,
+} from '../../../support/played-station-directory.ts';
+
+const KAN = stationRow({ name: 'Kan', url: 'https://kan.example.com/live' });
+const GALATZ = stationRow({ name: 'Galatz', url: 'https://galatz.example.com/live' });
+const SEGMENTS = stationRow({ name: 'Kan HLS', url: 'https://kan.example.com/m3u8', hls: 1 });
+const SERVERS = `https://${RADIO_DIRECTORY.discoveryHost}/json/servers`;
+const never = new AbortController().signal;
+
+async function directoryForTest(
+  stations: readonly StationRow[] = [KAN, SEGMENTS, GALATZ],
+  mirrors?: string[],
+) {
+  const internet = await internetForTest();
+  const played = playStationDirectory(internet, stations, mirrors);
+  const clock = manualClock();
+  const evaluateUrl = () => 'allowed' as const;
+  const directory = createRadioDirectory({
+    request: createRadioRequest({
+      network: internet.network,
+      tls: internet.tls,
+      siteFilter: {
+        evaluateRadioUrl: evaluateUrl,
+        getActiveFilterPolicySnapshot: () => DEFAULT_POLICY_SNAPSHOT,
+      },
+      userAgent: 'Kelvora/1',
+    }),
+    policy: { evaluateUrl, resolveHost: internet.ways.resolve },
+    // The mirrors are asked in the order of their list.
+    random: () => 0,
+    clock,
+  });
+  return {
+    internet,
+    played,
+    clock,
+    directory,
+    /** The names of what was found, or whose failure it was and why. */
+    search: (query: RadioQuery = {}, signal = never) =>
+      directory.searchStations(query, signal).then(
+        stations => stations.map(({ name }) => name),
+        error => `${error.reason}: ${error.detail}`,
+      ),
+  };
+}
+
+test('a search finds stations, of which a page gets no stream; to tune one asks nobody again', async () => {
+  const { directory, played } = await directoryForTest();
+  const found = await directory.searchStations({ name: 'kan' }, never);
+  expect(found).toMatchObject([{ id: KAN.stationuuid, name: 'Kan', secure: true }]);
+  expect(JSON.stringify(found)).not.toContain('kan.example.com');
+
+  const station = { id: KAN.stationuuid, streamUrl: KAN.url, hls: false };
+  expect(await directory.lookupStation(KAN.stationuuid, never)).toEqual({ kind: 'found', station });
+  expect(played.asked).toHaveLength(2);
+});
+
+test.each<[RadioQuery, string]>([
+  [{}, ''],
+  [{ name: 'Kan & co', country: 'il', tag: 'jazz' }, 'name=Kan+%26+co&countrycode=IL&tag=jazz&'],
+  [{ country: 'Israel' }, 'country=Israel&'],
+])('a search for %j asks for "%s"', async (query, expected) => {
+  const { search, played } = await directoryForTest();
+  await search({ ...query, limit: 7 });
+  expect(played.asked[1]).toBe(
+    `https://${played.mirrors[0]}/json/stations/search?${expected}hidebroken=true&is_https=true&order=clickcount&reverse=true&offset=0&limit=7`,
+  );
+});
+
+test('however much a mirror sends, only so many rows are read and given', async () => {
+  const { internet, played, search } = await directoryForTest();
+  const sends = (rows: unknown[]) =>
+    internet.answer(played.mirrors[0] ?? '', (_, response) => writeJson(response, 200, rows));
+  sends(Array(200).fill(KAN));
+  expect(await search({ limit: 5 })).toHaveLength(5);
+  expect(await search()).toHaveLength(30);
+  sends([...Array(200).fill(SEGMENTS), KAN]);
+  expect(await search()).toEqual([]);
+});
+
+test.each<[DirectoryManner[], string | string[], number]>([
+  [['fails', 'redirects', 'answers', 'answers'], ['Kan'], 3],
+  [['nameless', 'answers'], ['Kan'], 1],
+  [['fails', 'fails', 'fails', 'answers'], 'directory-unavailable: directory status 500', 3],
+  [['refused', 'answers'], 'directory-unavailable: host resolves to a non-public address', 0],
+  [['nameless', 'nameless'], 'network: no address', 0],
+])('mirrors of which each %j: %j', async (manners, expected, asked) => {
+  const mirrors = manners.map((_, number) => `m${number}.${RADIO_DIRECTORY.domain}`);
+  const { played, search } = await directoryForTest([KAN], mirrors);
+  await search();
+  const before = played.asked.length;
+  for (const [number, manner] of manners.entries()) played.behave(manner, mirrors[number]);
+  expect(await search()).toEqual(expected);
+  expect(played.asked).toHaveLength(before + asked);
+});
+
+test('only names under the domain of the directory are taken for mirrors, each once', async () => {
+  const { domain } = RADIO_DIRECTORY;
+  const names = ['mirror.example.com', `nl1.${domain}.`, `-.${domain}`, domain, `x${domain}`];
+  const { played, search } = await directoryForTest(
+    [],
+    [...names, ` DE1.${domain} `, `de1.${domain}`],
+  );
+  played.behave('fails', `de1.${domain}`);
+  expect(await search()).toBe('directory-unavailable: directory status 500');
+  expect(played.asked).toHaveLength(2);
+});
+
+test.each<[DirectoryManner, string, string, number]>([
+  ['nameless', 'network', 'no address', 0],
+  ['fails', 'directory-unavailable', 'directory status 500', 1],
+  ['refused', 'directory-unavailable', 'host resolves to a non-public address', 0],
+])(
+  'a list of mirrors that %s is asked for again only after a while',
+  async (manner, reason, detail, asked) => {
+    const { played, search, clock } = await directoryForTest();
+    played.behave(manner);
+    expect(await search()).toBe(`${reason}: ${detail}`);
+    played.behave('answers');
+    await clock.advance(29_999);
+    expect(await search()).toBe(`${reason}: directory discovery recently failed`);
+    expect(played.asked).toHaveLength(asked);
+    await clock.advance(1);
+    expect(await search()).toEqual(['Kan', 'Galatz']);
+  },
+);
+
+test('who stops waiting for the list of mirrors leaves it to the others', async () => {
+  const { internet, played, search, directory } = await directoryForTest();
+  let answer = () => {};
+  const asked = vi.fn();
+  internet.answer(RADIO_DIRECTORY.discoveryHost, (_, response) => {
+    asked();
+    answer = () => writeJson(response, 200, [{ name: played.mirrors[0] }]);
+  });
+  const gone = new AbortController();
+  const left = search({}, gone.signal);
+  const looked = directory.lookupStation(KAN.stationuuid, gone.signal);
+  const waiting = search();
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  gone.abort();
+  expect(await left).toBe('directory-unavailable: cancelled');
+  await expect(looked).rejects.toMatchObject({ code: 'aborted' });
+  answer();
+  expect(await waiting).toEqual(['Kan', 'Galatz']);
+  expect(asked).toHaveBeenCalledOnce();
+});
+
+test('a search ends after its time, and with it what it asked of a mirror', async () => {
+  const { internet, played, search, clock } = await directoryForTest();
+  const asked = vi.fn();
+  const cut = vi.fn();
+  internet.answer(played.mirrors[0] ?? '', (_, response) => {
+    asked();
+    response.on('close', cut);
+  });
+  const searched = search();
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  await clock.advance(10_000);
+  expect(await searched).toBe('directory-unavailable: the directory did not answer in time');
+  await vi.waitFor(() => expect(cut).toHaveBeenCalled());
+  expect(played.asked).toEqual([SERVERS]);
+  expect(clock.waiting).toBe(0);
+});
+
+test('a station is looked up by its id, also one that the radio cannot play', async () => {
+  const { directory, played } = await directoryForTest();
+  const lookup = (id: string) => directory.lookupStation(id, never);
+  expect(await lookup(SEGMENTS.stationuuid)).toMatchObject({
+    kind: 'found',
+    station: { hls: true },
+  });
+  expect(await lookup('00000000-0000-0000-0000-000000000000')).toEqual({ kind: 'unknown' });
+  const before = played.asked.length;
+  expect(await lookup('../servers')).toEqual({ kind: 'unknown' });
+  expect(played.asked).toHaveLength(before);
+  for (const mirror of played.mirrors) played.behave('fails', mirror);
+  expect(await lookup(KAN.stationuuid)).toEqual({ kind: 'unreachable' });
+});
+
+test('of very many stations the one not used for longest is forgotten', async () => {
+  const { directory, played } = await directoryForTest();
+  const stations = Array.from({ length: 1000 }, (_, number) => ({
+    id: `00000000-0000-0000-0000-${String(number).padStart(12, '0')}`,
+    streamUrl: 'https://kan.example.com/',
+    hls: false,
+  }));
+  const [first, second] = stations;
+  for (const station of stations) directory.remember(station);
+  await directory.lookupStation(first?.id ?? '', never);
+  directory.remember({ id: KAN.stationuuid, streamUrl: KAN.url, hls: false });
+  expect(await directory.lookupStation(first?.id ?? '', never)).toMatchObject({ kind: 'found' });
+  expect(played.asked).toEqual([]);
+  expect(await directory.lookupStation(second?.id ?? '', never)).toEqual({ kind: 'unknown' });
+});
+
+test('disposing ends the request for the list of mirrors', async () => {
+  const { internet, search, directory } = await directoryForTest();
+  const asked = vi.fn();
+  const cut = vi.fn();
+  internet.answer(RADIO_DIRECTORY.discoveryHost, (_, response) => {
+    asked();
+    response.on('close', cut);
+  });
+  const searched = search();
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  directory.dispose();
+  expect(await searched).toBe('directory-unavailable: cancelled');
+  await vi.waitFor(() => expect(cut).toHaveBeenCalled());
+});
