@@ -25,7 +25,7 @@ export async function radioForTest(changes: Partial<RadioTunerPorts> = {}) {
       userAgent: 'Kelvora/1.0',
     }),
     policy: { evaluateUrl, resolveHost: internet.network.addressesOf },
-    lookupStation: async streamUrl => ({ kind: 'found', station: { streamUrl, hls: false } }),
+    lookupStation: async id => ({ kind: 'found', station: { id, streamUrl: id, hls: false } }),
     emitNowPlaying: (...told) => nowPlaying.push(told),
     clock,
     ...changes,

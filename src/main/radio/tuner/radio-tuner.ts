@@ -6,6 +6,7 @@ import type {
 } from '../../../shared/contracts/radio.ts';
 import { guarded, type Log } from '../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
+import type { RadioDirectory } from '../directory/radio-directory.ts';
 import type { HopPolicy } from '../hop-policy.ts';
 import { RadioFailure, raceRadioAbort, refuse, throwIfAborted } from '../radio-failure.ts';
 import type { RadioRequest } from '../requests/radio-request.ts';
@@ -42,20 +43,12 @@ export interface RadioTuner {
 export interface RadioTunerPorts {
   readonly request: RadioRequest;
   readonly policy: HopPolicy;
-  readonly lookupStation: (id: string, signal: AbortSignal) => Promise<StationLookup>;
+  readonly lookupStation: RadioDirectory['lookupStation'];
   readonly emitNowPlaying: (ownerId: number, event: RadioNowPlaying) => void;
   readonly randomToken?: (() => string) | undefined;
   readonly clock?: Clock | undefined;
   readonly warn?: Log | undefined;
 }
-
-type StationLookup =
-  | {
-      readonly kind: 'found';
-      readonly station: { readonly streamUrl: string; readonly hls: boolean };
-    }
-  | { readonly kind: 'unknown' }
-  | { readonly kind: 'unreachable' };
 
 interface OwnedToken {
   /** The window that tuned it. */

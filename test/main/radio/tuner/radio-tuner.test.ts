@@ -233,3 +233,13 @@ test.each([
   expect(tuner.getStatus().liveTokens).toBe(live);
   await expect.poll(() => stations.listeners).toBe(live);
 });
+
+test.each<[string, Awaited<ReturnType<RadioTunerPorts['lookupStation']>>]>([
+  ['station-unknown', { kind: 'unknown' }],
+  ['network', { kind: 'unreachable' }],
+  ['unsupported-format', { kind: 'found', station: { id: '', streamUrl: plain, hls: true } }],
+])('%s: the directory answers %j', async (code, looked) => {
+  const { internet, tune } = await radioForTest({ lookupStation: async () => looked });
+  expect(await tune(plain)).toBe(code);
+  expect(internet.reached).toEqual([]);
+});
