@@ -92,6 +92,7 @@ export function composeDesktopShell(
   const doNotDisturb = createDoNotDisturb();
   const makeViews = composeBrowserViews(ground, { editorProtection, officeLauncher });
   const detached = detachedTable();
+  const front = ground.prepared?.front;
   const modulePorts = {
     loginItem,
     detached,
@@ -102,7 +103,9 @@ export function composeDesktopShell(
     trayCounts,
     doNotDisturb,
     keepZoom: pageZoom.keep,
-    fetch: createSessionFetch(pageSession, ground.prepared?.front),
+    front,
+    radioTrust: ground.radioTrust,
+    fetch: createSessionFetch(pageSession, front),
   };
   const shell = createLocalDesktopShell({
     application,

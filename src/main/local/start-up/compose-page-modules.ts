@@ -1,3 +1,4 @@
+import type { TlsTrust } from '../../../platform/network/https-get.ts';
 import type { ManagedViews } from '../../browser-views/managed-views.ts';
 import { registerContextMenu } from '../../devices/context-menu.ts';
 import { registerDisplayMediaPicker } from '../../devices/display-media-picker.ts';
@@ -26,7 +27,10 @@ import { setupDetachedHandlers } from '../../page-windows/detached-windows.ts';
 import { setupPipHandlers } from '../../page-windows/pip-windows.ts';
 import { setupPresentationHandlers } from '../../page-windows/presentation.ts';
 import { registerWindowControlsIpc } from '../../page-windows/window-controls.ts';
+import { registerRadioIpc } from '../../radio/radio-calls.ts';
+import { createRadioRuntime } from '../../radio/radio-runtime.ts';
 import type { BundleProperties } from '../../utils/bundle-properties.ts';
+import type { LocalFront } from '../front/local-front.ts';
 import type { SessionFetch } from '../session/session-fetch.ts';
 import type { PageModuleMaker } from '../shell-profile/desktop-shell/page-modules.ts';
 import type { OfficeLauncher } from '../shell-profile/doors/program-launches.ts';
@@ -46,6 +50,8 @@ export function composePageModules({
   trayCounts,
   doNotDisturb,
   keepZoom,
+  front,
+  radioTrust: tls,
   ...ports
 }: PageModulePorts): readonly PageModuleMaker[] {
   return [
@@ -70,6 +76,10 @@ export function composePageModules({
     ground => registerMediaPermissionsIpc(ground, bundle),
     ground => registerDisplayMediaPicker(ground, ports),
     ground => registerAppIdentityIpc(ground, bundle),
+    ground =>
+      registerRadioIpc(ground, tellNowPlaying =>
+        createRadioRuntime({ ...ground, front, tls, tellNowPlaying }),
+      ),
     registerLocalRefusals,
     setupAutoUpdater,
     registerContextMenu,
@@ -92,4 +102,6 @@ interface PageModulePorts {
   readonly trayCounts: TrayCounts;
   readonly doNotDisturb: DoNotDisturb;
   readonly keepZoom: (factor: number) => unknown;
+  readonly front: LocalFront | undefined;
+  readonly radioTrust: TlsTrust | undefined;
 }

@@ -1,4 +1,5 @@
 import type { Desktop } from '../../../platform/desktop.ts';
+import type { TlsTrust } from '../../../platform/network/https-get.ts';
 import type { PeerJudge, Session } from '../../../platform/sessions.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { createSiteFilter, type SiteFilter } from '../../web-safety/site-filter.ts';
@@ -37,6 +38,8 @@ export interface ShellPorts extends RunSettings {
   readonly createAccountClient?: ApplicationFactories['createAccountClient'] | undefined;
   /** Which addresses pages from outside may reach; those of the public internet when absent. */
   readonly admitsPeer?: PeerJudge | undefined;
+  /** Whom the radio's requests trust; the public authorities when absent. */
+  readonly radioTrust?: TlsTrust | undefined;
   /** How it updates itself here; as the build and the computer say when absent. */
   readonly updates?: UpdatesHere | null | undefined;
   readonly log: Log;

@@ -1,0 +1,59 @@
+import type { ServerResponse } from 'node:http';
+import { finished } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { Session } from '../../platform/sessions.ts';
+import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
+import { RADIO_SCHEME } from '../../shared/contracts/private-schemes.ts';
+import {
+  RADIO_ANSWER,
+  RADIO_STREAM_PATH,
+  RADIO_STREAM_URL_PREFIX,
+} from '../../shared/contracts/radio.ts';
+import { guardedAsync } from '../../shared/guarded.ts';
+import type { LocalFront } from '../local/front/local-front.ts';
+import type { RadioTuner } from './tuner/radio-tuner.ts';
+import { parseRadioStreamUrl } from './tuner/stream-address.ts';
+import { refuseStream, type StreamAnswer } from './tuner/stream-token.ts';
+
+export interface StreamRoadPorts {
+  readonly pageSession: Pick<Session, 'setSchemeHandler'>;
+  /** Absent when it could not be made: then nothing of the workspace opens. */
+  readonly front: Pick<LocalFront, 'setAnswer'> | undefined;
+}
+
+/**
+ * How a page hears a station: the address that it plays leads to the front, which has the tuner
+ * answer there, behind its gate and its lock.
+ */
+export function openStreamRoad(
+  { pageSession, front }: StreamRoadPorts,
+  { handleStreamRequest }: Pick<RadioTuner, 'handleStreamRequest'>,
+): void {
+  pageSession.setSchemeHandler(RADIO_SCHEME, ({ url }) => {
+    const token = parseRadioStreamUrl(url);
+    return token === null ? null : { redirect: LOCAL_ORIGIN + RADIO_STREAM_PATH + token };
+  });
+  front?.setAnswer(RADIO_ANSWER, async ({ method = '', url = '' }, response) => {
+    const asked = { method, url: url.replace(RADIO_STREAM_PATH, RADIO_STREAM_URL_PREFIX) };
+    const answer = await guardedAsync(console.warn, '[radio] answering a stream request', () =>
+      handleStreamRequest(asked),
+    );
+    await sendStream(response, answer ?? refuseStream(403));
+  });
+}
+
+/** Asks the station for no piece before the page has taken the last; a broken stream breaks off. */
+export async function sendStream(
+  response: ServerResponse,
+  { status, headers, body }: StreamAnswer,
+): Promise<void> {
+  response.writeHead(status, headers);
+  if (body === null) {
+    response.end();
+    return;
+  }
+  const pieces = body[Symbol.asyncIterator]();
+  // Whoever waits for the next piece would learn only with it that the page has gone.
+  finished(response, () => void pieces.return?.());
+  await pipeline({ [Symbol.asyncIterator]: () => pieces }, response).catch(() => {});
+}

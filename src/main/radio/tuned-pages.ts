@@ -1,0 +1,33 @@
+import type { Page } from '../../platform/pages.ts';
+import type { RadioNowPlaying } from '../../shared/contracts/radio.ts';
+import { RADIO_CHANNELS } from '../../shared/contracts/shell-service-channels.ts';
+import { guarded } from '../../shared/guarded.ts';
+import { onDocumentReplaced } from '../utils/document-end.ts';
+
+/**
+ * The pages that have tuned a station. One that is closed, lost or loaded anew has forgotten its
+ * tokens, so what they stand for is released.
+ */
+export function tunedPages(release: (pageId: number) => void) {
+  const pages = new Map<number, { readonly page: Page; readonly stopWatching: () => void }>();
+
+  function end(id: number) {
+    pages.get(id)?.stopWatching();
+    pages.delete(id);
+    guarded(console.warn, "[radio] releasing a page's streams", () => release(id));
+  }
+
+  return Object.freeze({
+    add(page: Page) {
+      const { id } = page;
+      if (pages.has(id)) return;
+      pages.set(id, { page, stopWatching: onDocumentReplaced(page, () => end(id)) });
+    },
+    tell(id: number, { token, title }: RadioNowPlaying) {
+      pages.get(id)?.page.send(RADIO_CHANNELS.nowPlaying, { token, title });
+    },
+    releaseAll() {
+      for (const id of pages.keys()) end(id);
+    },
+  });
+}

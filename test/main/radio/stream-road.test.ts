@@ -1,0 +1,92 @@
+import { once } from 'node:events';
+import { get, type IncomingMessage } from 'node:http';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { serve } from '../../../development/http.ts';
+import { sendStream } from '../../../src/main/radio/stream-road.ts';
+
+/** A station that sends what it is told to, before a page that has begun to listen. */
+async function listen() {
+  const asked: ((piece: Uint8Array | null) => void)[] = [];
+  const failing: ((error: Error) => void)[] = [];
+  const left = vi.fn();
+  const reading = {
+    next: () =>
+      new Promise<IteratorResult<Uint8Array, undefined>>((resolve, reject) => {
+        asked.push(value =>
+          resolve(value ? { done: false, value } : { done: true, value: undefined }),
+        );
+        failing.push(reject);
+      }),
+    async return() {
+      left();
+      asked.at(-1)?.(null);
+      return { done: true, value: undefined } as const;
+    },
+  };
+  const { origin, close } = await serve((_, response) => {
+    void sendStream(response, {
+      status: 200,
+      headers: { 'Content-Type': 'audio/mpeg' },
+      body: { [Symbol.asyncIterator]: () => reading },
+    });
+  }, 0);
+  onTestFinished(close);
+  const request = get(origin);
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  asked[0]?.(Buffer.from('one'));
+  const [answer] = (await once(request, 'response')) as [IncomingMessage];
+  expect(String(await once(answer, 'data'))).toBe('one');
+  return { asked, failing, left, answer };
+}
+
+it('hands on each piece at once, and ends with the station', async () => {
+  const { asked, answer } = await listen();
+  asked[1]?.(Buffer.from('two'));
+  expect(String(await once(answer, 'data'))).toBe('two');
+  asked[2]?.(null);
+  await once(answer, 'end');
+  expect(answer.headers['content-type']).toBe('audio/mpeg');
+});
+
+it('asks the station for nothing while the page takes nothing', async () => {
+  const { asked, answer } = await listen();
+  answer.pause();
+  const piece = Buffer.alloc(1024 * 1024);
+  let given = 1;
+  while (given < asked.length && given < 64) {
+    asked[given]?.(piece);
+    given += 1;
+    await new Promise(resolve => setTimeout(resolve, 20));
+  }
+  expect(given).toBeLessThan(64);
+  answer.resume();
+  await vi.waitFor(() => expect(asked.length).toBeGreaterThan(given));
+});
+
+it('breaks off where the station breaks off', async () => {
+  const { failing, answer } = await listen();
+  failing[1]?.(new Error('The station is gone.'));
+  await expect(once(answer, 'end')).rejects.toThrow('aborted');
+});
+
+it('leaves the station at once when the page goes, even while nothing comes', async () => {
+  const { left, answer } = await listen();
+  expect(left).not.toHaveBeenCalled();
+  answer.destroy();
+  await vi.waitFor(() => expect(left).toHaveBeenCalled());
+});
+
+it('leaves a station that answers only after the page has gone', async () => {
+  const left = vi.fn(async () => ({ done: true, value: undefined }) as const);
+  const next = () => new Promise<never>(() => {});
+  const { origin, close } = await serve((_, response) => {
+    response.on('close', () => {
+      const body = { [Symbol.asyncIterator]: () => ({ next, return: left }) };
+      void sendStream(response, { status: 200, headers: {}, body });
+    });
+    request.destroy();
+  }, 0);
+  onTestFinished(close);
+  const request = get(origin).on('error', () => {});
+  await vi.waitFor(() => expect(left).toHaveBeenCalled());
+});
