@@ -10,7 +10,7 @@ import { PIN_KDF, SALT_BYTES, scryptDerive } from '../../src/main/local/vault/un
 import { startVirtualDisplay } from '../display.mjs';
 import { median, medianMs } from '../measure.ts';
 import { memoryOf } from '../memory.ts';
-import { openProgram } from './opening/opened-program.ts';
+import { openProgramWithSite } from './opening/opened-program.ts';
 
 const PIN = '493120';
 const RUNS = 9;
@@ -25,7 +25,7 @@ else await measure();
 
 /** In a process of its own, as the program is. */
 async function beOpened(profile: string) {
-  const { program, showOutsidePage } = await openProgram(profile, PIN);
+  const { program, showOutsidePage } = await openProgramWithSite(profile, PIN);
   const steps = { lock: program.lockNow, browse: showOutsidePage, end: program.shutdown };
   process.on('message', async (step: keyof typeof steps) => {
     await steps[step]();

@@ -319,6 +319,7 @@ export function openPage(
     },
     ended() {
       state.destroyed = true;
+      state.audible = false;
       loads.end();
       events.tell('destroyed');
     },

@@ -2,6 +2,7 @@ import type { RequestListener } from 'node:http';
 import { join } from 'node:path';
 import { beforeAll } from 'vitest';
 import type { PageModuleMaker } from '../../src/main/local/shell-profile/desktop-shell/page-modules.ts';
+import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { RADIO_STREAM_PATH } from '../../src/shared/contracts/radio.ts';
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';
@@ -34,15 +35,8 @@ export async function workspacePage(
   const page = () => real.main().page;
   beforeAll(() => page().load(`${LOCAL_ORIGIN}/desktop`));
 
-  const press = (selector: string, on = page()) =>
-    on.run(`document.querySelector(${JSON.stringify(selector)})?.click()`);
-  /** As if the person had typed it in place of all that stands there. */
-  const write = (selector: string, text: string, on = page()) =>
-    on.run(`(() => {
-      const field = document.querySelector(${JSON.stringify(selector)});
-      field.value = ${JSON.stringify(text)};
-      field.dispatchEvent(new Event('input', { bubbles: true }));
-    })()`);
+  const press = (selector: string, on = page()) => pressOn(on, selector);
+  const write = (selector: string, text: string, on = page()) => writeOn(on, selector, text);
   return {
     ...real,
     workspace,
@@ -55,4 +49,17 @@ export async function workspacePage(
       await page().run('document.querySelector(".tools form").requestSubmit()');
     },
   };
+}
+
+export function pressOn(page: Page, selector: string): Promise<unknown> {
+  return page.run(`document.querySelector(${JSON.stringify(selector)})?.click()`);
+}
+
+/** As if the person had typed it in place of all that stands there. */
+export function writeOn(page: Page, selector: string, text: string): Promise<unknown> {
+  return page.run(`(() => {
+    const field = document.querySelector(${JSON.stringify(selector)});
+    field.value = ${JSON.stringify(text)};
+    field.dispatchEvent(new Event('input', { bubbles: true }));
+  })()`);
 }

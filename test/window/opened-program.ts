@@ -1,0 +1,130 @@
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { viewFor } from '../../src/main/local/cards/local-window-view.ts';
+import { packagedConfig } from '../../src/main/local/configuration/packaged-config.ts';
+import { prepareLocalShellBeforeReady } from '../../src/main/local/front/prepare-local-shell.ts';
+import { endingPorts } from '../../src/main/local/quit/local-ending-mark.ts';
+import { createQuitRoad } from '../../src/main/local/quit/quit-road.ts';
+import { composeShell } from '../../src/main/local/start-up/compose-shell.ts';
+import type { ShellPorts } from '../../src/main/local/start-up/shell-ground.ts';
+import { createDesktop, type Desktop } from '../../src/platform/desktop.ts';
+import { createNetwork, type NetworkPorts } from '../../src/platform/network/network.ts';
+import { createWindowHost, windowHostCommand } from '../../src/platform/window-host.ts';
+import { PRIVATE_SCHEMES } from '../../src/shared/contracts/private-schemes.ts';
+import { accountClientAt } from '../support/account-client.ts';
+import { accountServiceForTest, GRACE } from '../support/account-service.ts';
+import { memoryKeyStore } from '../support/memory-key-store.ts';
+
+export interface OpenedProgramOptions extends Pick<ShellPorts, 'admitsPeer' | 'radioTrust'> {
+  /** Where the built program lies. */
+  readonly build: string;
+  /** For its profile. */
+  readonly folder: string;
+  readonly pin: string;
+  /** Where the names of the internet lead. */
+  readonly ways: Pick<NetworkPorts, 'resolve' | 'connectTo'>;
+  /** Before the engine starts. */
+  readonly prepare?: (desktop: Desktop) => void;
+  /** Ends the account service with whoever asked; a test when absent. */
+  readonly whenOver?: (end: () => Promise<void>) => void;
+}
+
+/**
+ * The whole program but for the account service, with true windows on the display of the
+ * environment; a person has opened its workspace for the first time.
+ */
+export async function openProgram({
+  build,
+  folder,
+  pin,
+  ways,
+  prepare,
+  whenOver,
+  ...ports
+}: OpenedProgramOptions) {
+  const host = createWindowHost({ command: windowHostCommand(join(build, 'window-host')) });
+  const desktop = createDesktop({
+    host,
+    facts: {
+      name: 'Test',
+      version: '1.0.0',
+      packaged: false,
+      resources: build,
+      schemes: PRIVATE_SCHEMES,
+    },
+    keyStore: memoryKeyStore(),
+    network: createNetwork({ host, ...ways }),
+  });
+  const { application: app } = desktop;
+  for (const name of ['userData', 'sessionData'] as const) app.setFolder(name, folder);
+  app.on('all-windows-closed', () => {});
+  app.requestLock();
+  prepare?.(desktop);
+  const preparing = prepareLocalShellBeforeReady({ app });
+  app.holdReady(preparing);
+
+  const profile = { userData: folder, logs: join(folder, 'logs') };
+  const log = () => {};
+  const service = await accountServiceForTest({}, whenOver);
+  const { layout } = packagedConfig({
+    resourcesPath: build,
+    accountServiceOrigin: service.service.origin,
+  });
+  const config = {
+    development: true,
+    layout,
+    profile,
+    account: { serviceOrigin: service.service.origin },
+    allowLoopbackHttp: true,
+    language: 'en',
+  } as const;
+  const program = await composeShell({
+    ...ports,
+    desktop,
+    config,
+    profile,
+    prepared: await preparing,
+    preparedError: null,
+    startedAtMs: Date.now(),
+    programFile: '',
+    quitRoad: createQuitRoad(desktop, { folder, ending: endingPorts(folder), process, log }),
+    createAccountClient: options => accountClientAt(service, { person: GRACE }, options),
+    log,
+  });
+  if (program === null) throw new Error('Nobody closed the program.');
+  await program.start();
+  const shows = (screen: string | null) =>
+    until(() => (viewFor(program.current())?.screen ?? null) === screen);
+  await shows('recovery-key');
+  await program.acknowledgeRecoveryKey();
+  await shows('documents');
+  await program.acceptDocuments({ adult: true, accepted: true });
+  await shows('first-run');
+  await program.signIn('google');
+  await shows('confirm-account');
+  await program.confirmAccount();
+  await shows('pin-setup');
+  await program.setPin(pin);
+  await shows(null);
+  return {
+    program,
+    desktop,
+    /** Its page, once it stands. */
+    async workspace() {
+      const find = () => desktop.pages.all().find(({ url }) => url().endsWith('/desktop'));
+      const page = await until(find);
+      await until(() => !page.isLoading());
+      return page;
+    },
+    endHost: host.end,
+  };
+}
+
+/** Waits until there is what is asked for. */
+export async function until<T>(ask: () => T): Promise<NonNullable<T>> {
+  for (;;) {
+    const answer = ask();
+    if (answer) return answer;
+    await wait(100);
+  }
+}
