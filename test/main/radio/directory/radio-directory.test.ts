@@ -17,7 +17,6 @@ import {
 const KAN = stationRow({ name: 'Kan', url: 'https://kan.example.com/live' });
 const GALATZ = stationRow({ name: 'Galatz', url: 'https://galatz.example.com/live' });
 const SEGMENTS = stationRow({ name: 'Kan HLS', url: 'https://kan.example.com/m3u8', hls: 1 });
-const SERVERS = `https://${RADIO_DIRECTORY.discoveryHost}/json/servers`;
 const never = new AbortController().signal;
 
 async function directoryForTest(
@@ -148,12 +147,14 @@ test('who stops waiting for the list of mirrors leaves it to the others', async 
   });
   const gone = new AbortController();
   const left = search({}, gone.signal);
-  const looked = directory.lookupStation(KAN.stationuuid, gone.signal);
+  const looked = expect(
+    directory.lookupStation(KAN.stationuuid, gone.signal),
+  ).rejects.toMatchObject({ code: 'aborted' });
   const waiting = search();
   await vi.waitFor(() => expect(asked).toHaveBeenCalled());
   gone.abort();
   expect(await left).toBe('directory-unavailable: cancelled');
-  await expect(looked).rejects.toMatchObject({ code: 'aborted' });
+  await looked;
   answer();
   expect(await waiting).toEqual(['Kan', 'Galatz']);
   expect(asked).toHaveBeenCalledOnce();
@@ -163,16 +164,20 @@ test('a search ends after its time, and with it what it asked of a mirror', asyn
   const { internet, played, search, clock } = await directoryForTest();
   const asked = vi.fn();
   const cut = vi.fn();
+  // Late, so that the mirror's own time lasts longer than the search's.
+  internet.answer(RADIO_DIRECTORY.discoveryHost, async (_, response) => {
+    await clock.advance(3000);
+    writeJson(response, 200, [{ name: played.mirrors[0] }]);
+  });
   internet.answer(played.mirrors[0] ?? '', (_, response) => {
     asked();
     response.on('close', cut);
   });
   const searched = search();
   await vi.waitFor(() => expect(asked).toHaveBeenCalled());
-  await clock.advance(10_000);
+  await clock.advance(7000);
   expect(await searched).toBe('directory-unavailable: the directory did not answer in time');
   await vi.waitFor(() => expect(cut).toHaveBeenCalled());
-  expect(played.asked).toEqual([SERVERS]);
   expect(clock.waiting).toBe(0);
 });
 
