@@ -1,4 +1,4 @@
-import type { Outcome, Refusal } from '../coded-error.ts';
+import type { Outcome } from '../coded-error.ts';
 import { nullable, readMembers, text } from '../strict-read.ts';
 import { RADIO_SCHEME } from './private-schemes.ts';
 
@@ -60,7 +60,6 @@ export type RadioTuneCode =
   | 'insecure-station-blocked'
   | 'blocked-by-site-filter'
   | 'network';
-export type RadioTuneRefusal = Refusal<RadioTuneCode>;
 export type RadioTuneResult = Outcome<
   { readonly token: string; readonly streamUrl: string },
   RadioTuneCode
