@@ -26,11 +26,12 @@ export interface WindowStatePorts {
 
 /**
  * A window as its readers know it: what was ordered holds until the host has answered the last
- * order. What the host says is told to listeners in its own order.
+ * order. All else is as the host says, which is told to listeners in its own order.
  */
 export function windowState({ host, window, first, tell }: WindowStatePorts) {
   let told: WindowState | null = null;
   let state = first;
+  let ordered: Partial<WindowState> = {};
   let unanswered = 0;
   let hasEnded = false;
 
@@ -38,7 +39,7 @@ export function windowState({ host, window, first, tell }: WindowStatePorts) {
     if (hasEnded) return;
     const before = told;
     told = next;
-    if (unanswered === 0) state = next;
+    state = { ...next, ...ordered };
     if (before !== null) for (const event of changes(before, next)) tell(event);
   }
 
@@ -51,6 +52,7 @@ export function windowState({ host, window, first, tell }: WindowStatePorts) {
       args: Omit<Arguments<Op>, 'window'>,
       expected: Partial<WindowState> = {},
     ): Promise<void> {
+      ordered = { ...ordered, ...expected };
       state = { ...state, ...expected };
       unanswered += 1;
       let answer: WindowState | null = null;
@@ -58,6 +60,7 @@ export function windowState({ host, window, first, tell }: WindowStatePorts) {
         answer = await host.call(op, { window, ...args } as Arguments<Op>);
       } finally {
         unanswered -= 1;
+        if (unanswered === 0) ordered = {};
         if (answer !== null) changed(answer);
         else if (unanswered === 0 && told !== null) state = told;
       }

@@ -42,6 +42,18 @@ test('news from before an order do not undo it for readers', async () => {
   expect(window.isVisible()).toBe(true);
 });
 
+test('who hears of a new size can read it, whatever else was just ordered', async () => {
+  const { window, host } = await shownWindow();
+  const widths: number[] = [];
+  window.on('resize', () => widths.push(window.bounds().width));
+  const state = { ...STATE, bounds: { ...STATE.bounds, width: 500 } };
+  host.reply('window.set', () => state);
+  window.setTitle('New');
+  host.fire('window.changed', { window: window.id, state });
+  await settled();
+  expect(widths).toEqual([500]);
+});
+
 test('full screen is left when the host says so, not when it was asked', async () => {
   const { window, host, told } = await shownWindow();
   window.setFullScreen(true);
