@@ -52,21 +52,28 @@ it.each([
 });
 
 it('takes no page for zoomed while its window changes its size', () => {
-  const window = { outerWidth: 1400, innerWidth: 1400, devicePixelRatio: 2 };
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const sizes = { outerWidth: 1400, innerWidth: 800, devicePixelRatio: 2 };
+  const window = Object.assign(new EventTarget(), sizes);
   vi.stubGlobal('window', window);
   onTestFinished(() => void vi.unstubAllGlobals());
   const { getZoomFactor } = createDisplayScaleBridge(playedDoor().main).display;
-  const after = (change: Partial<typeof window>) => {
+  const after = (change: Partial<typeof sizes>) => {
     Object.assign(window, change);
+    if (change.innerWidth) window.dispatchEvent(new Event('resize'));
     return getZoomFactor();
   };
+  // First asked while the window grows, it is right once the page has its size.
+  getZoomFactor();
+  expect(after({ innerWidth: 1400 })).toBe(1);
+  vi.advanceTimersByTime(5000);
   expect([
-    after({}),
     after({ innerWidth: 800 }),
     after({ outerWidth: 800 }),
     after({ innerWidth: 640, devicePixelRatio: 2.5 }),
     after({ outerWidth: 1400 }),
-  ]).toEqual([1, 1, 1, 1.25, 1.25]);
+  ]).toEqual([1, 1, 1.25, 1.25]);
 });
 
 const STATION = { id: 's1', name: 'One', streamUrl: 'https://stream.example' };

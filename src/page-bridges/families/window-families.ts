@@ -121,6 +121,9 @@ export function createDisplayMediaPickerBridge({
   };
 }
 
+/** Within so long a page has heard of its window's new size, on a busy computer too. */
+const SETTLED_MS = 1000;
+
 /**
  * While a window changes its size, its page knows only one of both widths anew, and would seem
  * zoomed. The pixel ratio changes in the same moment as the zoom, and stays at any size.
@@ -135,6 +138,12 @@ function pageZoomReader(): () => number {
     if (!Number.isFinite(read) || read <= 0) return 1;
     ratio = window.devicePixelRatio;
     zoom = read;
+    const readAt = performance.now();
+    // It may have been read amid such a change.
+    const doubt = () => {
+      if (performance.now() - readAt < SETTLED_MS) ratio = null;
+    };
+    window.addEventListener('resize', doubt, { once: true });
     return zoom;
   };
 }
