@@ -77,6 +77,25 @@ export function realDesktop(
     desktop,
     bridgeScript,
     exits,
-    xdotool: (...words) => execFileSync('xdotool', words.map(String), { encoding: 'utf8' }),
+    xdotool(...words) {
+      const answer = xdotool(words);
+      if (words.includes('click') || words.includes('mousedown')) afterPresses();
+      return answer;
+    },
   };
+}
+
+const xdotool = (words: readonly (string | number)[]) =>
+  execFileSync('xdotool', words.map(String), { encoding: 'utf8' });
+
+let desktops = 1;
+
+/**
+ * Each press waits until the window manager has looked at it. Another that came meanwhile would be
+ * taken where the pointer is by then. It does what it is asked in order, also to add a desktop.
+ */
+function afterPresses() {
+  desktops = desktops === 1 ? 2 : 1;
+  xdotool(['set_num_desktops', desktops]);
+  while (Number(xdotool(['get_num_desktops'])) !== desktops);
 }
