@@ -1,4 +1,3 @@
-import { once } from 'node:events';
 import type { IncomingMessage } from 'node:http';
 import { request } from 'node:https';
 import { isIP } from 'node:net';
@@ -33,22 +32,29 @@ export function httpsGet({
     const host = hostname.replace(/^\[|\]$/g, '');
     const to = { host, port: Number(port || 443) };
     const { socket } = await network.connect(to, { addresses, signal });
-    const asked = request(url, {
-      // Without an agent it would take 80, and say so to the server.
-      defaultPort: 443,
-      signal,
-      headers: { ...headers, Connection: 'close' },
-      createConnection: () =>
-        connect({
-          ...tls,
-          socket,
-          // Said outright, since an environment variable could else admit any server.
-          rejectUnauthorized: true,
-          ...(!isIP(host) && { servername: host }),
-        }),
+    return new Promise((resolve, reject) => {
+      request(url, {
+        // Without an agent it would take 80, and say so to the server.
+        defaultPort: 443,
+        signal,
+        headers: { ...headers, Connection: 'close' },
+        createConnection: () =>
+          connect({
+            ...tls,
+            socket,
+            // Whom the certificate must name; the socket alone would stand for this computer.
+            host,
+            // Said outright, since an environment variable could else admit any server.
+            rejectUnauthorized: true,
+            ...(!isIP(host) && { servername: host }),
+          }),
+      })
+        // Heard for as long as the answer lasts: a fault within it must not end the program.
+        .on('error', reject)
+        // A server that turns to another protocol gives neither an answer nor an error.
+        .on('close', () => reject(new Error('The server gave no answer.')))
+        .on('response', resolve)
+        .end();
     });
-    asked.end();
-    const [answer] = (await once(asked, 'response')) as [IncomingMessage];
-    return answer;
   };
 }

@@ -79,8 +79,10 @@ export function isChainAllowed({ chain }: Pick<OpenedStation, 'chain'>, policy: 
 }
 
 function resolveLocation(location: string, from: URL): string {
-  if (!URL.canParse(location, from)) refuse('blocked-by-site-filter', 'unparseable redirect');
-  return new URL(location, from).href;
+  // The runtime reads headers as Latin-1; their bytes go back as they came, whatever letters they are.
+  const text = location.replace(/[\u0080-\u00ff]/g, byte => `%${byte.charCodeAt(0).toString(16)}`);
+  if (!URL.canParse(text, from)) refuse('blocked-by-site-filter', 'unparseable redirect');
+  return new URL(text, from).href;
 }
 
 /** What an answer says that it sends. */

@@ -74,6 +74,7 @@ test('holds a station back while nobody reads it', async () => {
 test.each<[string, (abort: () => void, response: ServerResponse) => void]>([
   ['is given up', abort => abort()],
   ['breaks off', (_, response) => response.destroy()],
+  ['turns into nonsense', (_, response) => response.socket?.end('nonsense')],
 ])('an answer that nobody reads and that %s is no fault of the program', async (_, end) => {
   let answering: ServerResponse | undefined;
   const { ask, abort } = await radio((_, response) => {

@@ -79,3 +79,15 @@ test('follows five redirects and no sixth', async () => {
   expect(await tune(`${ODD}/5`)).toMatch(/^vimra-radio:/);
   expect(await tune(`${ODD}/6`)).toBe('network');
 });
+
+test('follows a redirect whose letters are not escaped', async () => {
+  const { internet, tune } = await radioForTest();
+  const asked: string[] = [];
+  internet.answer('odd.example.com', ({ url = '' }, response) => {
+    asked.push(decodeURI(url));
+    const location = url === '/' ? Buffer.from('/רדיו').toString('latin1') : STATION_URLS.plain;
+    response.writeHead(302, { location }).end();
+  });
+  expect(await tune(ODD)).toMatch(/^vimra-radio:/);
+  expect(asked).toEqual(['/', '/רדיו']);
+});
