@@ -48,6 +48,6 @@ test('a person finds a station in the whole program, and hears it until the work
 
   expect(stations.listeners).toBe(1);
   await program.lockNow();
-  expect(page.isAudible()).toBe(false);
+  await expect.poll(page.isAudible).toBe(false);
   await expect.poll(() => stations.listeners).toBe(0);
 });

@@ -33,14 +33,28 @@ export function openStreamRoad(
     const token = parseRadioStreamUrl(url);
     return token === null ? null : { redirect: LOCAL_ORIGIN + RADIO_STREAM_PATH + token };
   });
-  front?.setAnswer(RADIO_ANSWER, async ({ method = '', url = '' }, response) => {
+  front?.setAnswer(RADIO_ANSWER, async ({ method = '', url = '', headers }, response) => {
     const asked = { method, url: url.replace(RADIO_STREAM_PATH, RADIO_STREAM_URL_PREFIX) };
     const answer = await guardedAsync(console.warn, '[radio] answering a stream request', () =>
       handleStreamRequest(asked),
     );
-    await sendStream(response, answer ?? refuseStream(403));
+    await sendStream(response, continued(answer ?? refuseStream(403), headers.range));
   });
 }
+
+/**
+ * When a stream breaks off, the engine asks for the rest while it plays what it has. Told that this
+ * is the rest, it plays on without a gap; else it would first wait for all that was heard to pass.
+ */
+function continued(answer: StreamAnswer, range = ''): StreamAnswer {
+  const [, from] = /^bytes=([1-9]\d*)-$/.exec(range) ?? [];
+  if (answer.status !== 200 || from === undefined) return answer;
+  const headers = { ...answer.headers, 'Content-Range': `bytes ${from}-${ENDLESS - 1}/${ENDLESS}` };
+  return { ...answer, status: 206, headers };
+}
+
+/** The engine wants to know an end: this one is years away. */
+const ENDLESS = 1e12;
 
 /** Asks the station for no piece before the page has taken the last; a broken stream breaks off. */
 export async function sendStream(

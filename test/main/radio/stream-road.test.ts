@@ -1,8 +1,9 @@
 import { once } from 'node:events';
-import { get, type IncomingMessage } from 'node:http';
+import { get, type IncomingMessage, type RequestListener } from 'node:http';
+import { Readable } from 'node:stream';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { serve } from '../../../development/http.ts';
-import { sendStream } from '../../../src/main/radio/stream-road.ts';
+import { openStreamRoad, sendStream } from '../../../src/main/radio/stream-road.ts';
 
 /** A station that sends what it is told to, before a page that has begun to listen. */
 async function listen() {
@@ -89,4 +90,33 @@ it('leaves a station that answers only after the page has gone', async () => {
   onTestFinished(close);
   const request = get(origin).on('error', () => {});
   await vi.waitFor(() => expect(left).toHaveBeenCalled());
+});
+
+it.each([
+  ['bytes=0-', 200, null],
+  ['bytes=43885-', 206, 'bytes 43885-999999999999/1000000000000'],
+])('lets the engine play on after a break (%s)', async (range, status, rest) => {
+  let listener: RequestListener = () => {};
+  openStreamRoad(
+    {
+      pageSession: { setSchemeHandler() {} },
+      front: {
+        setAnswer(_, answer) {
+          listener = answer ?? listener;
+        },
+      },
+    },
+    {
+      handleStreamRequest: async () => ({
+        status: 200,
+        headers: { 'Content-Type': 'audio/mpeg' },
+        body: Readable.from([Buffer.from('music')]),
+      }),
+    },
+  );
+  const { origin, close } = await serve((...asked) => listener(...asked), 0);
+  onTestFinished(close);
+  const answer = await fetch(origin, { headers: { range } });
+  expect([answer.status, answer.headers.get('content-range')]).toEqual([status, rest]);
+  expect(await answer.text()).toBe('music');
 });

@@ -11,7 +11,7 @@ import {
 import { type ServedStation, serveStation } from './served-station.ts';
 
 export interface StreamAnswer {
-  readonly status: 200 | 403 | 502 | 503;
+  readonly status: 200 | 206 | 403 | 502 | 503;
   readonly headers: Readonly<Record<string, string>>;
   /** Whoever leaves it before its end calls the iterator's `return`, which ends the station too. */
   readonly body: AsyncIterable<Uint8Array> | null;
