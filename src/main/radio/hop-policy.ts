@@ -40,17 +40,12 @@ export async function assertRadioHopAllowed(
 }
 
 /** Names without a place in the public name system, which a local one could lead anywhere. */
-export function isRefusedHostname(hostname: string): boolean {
+function isRefusedHostname(hostname: string): boolean {
   const name = hostname.toLowerCase().replace(/\.$/, '');
   return (
     !name.includes('.') ||
     REFUSED_NAME_SUFFIXES.some(suffix => name === suffix || name.endsWith(`.${suffix}`))
   );
-}
-
-export function effectivePort({ port, protocol }: URL): number {
-  if (port !== '') return Number(port);
-  return protocol === 'https:' ? 443 : 80;
 }
 
 /** What the address says by itself. */
@@ -62,7 +57,7 @@ function readHop(raw: string): URL {
   if (protocol !== 'https:' && protocol !== 'http:') refusePolicy(`scheme ${protocol}`);
   if (username !== '' || password !== '') refusePolicy('credentials in url');
   if (protocol === 'http:') refuse('insecure-station-blocked', 'plaintext http');
-  const port = effectivePort(url);
+  const port = Number(url.port || 443);
   if (RADIO_BAD_PORTS.has(port)) refusePolicy(`restricted port ${port}`);
   return url;
 }

@@ -33,13 +33,13 @@ export function parseIPv6(text: string): readonly number[] | null {
   return [...before, ...Array<number>(gap).fill(0), ...after];
 }
 
-export function isPublicIPv4(address: number): boolean {
+function isPublicIPv4(address: number): boolean {
   return !IPV4_REFUSED.some(
     ({ network, bits }) => address >>> (32 - bits) === network >>> (32 - bits),
   );
 }
 
-export function isPublicIPv6(groups: readonly number[]): boolean {
+function isPublicIPv6(groups: readonly number[]): boolean {
   const [first = 0, second = 0, , , , , high = 0, low = 0] = groups;
   const prefix = groups.slice(0, 6).join(':');
   if (prefix === MAPPED_IPV4 || prefix === TRANSLATED_IPV4) {

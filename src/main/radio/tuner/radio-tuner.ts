@@ -112,7 +112,7 @@ export function createRadioTuner({
       // All of this may have changed while the station opened.
       throwIfAborted(signal);
       if (clock.elapsed() >= deadline) refuse('network', 'the station did not answer in time');
-      if (!isChainAllowed(opened, policy)) refuse('blocked-by-site-filter', 'the policy changed');
+      if (!isChainAllowed(opened, policy)) refuse('blocked-by-site-filter', 'site filter');
       return mint(opened, streamUrl, ownerId);
     } catch (error) {
       opened.hop.abort();

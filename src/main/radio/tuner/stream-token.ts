@@ -139,7 +139,10 @@ export function streamToken(primed: OpenedStation, ports: StreamTokenPorts): Str
       if (state.is !== 'primed' && state.is !== 'playing') return;
       if (isChainAllowed(state.opened, policy)) return;
       if (state.is === 'primed') takePrimed()?.hop.abort();
-      else state.stream.fail(new RadioFailure('blocked-by-site-filter', 'the policy has changed'));
+      else
+        state.stream.fail(
+          new RadioFailure('blocked-by-site-filter', 'the policy no longer allows this station'),
+        );
     },
     revoke,
   };
