@@ -138,11 +138,9 @@ export function streamToken(primed: OpenedStation, ports: StreamTokenPorts): Str
     revalidate() {
       if (state.is !== 'primed' && state.is !== 'playing') return;
       if (isChainAllowed(state.opened, policy)) return;
+      const detail = 'the policy no longer allows this station';
       if (state.is === 'primed') takePrimed()?.hop.abort();
-      else
-        state.stream.fail(
-          new RadioFailure('blocked-by-site-filter', 'the policy no longer allows this station'),
-        );
+      else state.stream.fail(new RadioFailure('blocked-by-site-filter', detail));
     },
     revoke,
   };
