@@ -18,6 +18,8 @@ export async function startVirtualDisplay(size = '1400x900') {
     `${size}x24`,
     '-nolisten',
     'tcp',
+    // Only programs type there: on a busy computer a key would seem held, and come many times.
+    '-r',
   ]);
   const name = `:${await firstLine(server, 'the virtual display')}`;
   const manager = spawnBound('openbox', ['--startup', 'echo ready'], name);
