@@ -172,8 +172,8 @@ test('a draft is asked about before the page goes, and comes back when nobody wa
   main().page.send('work-guard:check', 'second', 'unattended');
   await expect.poll(() => answers.at(-1)).toEqual(['second', true]);
   // As after a lock, which leaves the page nothing of its own.
-  await run('sessionStorage.clear(); location.reload()');
-  const text = 'document.querySelector(".draft-room textarea")?.value';
+  await run('window.isOld = true; sessionStorage.clear(); location.reload()');
+  const text = 'window.isOld || document.querySelector(".draft-room textarea")?.value';
   await expect.poll(() => run(text)).toBe('Not yet');
   expect([...workspace.held.values()]).not.toContain('Not yet');
 });

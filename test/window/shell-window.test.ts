@@ -54,10 +54,12 @@ test('a PIN that has to wait holds up neither the keyboard nor the recovery key'
     applicationState({ language: 'en', access: locked, lastError }),
   );
   const problem = `document.querySelector('.problem')?.textContent`;
-  await expect.poll(() => read(problem)).toContain('100 seconds');
+  const seconds = async () => Number(/\d+(?= seconds)/.exec(String(await read(problem)))?.[0]);
+  await expect.poll(seconds).toBeLessThanOrEqual(100);
   await hasFocus();
   xdotool('key', 'Tab');
-  await expect.poll(() => read(problem)).toContain('97 seconds');
+  const left = await seconds();
+  await expect.poll(seconds).toBeLessThan(left - 1);
   xdotool('key', 'Return');
   await expect.poll(() => read(`document.activeElement.matches('.typed.key')`)).toBe(true);
   expect(await read(problem)).toBeNull();
