@@ -23,7 +23,7 @@ export function registerRadioIpc(
   createRuntime: (tellNowPlaying: TellNowPlaying) => RadioRuntime,
 ): PageModule {
   const pages = tunedPages(id => runtime?.tuner.releaseOwner(id));
-  let runtime = guarded(console.warn, '[radio] setting up', () => createRuntime(pages.tell));
+  let runtime = guarded(console.warn, '[radio] tuner setup', () => createRuntime(pages.tell));
   const radioFor = (event: ChannelEvent) => (isTrustedPageSender(event) ? runtime : undefined);
   /** The latest search of each page. */
   const searches = new Map<number, AbortController>();

@@ -35,7 +35,7 @@ export function openStreamRoad(
   });
   front?.setAnswer(RADIO_ANSWER, async ({ method = '', url = '', headers }, response) => {
     const asked = { method, url: url.replace(RADIO_STREAM_PATH, RADIO_STREAM_URL_PREFIX) };
-    const answer = await guardedAsync(console.warn, '[radio] answering a stream request', () =>
+    const answer = await guardedAsync(console.warn, '[radio] stream handler', () =>
       handleStreamRequest(asked),
     );
     await sendStream(response, continued(answer ?? refuseStream(403), headers.range));

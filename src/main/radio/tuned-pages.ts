@@ -14,7 +14,7 @@ export function tunedPages(release: (pageId: number) => void) {
   function end(id: number) {
     pages.get(id)?.stopWatching();
     pages.delete(id);
-    guarded(console.warn, "[radio] releasing a page's streams", () => release(id));
+    guarded(console.warn, "[radio] releasing a closed window's streams", () => release(id));
   }
 
   return Object.freeze({

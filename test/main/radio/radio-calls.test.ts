@@ -166,7 +166,7 @@ it.each<[who: string, ask: () => Promise<Pick<Rig, 'page'>>]>([
       registerRadioIpc(rig.ground, () => {
         throw new TypeError('full of secrets');
       });
-      expect(warn.mock.calls).toEqual([['[radio] setting up failed: TypeError']]);
+      expect(warn.mock.calls).toEqual([['[radio] tuner setup failed: TypeError']]);
       return rig;
     },
   ],

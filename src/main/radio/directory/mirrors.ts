@@ -2,14 +2,14 @@ import { RADIO_DIRECTORY } from '../../../shared/build-values.ts';
 import { codeOf } from '../../../shared/coded-error.ts';
 import { singleFlight } from '../../../shared/queues.ts';
 import { fieldsOf } from '../../../shared/strict-read.ts';
-import type { Clock } from '../../../shared/timers.ts';
-import { raceRadioAbort, refuse, throwIfAborted } from '../radio-failure.ts';
+import { type Clock, within } from '../../../shared/timers.ts';
+import { RadioFailure, raceRadioAbort, raceRadioDeadline, refuse } from '../radio-failure.ts';
 import { type DirectoryFailureReason, RadioDirectoryFailure } from './directory-failure.ts';
 import type { DirectoryRequests } from './directory-requests.ts';
 
 export interface Mirrors {
-  /** Asks one mirror after another until one answers. */
-  getJson(pathAndQuery: string, signal: AbortSignal): Promise<unknown>;
+  /** The first answer of a few mirrors; whatever else was asked ends with it. */
+  getJson(pathAndQuery: string, signal: AbortSignal, timeoutMs?: number): Promise<unknown>;
   dispose(): void;
 }
 
@@ -49,22 +49,40 @@ export function createMirrors({
     return discover();
   }
 
+  /** Each is asked once the one before has failed or been silent for a moment, and is still heard then. */
+  async function firstAnswer(pathAndQuery: string, signal: AbortSignal): Promise<unknown> {
+    const mirrors = await raceRadioAbort(hosts(), signal);
+    const start = Math.floor(random() * mirrors.length);
+    const inTurn = [...mirrors.slice(start), ...mirrors.slice(0, start)];
+    const asked: Promise<unknown>[] = [];
+    for (const host of inTurn.slice(0, MIRROR_ATTEMPTS)) {
+      const latest = requests.getJson(`https://${host}${pathAndQuery}`, signal);
+      asked.push(latest);
+      const next = Promise.race([latest, Promise.any(asked)]);
+      const heard = await within(next, SILENT_MS, { clock }).catch(error => {
+        if (codeOf(error, null) === 'blocked-by-site-filter') throw error;
+      });
+      if (heard?.end === 'done') return heard.value;
+    }
+    return Promise.any(asked).catch(({ errors }: AggregateError) => {
+      throw errors.at(-1);
+    });
+  }
+
   return Object.freeze<Mirrors>({
-    async getJson(pathAndQuery, signal) {
-      const mirrors = await raceRadioAbort(hosts(), signal);
-      const start = Math.floor(random() * mirrors.length);
-      const inTurn = [...mirrors.slice(start), ...mirrors.slice(0, start)];
-      let last: unknown;
-      for (const host of inTurn.slice(0, MIRROR_ATTEMPTS)) {
-        try {
-          return await requests.getJson(`https://${host}${pathAndQuery}`, signal);
-        } catch (error) {
-          throwIfAborted(signal);
-          if (codeOf(error, null) === 'blocked-by-site-filter') throw error;
-          last = error;
-        }
+    async getJson(pathAndQuery, signal, timeoutMs = Number.POSITIVE_INFINITY) {
+      const ended = new AbortController();
+      try {
+        return await raceRadioDeadline(
+          firstAnswer(pathAndQuery, AbortSignal.any([signal, ended.signal])),
+          timeoutMs,
+          signal,
+          () => new RadioFailure('network', 'the directory did not answer in time'),
+          clock,
+        );
+      } finally {
+        ended.abort();
       }
-      throw last;
     },
     dispose: () => disposed.abort(),
   });
@@ -94,4 +112,6 @@ const MIRROR_HOST = new RegExp(
 );
 const DISCOVERY_RETRY_AFTER_MS = 30_000;
 const MIRROR_ATTEMPTS = 3;
+/** Volunteers pay for them, so that no second one is asked in vain while the first only works. */
+const SILENT_MS = 2000;
 const MAX_MIRRORS = 64;

@@ -6,7 +6,7 @@ import {
 import { isUuid } from '../../../shared/strict-read.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { HopPolicy } from '../hop-policy.ts';
-import { RadioFailure, raceRadioDeadline, refuse, throwIfAborted } from '../radio-failure.ts';
+import { refuse, throwIfAborted } from '../radio-failure.ts';
 import type { RadioRequest } from '../requests/radio-request.ts';
 import { directoryRequests } from './directory-requests.ts';
 import { createMirrors } from './mirrors.ts';
@@ -71,15 +71,8 @@ export function createRadioDirectory({
   return Object.freeze<RadioDirectory>({
     async searchStations(query, signal) {
       const failureOf = requests.watch();
-      const ended = new AbortController();
       try {
-        const answer = await raceRadioDeadline(
-          mirrors.getJson(searchPath(query), AbortSignal.any([signal, ended.signal])),
-          SEARCH_DEADLINE_MS,
-          signal,
-          () => new RadioFailure('network', 'the directory did not answer in time'),
-          clock,
-        );
+        const answer = await mirrors.getJson(searchPath(query), signal, SEARCH_DEADLINE_MS);
         const found = readStations(answer)
           .filter(({ tunable }) => !tunable.hls)
           .slice(0, query.limit ?? SEARCH_DEFAULT_LIMIT);
@@ -87,8 +80,6 @@ export function createRadioDirectory({
         return found.map(({ station }) => station);
       } catch (error) {
         throw failureOf(error);
-      } finally {
-        ended.abort();
       }
     },
 

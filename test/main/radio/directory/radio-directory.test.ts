@@ -106,6 +106,36 @@ test.each<[DirectoryManner[], string | string[], number]>([
   expect(played.asked).toHaveLength(before + asked);
 });
 
+test('a mirror that says nothing gets the next one beside it, and may still answer first', async () => {
+  const { internet, played, search, clock } = await directoryForTest([KAN]);
+  await search();
+  const [first = '', second = '', third = ''] = played.mirrors;
+  const cut = vi.fn();
+  const late: (() => void)[] = [];
+  for (const host of [first, second]) {
+    internet.answer(host, (_, response) => {
+      late.push(() => writeJson(response, 200, []));
+      response.on('close', () => cut(host));
+    });
+  }
+  const answered = search();
+  await vi.waitFor(() => expect(late).toHaveLength(1));
+  await clock.advance(2000);
+  await vi.waitFor(() => expect(late).toHaveLength(2));
+  await clock.advance(2000);
+  expect(await answered).toEqual(['Kan']);
+  await vi.waitFor(() => expect(cut.mock.calls.sort()).toEqual([[first], [second]]));
+
+  played.behave('hangs', third);
+  const slow = search();
+  await vi.waitFor(() => expect(late).toHaveLength(3));
+  await clock.advance(2000);
+  await vi.waitFor(() => expect(late).toHaveLength(4));
+  late[2]?.();
+  expect(await slow).toEqual([]);
+  expect(clock.waiting).toBe(0);
+});
+
 test('only names under the domain of the directory are taken for mirrors, each once', async () => {
   const { domain } = RADIO_DIRECTORY;
   const names = ['mirror.example.com', `nl1.${domain}.`, `-.${domain}`, domain, `x${domain}`];
