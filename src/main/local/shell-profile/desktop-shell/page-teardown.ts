@@ -97,8 +97,12 @@ export function pageTeardown(ports: PageTeardownPorts) {
     for (const window of windows) step('hide', window.hide);
   }
 
-  /** With what stands above the pages, which would stand above the lock screen. */
-  const hideEverything = () => hideAll([...registry.pageWindows(), ...registry.otherWindows()]);
+  /** For good, with what stands above the pages, which would stand above the lock screen. */
+  function hideEverything() {
+    hideAll([...registry.pageWindows(), ...registry.otherWindows()]);
+    // While they keep their work, nobody hears their music.
+    for (const { page } of registry.pageWindows()) step('mute', () => page.setMuted(true));
+  }
 
   /** Every page keeps its work, without asking the person. */
   async function keepWork(deadlineAtMs = clock.now() + KEEP_BEFORE_CLOSING_MS): Promise<void> {

@@ -84,7 +84,7 @@ it('shows no lock screen when the program ends', async () => {
   expect([placements, card.isVisible()]).toEqual([[], false]);
 });
 
-it('gives the pages their time before a lock, out of sight only when the person asked for it', async () => {
+it('gives the pages their time before a lock, out of sight and hearing only when the person asked for it', async () => {
   const rig = await desktopShellRig();
   const { shell, clock, gate, host, placements } = rig;
   const workspace = await rig.showWorkspace();
@@ -110,6 +110,7 @@ it('gives the pages their time before a lock, out of sight only when the person 
   const beside = rig.pageDesktop.windows.create({ width: 300, height: 200 });
   void shell.beforeLock('request', clock.now() + 3000);
   expect([workspace.isVisible(), beside.isVisible(), placements.length]).toEqual([false, false, 1]);
+  expect(workspace.page.isMuted()).toBe(true);
   rig.lock();
   expect(placements[1]).toEqual({ bounds, fullScreen: false, zoomFactor: null });
 });
