@@ -112,6 +112,6 @@ const MIRROR_HOST = new RegExp(
 );
 const DISCOVERY_RETRY_AFTER_MS = 30_000;
 const MIRROR_ATTEMPTS = 3;
-/** Volunteers pay for them, so that no second one is asked in vain while the first only works. */
+/** Most answer sooner; those who run them are volunteers, and none should work in vain. */
 const SILENT_MS = 2000;
 const MAX_MIRRORS = 64;
