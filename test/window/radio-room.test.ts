@@ -92,7 +92,7 @@ test('the music goes along to a window of its own, and ends with it', async () =
   expect(stopped).toEqual([tokenOf(1)]);
 
   await press('.title-act', panel()?.page);
-  await expect.poll(() => shown(page)).toBe('Two');
+  await expect.poll(() => shown(page)).toBe('Two\nLive');
   await expect.poll(panel).toBeUndefined();
   expect(isHeard(2)).toBe(true);
   await press('.radio .bar > button:last-child');

@@ -38,7 +38,7 @@ test('a person finds a station in the whole program, and hears it until the work
   };
   await pressOn(page, 'nav button:nth-child(7)');
   await play('silence');
-  await expect.poll(textOf('.standing > div')).toContain('not on the air');
+  await expect.poll(textOf('.standing > div')).toContain('cannot be reached');
 
   await play('tones');
   await expect.poll(page.isAudible).toBe(true);

@@ -56,7 +56,6 @@ it('plays only what was chosen last, and holds no other stream', async () => {
   const { player, answer, held, streams, tell, tuned } = radioRig();
   player.play(ONE);
   player.play(TWO);
-  player.play(TWO);
   player.play(ONE);
   expect(tuned()).toBe(3);
   await answer(2);
@@ -66,7 +65,8 @@ it('plays only what was chosen last, and holds no other stream', async () => {
   expect([[...held], [...streams.keys()]]).toEqual([['token 2'], ['stream of token 2']]);
   expect(player.state()).toEqual({ is: 'playing', station: ONE, title: null });
   player.stop();
-  expect([held.size, streams.size, player.state()]).toEqual([0, 0, { is: 'off' }]);
+  expect([held.size, streams.size]).toEqual([0, 0]);
+  expect(player.state()).toEqual({ is: 'stopped', station: ONE });
 });
 
 it('shows the titles of the stream that plays, and none of an earlier one', async () => {
@@ -79,7 +79,7 @@ it('shows the titles of the stream that plays, and none of an earlier one', asyn
   player.play(TWO);
   await answer(1);
   titles.tell({ token: 'token 0', title: 'Late' });
-  expect(player.state()).toEqual({ is: 'tuning', station: TWO, title: null });
+  expect(player.state()).toEqual({ is: 'tuning', station: TWO });
 });
 
 it.each<[StreamNews, number]>([
@@ -121,7 +121,7 @@ it('says why a station is not heard', async () => {
   player.play(ONE);
   await answer(1);
   tell('ended');
-  expect(problem()).toMatchObject({ problem: 'unplayable' });
+  expect(problem()).toMatchObject({ problem: 'unsupported-format' });
   player.play(ONE);
   await answer(2, { ok: false, code: 'network' });
   expect(problem()).toMatchObject({ problem: 'silent' });

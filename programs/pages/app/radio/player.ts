@@ -17,20 +17,22 @@ export const isPlayedStation = record({ id: isUuid, name: text(400) });
 export type PlayedStation = Guarded<typeof isPlayedStation>;
 
 const PROBLEMS = [
+  'radio-unavailable',
+  'station-unknown',
+  'unsupported-format',
+  'insecure-station-blocked',
+  'blocked-by-site-filter',
   'offline',
-  'gone',
   'silent',
-  'unplayable',
-  'insecure',
-  'blocked',
-  'unavailable',
   'broken-off',
 ] as const;
 export type PlayerProblem = (typeof PROBLEMS)[number];
 
 const isOff = record({ is: oneOf(['off']) });
-const isOn = record({
-  is: oneOf(['tuning', 'playing']),
+/** What was stopped can be heard again. */
+const isQuiet = record({ is: oneOf(['tuning', 'stopped']), station: isPlayedStation });
+const isPlaying = record({
+  is: oneOf(['playing']),
   station: isPlayedStation,
   /** What the station says that it plays now. */
   title: nullable(text(Number.POSITIVE_INFINITY, { least: 0 })),
@@ -41,9 +43,11 @@ const hasFailed = record({
   problem: oneOf(PROBLEMS),
 });
 
-export type PlayerState = Guarded<typeof isOff | typeof isOn | typeof hasFailed>;
+export type PlayerState = Guarded<
+  typeof isOff | typeof isQuiet | typeof isPlaying | typeof hasFailed
+>;
 export const isPlayerState: Guard<PlayerState> = (value): value is PlayerState =>
-  isOff(value) || isOn(value) || hasFailed(value);
+  isOff(value) || isQuiet(value) || isPlaying(value) || hasFailed(value);
 
 export interface PlayerPorts {
   readonly radio: Pick<RadioBridge['radio'], 'tune' | 'stop' | 'onNowPlaying'>;
@@ -73,7 +77,7 @@ export function openPlayer({ radio, playStream, isOnline, clock }: PlayerPorts) 
     leave();
     const left = new AbortController();
     leave = () => left.abort();
-    state.become({ is: 'tuning', station, title: null });
+    state.become({ is: 'tuning', station });
     const answer = await radio.tune(station.id).catch(() => undefined);
     if (answer?.ok) listen(station, answer, left.signal);
     else if (!left.signal.aborted) fail(station, problemOf(answer?.code));
@@ -82,12 +86,9 @@ export function openPlayer({ radio, playStream, isOnline, clock }: PlayerPorts) 
   function listen(station: PlayedStation, { token, streamUrl }: TunedStation, left: AbortSignal) {
     const release = () => void radio.stop(token).catch(() => {});
     if (left.aborted) return release();
-    let now: Pick<Guarded<typeof isOn>, 'is' | 'title'> = { is: 'tuning', title: null };
+    let title: string | null = null;
     let wasHeard = false;
-    const show = (change: Partial<typeof now>) => {
-      now = { ...now, ...change };
-      state.become({ ...now, station });
-    };
+    const showPlaying = () => state.become({ is: 'playing', station, title });
     const lose = (problem: PlayerProblem) => {
       if (!wasHeard) return fail(station, problem);
       if (clock.elapsed() - triedAgainAt < STEADY_MS) return fail(station, 'broken-off');
@@ -99,19 +100,23 @@ export function openPlayer({ radio, playStream, isOnline, clock }: PlayerPorts) 
       sounding() {
         silence.cancel();
         wasHeard = true;
-        show({ is: 'playing' });
+        showPlaying();
       },
       waiting() {
         silence.later(wasHeard ? LATER_SILENCE_MS : FIRST_SILENCE_MS);
-        show({ is: 'tuning' });
+        state.become({ is: 'tuning', station });
       },
-      ended: () => lose('unplayable'),
+      ended: () => lose('unsupported-format'),
       stopped: stop,
     };
     silence.later();
     const ends = [
       silence.cancel,
-      radio.onNowPlaying(told => told.token === token && show({ title: told.title })),
+      radio.onNowPlaying(told => {
+        if (told.token !== token) return;
+        title = told.title;
+        if (state.now().is === 'playing') showPlaying();
+      }),
       playStream(streamUrl, news => left.aborted || hear[news]()),
       release,
     ];
@@ -121,7 +126,7 @@ export function openPlayer({ radio, playStream, isOnline, clock }: PlayerPorts) 
   }
 
   function problemOf(code: RadioTuneCode = 'radio-unavailable'): PlayerProblem {
-    if (code !== 'network') return PROBLEM_OF[code];
+    if (code !== 'network') return code;
     // The station's server may be at fault as well.
     return isOnline() ? 'silent' : 'offline';
   }
@@ -132,29 +137,19 @@ export function openPlayer({ radio, playStream, isOnline, clock }: PlayerPorts) 
   }
 
   function stop() {
-    if (state.now().is === 'off') return;
+    const now = state.now();
+    if (now.is === 'off' || now.is === 'stopped') return;
     leave();
-    state.become({ is: 'off' });
+    state.become(now.is === 'failed' ? { is: 'off' } : { is: 'stopped', station: now.station });
   }
 
   return Object.freeze({
     state: state.now,
     onChange: state.onChange,
     play({ id, name }: PlayedStation) {
-      const now = state.now();
-      // A double click means the same as one.
-      if ((now.is === 'tuning' || now.is === 'playing') && now.station.id === id) return;
       triedAgainAt = Number.NEGATIVE_INFINITY;
       void tune({ id, name });
     },
     stop,
   });
 }
-
-const PROBLEM_OF: Readonly<Record<Exclude<RadioTuneCode, 'network'>, PlayerProblem>> = {
-  'radio-unavailable': 'unavailable',
-  'station-unknown': 'gone',
-  'unsupported-format': 'unplayable',
-  'insecure-station-blocked': 'insecure',
-  'blocked-by-site-filter': 'blocked',
-};

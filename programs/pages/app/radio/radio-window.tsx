@@ -6,7 +6,7 @@ import type { PageText } from '../page-texts.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import type { Countries } from './countries.ts';
-import type { Player, PlayerProblem } from './player.ts';
+import type { Player, PlayerProblem, PlayerState } from './player.ts';
 import type { Stations } from './stations.ts';
 
 interface RadioWindowProps {
@@ -21,7 +21,7 @@ export function RadioWindow({ stations, player, countries }: RadioWindowProps) {
   useEffect(() => void stations.search(), []);
   const { found, isSearching } = stations.state();
   const now = player.state();
-  const chosen = now.is === 'off' ? null : now.station.id;
+  const heard = now.is === 'tuning' || now.is === 'playing' ? now.station.id : null;
   return (
     <div class="list-room radio-room">
       <form
@@ -41,23 +41,26 @@ export function RadioWindow({ stations, player, countries }: RadioWindowProps) {
           onInput={({ currentTarget }) => stations.type(currentTarget.value)}
         />
       </form>
-      {found.length === 0 && <NoStations stations={stations} />}
+      <NoStations stations={stations} />
       <ul class="rows" aria-busy={isSearching}>
-        {found.map(station => (
-          <li key={station.id}>
-            <button
-              type="button"
-              aria-current={station.id === chosen}
-              onClick={() => player.play(station)}
-            >
-              <Icon drawn="M3.5 2v8l6-4z" />
-              <span>
-                <bdi>{station.name}</bdi>
-                <About station={station} countries={countries} />
-              </span>
-            </button>
-          </li>
-        ))}
+        {found.map(station => {
+          const isHeard = station.id === heard;
+          return (
+            <li key={station.id}>
+              <button
+                type="button"
+                aria-pressed={isHeard}
+                onClick={onceFor(isHeard ? player.stop : () => player.play(station))}
+              >
+                <Icon drawn={isHeard ? 'M2.5 2.5h7v7h-7z' : 'M3.5 2v8l6-4z'} />
+                <span>
+                  <bdi>{station.name}</bdi>
+                  <About station={station} countries={countries} />
+                </span>
+              </button>
+            </li>
+          );
+        })}
       </ul>
       <NowPlaying player={player} />
     </div>
@@ -71,13 +74,13 @@ const SEARCH_PROBLEMS: Readonly<Record<RadioSearchCode, PageText>> = {
   'invalid-query': 'noStations',
 };
 
-/** In place of a list. */
+/** In place of a list. It stands there always: only then is what it comes to say read out. */
 function NoStations({ stations }: Pick<RadioWindowProps, 'stations'>) {
-  const { isSearching, problem } = stations.state();
+  const { found, isSearching, problem } = stations.state();
   const words = problem ? SEARCH_PROBLEMS[problem] : isSearching ? 'searching' : 'noStations';
   return (
-    <div class="nothing">
-      <p role="status">{texts[words]}</p>
+    <div class={found.length === 0 ? 'nothing' : ''}>
+      <p role="status">{found.length === 0 && texts[words]}</p>
       {problem && (
         <button type="button" class="plain" onClick={stations.search}>
           {texts.tryAgain}
@@ -112,46 +115,59 @@ function About({
 }
 
 const PROBLEMS: Readonly<Record<PlayerProblem, PageText>> = {
+  'radio-unavailable': 'noRadio',
+  'station-unknown': 'stationGone',
+  'unsupported-format': 'stationUnplayable',
+  'insecure-station-blocked': 'stationInsecure',
+  'blocked-by-site-filter': 'stationBlocked',
   offline: 'offline',
-  gone: 'stationGone',
   silent: 'stationSilent',
-  unplayable: 'stationUnplayable',
-  insecure: 'stationInsecure',
-  blocked: 'stationBlocked',
-  unavailable: 'noRadio',
   'broken-off': 'broadcastBroken',
 };
 
 /** Trying again would not help. */
-const LASTING: readonly PlayerProblem[] = ['gone', 'insecure', 'blocked'];
+const LASTING: readonly PlayerProblem[] = [
+  'station-unknown',
+  'insecure-station-blocked',
+  'blocked-by-site-filter',
+];
 
 function NowPlaying({ player }: Pick<RadioWindowProps, 'player'>) {
   const now = player.state();
   if (now.is === 'off') return null;
-  const { station } = now;
+  const title = now.is === 'playing' && now.title;
+  const { name, act } = actFor(now, player);
   return (
     <div class="standing">
       <div>
-        <bdi>{station.name}</bdi>
-        {now.is === 'playing' && now.title && (
+        <bdi>{now.station.name}</bdi>
+        {title && (
           <small>
-            <bdi>{now.title}</bdi>
+            <bdi>{title}</bdi>
           </small>
         )}
         <small role="status" class={now.is === 'failed' ? 'problem' : ''}>
-          {now.is === 'tuning' && texts.tuning}
-          {now.is === 'failed' && texts[PROBLEMS[now.problem]]}
+          {!title && texts[now.is === 'failed' ? PROBLEMS[now.problem] : now.is]}
         </small>
       </div>
-      {now.is === 'failed' && !LASTING.includes(now.problem) ? (
-        <button type="button" class="plain" onClick={() => player.play(station)}>
-          {texts.tryAgain}
-        </button>
-      ) : (
-        <button type="button" class="plain" onClick={player.stop}>
-          {now.is === 'failed' ? texts.close : texts.stop}
-        </button>
-      )}
+      <button type="button" class="plain" onClick={onceFor(act)}>
+        {name}
+      </button>
     </div>
   );
+}
+
+function actFor(now: Exclude<PlayerState, { readonly is: 'off' }>, player: Player) {
+  const play = () => player.play(now.station);
+  if (now.is === 'stopped') return { name: texts.play, act: play };
+  if (now.is !== 'failed') return { name: texts.stop, act: player.stop };
+  if (LASTING.includes(now.problem)) return { name: texts.close, act: player.stop };
+  return { name: texts.tryAgain, act: play };
+}
+
+/** The second press of a double click would take back the first. */
+function onceFor(act: () => void) {
+  return ({ detail }: MouseEvent) => {
+    if (detail < 2) act();
+  };
 }

@@ -5,8 +5,11 @@ export const RADIO_TEXTS = {
   radio: p('רדיו', 'Radio', 'الراديو'),
   findStation: p('תחנה, מדינה או סגנון', 'Station, country or style', 'محطة أو بلد أو نوع موسيقى'),
   searching: p('מחפשים…', 'Searching…', 'جارٍ البحث…'),
-  noStations: p('לא נמצאה תחנה כזו.', 'No such station was found.', 'لم يُعثر على محطة كهذه.'),
+  noStations: p('לא נמצאו תחנות.', 'No stations were found.', 'لم يُعثر على أي محطة.'),
   tuning: p('מתחברים לתחנה…', 'Tuning in…', 'جارٍ الاتصال بالمحطة…'),
+  playing: p('שידור חי', 'Live', 'بثّ مباشر'),
+  stopped: p('ההשמעה נעצרה', 'Stopped', 'توقّف التشغيل'),
+  play: p('השמעה', 'Play', 'تشغيل'),
   offline: p('אין חיבור לאינטרנט.', 'There is no internet connection.', 'لا يوجد اتصال بالإنترنت.'),
   noStationList: p(
     'אי אפשר להגיע כרגע לרשימת התחנות.',
@@ -24,9 +27,9 @@ export const RADIO_TEXTS = {
     'لم تعد هذه المحطة موجودة.',
   ),
   stationSilent: p(
-    'התחנה הזו לא משדרת כרגע.',
-    'This station is not on the air right now.',
-    'هذه المحطة لا تبثّ الآن.',
+    'אי אפשר להגיע לתחנה הזו כרגע.',
+    'This station cannot be reached right now.',
+    'يتعذّر الوصول إلى هذه المحطة الآن.',
   ),
   stationUnplayable: p(
     'אי אפשר להשמיע כאן את השידור של התחנה הזו.',
