@@ -17,7 +17,7 @@ import { NotesWindow } from './notes/notes-window.tsx';
 import { unkeptNotes } from './notes/unkept-notes.ts';
 import { textActs } from './paper/text-acts.ts';
 import { kelvora, kelvoraLocal } from './program.ts';
-import { countriesIn } from './radio/countries.ts';
+import { localNames } from './radio/local-names.ts';
 import type { Player } from './radio/player.ts';
 import { RadioWindow } from './radio/radio-window.tsx';
 import { openStations } from './radio/stations.ts';
@@ -71,8 +71,8 @@ export function openRooms(desk: Desk) {
   const keepScan = (pdf: Blob) =>
     addAndTell(kept, `${texts.scanNow} ${momentInName(clock.now())}.pdf`, pdf);
   const scans = kelvora && openScans({ scanner: kelvora.scanner, keep: keepScan });
-  const countries = countriesIn(language);
-  const stations = kelvora && openStations({ radio: kelvora.radio, countries, clock });
+  const names = localNames(language);
+  const stations = kelvora && openStations({ radio: kelvora.radio, names, clock });
   const copies =
     kelvoraLocal &&
     copiesToComputer({ program: kelvoraLocal.files, askTickets, title: texts.files });
@@ -107,7 +107,7 @@ export function openRooms(desk: Desk) {
       recording: <RecordingWindow recorder={recorder} />,
       scan: scans && <ScanWindow scans={scans} />,
       radio: stations && player && (
-        <RadioWindow stations={stations} player={player} countries={countries} />
+        <RadioWindow stations={stations} player={player} names={names} />
       ),
       connections: <ConnectionsWindow mailboxes={mailboxes} drives={drives} offers={offers} />,
     }),

@@ -1,11 +1,12 @@
 import { expect, it } from 'vitest';
-import { countriesIn } from '../../../programs/pages/app/radio/countries.ts';
+import { localNames } from '../../../programs/pages/app/radio/local-names.ts';
 import { openStations } from '../../../programs/pages/app/radio/stations.ts';
 import type {
   RadioQuery,
   RadioSearchResult,
   RadioStation,
 } from '../../../src/shared/contracts/radio.ts';
+import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts';
 import { manualClock, settled } from '../../support/manual-clock.ts';
 
 const station = (id: string): RadioStation => ({
@@ -14,7 +15,7 @@ const station = (id: string): RadioStation => ({
 });
 const found = (...ids: string[]): RadioSearchResult => ({ ok: true, stations: ids.map(station) });
 
-function searchRig(language = 'en') {
+function searchRig(language: InterfaceLanguage = 'en') {
   const clock = manualClock();
   const asked: RadioQuery[] = [];
   const answers: ((result: RadioSearchResult) => void)[] = [];
@@ -26,7 +27,7 @@ function searchRig(language = 'en') {
           answers.push(resolve);
         }),
     },
-    countries: countriesIn(language),
+    names: localNames(language),
     clock,
   });
   return {
@@ -76,11 +77,14 @@ it('says what went wrong only when nothing was found, and then asks anew for the
   expect([asked.at(-1), stations.state().problem]).toEqual([{ name: 'two' }, null]);
 });
 
-it.each<[language: string, words: string, questions: readonly RadioQuery[]]>([
+it.each<[language: InterfaceLanguage, words: string, questions: readonly RadioQuery[]]>([
   ['en', ' \t ', [{}]],
-  ['en', 'BBC  One', [{ name: 'BBC One' }, { tag: 'BBC One' }]],
+  ['en', 'smooth  jazz', [{ name: 'smooth jazz' }, { tag: 'smooth jazz' }]],
   ['he', 'ישראל', [{ country: 'IL' }, { name: 'ישראל' }]],
   ['he', 'Germany', [{ country: 'DE' }, { name: 'Germany' }]],
+  // With the apostrophe of the keyboard.
+  ['he', "צ'כיה", [{ country: 'CZ' }, { name: "צ'כיה" }]],
+  ['he', 'מוזיקה קלאסית', [{ name: 'מוזיקה קלאסית' }, { tag: 'classical' }]],
   // Few people write all that belongs above an alif.
   ['ar', 'الاردن', [{ country: 'JO' }, { name: 'الاردن' }]],
   [

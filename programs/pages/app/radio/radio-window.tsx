@@ -5,23 +5,21 @@ import { Icon } from '../../../../src/shared/icon.tsx';
 import type { PageText } from '../page-texts.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
-import type { Countries } from './countries.ts';
+import type { LocalNames } from './local-names.ts';
 import type { Player, PlayerProblem, PlayerState } from './player.ts';
 import type { Stations } from './stations.ts';
 
 interface RadioWindowProps {
   readonly stations: Stations;
   readonly player: Player;
-  readonly countries: Countries;
+  readonly names: LocalNames;
 }
 
-export function RadioWindow({ stations, player, countries }: RadioWindowProps) {
+export function RadioWindow({ stations, player, names }: RadioWindowProps) {
   useChanges(stations.onChange);
   useChanges(player.onChange);
   useEffect(() => void stations.search(), []);
   const { found, isSearching } = stations.state();
-  const now = player.state();
-  const heard = now.is === 'tuning' || now.is === 'playing' ? now.station.id : null;
   return (
     <div class="list-room radio-room">
       <form
@@ -43,24 +41,11 @@ export function RadioWindow({ stations, player, countries }: RadioWindowProps) {
       </form>
       <NoStations stations={stations} />
       <ul class="rows" aria-busy={isSearching}>
-        {found.map(station => {
-          const isHeard = station.id === heard;
-          return (
-            <li key={station.id}>
-              <button
-                type="button"
-                aria-pressed={isHeard}
-                onClick={onceFor(isHeard ? player.stop : () => player.play(station))}
-              >
-                <Icon drawn={isHeard ? 'M2.5 2.5h7v7h-7z' : 'M3.5 2v8l6-4z'} />
-                <span>
-                  <bdi>{station.name}</bdi>
-                  <About station={station} countries={countries} />
-                </span>
-              </button>
-            </li>
-          );
-        })}
+        {found.map(station => (
+          <li key={station.id}>
+            <StationButton station={station} player={player} names={names} />
+          </li>
+        ))}
       </ul>
       <NowPlaying player={player} />
     </div>
@@ -93,24 +78,35 @@ function NoStations({ stations }: Pick<RadioWindowProps, 'stations'>) {
 /** The tags that stations give themselves are many; the first say most. */
 const SHOWN_TAGS = 2;
 
-function About({
-  station: { country, countryCode, tags },
-  countries,
-}: {
-  readonly station: RadioStation;
-  readonly countries: Countries;
-}) {
-  const from = countryCode === '' ? country : countries.nameOf(countryCode);
-  const parts = [from, ...tags.slice(0, SHOWN_TAGS)].filter(part => part !== '');
+function StationButton({
+  station,
+  player,
+  names,
+}: Omit<RadioWindowProps, 'stations'> & { readonly station: RadioStation }) {
+  const now = player.state();
+  const isOn = (now.is === 'tuning' || now.is === 'playing') && now.station.id === station.id;
+  const { country, countryCode, tags } = station;
+  const from = countryCode === '' ? country : names.ofCountry(countryCode);
+  const parts = [from, ...tags.slice(0, SHOWN_TAGS).map(names.ofStyle)].filter(part => part !== '');
   return (
-    <small>
-      {parts.map((part, place) => (
-        <Fragment key={part}>
-          {place > 0 && ' · '}
-          <bdi>{part}</bdi>
-        </Fragment>
-      ))}
-    </small>
+    <button
+      type="button"
+      aria-pressed={isOn}
+      onClick={onceFor(isOn ? player.stop : () => player.play(station))}
+    >
+      <Icon drawn={isOn ? 'M2.5 2.5h7v7h-7z' : 'M3.5 2v8l6-4z'} />
+      <span>
+        <bdi>{station.name}</bdi>
+        <small>
+          {parts.map((part, place) => (
+            <Fragment key={part}>
+              {place > 0 && ' · '}
+              <bdi>{part}</bdi>
+            </Fragment>
+          ))}
+        </small>
+      </span>
+    </button>
   );
 }
 

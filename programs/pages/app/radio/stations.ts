@@ -6,7 +6,7 @@ import type {
 } from '../../../../src/shared/contracts/radio.ts';
 import { type Clock, settledStep } from '../../../../src/shared/timers.ts';
 import { shownValue } from '../shown-value.ts';
-import type { Countries } from './countries.ts';
+import type { LocalNames } from './local-names.ts';
 
 export interface StationsState {
   readonly found: readonly RadioStation[];
@@ -17,7 +17,7 @@ export interface StationsState {
 
 export interface StationsPorts {
   readonly radio: Pick<RadioBridge['radio'], 'searchStations'>;
-  readonly countries: Pick<Countries, 'codeOf'>;
+  readonly names: Pick<LocalNames, 'countryCalled' | 'tagFor'>;
   readonly clock: Clock;
 }
 
@@ -27,7 +27,7 @@ export type Stations = ReturnType<typeof openStations>;
 const PAUSE_MS = 300;
 
 /** The stations that the person looks for; before they look, those that most people hear. */
-export function openStations({ radio, countries, clock }: StationsPorts) {
+export function openStations({ radio, names, clock }: StationsPorts) {
   const state = shownValue<StationsState>({ found: [], isSearching: true, problem: null });
   let typed = '';
   let asked: string | null = null;
@@ -45,7 +45,7 @@ export function openStations({ radio, countries, clock }: StationsPorts) {
     const found = new Map<string, RadioStation>();
     const show = (problem: RadioSearchCode | null = null) =>
       state.become({ found: [...found.values()], isSearching: false, problem });
-    for (const question of questionsOf(words, countries)) {
+    for (const question of questionsOf(words, names)) {
       const answer = await radio.searchStations(question);
       // The program answers only the newest search of a window.
       if (newest !== own) return;
@@ -71,18 +71,21 @@ export function openStations({ radio, countries, clock }: StationsPorts) {
 }
 
 /** In their order: a name, a country or a style, and also a name or a style within a country. */
-function questionsOf(words: string, { codeOf }: StationsPorts['countries']): readonly RadioQuery[] {
+function questionsOf(
+  words: string,
+  { countryCalled, tagFor }: StationsPorts['names'],
+): readonly RadioQuery[] {
   if (words === '') return [{}];
-  const whole = codeOf(words);
+  const whole = countryCalled(words);
   if (whole !== null) return [{ country: whole }, { name: words }];
   const parts = words.split(' ');
   for (let count = parts.length - 1; count > 0; count -= 1) {
     for (const at of [parts.length - count, 0]) {
-      const country = codeOf(parts.slice(at, at + count).join(' '));
+      const country = countryCalled(parts.slice(at, at + count).join(' '));
       const rest = [...parts.slice(0, at), ...parts.slice(at + count)].join(' ');
       if (country !== null)
-        return [{ name: words }, { country, tag: rest }, { country, name: rest }];
+        return [{ name: words }, { country, tag: tagFor(rest) }, { country, name: rest }];
     }
   }
-  return [{ name: words }, { tag: words }];
+  return [{ name: words }, { tag: tagFor(words) }];
 }

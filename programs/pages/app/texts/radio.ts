@@ -48,3 +48,18 @@ export const RADIO_TEXTS = {
   ),
   broadcastBroken: p('השידור נקטע.', 'The broadcast was interrupted.', 'انقطع البثّ.'),
 };
+
+/** The styles that most stations name, by their tags in the directory. */
+export const STYLE_TEXTS = {
+  news: p('חדשות', 'news', 'أخبار'),
+  talk: p('אקטואליה', 'talk', 'حوارات'),
+  sports: p('ספורט', 'sports', 'رياضة'),
+  pop: p('פופ', 'pop', 'بوب'),
+  rock: p('רוק', 'rock', 'روك'),
+  jazz: p('ג׳אז', 'jazz', 'جاز'),
+  blues: p('בלוז', 'blues', 'بلوز'),
+  classical: p('קלאסית', 'classical', 'كلاسيكية'),
+  electronic: p('אלקטרונית', 'electronic', 'إلكترونية'),
+  culture: p('תרבות', 'culture', 'ثقافة'),
+  quran: p('קוראן', 'quran', 'قرآن'),
+};

@@ -1,0 +1,54 @@
+import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts';
+import { STYLE_TEXTS } from '../texts/radio.ts';
+
+const LETTERS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];
+
+export type LocalNames = ReturnType<typeof localNames>;
+
+/** What the directory knows by codes and English tags, as the person calls it. */
+export function localNames(language: InterfaceLanguage) {
+  const shown = new Intl.DisplayNames(language, { type: 'region' });
+  let codes: ReadonlyMap<string, string> | null = null;
+  const styles = Object.entries(STYLE_TEXTS).map(([tag, names]) => [tag, names[language]] as const);
+  const styleByTag = new Map(styles);
+  // Who writes English has the tags themselves, and there may be more to them than one word.
+  const tagByStyle = new Map(
+    language === 'en' ? [] : styles.map(([tag, name]) => [plain(name), tag]),
+  );
+  return Object.freeze({
+    ofCountry: (code: string) => shown.of(code) ?? code,
+    ofStyle: (tag: string) => styleByTag.get(tag) ?? tag,
+    /** Null when no country is called so, in the person's language or in English. */
+    countryCalled(name: string): string | null {
+      codes ??= codesByName([language, 'en']);
+      return codes.get(plain(name)) ?? null;
+    },
+    /** The tag of the first known style among the words, or else the words themselves. */
+    tagFor: (words: string) =>
+      plain(words)
+        .split(' ')
+        .map(word => tagByStyle.get(word))
+        .find(tag => tag !== undefined) ?? words,
+  });
+}
+
+function codesByName(languages: readonly string[]): ReadonlyMap<string, string> {
+  const codes = LETTERS.flatMap(first => LETTERS.map(second => first + second))
+    // A country that is no more has the name of the one that took its place.
+    .filter(code => new Intl.Locale(`und-${code}`).region === code);
+  const styles = ['long', 'short'] as const;
+  const names = languages.flatMap(language =>
+    styles.map(
+      style => new Intl.DisplayNames(language, { type: 'region', style, fallback: 'none' }),
+    ),
+  );
+  return new Map(names.flatMap(names => codes.map(code => [plain(names.of(code) ?? ''), code])));
+}
+
+/** As people type: without accents and points, with whatever apostrophe, in small letters. */
+function plain(name: string): string {
+  return name
+    .normalize('NFKD')
+    .replace(/[\p{M}\p{P}]/gu, '')
+    .toLowerCase();
+}
