@@ -72,6 +72,9 @@ const shown = (page: Page) =>
   page.run('document.querySelector(".standing > div")?.innerText.trim()');
 const panel = () => desktop.windows.all().find(window => window !== main());
 const isHeard = (place: number) => streams.get(tokenOf(place))?.destroyed === false;
+const SECOND_OF_DOUBLE_CLICK = `document
+  .querySelector('.radio-room li:nth-child(2) button')
+  .dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))`;
 
 test('the music goes along to a window of its own, and ends with it', async () => {
   const { page } = main();
@@ -90,6 +93,7 @@ test('the music goes along to a window of its own, and ends with it', async () =
   await press('.radio-room li:nth-child(2) button', panel()?.page);
   await expect.poll(() => [isHeard(1), isHeard(2)]).toEqual([false, true]);
   expect(stopped).toEqual([tokenOf(1)]);
+  await panel()?.page.run(SECOND_OF_DOUBLE_CLICK);
 
   await press('.title-act', panel()?.page);
   await expect.poll(() => shown(page)).toBe('Two\nLive');
