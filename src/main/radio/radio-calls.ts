@@ -3,6 +3,7 @@ import { refused } from '../../shared/coded-error.ts';
 import {
   isRadioToken,
   type RadioAvailability,
+  type RadioSearchCode,
   type RadioSearchResult,
   type RadioTuneResult,
 } from '../../shared/contracts/radio.ts';
@@ -13,8 +14,9 @@ import type {
   PageModule,
   PageModuleGround,
 } from '../local/shell-profile/desktop-shell/page-modules.ts';
+import { RadioDirectoryFailure } from './directory/directory-failure.ts';
+import { readRadioQuery } from './radio-query.ts';
 import type { RadioRuntime, TellNowPlaying } from './radio-runtime.ts';
-import { radioSearchErrorCode, readRadioQuery } from './station-search.ts';
 import { tunedPages } from './tuned-pages.ts';
 
 /** Lets pages find and play stations. Where there is no radio, they are told so. */
@@ -78,4 +80,9 @@ export function registerRadioIpc(
       runtime = undefined;
     },
   });
+}
+
+/** What a page learns of a search that failed. */
+function radioSearchErrorCode(error: unknown): RadioSearchCode {
+  return error instanceof RadioDirectoryFailure ? error.reason : 'directory-unavailable';
 }

@@ -5,8 +5,7 @@ export type RadioFailureCode =
   | 'blocked-by-site-filter'
   | 'insecure-station-blocked'
   | 'network'
-  | 'unsupported-format'
-  | 'radio-unavailable';
+  | 'unsupported-format';
 
 /** A page only ever sees the code; the detail is for whoever looks into a fault. */
 export class RadioFailure extends Error {

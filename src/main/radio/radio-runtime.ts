@@ -2,7 +2,7 @@ import type { TlsTrust } from '../../platform/network/https-get.ts';
 import type { RadioNowPlaying } from '../../shared/contracts/radio.ts';
 import type { PageModuleGround } from '../local/shell-profile/desktop-shell/page-modules.ts';
 import { createRadioDirectory, type RadioDirectory } from './directory/radio-directory.ts';
-import type { HopPolicy } from './hop-policy.ts';
+import type { HopPolicy } from './requests/hop-policy.ts';
 import { createRadioRequest } from './requests/radio-request.ts';
 import { openStreamRoad, type StreamRoadPorts } from './stream-road.ts';
 import { createRadioTuner, type RadioTuner } from './tuner/radio-tuner.ts';

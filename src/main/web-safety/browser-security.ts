@@ -1,8 +1,8 @@
 import { deepFreeze } from '../../shared/deep-freeze.ts';
 import { fieldsOf } from '../../shared/strict-read.ts';
-import { isIpLiteralHostname } from '../radio/ip-addresses.ts';
 import { isLocalHttpUrl, parseUrl } from './addresses.ts';
 import { domainPattern, matchesDomainList } from './domain-list.ts';
+import { isIpLiteralHostname } from './ip-addresses.ts';
 import { BRAND_SUFFIXES, DEFAULT_PAYMENT_PROVIDER_DOMAINS } from './known-hosts.ts';
 
 type Action = 'allow' | 'monitor' | 'block';

@@ -1,7 +1,7 @@
 import { BlockList, isIPv6 } from 'node:net';
 import { type NetworkInterfaceInfo, networkInterfaces } from 'node:os';
 import type { PeerJudge } from '../../../platform/sessions.ts';
-import { isPublicUnicastAddress } from '../../radio/ip-addresses.ts';
+import { isPublicUnicastAddress } from '../../web-safety/ip-addresses.ts';
 
 export interface BrowserPeerGuardPorts {
   readonly interfaces?: typeof networkInterfaces;

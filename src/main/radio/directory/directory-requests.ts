@@ -1,7 +1,7 @@
 import type { Clock } from '../../../shared/timers.ts';
-import type { HopPolicy } from '../hop-policy.ts';
 import { RadioFailure } from '../radio-failure.ts';
 import { fetchRadioJson } from '../requests/fetch-json.ts';
+import type { HopPolicy } from '../requests/hop-policy.ts';
 import type { RadioRequest } from '../requests/radio-request.ts';
 import { RadioDirectoryFailure } from './directory-failure.ts';
 

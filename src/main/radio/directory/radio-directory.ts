@@ -5,8 +5,8 @@ import {
 } from '../../../shared/contracts/radio.ts';
 import { isUuid } from '../../../shared/strict-read.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
-import type { HopPolicy } from '../hop-policy.ts';
 import { refuse, throwIfAborted } from '../radio-failure.ts';
+import type { HopPolicy } from '../requests/hop-policy.ts';
 import type { RadioRequest } from '../requests/radio-request.ts';
 import { directoryRequests } from './directory-requests.ts';
 import { createMirrors } from './mirrors.ts';

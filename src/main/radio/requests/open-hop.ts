@@ -1,6 +1,6 @@
 import { type Clock, systemClock } from '../../../shared/timers.ts';
-import type { AdmittedHop } from '../hop-policy.ts';
 import { RadioFailure, raceRadioDeadline, throwIfAborted } from '../radio-failure.ts';
+import type { AdmittedHop } from './hop-policy.ts';
 import { headerValue, type RadioRequest, type RadioResponse } from './radio-request.ts';
 
 export interface HopRequest extends AdmittedHop {

@@ -2,8 +2,12 @@ import type { Clock } from '../../../shared/timers.ts';
 import { parseIcyMetaint } from '../formats/icy-metadata.ts';
 import { classifyStationResponse, contentTypeEssence } from '../formats/media-types.ts';
 import { parseStationPlaylist, type StationPlaylist } from '../formats/station-playlist.ts';
-import { assertRadioHopAllowed, type HopPolicy, RADIO_DNS_TIMEOUT_MS } from '../hop-policy.ts';
 import { refuse } from '../radio-failure.ts';
+import {
+  assertRadioHopAllowed,
+  type HopPolicy,
+  RADIO_DNS_TIMEOUT_MS,
+} from '../requests/hop-policy.ts';
 import { type HopResponse, openRadioHop } from '../requests/open-hop.ts';
 import { headerValue, type RadioRequest, type RadioResponse } from '../requests/radio-request.ts';
 import { readRadioBodyCapped } from '../requests/read-body.ts';

@@ -7,8 +7,8 @@ import type {
 import { guarded, type Log } from '../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { RadioDirectory } from '../directory/radio-directory.ts';
-import type { HopPolicy } from '../hop-policy.ts';
 import { RadioFailure, raceRadioAbort, refuse, throwIfAborted } from '../radio-failure.ts';
+import type { HopPolicy } from '../requests/hop-policy.ts';
 import type { RadioRequest } from '../requests/radio-request.ts';
 import {
   isChainAllowed,

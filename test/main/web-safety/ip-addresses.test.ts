@@ -3,7 +3,7 @@ import {
   isPublicUnicastAddress,
   parseIPv4,
   parseIPv6,
-} from '../../../src/main/radio/ip-addresses.ts';
+} from '../../../src/main/web-safety/ip-addresses.ts';
 
 /** The first and the last address of each range, and what lies just outside. */
 test.each([

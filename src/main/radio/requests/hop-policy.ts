@@ -1,7 +1,7 @@
-import { type Clock, systemClock } from '../../shared/timers.ts';
-import type { SiteFilterDecision } from '../web-safety/site-filter.ts';
-import { isIpLiteralHostname, isPublicUnicastAddress } from './ip-addresses.ts';
-import { RadioFailure, raceRadioDeadline, refuse, throwIfAborted } from './radio-failure.ts';
+import { type Clock, systemClock } from '../../../shared/timers.ts';
+import { isIpLiteralHostname, isPublicUnicastAddress } from '../../web-safety/ip-addresses.ts';
+import type { SiteFilterDecision } from '../../web-safety/site-filter.ts';
+import { RadioFailure, raceRadioDeadline, refuse, throwIfAborted } from '../radio-failure.ts';
 
 export interface HopPolicy {
   evaluateUrl(url: string): SiteFilterDecision;

@@ -1,5 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import { assertRadioHopAllowed, type HopPolicy } from '../../../src/main/radio/hop-policy.ts';
+import {
+  assertRadioHopAllowed,
+  type HopPolicy,
+} from '../../../../src/main/radio/requests/hop-policy.ts';
 
 const PUBLIC = ['8.8.8.8', '2606:4700::1111'];
 const policy: HopPolicy = { evaluateUrl: () => 'allowed', resolveHost: async () => PUBLIC };

@@ -1,11 +1,5 @@
-import {
-  type RadioQuery,
-  type RadioSearchCode,
-  SEARCH_MAX_STATIONS,
-} from '../../shared/contracts/radio.ts';
+import { type RadioQuery, SEARCH_MAX_STATIONS } from '../../shared/contracts/radio.ts';
 import { hasExactly, readMembers, text, whole } from '../../shared/strict-read.ts';
-import { RadioDirectoryFailure } from './directory/directory-failure.ts';
-import { RadioFailure } from './radio-failure.ts';
 
 /** Null for what is no query. Blanks around a text do not count, and blanks alone ask for nothing. */
 export function readRadioQuery(asked: unknown = null): RadioQuery | null {
@@ -18,13 +12,6 @@ export function readRadioQuery(asked: unknown = null): RadioQuery | null {
   ]);
   const members = [...trimmed, ['limit', limit]].filter(([, value]) => value !== undefined);
   return readMembers(Object.fromEntries(members), {}, QUERY);
-}
-
-/** What a page learns of a search that failed. */
-export function radioSearchErrorCode(error: unknown): RadioSearchCode {
-  if (error instanceof RadioDirectoryFailure) return error.reason;
-  const isUnavailable = error instanceof RadioFailure && error.code === 'radio-unavailable';
-  return isUnavailable ? 'radio-unavailable' : 'directory-unavailable';
 }
 
 const ONE_LINE = /^\P{Cc}*$/u;
