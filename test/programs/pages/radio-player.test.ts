@@ -85,7 +85,7 @@ it('shows the titles of the stream that plays, and none of an earlier one', asyn
 it.each<[StreamNews, number]>([
   ['ended', 0],
   ['waiting', 5_000],
-])('tunes once more by itself when a stream breaks amid its play (%s)', async (news, ms) => {
+])('looks for a station again that breaks amid its play (%s)', async (news, ms) => {
   const { player, clock, answer, tell, held, tuned } = radioRig();
   player.play(ONE);
   const breaks = async (place: number) => {
@@ -97,15 +97,38 @@ it.each<[StreamNews, number]>([
   await breaks(0);
   expect([tuned(), held.size, player.state().is]).toEqual([2, 0, 'tuning']);
   await breaks(1);
-  expect([tuned(), held.size]).toEqual([2, 0]);
-  expect(player.state()).toEqual({ is: 'failed', station: ONE, problem: 'broken-off' });
-  player.play(ONE);
-  await answer(2);
+  expect(tuned()).toBe(2);
+  await clock.advance(3_000);
+  // The network is still away.
+  await answer(2, { ok: false, code: 'network' });
+  await clock.advance(10_000);
+  await answer(3);
   tell('sounding');
   await clock.advance(60_000);
   tell(news);
   await clock.advance(ms);
-  expect([tuned(), clock.waiting]).toEqual([4, 0]);
+  expect([tuned(), held.size, player.state().is]).toEqual([5, 0, 'tuning']);
+});
+
+it('gives up a station that goes on breaking, or that the person has left meanwhile', async () => {
+  const { player, clock, answer, tell, held, tuned } = radioRig();
+  player.play(ONE);
+  for (const place of [0, 1, 2, 3]) {
+    await answer(place);
+    tell('sounding');
+    tell('ended');
+    await clock.advance(10_000);
+  }
+  expect([tuned(), held.size]).toEqual([4, 0]);
+  expect(player.state()).toEqual({ is: 'failed', station: ONE, problem: 'broken-off' });
+  player.play(ONE);
+  await answer(4);
+  tell('sounding');
+  tell('ended');
+  await answer(5, { ok: false, code: 'network' });
+  player.stop();
+  await clock.advance(10_000);
+  expect([tuned(), clock.waiting, player.state().is]).toEqual([6, 0, 'stopped']);
 });
 
 it('says why a station is not heard', async () => {

@@ -9,7 +9,7 @@ import {
   record,
   text,
 } from '../../../../src/shared/strict-read.ts';
-import { type Clock, settledStep } from '../../../../src/shared/timers.ts';
+import { type Clock, settledStep, wait } from '../../../../src/shared/timers.ts';
 import { shownValue } from '../shown-value.ts';
 import type { PlayStream, StreamNews } from './play-stream.ts';
 
@@ -27,6 +27,13 @@ const PROBLEMS = [
   'broken-off',
 ] as const;
 export type PlayerProblem = (typeof PROBLEMS)[number];
+
+/** Trying again would not help. */
+export const LASTING: readonly PlayerProblem[] = [
+  'station-unknown',
+  'insecure-station-blocked',
+  'blocked-by-site-filter',
+];
 
 const isOff = record({ is: oneOf(['off']) });
 /** What was stopped can be heard again. */
@@ -64,23 +71,27 @@ export type Player = ReturnType<typeof openPlayer>;
 const FIRST_SILENCE_MS = 15_000;
 /** The engine does not tell when a stream breaks off: it waits, and asks in vain for the rest. */
 const LATER_SILENCE_MS = 5_000;
-/** A stream that breaks again so soon would go on breaking. */
+/** Before each further try for a station that was heard: the computer's own network may be changing. */
+const PAUSES_MS = [0, 3_000, 10_000];
+/** A station that was heard for so long without a gap is worth as many tries again. */
 const STEADY_MS = 60_000;
 
 /** Plays one station at a time; none is ever paused, since a live stream does not wait. */
 export function openPlayer({ radio, playStream, isOnline, clock }: PlayerPorts) {
   const state = shownValue<PlayerState>({ is: 'off' });
   let leave = () => {};
-  let triedAgainAt = Number.NEGATIVE_INFINITY;
+  /** Those that are left; null until the station is heard. */
+  let pauses: readonly number[] | null = null;
 
-  async function tune(station: PlayedStation) {
+  async function tune(station: PlayedStation, pause = 0) {
     leave();
     const left = new AbortController();
     leave = () => left.abort();
     state.become({ is: 'tuning', station });
+    if (pause > 0 && !(await wait(clock, pause, left.signal))) return;
     const answer = await radio.tune(station.id).catch(() => undefined);
     if (answer?.ok) listen(station, answer, left.signal);
-    else if (!left.signal.aborted) fail(station, problemOf(answer?.code));
+    else if (!left.signal.aborted) lose(station, problemOf(answer?.code));
   }
 
   function listen(station: PlayedStation, { token, streamUrl }: TunedStation, left: AbortSignal) {
@@ -89,29 +100,29 @@ export function openPlayer({ radio, playStream, isOnline, clock }: PlayerPorts) 
     let title: string | null = null;
     let wasHeard = false;
     const showPlaying = () => state.become({ is: 'playing', station, title });
-    const lose = (problem: PlayerProblem) => {
-      if (!wasHeard) return fail(station, problem);
-      if (clock.elapsed() - triedAgainAt < STEADY_MS) return fail(station, 'broken-off');
-      triedAgainAt = clock.elapsed();
-      void tune(station);
-    };
-    const silence = settledStep(clock, FIRST_SILENCE_MS, () => lose('silent'));
+    const silence = settledStep(clock, FIRST_SILENCE_MS, () => lose(station, 'silent'));
+    const steady = settledStep(clock, STEADY_MS, () => {
+      pauses = PAUSES_MS;
+    });
     const hear: Readonly<Record<StreamNews, () => void>> = {
       sounding() {
         silence.cancel();
+        steady.later();
         wasHeard = true;
+        pauses ??= PAUSES_MS;
         showPlaying();
       },
       waiting() {
         silence.later(wasHeard ? LATER_SILENCE_MS : FIRST_SILENCE_MS);
         state.become({ is: 'tuning', station });
       },
-      ended: () => lose('unsupported-format'),
+      ended: () => lose(station, wasHeard ? 'broken-off' : 'unsupported-format'),
       stopped: stop,
     };
     silence.later();
     const ends = [
       silence.cancel,
+      steady.cancel,
       radio.onNowPlaying(told => {
         if (told.token !== token) return;
         title = told.title;
@@ -131,6 +142,13 @@ export function openPlayer({ radio, playStream, isOnline, clock }: PlayerPorts) 
     return isOnline() ? 'silent' : 'offline';
   }
 
+  function lose(station: PlayedStation, problem: PlayerProblem) {
+    const [pause, ...later] = pauses ?? [];
+    if (pause === undefined || LASTING.includes(problem)) return fail(station, problem);
+    pauses = later;
+    void tune(station, pause);
+  }
+
   function fail(station: PlayedStation, problem: PlayerProblem) {
     leave();
     state.become({ is: 'failed', station, problem });
@@ -147,7 +165,7 @@ export function openPlayer({ radio, playStream, isOnline, clock }: PlayerPorts) 
     state: state.now,
     onChange: state.onChange,
     play({ id, name }: PlayedStation) {
-      triedAgainAt = Number.NEGATIVE_INFINITY;
+      pauses = null;
       void tune({ id, name });
     },
     stop,

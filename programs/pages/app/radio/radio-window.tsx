@@ -6,7 +6,7 @@ import type { PageText } from '../page-texts.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import type { LocalNames } from './local-names.ts';
-import type { Player, PlayerProblem, PlayerState } from './player.ts';
+import { LASTING, type Player, type PlayerProblem, type PlayerState } from './player.ts';
 import type { Stations } from './stations.ts';
 
 interface RadioWindowProps {
@@ -120,13 +120,6 @@ const PROBLEMS: Readonly<Record<PlayerProblem, PageText>> = {
   silent: 'stationSilent',
   'broken-off': 'broadcastBroken',
 };
-
-/** Trying again would not help. */
-const LASTING: readonly PlayerProblem[] = [
-  'station-unknown',
-  'insecure-station-blocked',
-  'blocked-by-site-filter',
-];
 
 function NowPlaying({ player }: Pick<RadioWindowProps, 'player'>) {
   const now = player.state();
