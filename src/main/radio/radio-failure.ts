@@ -1,4 +1,4 @@
-import { type Clock, systemClock, within } from '../../shared/timers.ts';
+import { type Clock, within } from '../../shared/timers.ts';
 
 export type RadioFailureCode =
   | 'aborted'
@@ -24,8 +24,20 @@ export function refuse(code: RadioFailureCode, detail: string): never {
   throw new RadioFailure(code, detail);
 }
 
+/** Whatever else went wrong counts as a failure of the network. */
+export function asRadioFailure(error: unknown, detail: string): RadioFailure {
+  return error instanceof RadioFailure ? error : new RadioFailure('network', detail);
+}
+
 export function throwIfAborted(signal: AbortSignal): void {
   if (signal.aborted) refuse('aborted', 'cancelled');
+}
+
+/** How long a step may take, and who may end it sooner. */
+export interface StepLimits {
+  readonly signal: AbortSignal;
+  readonly timeoutMs: number;
+  readonly clock: Clock;
 }
 
 /** Waits until the operation settles or the signal fires; neither stops the operation itself. */
@@ -34,14 +46,13 @@ export async function raceRadioAbort<T>(operation: Promise<T>, signal: AbortSign
   return raced.end === 'done' ? raced.value : refuse('aborted', 'cancelled');
 }
 
+/** The same, but only for a time: that it passed is a failure of the network. */
 export async function raceRadioDeadline<T>(
   operation: Promise<T>,
-  ms: number,
-  signal: AbortSignal,
-  onTimeout: () => Error,
-  clock: Clock = systemClock,
+  { signal, timeoutMs, clock }: StepLimits,
+  whenLate: string,
 ): Promise<T> {
-  const raced = await within(operation, Math.max(0, ms), { clock, signal });
-  if (raced.end === 'late') throw onTimeout();
+  const raced = await within(operation, Math.max(0, timeoutMs), { clock, signal });
+  if (raced.end === 'late') refuse('network', whenLate);
   return raced.end === 'done' ? raced.value : refuse('aborted', 'cancelled');
 }

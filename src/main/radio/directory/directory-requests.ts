@@ -1,5 +1,5 @@
 import type { Clock } from '../../../shared/timers.ts';
-import { RadioFailure } from '../radio-failure.ts';
+import { asRadioFailure } from '../radio-failure.ts';
 import { fetchRadioJson } from '../requests/fetch-json.ts';
 import type { HopPolicy } from '../requests/hop-policy.ts';
 import type { RadioRequest } from '../requests/radio-request.ts';
@@ -40,10 +40,7 @@ export function directoryRequests({
       const before = resolutions;
       return error => {
         if (error instanceof RadioDirectoryFailure) return error;
-        const { code, detail } =
-          error instanceof RadioFailure
-            ? error
-            : new RadioFailure('network', 'directory unreachable');
+        const { code, detail } = asRadioFailure(error, 'directory unreachable');
         const isOnline = code === 'blocked-by-site-filter' || resolutions > before;
         return new RadioDirectoryFailure(
           isOnline ? 'directory-unavailable' : 'network',

@@ -3,7 +3,7 @@ import { codeOf } from '../../../shared/coded-error.ts';
 import { singleFlight } from '../../../shared/queues.ts';
 import { fieldsOf } from '../../../shared/strict-read.ts';
 import { type Clock, within } from '../../../shared/timers.ts';
-import { RadioFailure, raceRadioAbort, raceRadioDeadline, refuse } from '../radio-failure.ts';
+import { raceRadioAbort, raceRadioDeadline, refuse } from '../radio-failure.ts';
 import { type DirectoryFailureReason, RadioDirectoryFailure } from './directory-failure.ts';
 import type { DirectoryRequests } from './directory-requests.ts';
 
@@ -75,10 +75,8 @@ export function createMirrors({
       try {
         return await raceRadioDeadline(
           firstAnswer(pathAndQuery, AbortSignal.any([signal, ended.signal])),
-          timeoutMs,
-          signal,
-          () => new RadioFailure('network', 'the directory did not answer in time'),
-          clock,
+          { signal, timeoutMs, clock },
+          'the directory did not answer in time',
         );
       } finally {
         ended.abort();

@@ -1,42 +1,31 @@
 import { parseJson } from '../../../shared/strict-read.ts';
-import { type Clock, systemClock } from '../../../shared/timers.ts';
 import { contentTypeEssence } from '../formats/media-types.ts';
 import { utf8Text } from '../formats/utf8-text.ts';
-import { refuse } from '../radio-failure.ts';
-import { assertRadioHopAllowed, type HopPolicy } from './hop-policy.ts';
+import { refuse, type StepLimits } from '../radio-failure.ts';
+import { assertRadioHopAllowed, type HopPolicy, RADIO_DNS_TIMEOUT_MS } from './hop-policy.ts';
 import { openRadioHop } from './open-hop.ts';
 import { headerValue, type RadioRequest } from './radio-request.ts';
 import { readRadioBodyCapped } from './read-body.ts';
 
-export interface JsonRequest {
+/** The time is for the answer and its body together; finding the host has one of its own. */
+export interface JsonRequest extends StepLimits {
   readonly request: RadioRequest;
   readonly policy: HopPolicy;
   readonly maxBytes: number;
-  /** For the answer and its body together; finding the host has a time of its own. */
-  readonly timeoutMs: number;
-  readonly signal: AbortSignal;
   readonly onHostResolved?: (() => void) | undefined;
-  readonly clock?: Clock;
 }
 
 /** Asks the station directory, and is never led elsewhere by it. */
 export async function fetchRadioJson(
   url: string,
-  {
-    request,
-    policy,
-    maxBytes,
-    timeoutMs,
-    signal,
-    onHostResolved = () => {},
-    clock = systemClock,
-  }: JsonRequest,
+  { request, policy, maxBytes, onHostResolved = () => {}, ...limits }: JsonRequest,
 ): Promise<unknown> {
-  const admitted = await assertRadioHopAllowed(url, policy, signal, undefined, clock);
+  const finding = { ...limits, timeoutMs: RADIO_DNS_TIMEOUT_MS };
+  const admitted = await assertRadioHopAllowed(url, policy, finding);
   onHostResolved();
+  const { clock, timeoutMs } = limits;
   const deadline = clock.elapsed() + timeoutMs;
-  const accept = 'application/json';
-  const hop = await openRadioHop(request, { ...admitted, accept, signal, timeoutMs }, clock);
+  const hop = await openRadioHop(request, { ...admitted, accept: 'application/json', ...limits });
   if (hop.kind === 'redirect') refuse('network', 'directory redirect refused');
   const { statusCode, headers } = hop.response;
   const fault = faultOf(statusCode, contentTypeEssence(headerValue(headers, 'content-type')));
@@ -47,9 +36,8 @@ export async function fetchRadioJson(
   const body = await readRadioBodyCapped(hop, {
     maxBytes,
     tooLargeCode: 'network',
-    signal,
+    ...limits,
     timeoutMs: deadline - clock.elapsed(),
-    clock,
   });
   const text = utf8Text(body) ?? refuse('network', 'directory body is not UTF-8');
   const value = parseJson(text);

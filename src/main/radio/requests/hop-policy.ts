@@ -1,7 +1,6 @@
-import { type Clock, systemClock } from '../../../shared/timers.ts';
 import { isIpLiteralHostname, isPublicUnicastAddress } from '../../web-safety/ip-addresses.ts';
 import type { SiteFilterDecision } from '../../web-safety/site-filter.ts';
-import { RadioFailure, raceRadioDeadline, refuse, throwIfAborted } from '../radio-failure.ts';
+import { raceRadioDeadline, refuse, type StepLimits, throwIfAborted } from '../radio-failure.ts';
 
 export interface HopPolicy {
   evaluateUrl(url: string): SiteFilterDecision;
@@ -20,11 +19,9 @@ export const RADIO_DNS_TIMEOUT_MS = 5000;
 export async function assertRadioHopAllowed(
   raw: string,
   policy: HopPolicy,
-  signal: AbortSignal,
-  dnsTimeoutMs: number = RADIO_DNS_TIMEOUT_MS,
-  clock: Clock = systemClock,
+  limits: StepLimits,
 ): Promise<AdmittedHop> {
-  throwIfAborted(signal);
+  throwIfAborted(limits.signal);
   const url = readHop(raw);
   const { hostname } = url;
   const isLiteral = isIpLiteralHostname(hostname);
@@ -32,10 +29,8 @@ export async function assertRadioHopAllowed(
   if (isLiteral && !isPublicUnicastAddress(address)) refusePolicy('non-public address');
   if (!isLiteral && isRefusedHostname(hostname)) refusePolicy('special-use host name');
   if (policy.evaluateUrl(url.href) === 'blocked') refusePolicy('site filter');
-  const addresses = isLiteral
-    ? [address]
-    : await resolvePublicHost(hostname, policy, signal, dnsTimeoutMs, clock);
-  throwIfAborted(signal);
+  const addresses = isLiteral ? [address] : await resolvePublicHost(hostname, policy, limits);
+  throwIfAborted(limits.signal);
   return Object.freeze({ url, addresses: Object.freeze([...addresses]) });
 }
 
@@ -65,20 +60,12 @@ function readHop(raw: string): URL {
 async function resolvePublicHost(
   hostname: string,
   { resolveHost }: HopPolicy,
-  signal: AbortSignal,
-  ms: number,
-  clock: Clock,
+  limits: StepLimits,
 ): Promise<readonly string[]> {
   const resolved = Promise.resolve()
     .then(() => resolveHost(hostname))
     .catch(() => refuse('network', 'dns failure'));
-  const addresses = await raceRadioDeadline(
-    resolved,
-    ms,
-    signal,
-    () => new RadioFailure('network', 'dns timeout'),
-    clock,
-  );
+  const addresses = await raceRadioDeadline(resolved, limits, 'dns timeout');
   if (!Array.isArray(addresses) || addresses.length === 0) refuse('network', 'no address');
   // One private answer among public ones is how a name is turned against the own network.
   const isPublic = (address: unknown) =>

@@ -1,15 +1,17 @@
-import { type Clock, systemClock } from '../../../shared/timers.ts';
-import { RadioFailure, raceRadioDeadline, throwIfAborted } from '../radio-failure.ts';
+import {
+  asRadioFailure,
+  raceRadioDeadline,
+  type StepLimits,
+  throwIfAborted,
+} from '../radio-failure.ts';
 import type { AdmittedHop } from './hop-policy.ts';
 import { headerValue, type RadioRequest, type RadioResponse } from './radio-request.ts';
 
-export interface HopRequest extends AdmittedHop {
+/** The limits hold until the answer begins: whoever reads its body sets them anew. */
+export interface HopRequest extends AdmittedHop, StepLimits {
   readonly accept: string;
   /** Asks a station to send its titles inside the sound. */
   readonly icyMetadata?: boolean;
-  /** Holds, like the time, until the answer begins: whoever reads its body sets limits anew. */
-  readonly signal: AbortSignal;
-  readonly timeoutMs: number;
 }
 
 export type HopAnswer =
@@ -26,20 +28,17 @@ export interface HopResponse {
 /** Asks for one admitted address. No request outlives a failure or a redirect. */
 export async function openRadioHop(
   request: RadioRequest,
-  { url, addresses, accept, icyMetadata = false, signal, timeoutMs }: HopRequest,
-  clock: Clock = systemClock,
+  { url, addresses, accept, icyMetadata = false, ...limits }: HopRequest,
 ): Promise<HopAnswer> {
-  throwIfAborted(signal);
+  throwIfAborted(limits.signal);
   const open = new AbortController();
   const abort = () => open.abort();
   const headers = { Accept: accept, ...(icyMetadata && { 'Icy-MetaData': '1' }) };
   try {
     const response = await raceRadioDeadline(
       request({ url: url.href, addresses, headers, signal: open.signal }),
-      timeoutMs,
-      signal,
-      () => new RadioFailure('network', 'no response in time'),
-      clock,
+      limits,
+      'no response in time',
     );
     const { statusCode } = response;
     const location = REDIRECTS.has(statusCode) && headerValue(response.headers, 'location');
@@ -48,14 +47,9 @@ export async function openRadioHop(
     return Object.freeze({ kind: 'redirect', statusCode, location });
   } catch (error) {
     abort();
-    throw classifyTransportError(error);
+    const message = error instanceof Error ? error.message : String(error);
+    throw asRadioFailure(error, message.slice(0, 200));
   }
-}
-
-function classifyTransportError(error: unknown): RadioFailure {
-  if (error instanceof RadioFailure) return error;
-  const message = error instanceof Error ? error.message : String(error);
-  return new RadioFailure('network', message.slice(0, 200));
 }
 
 const REDIRECTS: ReadonlySet<number> = new Set([301, 302, 303, 307, 308]);

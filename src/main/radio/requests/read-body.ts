@@ -1,39 +1,33 @@
-import { type Clock, systemClock } from '../../../shared/timers.ts';
 import {
-  RadioFailure,
+  asRadioFailure,
   type RadioFailureCode,
   raceRadioDeadline,
   refuse,
+  type StepLimits,
 } from '../radio-failure.ts';
 import type { HopResponse } from './open-hop.ts';
 import { headerValue, type RadioResponse } from './radio-request.ts';
 
-export interface BodyLimits {
+export interface BodyLimits extends StepLimits {
   readonly maxBytes: number;
   readonly tooLargeCode: RadioFailureCode;
-  readonly signal: AbortSignal;
-  /** Counted from the first read on. */
-  readonly timeoutMs: number;
-  readonly clock?: Clock;
 }
 
 /** Reads an answer whole. The request ends with any failure. */
 export async function readRadioBodyCapped(
   { response, abort }: HopResponse,
-  { maxBytes, tooLargeCode, signal, timeoutMs, clock = systemClock }: BodyLimits,
+  { maxBytes, tooLargeCode, ...limits }: BodyLimits,
 ): Promise<Uint8Array> {
   try {
     if (declaresMoreThan(maxBytes, response)) refuse(tooLargeCode, 'declared body too large');
     return await raceRadioDeadline(
       readAll(response.body, maxBytes, tooLargeCode),
-      timeoutMs,
-      signal,
-      () => new RadioFailure('network', 'body read timed out'),
-      clock,
+      limits,
+      'body read timed out',
     );
   } catch (error) {
     abort();
-    throw error instanceof RadioFailure ? error : new RadioFailure('network', 'body read failed');
+    throw asRadioFailure(error, 'body read failed');
   }
 }
 

@@ -2,7 +2,7 @@ import type { Clock } from '../../../shared/timers.ts';
 import { parseIcyMetaint } from '../formats/icy-metadata.ts';
 import { classifyStationResponse, contentTypeEssence } from '../formats/media-types.ts';
 import { parseStationPlaylist, type StationPlaylist } from '../formats/station-playlist.ts';
-import { refuse } from '../radio-failure.ts';
+import { refuse, type StepLimits } from '../radio-failure.ts';
 import {
   assertRadioHopAllowed,
   type HopPolicy,
@@ -36,22 +36,26 @@ export async function openStation(
   { request, policy, clock }: StationPorts,
   { signal, deadline }: { readonly signal: AbortSignal; readonly deadline: number },
 ): Promise<OpenedStation> {
-  const timeLeft = () => {
+  /** For a step that may take so long, and no longer than what is left for all. */
+  const limits = (most = Number.POSITIVE_INFINITY): StepLimits => {
     const left = deadline - clock.elapsed();
-    return left > 0 ? left : refuse('network', 'the station did not answer in time');
+    if (left <= 0) refuse('network', 'the station did not answer in time');
+    return { signal, clock, timeoutMs: Math.min(most, left) };
   };
   const chain: string[] = [];
   let playlistWasRead = false;
   let next = listedUrl;
 
   for (let followed = 0; followed <= RADIO_MAX_REDIRECTS; followed += 1) {
-    const dnsTimeoutMs = Math.min(RADIO_DNS_TIMEOUT_MS, timeLeft());
-    const admitted = await assertRadioHopAllowed(next, policy, signal, dnsTimeoutMs, clock);
+    const admitted = await assertRadioHopAllowed(next, policy, limits(RADIO_DNS_TIMEOUT_MS));
     const { url } = admitted;
     chain.push(url.href);
-    const timeoutMs = Math.min(RADIO_HOP_TIMEOUT_MS, timeLeft());
-    const hop = { ...admitted, accept: STATION_ACCEPT, icyMetadata: true, signal, timeoutMs };
-    const answer = await openRadioHop(request, hop, clock);
+    const answer = await openRadioHop(request, {
+      ...admitted,
+      accept: STATION_ACCEPT,
+      icyMetadata: true,
+      ...limits(RADIO_HOP_TIMEOUT_MS),
+    });
     if (answer.kind === 'redirect') {
       next = resolveLocation(answer.location, url);
       continue;
@@ -64,9 +68,7 @@ export async function openStation(
       const body = await readRadioBodyCapped(answer, {
         maxBytes: PLAYLIST_MAX_BYTES,
         tooLargeCode: 'unsupported-format',
-        signal,
-        timeoutMs: timeLeft(),
-        clock,
+        ...limits(),
       });
       next = chooseStream(parseStationPlaylist(new TextDecoder().decode(body), url));
     } catch (error) {

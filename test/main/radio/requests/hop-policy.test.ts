@@ -3,16 +3,19 @@ import {
   assertRadioHopAllowed,
   type HopPolicy,
 } from '../../../../src/main/radio/requests/hop-policy.ts';
+import { manualClock } from '../../../support/manual-clock.ts';
 
 const PUBLIC = ['8.8.8.8', '2606:4700::1111'];
 const policy: HopPolicy = { evaluateUrl: () => 'allowed', resolveHost: async () => PUBLIC };
-const signal = new AbortController().signal;
+const limits = { signal: new AbortController().signal, timeoutMs: 5000, clock: manualClock() };
 
-function outcome(url: string, changes: Partial<HopPolicy> = {}, ms?: number) {
-  return assertRadioHopAllowed(url, { ...policy, ...changes }, signal, ms).then(
+async function outcome(url: string, changes: Partial<HopPolicy> = {}) {
+  const judged = assertRadioHopAllowed(url, { ...policy, ...changes }, limits).then(
     () => 'admitted',
     (error: Error) => error.message,
   );
+  await limits.clock.advance(5000);
+  return judged;
 }
 
 test.each([
@@ -44,9 +47,9 @@ test.each([
 });
 
 test('hands on the addresses that were judged', async () => {
-  const literal = await assertRadioHopAllowed('https://[2606:4700::1111]/a', policy, signal);
+  const literal = await assertRadioHopAllowed('https://[2606:4700::1111]/a', policy, limits);
   expect(literal.addresses).toEqual(['2606:4700::1111']);
-  const named = await assertRadioHopAllowed('https://Radio.example.com', policy, signal);
+  const named = await assertRadioHopAllowed('https://Radio.example.com', policy, limits);
   expect([named.url.href, named.addresses]).toEqual(['https://radio.example.com/', PUBLIC]);
 });
 
@@ -82,7 +85,7 @@ test.each<[string, () => unknown, string]>([
   ['nothing in time', () => new Promise(() => {}), 'network: dns timeout'],
 ])('the name service answers %s', async (_, answer, expected) => {
   const resolveHost = answer as HopPolicy['resolveHost'];
-  expect(await outcome('https://radio.example.com/', { resolveHost }, 5)).toBe(expected);
+  expect(await outcome('https://radio.example.com/', { resolveHost })).toBe(expected);
 });
 
 test('an abort ends the wait for the name service, and its later failure stays silent', async () => {
@@ -93,7 +96,8 @@ test('an abort ends the wait for the name service, and its later failure stays s
       fail = reject;
     });
   const url = 'https://radio.example.com/';
-  const check = () => assertRadioHopAllowed(url, { ...policy, resolveHost }, caller.signal);
+  const ended = { ...limits, signal: caller.signal };
+  const check = () => assertRadioHopAllowed(url, { ...policy, resolveHost }, ended);
   const waiting = check();
   await Promise.resolve();
   caller.abort();

@@ -16,8 +16,9 @@ function open(answer: () => RadioResponse | Promise<RadioResponse>, icyMetadata?
     ...(icyMetadata !== undefined && { icyMetadata }),
     signal: caller.signal,
     timeoutMs: 8000,
+    clock,
   };
-  const ask = () => openRadioHop(played.request, hop, clock);
+  const ask = () => openRadioHop(played.request, hop);
   const fault = () => ask().then(String, (error: Error) => error.message);
   return { ...played, clock, caller, ask, fault };
 }
