@@ -13,7 +13,7 @@ export interface Mirrors {
   dispose(): void;
 }
 
-export function createMirrors({
+export function directoryMirrors({
   requests,
   random,
   clock,

@@ -9,7 +9,7 @@ import { refuse, throwIfAborted } from '../radio-failure.ts';
 import type { HopPolicy } from '../requests/hop-policy.ts';
 import type { RadioRequest } from '../requests/radio-request.ts';
 import { directoryRequests } from './directory-requests.ts';
-import { createMirrors } from './mirrors.ts';
+import { directoryMirrors } from './mirrors.ts';
 import {
   type DirectoryStation,
   isCountryCode,
@@ -46,7 +46,7 @@ export function createRadioDirectory({
   readonly clock?: Clock;
 }): RadioDirectory {
   const requests = directoryRequests({ request, policy, clock });
-  const mirrors = createMirrors({ requests, random, clock });
+  const mirrors = directoryMirrors({ requests, random, clock });
   /** The least recently used first. */
   const known = new Map<string, TunableStation>();
 

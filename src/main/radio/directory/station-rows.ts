@@ -1,6 +1,7 @@
 import type { RadioStation } from '../../../shared/contracts/radio.ts';
 import { isRecord, isUuid, whole } from '../../../shared/strict-read.ts';
 import { sanitizeDisplayText } from '../formats/display-text.ts';
+import { readStationAddress } from '../formats/station-address.ts';
 
 /** What the tuner needs to play a station; it never leaves the main side. */
 export interface TunableStation {
@@ -20,7 +21,7 @@ export function normalizeDirectoryStation(row: unknown): DirectoryStation | null
   if (!isRecord(row)) return null;
   const id = trimmed(row.stationuuid).toLowerCase();
   const name = displayText(row.name, 200);
-  const streamUrl = httpUrl(row.url_resolved) ?? httpUrl(row.url);
+  const streamUrl = address(row.url_resolved) ?? address(row.url);
   if (!isUuid(id) || name === '' || !streamUrl?.startsWith('https:')) return null;
   const countryCode = trimmed(row.countrycode);
   return Object.freeze({
@@ -32,7 +33,7 @@ export function normalizeDirectoryStation(row: unknown): DirectoryStation | null
       tags: parseTags(row.tags),
       codec: displayText(row.codec, 32),
       bitrateKbps: isBitrate(row.bitrate) ? row.bitrate : null,
-      homepage: httpUrl(row.homepage),
+      homepage: address(row.homepage),
       secure: true,
     }),
     tunable: Object.freeze({ id, streamUrl, hls: [1, true, '1'].some(yes => yes === row.hls) }),
@@ -54,11 +55,8 @@ function parseTags(value: unknown): readonly string[] {
   return Object.freeze([...new Set(tags)].slice(0, TAGS_MAX));
 }
 
-function httpUrl(value: unknown): string | null {
-  const text = trimmed(value);
-  if (text.length > MAX_URL_LENGTH || !URL.canParse(text)) return null;
-  const { protocol, username, password, href } = new URL(text);
-  return /^https?:$/.test(protocol) && username === '' && password === '' ? href : null;
+function address(value: unknown): string | null {
+  return readStationAddress(trimmed(value))?.href ?? null;
 }
 
 function displayText(value: unknown, maxCodePoints: number): string {
@@ -72,4 +70,3 @@ function trimmed(value: unknown): string {
 const isBitrate = whole(1, 10_000);
 const TAG_MAX = 40;
 const TAGS_MAX = 10;
-const MAX_URL_LENGTH = 2048;

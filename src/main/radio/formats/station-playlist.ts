@@ -1,3 +1,5 @@
+import { readStationAddress } from './station-address.ts';
+
 export interface StationPlaylist {
   /** In the order to try them. */
   readonly entries: readonly URL[];
@@ -15,14 +17,14 @@ export function parseStationPlaylist(text: string, base: URL): StationPlaylist {
     const [, number, value] = PLS_ENTRY.exec(line) ?? [];
     if (value !== undefined) {
       isPls = true;
-      const url = numbered.length < MOST_ENTRIES ? toCandidate(value, base) : null;
+      const url = numbered.length < MOST_ENTRIES ? readStationAddress(value, base) : null;
       if (url !== null) numbered.push({ number: Number(number), url });
     } else if (PLS_HEAD.test(line)) {
       isPls = true;
     } else if (line.startsWith('#')) {
       hls ||= HLS_TAG.test(line);
     } else if (listed.length < MOST_ENTRIES) {
-      const url = toCandidate(line, base);
+      const url = readStationAddress(line, base);
       if (url !== null) listed.push(url);
     }
   }
@@ -39,18 +41,8 @@ function linesOf(text: string): readonly string[] {
     .filter(line => line !== '');
 }
 
-/** An entry may be relative to the address of its playlist. */
-function toCandidate(raw: string, base: URL): URL | null {
-  const text = raw.trim();
-  if (text === '' || text.length > MAX_ENTRY_LENGTH || !URL.canParse(text, base)) return null;
-  const url = new URL(text, base);
-  const isWeb = url.protocol === 'https:' || url.protocol === 'http:';
-  return isWeb && url.username === '' && url.password === '' ? url : null;
-}
-
 const MOST_ENTRIES = 32;
 const MAX_LINE_LENGTH = 8192;
-const MAX_ENTRY_LENGTH = 2048;
 
 const PLS_HEAD = /^\[playlist\]$/i;
 const PLS_ENTRY = /^file(\d{1,4})\s*=(.*)$/i;
