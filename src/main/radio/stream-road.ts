@@ -13,7 +13,7 @@ import { guardedAsync } from '../../shared/guarded.ts';
 import type { LocalFront } from '../local/front/local-front.ts';
 import type { RadioTuner } from './tuner/radio-tuner.ts';
 import { parseRadioStreamUrl } from './tuner/stream-address.ts';
-import { refuseStream, type StreamAnswer } from './tuner/stream-token.ts';
+import { refuseStream } from './tuner/stream-token.ts';
 
 export interface StreamRoadPorts {
   readonly pageSession: Pick<Session, 'setSchemeHandler'>;
@@ -35,10 +35,17 @@ export function openStreamRoad(
   });
   front?.setAnswer(RADIO_ANSWER, async ({ method = '', url = '', headers }, response) => {
     const asked = { method, url: url.replace(RADIO_STREAM_PATH, RADIO_STREAM_URL_PREFIX) };
-    const answer = await guardedAsync(console.warn, '[radio] stream handler', () =>
+    const answered = await guardedAsync(console.warn, '[radio] stream handler', () =>
       handleStreamRequest(asked),
     );
-    await sendStream(response, continued(answer ?? refuseStream(403), headers.range));
+    const answer = answered ?? refuseStream(403);
+    if (answer.body === null) {
+      response.writeHead(answer.status, answer.headers).end();
+      return;
+    }
+    const rest = restHeaders(headers.range);
+    response.writeHead(rest ? 206 : answer.status, { ...answer.headers, ...rest });
+    await send(answer.body, response);
   });
 }
 
@@ -46,27 +53,17 @@ export function openStreamRoad(
  * When a stream breaks off, the engine asks for the rest while it plays what it has. Told that this
  * is the rest, it plays on without a gap; else it would first wait for all that was heard to pass.
  */
-function continued(answer: StreamAnswer, range = ''): StreamAnswer {
+function restHeaders(range = '') {
   const [, from] = /^bytes=([1-9]\d*)-$/.exec(range) ?? [];
-  if (answer.status !== 200 || from === undefined) return answer;
-  const headers = { ...answer.headers, 'Content-Range': `bytes ${from}-${ENDLESS - 1}/${ENDLESS}` };
-  return { ...answer, status: 206, headers };
+  return from && { 'Content-Range': `bytes ${from}-${ENDLESS - 1}/${ENDLESS}` };
 }
 
 /** The engine wants to know an end: this one is years away. */
 const ENDLESS = 1e12;
 
 /** Asks the station for no piece before the page has taken the last; a broken stream breaks off. */
-export async function sendStream(
-  response: ServerResponse,
-  { status, headers, body }: StreamAnswer,
-): Promise<void> {
-  response.writeHead(status, headers);
-  if (body === null) {
-    response.end();
-    return;
-  }
-  const pieces = body[Symbol.asyncIterator]();
+async function send(music: AsyncIterable<Uint8Array>, response: ServerResponse): Promise<void> {
+  const pieces = music[Symbol.asyncIterator]();
   // Whoever waits for the next piece would learn only with it that the page has gone.
   finished(response, () => void pieces.return?.());
   await pipeline({ [Symbol.asyncIterator]: () => pieces }, response).catch(() => {});

@@ -3,7 +3,38 @@ import { get, type IncomingMessage, type RequestListener } from 'node:http';
 import { Readable } from 'node:stream';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { serve } from '../../../development/http.ts';
-import { openStreamRoad, sendStream } from '../../../src/main/radio/stream-road.ts';
+import { openStreamRoad } from '../../../src/main/radio/stream-road.ts';
+
+const HEADERS = { 'Content-Type': 'audio/mpeg' };
+
+/** Where the engine asks for what a tuner answers so. */
+async function road(
+  answer: (pageHasGone: Promise<unknown>) => Promise<AsyncIterable<Uint8Array>>,
+): Promise<string> {
+  let listener: RequestListener = () => {};
+  let pageHasGone: Promise<unknown> = Promise.resolve();
+  openStreamRoad(
+    {
+      pageSession: { setSchemeHandler() {} },
+      front: {
+        setAnswer(_, given) {
+          listener = given;
+        },
+      },
+    },
+    {
+      async handleStreamRequest() {
+        return { status: 200, headers: HEADERS, body: await answer(pageHasGone) };
+      },
+    },
+  );
+  const { origin, close } = await serve((request, response) => {
+    pageHasGone = once(response, 'close');
+    listener(request, response);
+  });
+  onTestFinished(close);
+  return origin;
+}
 
 /** A station that sends what it is told to, before a page that has begun to listen. */
 async function listen() {
@@ -24,15 +55,7 @@ async function listen() {
       return { done: true, value: undefined } as const;
     },
   };
-  const { origin, close } = await serve((_, response) => {
-    void sendStream(response, {
-      status: 200,
-      headers: { 'Content-Type': 'audio/mpeg' },
-      body: { [Symbol.asyncIterator]: () => reading },
-    });
-  }, 0);
-  onTestFinished(close);
-  const request = get(origin);
+  const request = get(await road(async () => ({ [Symbol.asyncIterator]: () => reading })));
   await vi.waitFor(() => expect(asked).toHaveLength(1));
   asked[0]?.(Buffer.from('one'));
   const [answer] = (await once(request, 'response')) as [IncomingMessage];
@@ -80,15 +103,13 @@ it('leaves the station at once when the page goes, even while nothing comes', as
 it('leaves a station that answers only after the page has gone', async () => {
   const left = vi.fn(async () => ({ done: true, value: undefined }) as const);
   const next = () => new Promise<never>(() => {});
-  const { origin, close } = await serve((_, response) => {
-    response.on('close', () => {
-      const body = { [Symbol.asyncIterator]: () => ({ next, return: left }) };
-      void sendStream(response, { status: 200, headers: {}, body });
-    });
-    request.destroy();
-  }, 0);
-  onTestFinished(close);
-  const request = get(origin).on('error', () => {});
+  const page = new AbortController();
+  const origin = await road(async pageHasGone => {
+    page.abort();
+    await pageHasGone;
+    return { [Symbol.asyncIterator]: () => ({ next, return: left }) };
+  });
+  await expect(fetch(origin, page)).rejects.toThrow();
   await vi.waitFor(() => expect(left).toHaveBeenCalled());
 });
 
@@ -96,26 +117,7 @@ it.each([
   ['bytes=0-', 200, null],
   ['bytes=43885-', 206, 'bytes 43885-999999999999/1000000000000'],
 ])('lets the engine play on after a break (%s)', async (range, status, rest) => {
-  let listener: RequestListener = () => {};
-  openStreamRoad(
-    {
-      pageSession: { setSchemeHandler() {} },
-      front: {
-        setAnswer(_, answer) {
-          listener = answer ?? listener;
-        },
-      },
-    },
-    {
-      handleStreamRequest: async () => ({
-        status: 200,
-        headers: { 'Content-Type': 'audio/mpeg' },
-        body: Readable.from([Buffer.from('music')]),
-      }),
-    },
-  );
-  const { origin, close } = await serve((...asked) => listener(...asked), 0);
-  onTestFinished(close);
+  const origin = await road(async () => Readable.from([Buffer.from('music')]));
   const answer = await fetch(origin, { headers: { range } });
   expect([answer.status, answer.headers.get('content-range')]).toEqual([status, rest]);
   expect(await answer.text()).toBe('music');

@@ -51,8 +51,8 @@ export interface LocalFront {
   open(material: FrontMaterial): void;
   /** Names the program's port and hop secret; null takes the program away. */
   setUpstream(name: string, upstream: FrontUpstream | null): void;
-  /** The main side itself answers in the program's place; null: nobody does. */
-  setAnswer(name: string, answer: RequestListener | null): void;
+  /** The main side itself answers what would go to the program of this name. */
+  setAnswer(name: string, answer: RequestListener): void;
   /** Asks a program as the main side itself; it rejects without an answer, and while locked. */
   fetch(request: OwnRequest): Promise<FetchedAnswer>;
   /** A lock is in force, and every connection cut, when the call returns. */
@@ -223,10 +223,7 @@ export function createLocalFront({
       secretMatches = createSecretMatcher(secretHeaderValue(requestSecret));
     },
     setUpstream: programs.set,
-    setAnswer(name: string, answer: RequestListener | null) {
-      if (answer === null) answers.delete(name);
-      else answers.set(name, answer);
-    },
+    setAnswer: (name: string, answer: RequestListener) => void answers.set(name, answer),
     fetch,
     setLocked(next: boolean) {
       locked = next;

@@ -72,7 +72,7 @@ export function createRadioTuner({
   clock = systemClock,
   warn = console.warn,
 }: RadioTunerPorts): RadioTuner {
-  const station: StationPorts = { request, policy, clock };
+  const stationPorts: StationPorts = { request, policy, clock };
   /** The oldest first. */
   const tokens = new Map<string, OwnedToken>();
   const tunes = new Set<Tune>();
@@ -107,7 +107,7 @@ export function createRadioTuner({
     if (looked.kind === 'unreachable') return refused('network');
     const { streamUrl, hls } = looked.station;
     if (hls) return refused('unsupported-format');
-    const opened = await openStation(streamUrl, station, { signal, deadline });
+    const opened = await openStation(streamUrl, stationPorts, { signal, deadline });
     try {
       // All of this may have changed while the station opened.
       throwIfAborted(signal);
@@ -127,7 +127,7 @@ export function createRadioTuner({
     const answer = Object.freeze({ ok: true, token, streamUrl: buildRadioStreamUrl(token) });
     if (tokens.has(token)) refuse('network', 'token generation failed');
     const stream = streamToken(opened, {
-      ...station,
+      ...stationPorts,
       streamUrl,
       hasRoom: () => countPlaying() < RADIO_MAX_ACTIVE_STREAMS,
       onTitle: title =>

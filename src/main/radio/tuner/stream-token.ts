@@ -10,12 +10,20 @@ import {
 } from './open-station.ts';
 import { type ServedStation, serveStation } from './served-station.ts';
 
-export interface StreamAnswer {
-  readonly status: 200 | 206 | 403 | 502 | 503;
+export interface StreamedMusic {
+  readonly status: 200;
   readonly headers: Readonly<Record<string, string>>;
   /** Whoever leaves it before its end calls the iterator's `return`, which ends the station too. */
-  readonly body: AsyncIterable<Uint8Array> | null;
+  readonly body: AsyncIterable<Uint8Array>;
 }
+
+export interface StreamRefusal {
+  readonly status: 403 | 502 | 503;
+  readonly headers: Readonly<Record<string, string>>;
+  readonly body: null;
+}
+
+export type StreamAnswer = StreamedMusic | StreamRefusal;
 
 /** What a token holds, one thing at a time. Leaving a state ends what it held. */
 type TokenState =
@@ -146,7 +154,7 @@ export function streamToken(primed: OpenedStation, ports: StreamTokenPorts): Str
   };
 }
 
-export function refuseStream(status: Exclude<StreamAnswer['status'], 200>): StreamAnswer {
+export function refuseStream(status: StreamRefusal['status']): StreamRefusal {
   return { status, headers: NOT_STORED, body: null };
 }
 

@@ -64,9 +64,7 @@ test("the main side answers in a program's place, behind the same gate and the s
   expect(String(await once(socket, 'data'))).toContain('begins /radio-stream/x');
   front.setLocked(true);
   await textOf(socket);
-  front.setLocked(false);
-  front.setAnswer('radio', null);
-  expect(await exchange(ask)).toContain('503 Service Unavailable');
+  expect(await exchange(ask)).toContain('403 Forbidden');
 });
 
 test('a page that asks for leave to send its body gets it once it is admitted', async () => {
