@@ -16,13 +16,14 @@ import type {
 } from '../local/shell-profile/desktop-shell/page-modules.ts';
 import { RadioDirectoryFailure } from './directory/directory-failure.ts';
 import { readRadioQuery } from './radio-query.ts';
-import type { RadioRuntime, TellNowPlaying } from './radio-runtime.ts';
+import type { RadioRuntime } from './radio-runtime.ts';
 import { tunedPages } from './tuned-pages.ts';
+import type { EmitNowPlaying } from './tuner/radio-tuner.ts';
 
 /** Lets pages find and play stations. Where there is no radio, they are told so. */
 export function registerRadioIpc(
   { desktop: { channels }, isTrustedPageSender }: PageModuleGround,
-  createRuntime: (tellNowPlaying: TellNowPlaying) => RadioRuntime,
+  createRuntime: (emitNowPlaying: EmitNowPlaying) => RadioRuntime,
 ): PageModule {
   const pages = tunedPages(id => runtime?.tuner.releaseOwner(id));
   let runtime = guarded(console.warn, '[radio] tuner setup', () => createRuntime(pages.tell));

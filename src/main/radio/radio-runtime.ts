@@ -1,13 +1,10 @@
 import type { TlsTrust } from '../../platform/network/https-get.ts';
-import type { RadioNowPlaying } from '../../shared/contracts/radio.ts';
 import type { PageModuleGround } from '../local/shell-profile/desktop-shell/page-modules.ts';
 import { createRadioDirectory, type RadioDirectory } from './directory/radio-directory.ts';
 import type { HopPolicy } from './requests/hop-policy.ts';
 import { createRadioRequest } from './requests/radio-request.ts';
 import { openStreamRoad, type StreamRoadPorts } from './stream-road.ts';
-import { createRadioTuner, type RadioTuner } from './tuner/radio-tuner.ts';
-
-export type TellNowPlaying = (pageId: number, news: RadioNowPlaying) => void;
+import { createRadioTuner, type EmitNowPlaying, type RadioTuner } from './tuner/radio-tuner.ts';
 
 /** What plays stations on the main side, for the whole run. */
 export interface RadioRuntime {
@@ -21,7 +18,7 @@ export interface RadioRuntimePorts
     Pick<PageModuleGround, 'desktop' | 'siteFilter' | 'clock'> {
   /** Whom the radio's requests trust; the public authorities when absent. */
   readonly tls?: TlsTrust | undefined;
-  readonly tellNowPlaying: TellNowPlaying;
+  readonly emitNowPlaying: EmitNowPlaying;
 }
 
 export function createRadioRuntime(ports: RadioRuntimePorts): RadioRuntime {
@@ -38,7 +35,7 @@ export function createRadioRuntime(ports: RadioRuntimePorts): RadioRuntime {
     request,
     policy,
     lookupStation: directory.lookupStation,
-    emitNowPlaying: ports.tellNowPlaying,
+    emitNowPlaying: ports.emitNowPlaying,
     clock,
   });
   const stopWatchingPolicy = siteFilter.onFilterPolicyChanged(tuner.revalidate);

@@ -8,7 +8,7 @@ export const RADIO_STREAM_URL_PREFIX = `${RADIO_SCHEME}://stream/`;
 export const RADIO_STREAM_PATH = '/radio-stream/';
 export const RADIO_ANSWER = 'radio';
 
-/** Names a tuned station to the window that tuned it: 32 random bytes in base64url. */
+/** Names a tuned station to the page that tuned it: 32 random bytes in base64url. */
 export const isRadioToken = text(43, { least: 43, pattern: /^[\w-]*$/ });
 
 export type RadioAvailability =

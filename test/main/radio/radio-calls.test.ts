@@ -2,7 +2,8 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { RadioDirectoryFailure } from '../../../src/main/radio/directory/directory-failure.ts';
 import { registerRadioIpc } from '../../../src/main/radio/radio-calls.ts';
 import { RadioFailure } from '../../../src/main/radio/radio-failure.ts';
-import type { RadioRuntime, TellNowPlaying } from '../../../src/main/radio/radio-runtime.ts';
+import type { RadioRuntime } from '../../../src/main/radio/radio-runtime.ts';
+import type { EmitNowPlaying } from '../../../src/main/radio/tuner/radio-tuner.ts';
 import type { RadioStation } from '../../../src/shared/contracts/radio.ts';
 import { pageGround } from '../../support/page-ground.ts';
 
@@ -34,13 +35,13 @@ async function radio(search: RadioRuntime['directory']['searchStations'] = async
     tuner: { tune: vi.fn(async () => TUNED), stop: vi.fn(), releaseOwner: vi.fn() },
     dispose: vi.fn(),
   };
-  let tell: TellNowPlaying = () => {};
+  let tell: EmitNowPlaying = () => {};
   const ground = {
     ...rig.ground,
     isTrustedPageSender: ({ senderFrame }: { senderFrame: { top: boolean } }) => senderFrame.top,
   };
-  const module = registerRadioIpc(ground, tellNowPlaying => {
-    tell = tellNowPlaying;
+  const module = registerRadioIpc(ground, emitNowPlaying => {
+    tell = emitNowPlaying;
     return runtime;
   });
   return { ...rig, panel, fromPanel: rig.host.from(panel.page), module, runtime, tell };

@@ -77,8 +77,8 @@ export function composePageModules({
     ground => registerDisplayMediaPicker(ground, ports),
     ground => registerAppIdentityIpc(ground, bundle),
     ground =>
-      registerRadioIpc(ground, tellNowPlaying =>
-        createRadioRuntime({ ...ground, front, tls, tellNowPlaying }),
+      registerRadioIpc(ground, emitNowPlaying =>
+        createRadioRuntime({ ...ground, front, tls, emitNowPlaying }),
       ),
     registerLocalRefusals,
     setupAutoUpdater,

@@ -27,8 +27,6 @@ export interface RadioDirectory {
   searchStations(query: RadioQuery, signal: AbortSignal): Promise<readonly RadioStation[]>;
   /** Fails only when the signal fires, which is also what bounds it. */
   lookupStation(id: string, signal: AbortSignal): Promise<StationLookup>;
-  /** Spares the next lookup of the station a question to the directory. */
-  remember(station: TunableStation): void;
   dispose(): void;
 }
 
@@ -47,7 +45,7 @@ export function createRadioDirectory({
 }): RadioDirectory {
   const requests = directoryRequests({ request, policy, clock });
   const mirrors = directoryMirrors({ requests, random, clock });
-  /** The least recently used first. */
+  /** Looked up without a question to the directory; the least recently used first. */
   const known = new Map<string, TunableStation>();
 
   function remember(station: TunableStation) {
@@ -91,7 +89,6 @@ export function createRadioDirectory({
       return looked;
     },
 
-    remember,
     dispose() {
       mirrors.dispose();
       known.clear();

@@ -21,10 +21,10 @@ import { buildRadioStreamUrl, createRadioToken, parseRadioStreamUrl } from './st
 import { refuseStream, type StreamAnswer, type StreamToken, streamToken } from './stream-token.ts';
 
 export interface RadioTuner {
-  /** Finds the station's music; the owner is the window that may play it. */
+  /** Finds the station's music; the owner is the page that may play it. */
   tune(stationId: string, ownerId: number): Promise<RadioTuneResult>;
   stop(token: string, ownerId: number): void;
-  /** The window is gone. */
+  /** The page is gone. */
   releaseOwner(ownerId: number): void;
   /** The rules for addresses have changed. */
   revalidate(): void;
@@ -40,18 +40,19 @@ export interface RadioTuner {
   dispose(): void;
 }
 
+export type EmitNowPlaying = (ownerId: number, news: RadioNowPlaying) => void;
+
 export interface RadioTunerPorts {
   readonly request: RadioRequest;
   readonly policy: HopPolicy;
   readonly lookupStation: RadioDirectory['lookupStation'];
-  readonly emitNowPlaying: (ownerId: number, event: RadioNowPlaying) => void;
+  readonly emitNowPlaying: EmitNowPlaying;
   readonly randomToken?: (() => string) | undefined;
   readonly clock?: Clock | undefined;
   readonly warn?: Log | undefined;
 }
 
 interface OwnedToken {
-  /** The window that tuned it. */
   readonly ownerId: number;
   readonly stream: StreamToken;
 }
@@ -82,7 +83,7 @@ export function createRadioTuner({
     [...tokens.values()].filter(token => token.ownerId === ownerId);
   const countPlaying = () => [...tokens.values()].filter(({ stream }) => stream.isPlaying).length;
 
-  /** When there are too many, a window's newer tune ends its older one, never another window's. */
+  /** When there are too many, a page's newer tune ends its older one, never another page's. */
   function beginTune(ownerId: number): Tune | null {
     if (tunes.size >= RADIO_MAX_TUNES_IN_FLIGHT) {
       const older = [...tunes].find(tune => tune.ownerId === ownerId);

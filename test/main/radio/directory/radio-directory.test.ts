@@ -1,8 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { writeJson } from '../../../../development/http.ts';
 import { createRadioDirectory } from '../../../../src/main/radio/directory/radio-directory.ts';
-import { createRadioRequest } from '../../../../src/main/radio/requests/radio-request.ts';
-import { DEFAULT_POLICY_SNAPSHOT } from '../../../../src/main/web-safety/filter-policy.ts';
 import { RADIO_DIRECTORY } from '../../../../src/shared/build-values.ts';
 import type { RadioQuery } from '../../../../src/shared/contracts/radio.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
@@ -13,6 +11,7 @@ import {
   type StationRow,
   stationRow,
 } from '../../../support/played-station-directory.ts';
+import { radioPorts } from '../radio-ports.ts';
 
 const KAN = stationRow({ name: 'Kan', url: 'https://kan.example.com/live' });
 const GALATZ = stationRow({ name: 'Galatz', url: 'https://galatz.example.com/live' });
@@ -26,18 +25,8 @@ async function directoryForTest(
   const internet = await internetForTest();
   const played = playStationDirectory(internet, stations, mirrors);
   const clock = manualClock();
-  const evaluateUrl = () => 'allowed' as const;
   const directory = createRadioDirectory({
-    request: createRadioRequest({
-      network: internet.network,
-      tls: internet.tls,
-      siteFilter: {
-        evaluateRadioUrl: evaluateUrl,
-        getActiveFilterPolicySnapshot: () => DEFAULT_POLICY_SNAPSHOT,
-      },
-      userAgent: 'Kelvora/1',
-    }),
-    policy: { evaluateUrl, resolveHost: internet.ways.resolve },
+    ...radioPorts(internet),
     // The mirrors are asked in the order of their list.
     random: () => 0,
     clock,
@@ -227,19 +216,19 @@ test('a station is looked up by its id, also one that the radio cannot play', as
 });
 
 test('of very many stations the one not used for longest is forgotten', async () => {
-  const { directory, played } = await directoryForTest();
-  const stations = Array.from({ length: 1000 }, (_, number) => ({
-    id: `00000000-0000-0000-0000-${String(number).padStart(12, '0')}`,
-    streamUrl: 'https://kan.example.com/',
-    hls: false,
-  }));
-  const [first, second] = stations;
-  for (const station of stations) directory.remember(station);
-  await directory.lookupStation(first?.id ?? '', never);
-  directory.remember({ id: KAN.stationuuid, streamUrl: KAN.url, hls: false });
-  expect(await directory.lookupStation(first?.id ?? '', never)).toMatchObject({ kind: 'found' });
-  expect(played.asked).toEqual([]);
-  expect(await directory.lookupStation(second?.id ?? '', never)).toEqual({ kind: 'unknown' });
+  const station = (name: string) => stationRow({ name, url: KAN.url });
+  const [first, second] = [station('a'), station('a')];
+  const others = [...'bcdefghijk'].flatMap(name => Array.from(Array(100), () => station(name)));
+  const { directory, played, search } = await directoryForTest([first, second, ...others]);
+  const isKnown = async ({ stationuuid }: StationRow) => {
+    const before = played.asked.length;
+    await directory.lookupStation(stationuuid, never);
+    return played.asked.length === before;
+  };
+  for (const name of 'abcdefghij') await search({ name, limit: 100 });
+  expect(await isKnown(first)).toBe(true);
+  await search({ name: 'k', limit: 99 });
+  expect([await isKnown(first), await isKnown(second)]).toEqual([true, false]);
 });
 
 test('disposing ends the request for the list of mirrors', async () => {

@@ -4,24 +4,18 @@ import { Readable } from 'node:stream';
 import { buffer, text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 import { expect, test } from 'vitest';
-import { createRadioRequest } from '../../../../src/main/radio/requests/radio-request.ts';
-import { DEFAULT_POLICY_SNAPSHOT } from '../../../../src/main/web-safety/filter-policy.ts';
 import { settled } from '../../../support/manual-clock.ts';
 import { internetForTest } from '../../../support/played-internet.ts';
+import { radioPorts } from '../radio-ports.ts';
 
 const STATION = 'radio.example.com';
 
 async function radio(station: RequestListener) {
   const internet = await internetForTest();
   internet.answer(STATION, station);
-  const request = createRadioRequest({
-    ...internet,
-    siteFilter: {
-      evaluateRadioUrl: url => (url.startsWith('https:') ? 'allowed' : 'blocked'),
-      getActiveFilterPolicySnapshot: () => DEFAULT_POLICY_SNAPSHOT,
-    },
-    userAgent: 'Radio',
-  });
+  const { request } = radioPorts(internet, url =>
+    url.startsWith('https:') ? 'allowed' : 'blocked',
+  );
   const open = new AbortController();
   const ask = (url: string) =>
     request({ url, addresses: ['1.2.3.4'], headers: { Accept: 'audio/*' }, signal: open.signal });
@@ -35,7 +29,7 @@ test('says no more than it must, and follows nobody elsewhere', async () => {
     response.writeHead(302, { Location: '/b', 'Set-Cookie': 'a=1' }).end('moved');
   });
   const headers = {
-    'user-agent': 'Radio',
+    'user-agent': 'Kelvora/1.0',
     accept: 'audio/*',
     host: STATION,
     connection: 'close',

@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import { expect, test } from 'vitest';
 import { STATION_URLS, TONE } from '../../../support/played-stations.ts';
-import { listen, radioForTest } from '../../../support/tuned-radio.ts';
+import { listen, radioForTest } from './tuned-radio.ts';
 
 test.each(['plain', 'titled', 'm3u', 'pls', 'moved', 'stalls'] as const)(
   'plays a station that is %s, and lets it go with the page',

@@ -4,7 +4,7 @@ import type { RadioTuner, RadioTunerPorts } from '../../../../src/main/radio/tun
 import { parseRadioStreamUrl } from '../../../../src/main/radio/tuner/stream-address.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 import { STATION_URLS, TONE } from '../../../support/played-stations.ts';
-import { listen, radioForTest } from '../../../support/tuned-radio.ts';
+import { listen, radioForTest } from './tuned-radio.ts';
 
 const { plain, titled, stalls, ends } = STATION_URLS;
 

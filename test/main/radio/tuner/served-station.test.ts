@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { writeEndlessly } from '../../../../development/http.ts';
 import { serveStation } from '../../../../src/main/radio/tuner/served-station.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
-import { radioForTest } from '../../../support/tuned-radio.ts';
+import { radioForTest } from './tuned-radio.ts';
 
 test('reads the station only as fast as the page plays, and hands on what it sent', async () => {
   let sent = 0;

@@ -1,11 +1,13 @@
 import { onTestFinished } from 'vitest';
-import { createRadioRequest } from '../../src/main/radio/requests/radio-request.ts';
-import { createRadioTuner, type RadioTunerPorts } from '../../src/main/radio/tuner/radio-tuner.ts';
-import { DEFAULT_POLICY_SNAPSHOT } from '../../src/main/web-safety/filter-policy.ts';
-import type { RadioNowPlaying } from '../../src/shared/contracts/radio.ts';
-import { manualClock } from './manual-clock.ts';
-import { internetForTest } from './played-internet.ts';
-import { playStations } from './played-stations.ts';
+import {
+  createRadioTuner,
+  type RadioTunerPorts,
+} from '../../../../src/main/radio/tuner/radio-tuner.ts';
+import type { RadioNowPlaying } from '../../../../src/shared/contracts/radio.ts';
+import { manualClock } from '../../../support/manual-clock.ts';
+import { internetForTest } from '../../../support/played-internet.ts';
+import { playStations } from '../../../support/played-stations.ts';
+import { radioPorts } from '../radio-ports.ts';
 
 /** A tuner on a played internet, for one test. A station's address stands in for its id. */
 export async function radioForTest(changes: Partial<RadioTunerPorts> = {}) {
@@ -14,17 +16,8 @@ export async function radioForTest(changes: Partial<RadioTunerPorts> = {}) {
   const clock = manualClock();
   const blocked = new Set<string>();
   const nowPlaying: (readonly [owner: number, RadioNowPlaying])[] = [];
-  const evaluateUrl = (url: string) => (blocked.has(url) ? 'blocked' : 'allowed');
   const tuner = createRadioTuner({
-    request: createRadioRequest({
-      ...internet,
-      siteFilter: {
-        evaluateRadioUrl: evaluateUrl,
-        getActiveFilterPolicySnapshot: () => DEFAULT_POLICY_SNAPSHOT,
-      },
-      userAgent: 'Kelvora/1.0',
-    }),
-    policy: { evaluateUrl, resolveHost: internet.network.addressesOf },
+    ...radioPorts(internet, url => (blocked.has(url) ? 'blocked' : 'allowed')),
     lookupStation: async id => ({ kind: 'found', station: { id, streamUrl: id, hls: false } }),
     emitNowPlaying: (...told) => nowPlaying.push(told),
     clock,
