@@ -1,4 +1,3 @@
-import { readFileSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
 import { expect, test } from 'vitest';
 import { detachedTable } from '../../src/main/page-windows/detached-table.ts';
@@ -7,26 +6,19 @@ import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { RADIO_SCHEME } from '../../src/shared/contracts/private-schemes.ts';
-import {
-  RADIO_STREAM_PATH,
-  RADIO_STREAM_URL_PREFIX,
-  type RadioStation,
-} from '../../src/shared/contracts/radio.ts';
+import { RADIO_STREAM_PATH, RADIO_STREAM_URL_PREFIX } from '../../src/shared/contracts/radio.ts';
 import { RADIO_CHANNELS } from '../../src/shared/contracts/shell-service-channels.ts';
+import { TONE } from '../support/played-stations.ts';
+import { radioStation } from '../support/radio-station.ts';
 import { workspacePage } from './workspace-page.ts';
 
-const TONE = readFileSync(new URL('../support/tone.mp3', import.meta.url));
 /** By their tokens, what the page hears. */
 const streams = new Map<string, ServerResponse>();
 const stopped: unknown[] = [];
 let tuned = 0;
 
-const station = (place: number, name: string): RadioStation => ({
-  id: `00000000-0000-4000-8000-00000000000${place}`,
-  name,
-  ...{ country: 'Israel', countryCode: 'IL', tags: ['jazz'], codec: 'MP3' },
-  ...{ bitrateKbps: 64, homepage: null, secure: true },
-});
+const station = (place: number, name: string) =>
+  radioStation({ id: `00000000-0000-4000-8000-00000000000${place}`, name });
 const tokenOf = (place: number) => String(place).padStart(43, 'a');
 
 const { main, desktop, press } = await workspacePage(

@@ -23,8 +23,8 @@ export function tunedPages(release: (pageId: number) => void) {
       if (pages.has(id)) return;
       pages.set(id, { page, stopWatching: onDocumentReplaced(page, () => end(id)) });
     },
-    tell(id: number, { token, title }: RadioNowPlaying) {
-      pages.get(id)?.page.send(RADIO_CHANNELS.nowPlaying, { token, title });
+    tell(id: number, news: RadioNowPlaying) {
+      pages.get(id)?.page.send(RADIO_CHANNELS.nowPlaying, news);
     },
     releaseAll() {
       for (const id of pages.keys()) end(id);

@@ -6,6 +6,7 @@ import { RADIO_SCHEME } from './private-schemes.ts';
 export const RADIO_STREAM_URL_PREFIX = `${RADIO_SCHEME}://stream/`;
 /** Where at the private host the main side streams the station that a page has tuned. */
 export const RADIO_STREAM_PATH = '/radio-stream/';
+/** By this name the front knows who answers there. */
 export const RADIO_ANSWER = 'radio';
 
 /** Names a tuned station to the page that tuned it: 32 random bytes in base64url. */

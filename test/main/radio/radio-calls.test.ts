@@ -4,20 +4,10 @@ import { registerRadioIpc } from '../../../src/main/radio/radio-calls.ts';
 import { RadioFailure } from '../../../src/main/radio/radio-failure.ts';
 import type { RadioRuntime } from '../../../src/main/radio/radio-runtime.ts';
 import type { EmitNowPlaying } from '../../../src/main/radio/tuner/radio-tuner.ts';
-import type { RadioStation } from '../../../src/shared/contracts/radio.ts';
 import { pageGround } from '../../support/page-ground.ts';
+import { radioStation } from '../../support/radio-station.ts';
 
-const STATION: RadioStation = {
-  id: '12345678-90ab-cdef-1234-567890abcdef',
-  name: 'One',
-  country: '',
-  countryCode: '',
-  tags: [],
-  codec: 'MP3',
-  bitrateKbps: null,
-  homepage: null,
-  secure: true,
-};
+const STATION = radioStation({ id: '12345678-90ab-cdef-1234-567890abcdef', name: 'One' });
 const FOUND = { ok: true, stations: [STATION] };
 const TUNED = {
   ok: true,

@@ -1,19 +1,15 @@
 import { expect, it } from 'vitest';
 import { localNames } from '../../../programs/pages/app/radio/local-names.ts';
 import { openStations } from '../../../programs/pages/app/radio/stations.ts';
-import type {
-  RadioQuery,
-  RadioSearchResult,
-  RadioStation,
-} from '../../../src/shared/contracts/radio.ts';
+import type { RadioQuery, RadioSearchResult } from '../../../src/shared/contracts/radio.ts';
 import type { InterfaceLanguage } from '../../../src/shared/interface-language.ts';
 import { manualClock, settled } from '../../support/manual-clock.ts';
+import { radioStation } from '../../support/radio-station.ts';
 
-const station = (id: string): RadioStation => ({
-  ...{ id, name: id, country: '', countryCode: '', tags: [], codec: '' },
-  ...{ bitrateKbps: null, homepage: null, secure: true },
+const found = (...ids: string[]): RadioSearchResult => ({
+  ok: true,
+  stations: ids.map(id => radioStation({ id, name: id })),
 });
-const found = (...ids: string[]): RadioSearchResult => ({ ok: true, stations: ids.map(station) });
 
 function searchRig(language: InterfaceLanguage = 'en') {
   const clock = manualClock();

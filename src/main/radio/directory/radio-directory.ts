@@ -40,8 +40,8 @@ export function createRadioDirectory({
   readonly request: RadioRequest;
   readonly policy: HopPolicy;
   /** From 0 up to but not including 1. */
-  readonly random?: () => number;
-  readonly clock?: Clock;
+  readonly random?: (() => number) | undefined;
+  readonly clock?: Clock | undefined;
 }): RadioDirectory {
   const requests = directoryRequests({ request, policy, clock });
   const mirrors = directoryMirrors({ requests, random, clock });
