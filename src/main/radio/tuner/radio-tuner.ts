@@ -4,7 +4,7 @@ import type {
   RadioTuneCode,
   RadioTuneResult,
 } from '../../../shared/contracts/radio.ts';
-import { guarded, type Log } from '../../../shared/guarded.ts';
+import { guarded } from '../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { RadioDirectory } from '../directory/radio-directory.ts';
 import { RadioFailure, raceRadioAbort, refuse, throwIfAborted } from '../radio-failure.ts';
@@ -49,7 +49,6 @@ export interface RadioTunerPorts {
   readonly emitNowPlaying: EmitNowPlaying;
   readonly randomToken?: (() => string) | undefined;
   readonly clock?: Clock | undefined;
-  readonly warn?: Log | undefined;
 }
 
 interface OwnedToken {
@@ -71,7 +70,6 @@ export function createRadioTuner({
   emitNowPlaying,
   randomToken = createRadioToken,
   clock = systemClock,
-  warn = console.warn,
 }: RadioTunerPorts): RadioTuner {
   const stationPorts: StationPorts = { request, policy, clock };
   /** The oldest first. */
@@ -106,22 +104,22 @@ export function createRadioTuner({
     const looked = await raceRadioAbort(lookupStation(stationId, signal), signal);
     if (looked.kind === 'unknown') return refused('station-unknown');
     if (looked.kind === 'unreachable') return refused('network');
-    const { streamUrl, hls } = looked.station;
+    const { streamUrl: listedUrl, hls } = looked.station;
     if (hls) return refused('unsupported-format');
-    const opened = await openStation(streamUrl, stationPorts, { signal, deadline });
+    const opened = await openStation(listedUrl, stationPorts, { signal, deadline });
     try {
       // All of this may have changed while the station opened.
       throwIfAborted(signal);
       if (clock.elapsed() >= deadline) refuse('network', 'the station did not answer in time');
       if (!isChainAllowed(opened, policy)) refuse('blocked-by-site-filter', 'site filter');
-      return mint(opened, streamUrl, ownerId);
+      return mint(opened, listedUrl, ownerId);
     } catch (error) {
       opened.hop.abort();
       throw error;
     }
   }
 
-  function mint(opened: OpenedStation, streamUrl: string, ownerId: number): RadioTuneResult {
+  function mint(opened: OpenedStation, listedUrl: string, ownerId: number): RadioTuneResult {
     const owned = tokensOf(ownerId);
     if (owned.length >= RADIO_MAX_TOKENS_PER_OWNER) owned[0]?.stream.revoke();
     const token = randomToken();
@@ -129,10 +127,10 @@ export function createRadioTuner({
     if (tokens.has(token)) refuse('network', 'token generation failed');
     const stream = streamToken(opened, {
       ...stationPorts,
-      streamUrl,
+      listedUrl,
       hasRoom: () => countPlaying() < RADIO_MAX_ACTIVE_STREAMS,
       onTitle: title =>
-        guarded(warn, '[radio] now-playing delivery', () =>
+        guarded(console.warn, '[radio] now-playing delivery', () =>
           emitNowPlaying(ownerId, { token, title }),
         ),
       onRevoked: () => tokens.delete(token),

@@ -45,7 +45,8 @@ export interface StreamToken {
 }
 
 export interface StreamTokenPorts extends StationPorts {
-  readonly streamUrl: string;
+  /** The station's own address, which no page learns. */
+  readonly listedUrl: string;
   /** Whether one more stream may play beside those of other tokens. */
   readonly hasRoom: () => boolean;
   readonly onTitle: (title: string | null) => void;
@@ -54,7 +55,7 @@ export interface StreamTokenPorts extends StationPorts {
 
 /** The life of one tuned station, from the tune to the end of its token. */
 export function streamToken(primed: OpenedStation, ports: StreamTokenPorts): StreamToken {
-  const { clock, policy, streamUrl, hasRoom, onTitle, onRevoked } = ports;
+  const { clock, policy, listedUrl, hasRoom, onTitle, onRevoked } = ports;
   const titles = nowPlaying(clock, onTitle);
   let openedAt = clock.elapsed();
   let state: TokenState = { is: 'primed', opened: primed };
@@ -95,7 +96,7 @@ export function streamToken(primed: OpenedStation, ports: StreamTokenPorts): Str
     enter(reopening);
     try {
       const deadline = now + RADIO_RESOLVE_DEADLINE_MS;
-      const opened = await openStation(streamUrl, ports, { signal: controller.signal, deadline });
+      const opened = await openStation(listedUrl, ports, { signal: controller.signal, deadline });
       if (state === reopening) return serve(opened);
       opened.hop.abort();
     } catch (error) {
