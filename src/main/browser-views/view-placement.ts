@@ -91,12 +91,13 @@ export function createViewPlacement({
     return true;
   }
 
-  /** Its page may know of a new size first: what it laid by that was cut at the old one. */
+  /** Its page may know of a new size first: what it laid by that was cut at the old one, or refused. */
   function follow(host: Window) {
     if (followed.has(host)) return;
     followed.add(host);
     host.on('resize', () => {
       for (const record of registry.records()) if (record.host === host) place(record);
+      syncViewAttachmentOrder(host);
     });
   }
 
@@ -120,10 +121,11 @@ export function createViewPlacement({
     },
     setBounds(record, bounds) {
       const isPlaced = take(record, bounds);
-      if (!isPlaced && bounds.visible !== false) return false;
+      // It comes up where its page wants it, once there is room, and not where it was before.
+      if (!isPlaced && !record.visible) placed.delete(record);
       if (typeof bounds.visible === 'boolean') record.visible = bounds.visible;
       sync(record);
-      return true;
+      return isPlaced || bounds.visible === false;
     },
     setVisible(record, visible) {
       record.visible = visible;

@@ -36,6 +36,24 @@ test('a view is whole again once the size is known by which its page laid it', a
   await expect.poll(last).toEqual(wide);
 });
 
+test('a view laid beyond the old edge comes up there once its window is known to be larger', async () => {
+  const { main, host, newest } = await managedViews();
+  const { width } = main.window.bounds();
+  const beyond = { ...PLACE, x: width + 50 };
+  await main.ask('create', { id: 'a', url: URL_A, visible: true, bounds: beyond });
+  const created = newest().id;
+  await main.ask('create', { id: 'b', url: URL_A, visible: false, bounds: PLACE });
+  const hidden = newest().id;
+  const answer = await main.ask('setBounds', 'b', { ...beyond, visible: true });
+  expect(answer).toEqual(refused('Invalid bounds'));
+  const isSeen = (id: number) =>
+    host.asked('view.show').findLast(({ page }) => page === id)?.visible;
+  expect([created, hidden].map(isSeen)).toEqual([false, false]);
+  main.window.setBounds({ width: width + 300 });
+  await expect.poll(() => [created, hidden].map(isSeen)).toEqual([true, true]);
+  expect(host.asked('view.place').at(-1)).toEqual({ page: hidden, bounds: beyond });
+});
+
 test('nobody but the pages of the workspace has views, and each only its own', async () => {
   const { main, other, host, newest } = await managedViews();
   await main.ask('create', { id: 'a', url: URL_A });
