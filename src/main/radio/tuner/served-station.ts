@@ -1,4 +1,5 @@
 import { type Clock, within } from '../../../shared/timers.ts';
+import { fromFirstFrame } from '../formats/first-frame.ts';
 import { icyMetadataStripper } from '../formats/icy-metadata.ts';
 import { RadioFailure } from '../radio-failure.ts';
 import type { OpenedStation } from './open-station.ts';
@@ -26,6 +27,7 @@ export function serveStation(
 ): ServedStation {
   const upstream = hop.response.body[Symbol.asyncIterator]();
   const stripper = metaint > 0 ? icyMetadataStripper(metaint, onMetadata) : null;
+  const begin = fromFirstFrame();
   const ending = new AbortController();
   const { signal } = ending;
   let failure: Error | null = null;
@@ -48,7 +50,7 @@ export function serveStation(
       } else if (read.value.done) {
         end();
       } else {
-        pieces = stripper ? stripper.push(read.value.value) : [read.value.value];
+        pieces = begin(stripper ? stripper.push(read.value.value) : [read.value.value]);
       }
     } catch (error) {
       end(error instanceof Error ? error : new RadioFailure('network', 'the stream broke'));

@@ -11,7 +11,7 @@ test('reads the station only as fast as the page plays, and hands on what it sen
   async function* music() {
     for (;;) {
       sent += 1;
-      yield Buffer.alloc(100, sent);
+      yield Buffer.alloc(10_000, sent);
     }
   }
   const response = { statusCode: 200, headers: {}, body: music() };
