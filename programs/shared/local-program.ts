@@ -1,6 +1,7 @@
 import { codeOf, errorName } from '../../src/shared/coded-error.ts';
 import { MESSAGE } from '../../src/shared/contracts/child-protocol.ts';
 import { once } from '../../src/shared/queues.ts';
+import { refuseDebugger } from '../../src/shared/refuse-debugger.ts';
 import { isCode, isRecord } from '../../src/shared/strict-read.ts';
 import { type ParentPort, parentPort } from './parent-port.ts';
 import { ProgramError } from './program-error.ts';
@@ -30,6 +31,7 @@ export function runLocalProgram<Secret extends string, Setting extends string, P
   program: LocalProgram<Secret, Setting, Peer>,
   { port = parentPort(), exit = process.exit }: ProgramHost = {},
 ): void {
+  refuseDebugger();
   let running: RunningProgram | null = null;
 
   const start = async (message: unknown) => {

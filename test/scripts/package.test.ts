@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, openSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { createFeedFolder } from '../../development/updates/publisher.ts';
@@ -27,21 +27,29 @@ test.skipIf(lacks.length > 0)(
     };
     const log = join(home, 'Kelvora/vimra-local/logs/local-application.log');
     const said = () => (existsSync(log) ? readFileSync(log, 'utf8') : '');
-    function start() {
-      const program = spawn(process.execPath, [join(folder, 'local-main.js')], {
+    const errors = join(home, 'errors');
+    function start(...words: string[]) {
+      const program = spawn(process.execPath, [...words, join(folder, 'local-main.js')], {
         env,
-        stdio: 'ignore',
+        stdio: ['ignore', 'ignore', openSync(errors, 'a')],
       });
       onTestFinished(() => void program.kill('SIGKILL'));
       return program;
     }
 
+    // It holds the keys, which a debugger could read.
+    expect(await once(start('--inspect=0'), 'exit')).toEqual([1, null]);
+    expect(said()).toBe('');
+    writeFileSync(errors, '');
+
     const whole = start();
     await expect.poll(said).toContain('processes: running');
     expect(said()).toMatch(/this build was made .*\+[0-9a-f]{8}\.[0-9a-f]{4}\)/);
     expect(said()).toMatch(/the package's \d+ files were checked whole/);
+    whole.kill('SIGUSR1');
     whole.kill();
     await once(whole, 'exit');
+    expect(readFileSync(errors, 'utf8')).not.toContain('Debugger');
 
     const page = join(folder, 'local/pages/frontend/desktop.js');
     const script = readFileSync(page);
