@@ -15,8 +15,10 @@ export interface SentenceDetails {
 
 export type Words = ReturnType<typeof wordsIn>;
 
-/** Below this a wait is told in seconds. */
-const MOST_SECONDS = 120;
+/** In seconds. */
+const UNITS = Object.freeze({ second: 1, minute: 60, hour: 3600 });
+/** More of one unit is told in the next. */
+const MOST = 120;
 /** A prefix of one letter, which Hebrew ties to a Latin word by a hyphen and Arabic by a stroke. */
 const TIED_PREFIX = /(?<=[\u05d0-\u05ea]-)(?=\S)|(?<=\u0640) /g;
 
@@ -28,10 +30,10 @@ export function wordsIn(language: InterfaceLanguage) {
 
   /** Arabic has four forms of "minutes", so the words come with the number. */
   function duration(seconds: number): string {
-    const inSeconds = seconds <= MOST_SECONDS;
-    const unit = inSeconds ? 'second' : 'minute';
+    const isLong = seconds > MOST * UNITS.minute;
+    const unit = isLong ? 'hour' : seconds > MOST ? 'minute' : 'second';
     const format = { style: 'unit', unit, unitDisplay: 'long' } as const;
-    const count = inSeconds ? seconds : Math.ceil(seconds / 60);
+    const count = Math.ceil(seconds / UNITS[unit]);
     return new Intl.NumberFormat(numberLocale(language), format).format(count);
   }
 
