@@ -176,6 +176,9 @@ export function exampleViews(
     'backing-up': show({ operation: { kind: 'backup', step: 'files', ...progress } }),
     restoring: show({ operation: { kind: 'restore', step: 'reading' } }),
     result: show({ result: { kind: 'backup', ok: true, code: null } }),
+    'result-damaged': show({
+      result: { kind: 'restore', ok: true, code: null, damagedFiles: 3 },
+    }),
     'result-failed': show({
       result: { kind: 'restore', ok: false, code: 'LOCAL_RESTORE_ARCHIVE_DAMAGED' },
     }),

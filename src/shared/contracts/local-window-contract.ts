@@ -89,6 +89,8 @@ export interface OperationResult {
   readonly kind: 'backup' | 'restore';
   readonly ok: boolean;
   readonly code: string | null;
+  /** How many files were damaged already; absent: none. */
+  readonly damagedFiles?: number;
 }
 
 export interface Progress {

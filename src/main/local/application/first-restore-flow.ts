@@ -12,7 +12,7 @@ import {
 import { offersFirstRestore } from '../cards/local-window-view.ts';
 import { openWithRecoveryKey } from '../vault/recovery/recovery-record.ts';
 import { type ApplicationCore, codeOf } from './application-core.ts';
-import { resultOf, showOperation } from './operations/shown-operation.ts';
+import { refusalOf, showOperation } from './operations/shown-operation.ts';
 import type { StatePatch } from './state-store.ts';
 
 export type FirstRestore = ReturnType<typeof createFirstRestoreFlow>;
@@ -44,7 +44,7 @@ export function createFirstRestoreFlow(core: ApplicationCore) {
 
   async function restoreChosen(backup: ForeignBackup, recoveryKey: string) {
     const { engine, chain, access } = made;
-    const code = await showOperation(core, 'restore', async onEvent => {
+    const result = await showOperation(core, 'restore', async onEvent => {
       if (!engine || !access) throw new Error('The start has not come this far.');
       // The account would otherwise keep a computer that no longer knows of it.
       const released = await access.releaseFirstRunSignIn();
@@ -63,7 +63,7 @@ export function createFirstRestoreFlow(core: ApplicationCore) {
       );
       return refusal === null ? { ok: true } : { ok: false, code: refusal };
     });
-    if (code !== null) forget({ operation: null, result: resultOf('restore', code) });
+    if (!result.ok) forget({ operation: null, result });
     // Its card stays to the end: the workspace behind it is one that the next start replaces.
     else if (!stopping()) options.restart();
   }
@@ -98,7 +98,7 @@ export function createFirstRestoreFlow(core: ApplicationCore) {
         chosen = await read(archivePath);
         store.set({ firstRestore: true, lastError: null });
       } catch (error) {
-        store.set({ result: resultOf('restore', causeOf(error, RESTORE_CODES).code) });
+        store.set({ result: refusalOf('restore', causeOf(error, RESTORE_CODES).code) });
       }
     },
 

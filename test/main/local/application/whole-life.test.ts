@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { readFile, rm } from 'node:fs/promises';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { applicationOptions } from './application-options.ts';
@@ -40,8 +40,13 @@ test('a person lives with the program from the first start to the removal', asyn
   expect(first.state().result).toEqual({ kind: 'backup', ok: true, code: null });
   first.application.dismissResult();
   expect(await first.application.inspectBackup(archive)).toEqual({ restorable: true, code: null });
-  await first.application.restore(archive);
-  expect(first.state().result).toEqual({ kind: 'restore', ok: true, code: null });
+  const place = join(computer.userData, 'local/files/0a');
+  await mkdir(place, { recursive: true });
+  await writeFile(join(place, '0a6e5c1d-70f4-4d0c-9f3e-1b2a3c4d5e6f'), 'torn');
+  await first.application.backUp(`${archive}-2`);
+  expect(first.state().result).toMatchObject({ ok: true, damagedFiles: 1 });
+  await first.application.restore(`${archive}-2`);
+  expect(first.state().result).toMatchObject({ kind: 'restore', ok: true, damagedFiles: 1 });
   first.application.dismissResult();
   await first.shows('locked');
   await first.application.shutdown();

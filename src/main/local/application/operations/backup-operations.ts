@@ -2,7 +2,7 @@ import { guardedAsync } from '../../../../shared/guarded.ts';
 import { type ApplicationCore, closePageWindows, workspaceOpen } from '../application-core.ts';
 import type { Operation } from '../application-state.ts';
 import type { FirstRestore } from '../first-restore-flow.ts';
-import { OPERATION_FAILED, resultOf, showOperation } from './shown-operation.ts';
+import { OPERATION_FAILED, refusalOf, showOperation } from './shown-operation.ts';
 
 type Kind = Operation['kind'];
 
@@ -18,17 +18,18 @@ export function backupOperations(
     const backups = made.workspace?.backups;
     if (!backups || !workspaceOpen(core)) return;
     const operate = kind === 'backup' ? backups.backUp : backups.restore;
-    const code = await showOperation(core, kind, async onEvent => {
+    const result = await showOperation(core, kind, async onEvent => {
       await closePageWindows(core);
       return operate({ archivePath, onEvent });
     });
     // The restored workspace has its own PIN attempts and sessions: it opens only anew.
-    if (kind === 'restore' && code === null) await lockNow();
+    if (kind === 'restore' && result.ok) await lockNow();
     // Then the programs stay stopped until the next start: the workspace's window would be blank.
+    const { code } = result;
     const closed = code === 'LOCAL_RESTORE_UNFINISHED' && !core.stopping();
     store.set({
       operation: null,
-      result: resultOf(kind, code),
+      result,
       ...(closed && {
         phase: 'unavailable',
         unavailable: Object.freeze({ code, part: null, retryable: false }),
@@ -56,7 +57,7 @@ export function backupOperations(
     },
 
     /** Shows a refusal that was decided before anything ran. */
-    showResult: (kind: Kind, code: string) => store.set({ result: resultOf(kind, code) }),
+    showResult: (kind: Kind, code: string) => store.set({ result: refusalOf(kind, code) }),
     dismissResult: () => store.set({ result: null }),
   });
 }

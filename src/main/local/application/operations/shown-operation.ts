@@ -14,15 +14,14 @@ const SAID = {
   restore: { done: 'a backup was restored', refused: 'a restore was refused' },
 } as const;
 
-/**
- * Runs a backup or a restore under its card, which stays for the caller to take away. Answers why it
- * was refused, or null.
- */
+/** Runs a backup or a restore under its card, which stays for the caller to take away. */
 export async function showOperation(
   { store, factories, log }: ApplicationCore,
   kind: Operation['kind'],
-  operate: (onEvent: (event: Omit<Operation, 'kind'>) => void) => Promise<Outcome>,
-): Promise<string | null> {
+  operate: (
+    onEvent: (event: Omit<Operation, 'kind'>) => void,
+  ) => Promise<Outcome<{ readonly damagedObjects?: number }>>,
+): Promise<OperationResult> {
   store.set({ operation: Object.freeze({ kind, step: 'checking' }), result: null });
   const pauses = factories.watchPauses();
   const onEvent = ({ step, done, total }: Omit<Operation, 'kind'>) =>
@@ -34,15 +33,19 @@ export async function showOperation(
         ...(total !== undefined && { total }),
       }),
     });
-  const code = await operate(onEvent).then(
-    outcome => (outcome.ok ? null : outcome.code),
-    () => OPERATION_FAILED[kind],
+  const result = await operate(onEvent).then(
+    outcome => (outcome.ok ? doneOf(kind, outcome.damagedObjects) : refusalOf(kind, outcome.code)),
+    () => refusalOf(kind, OPERATION_FAILED[kind]),
   );
-  const said = code === null ? SAID[kind].done : `${SAID[kind].refused}: ${code}`;
+  const said = result.ok ? SAID[kind].done : `${SAID[kind].refused}: ${result.code}`;
   void pauses.stop().then(longest => log(`${said} (${pauseText(longest)})`));
-  return code;
+  return result;
 }
 
-export function resultOf(kind: Operation['kind'], code: string | null): OperationResult {
-  return Object.freeze({ kind, ok: code === null, code });
+export function refusalOf(kind: Operation['kind'], code: string): OperationResult {
+  return Object.freeze({ kind, ok: false, code });
+}
+
+function doneOf(kind: Operation['kind'], damagedFiles = 0): OperationResult {
+  return Object.freeze({ kind, ok: true, code: null, ...(damagedFiles > 0 && { damagedFiles }) });
 }

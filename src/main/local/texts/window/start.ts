@@ -101,6 +101,11 @@ export const START_TEXTS = {
     'Your workspace is now as it was in the backup.',
     'أصبحت مساحة عملك الآن كما كانت في النسخة الاحتياطية.',
   ),
+  damagedFiles: p(
+    'קבצים פגומים: {n}. ייתכן שבגיבוי קודם הם עדיין שלמים.',
+    'Damaged files: {n}. An earlier backup may still hold them whole.',
+    'ملفات تالفة: {n}. قد تكون سليمة في نسخة احتياطية سابقة.',
+  ),
   restoreFailedTitle: p(
     'הגיבוי לא שוחזר',
     'The backup was not restored',
