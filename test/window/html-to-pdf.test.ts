@@ -86,6 +86,23 @@ test.each([
   },
 );
 
+test('the headings of a document are listed beside it, each with its sheet', async () => {
+  const html = `<h1>Report</h1><h2 id="שלום עולם">שלום <b>עולם</b></h2>${lines('first')}
+    <h3>Details</h3><h2 hidden>Never seen</h2><h2>The \n end</h2><h1> </h1>`;
+  await sheets('headings', rendered(html));
+  const file = join(folder, 'headings.pdf');
+  const xml = execFileSync('pdftohtml', ['-xml', '-stdout', '-i', file], { encoding: 'utf8' });
+  const outline = xml.slice(xml.indexOf('<outline>')).replaceAll(/[\n\u202a-\u202e]/g, '');
+  const entry = (page: number, title: string) => `<item page="${page}">${title}</item>`;
+  const inside = (...entries: string[]) => `<outline>${entries.join('')}</outline>`;
+  expect(outline).toContain(
+    inside(
+      entry(1, 'Report'),
+      inside(entry(1, 'שלום עולם'), inside(entry(4, 'Details')), entry(4, 'The end')),
+    ),
+  );
+});
+
 test('a document runs nothing, goes nowhere and asks for nothing', async () => {
   const asked: string[] = [];
   const { origin: site, close } = await serve(({ url = '' }, response) => {

@@ -1,3 +1,4 @@
+import type { PDFDocument } from 'pdf-lib';
 import type { Page } from '../../../platform/pages.ts';
 import { isSeen, type PdfDocumentOptions } from './html-to-pdf-options.ts';
 
@@ -8,16 +9,7 @@ const NO_MARGINS = Object.freeze({ top: 0, right: 0, bottom: 0, left: 0 });
  * The engine leaves the margins empty. So the page, whose document is on paper already, prints what
  * belongs there on a sheet of its own, and that is laid over every sheet of the document.
  */
-export async function withHeaderAndFooter(
-  page: Page,
-  printed: Uint8Array,
-  options: PdfDocumentOptions,
-): Promise<Uint8Array> {
-  const sheet = (['header', 'footer'] as const).map(side => templateOf(side, options)).join('');
-  if (sheet === '') return printed;
-  // Too much to read for every start of the program.
-  const { PDFDocument } = await import('pdf-lib');
-  const pdf = await PDFDocument.load(printed);
+export async function addToMargins(page: Page, pdf: PDFDocument, sheet: string): Promise<void> {
   const { width, height } = pdf.getPage(0).getSize();
   await page.run(`{
     const sheet = document.createElement('html');
@@ -33,7 +25,11 @@ export async function withHeaderAndFooter(
   });
   const [drawn] = await pdf.embedPdf(overlay);
   if (drawn) for (const sheet of pdf.getPages()) sheet.drawPage(drawn);
-  return pdf.save();
+}
+
+/** The header and the footer, as they are to be printed; "" when the margins stay empty. */
+export function marginSheet(options: PdfDocumentOptions): string {
+  return (['header', 'footer'] as const).map(side => templateOf(side, options)).join('');
 }
 
 /** "" for a side that shows nothing. */

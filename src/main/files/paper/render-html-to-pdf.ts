@@ -8,8 +8,9 @@ import { recordOf } from '../../../shared/record-of.ts';
 import { type Clock, wait, within } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
 import { wholeBuffer } from '../../utils/whole-buffer.ts';
-import { withHeaderAndFooter } from './header-and-footer.ts';
+import { addToMargins, marginSheet } from './header-and-footer.ts';
 import type { PdfDocumentOptions } from './html-to-pdf-options.ts';
+import { addOutline, type Headings, linkHeadings } from './pdf-outline.ts';
 import type { RenderSession } from './render-session.ts';
 import type { RenderSlot } from './render-slots.ts';
 
@@ -113,6 +114,7 @@ async function print(page: Page, { address, wasServed, options, clock }: Printin
   if (!wasServed()) throw new Error('the document was not served');
   page.setZoom(1);
   while ((await page.run(IS_READY)) !== true) await wait(clock, LOOK_AGAIN_MS);
+  const headings = await linkHeadings(page);
   const { marginsPx } = options;
   const sides = ['top', 'right', 'bottom', 'left'] as const;
   const printed = await page.printToPdf({
@@ -120,7 +122,24 @@ async function print(page: Page, { address, wasServed, options, clock }: Printin
     ownSize: true,
     margins: recordOf(sides, side => marginsPx[side] / PX_PER_INCH),
   });
-  return looksLikePdf(printed) ? withHeaderAndFooter(page, printed, options) : printed;
+  return looksLikePdf(printed) ? complete(page, printed, headings, options) : printed;
+}
+
+/** Adds what the engine leaves out. */
+async function complete(
+  page: Page,
+  printed: Uint8Array,
+  headings: Headings,
+  options: PdfDocumentOptions,
+): Promise<Uint8Array> {
+  const sheet = marginSheet(options);
+  if (sheet === '' && headings.length === 0) return printed;
+  // Too much to read for every start of the program.
+  const { PDFDocument } = await import('pdf-lib');
+  const pdf = await PDFDocument.load(printed);
+  await addOutline(pdf, headings);
+  if (sheet !== '') await addToMargins(page, pdf, sheet);
+  return pdf.save();
 }
 
 /**
