@@ -7,6 +7,7 @@ import { tell } from './desk/notices.tsx';
 import { pageSize } from './desk/page-size.ts';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
 import { TitleBar } from './desk/title-bar.tsx';
+import { keepDisplayAwake } from './display-awake.ts';
 import { followDownloads } from './files/downloads.ts';
 import { addAndTell, tellKept } from './files/tell-kept.ts';
 import { hearProgram } from './hear-program.ts';
@@ -64,6 +65,7 @@ if (player) {
   sharePlayer(player);
   endWithRoom(player, desk, elsewhere);
 }
+if (kelvora && elsewhere) keepDisplayAwake({ program: kelvora, recorder, elsewhere });
 const size = kelvora && pageSize(kelvora);
 
 if (kelvoraLocal) void offerMailbox(kelvoraLocal.mailAfterSignIn, mailboxes, desk);
