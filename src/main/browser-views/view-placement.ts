@@ -121,8 +121,9 @@ export function createViewPlacement({
     },
     setBounds(record, bounds) {
       const isPlaced = take(record, bounds);
-      // It comes up where its page wants it, once there is room, and not where it was before.
-      if (!isPlaced && !record.visible) placed.delete(record);
+      const comesUp = bounds.visible === true && !record.visible;
+      // There, once its window has the room, and not where it was before.
+      if (comesUp && !isPlaced) placed.delete(record);
       if (typeof bounds.visible === 'boolean') record.visible = bounds.visible;
       sync(record);
       return isPlaced || bounds.visible === false;
