@@ -4,8 +4,8 @@ export class LoadError extends Error {
   readonly errno: number;
   readonly url: string;
 
-  constructor(errno: number, url: string) {
-    super(`The page could not be loaded (${errno}).`);
+  constructor(errno: number, url: string, word?: string) {
+    super(word || `The page could not be loaded (${errno}).`);
     this.errno = errno;
     this.url = url;
   }

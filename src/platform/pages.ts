@@ -60,7 +60,7 @@ export function createPages(ports: PagePorts): PageKeeper {
   on('page.started', ({ started }, args) => started(args));
   on('page.went', ({ went }, args) => went(args));
   on('page.finished', ({ finished }) => finished());
-  on('page.failed', ({ failed }, { code, url }) => failed(new LoadError(code, url)));
+  on('page.failed', ({ failed }, { code, url, word }) => failed(new LoadError(code, url, word)));
   on('page.gone', ({ crashed }, { reason, code }) => crashed(reason, code));
   on('page.title', ({ titled }, { title }) => titled(title));
   on('page.audible', ({ sounds }, { audible }) => sounds(audible));

@@ -21,5 +21,8 @@ test('a page behind the fence is heard, and nobody vouches for the other server'
   page.on('audible-changed', heard);
   await page.load(site.url('/sound'));
   await expect.poll(() => heard.mock.lastCall).toEqual([true]);
-  await expect(page.load(site.untrustedUrl('/links'))).rejects.toMatchObject({ errno: -202 });
+  await expect(page.load(site.untrustedUrl('/links'))).rejects.toMatchObject({
+    errno: -202,
+    message: 'net::ERR_CERT_AUTHORITY_INVALID',
+  });
 });

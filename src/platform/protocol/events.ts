@@ -40,9 +40,10 @@ export interface HostEvents {
   'page.finished': { page: number };
   /**
    * -3: cancelled or replaced by another load, told before that one's `page.started`; -20: cancelled
-   * by `session.request`; else the engine's code. Each `page.started` ends as this or `page.finished`.
+   * by `session.request`; else the engine's code, with its own word for it. Each `page.started` ends as
+   * this or `page.finished`.
    */
-  'page.failed': { page: number; code: number; url: string };
+  'page.failed': { page: number; code: number; word?: string; url: string };
   'page.title': { page: number; title: string };
   'page.audible': { page: number; audible: boolean };
   /** What the scripts of the world `apart` handed to `call`. */

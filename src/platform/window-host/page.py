@@ -177,7 +177,7 @@ class Page(WebPage):
                 self._begin(url)  # These begin without having been asked for.
             return
         if info.errorCode() < 0:
-            self._tell("page.failed", code=info.errorCode(), url=url)
+            self._tell("page.failed", code=info.errorCode(), word=info.errorString(), url=url)
         else:
             if not self.committed:
                 self._went(url)  # The same address again changes no address.
