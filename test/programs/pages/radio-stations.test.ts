@@ -75,6 +75,8 @@ it('says what went wrong only when nothing was found, and then asks anew for the
 
 it.each<[language: InterfaceLanguage, words: string, questions: readonly RadioQuery[]]>([
   ['en', ' \t ', [{}]],
+  ['en', '...', [{ name: '...' }, { tag: '...' }]],
+  ['en', 'guinea bissau', [{ country: 'GW' }, { name: 'guinea bissau' }]],
   ['en', 'smooth  jazz', [{ name: 'smooth jazz' }, { tag: 'smooth jazz' }]],
   ['he', 'ישראל', [{ country: 'IL' }, { name: 'ישראל' }]],
   ['he', 'Germany', [{ country: 'DE' }, { name: 'Germany' }]],

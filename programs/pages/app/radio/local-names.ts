@@ -36,19 +36,24 @@ function codesByName(languages: readonly string[]): ReadonlyMap<string, string> 
   const codes = LETTERS.flatMap(first => LETTERS.map(second => first + second))
     // A country that is no more has the name of the one that took its place.
     .filter(code => new Intl.Locale(`und-${code}`).region === code);
-  const styles = ['long', 'short'] as const;
-  const names = languages.flatMap(language =>
-    styles.map(
-      style => new Intl.DisplayNames(language, { type: 'region', style, fallback: 'none' }),
-    ),
-  );
-  return new Map(names.flatMap(names => codes.map(code => [plain(names.of(code) ?? ''), code])));
+  const byName = new Map<string, string>();
+  for (const language of languages) {
+    for (const style of ['long', 'short'] as const) {
+      const names = new Intl.DisplayNames(language, { type: 'region', style, fallback: 'none' });
+      for (const code of codes) {
+        const name = names.of(code);
+        if (name !== undefined) byName.set(plain(name), code);
+      }
+    }
+  }
+  return byName;
 }
 
-/** As people type: without accents and points, with whatever apostrophe, in small letters. */
+/** As people type: without accents and points, with whatever dash or apostrophe, in small letters. */
 function plain(name: string): string {
   return name
     .normalize('NFKD')
+    .replace(/\p{Pd}/gu, ' ')
     .replace(/[\p{M}\p{P}]/gu, '')
     .toLowerCase();
 }
