@@ -2,8 +2,10 @@
  * Lets a stream of MP3 or AAC begin with a whole frame. Stations let their listeners in anywhere, and
  * from the middle of a frame the engine listens for seconds before it knows the format, or gives up.
  */
-export function fromFirstFrame(): (pieces: readonly Uint8Array[]) => readonly Uint8Array[] {
-  let held: Uint8Array | null = new Uint8Array();
+export function fromFirstFrame(
+  contentType: string,
+): (pieces: readonly Uint8Array[]) => readonly Uint8Array[] {
+  let held: Uint8Array | null = FRAMED_TYPE.test(contentType) ? new Uint8Array() : null;
   return pieces => {
     if (held === null) return pieces;
     const heard: Uint8Array = Buffer.concat([held, ...pieces]);
@@ -39,6 +41,8 @@ function frameLengthAt(bytes: Uint8Array, at: number): number {
   return Math.floor((version.samples * kilobits * 125) / hertz) + padding;
 }
 
+/** Any other stream begins with what the engine must know, and passes as it is. */
+const FRAMED_TYPE = /mpeg|mp3|aac/;
 const HIGH_KILOBITS = [0, 32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320];
 const LOW_KILOBITS = [0, 8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160];
 /** By the second byte of a frame, whose last bit says something else. */

@@ -14,7 +14,7 @@ export interface ServedStation {
 }
 
 export function serveStation(
-  { hop, metaint }: OpenedStation,
+  { hop, contentType, metaint }: OpenedStation,
   {
     clock,
     onMetadata,
@@ -27,7 +27,7 @@ export function serveStation(
 ): ServedStation {
   const upstream = hop.response.body[Symbol.asyncIterator]();
   const stripper = metaint > 0 ? icyMetadataStripper(metaint, onMetadata) : null;
-  const begin = fromFirstFrame();
+  const begin = fromFirstFrame(contentType);
   const ending = new AbortController();
   const { signal } = ending;
   let failure: Error | null = null;

@@ -12,12 +12,12 @@ const AAC = Buffer.concat(
 );
 
 test.each([
-  ['MP3', TONE, [0, 208, 417]],
-  ['AAC', AAC, [0, 300, 601]],
-])('a stream of %s begins with a whole frame, wherever it is joined', (_, music, frames) => {
+  ['audio/mpeg', TONE, [0, 208, 417]],
+  ['audio/aacp', AAC, [0, 300, 601]],
+])('a stream of %s begins with a whole frame, wherever it is joined', (type, music, frames) => {
   for (const size of [100, 1400, music.length]) {
     for (let from = 0; from <= 400; from += 7) {
-      const begin = fromFirstFrame();
+      const begin = fromFirstFrame(type);
       const heard: Uint8Array[] = [];
       for (let at = from; at < music.length; at += size) {
         heard.push(...begin([music.subarray(at, at + size)]));
@@ -28,9 +28,12 @@ test.each([
   }
 });
 
-test('any other stream passes as it is', () => {
+test('a stream without such frames passes as it is, and at once when it says so', () => {
   const other = Buffer.alloc(20_000, 'OggS');
-  const begin = fromFirstFrame();
-  const heard = [other.subarray(0, 5000), other.subarray(5000)].flatMap(piece => begin([piece]));
-  expect(Buffer.concat(heard)).toEqual(other);
+  const pieces = [other.subarray(0, 5000), other.subarray(5000)];
+  expect(pieces.map(piece => fromFirstFrame('audio/ogg')([piece]))).toEqual(
+    pieces.map(piece => [piece]),
+  );
+  const begin = fromFirstFrame('audio/mpeg');
+  expect(Buffer.concat(pieces.flatMap(piece => begin([piece])))).toEqual(other);
 });
