@@ -66,6 +66,9 @@ export type RadioTuneResult = Outcome<
   RadioTuneCode
 >;
 
+/** Null when the station does not say what it plays. */
+export const isRadioTitle = nullable(text(Number.POSITIVE_INFINITY, { least: 0 }));
+
 /** What the stream behind a token plays now. */
 export interface RadioNowPlaying {
   readonly token: string;
@@ -76,7 +79,4 @@ export function readNowPlaying(value: unknown): RadioNowPlaying | null {
   return readMembers(value, NOW_PLAYING);
 }
 
-const NOW_PLAYING = {
-  token: isRadioToken,
-  title: nullable(text(Number.POSITIVE_INFINITY, { least: 0 })),
-};
+const NOW_PLAYING = { token: isRadioToken, title: isRadioTitle };

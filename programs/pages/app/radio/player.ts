@@ -1,60 +1,14 @@
 import type { RadioBridge } from '../../../../src/shared/contracts/page-bridge/service-families.ts';
 import type { RadioTuneCode, RadioTuneResult } from '../../../../src/shared/contracts/radio.ts';
-import {
-  type Guard,
-  type Guarded,
-  isUuid,
-  nullable,
-  oneOf,
-  record,
-  text,
-} from '../../../../src/shared/strict-read.ts';
 import { type Clock, settledStep, wait } from '../../../../src/shared/timers.ts';
 import { shownValue } from '../shown-value.ts';
 import type { PlayStream, StreamNews } from './play-stream.ts';
-
-export const isPlayedStation = record({ id: isUuid, name: text(400) });
-export type PlayedStation = Guarded<typeof isPlayedStation>;
-
-const PROBLEMS = [
-  'radio-unavailable',
-  'station-unknown',
-  'unsupported-format',
-  'insecure-station-blocked',
-  'blocked-by-site-filter',
-  'offline',
-  'silent',
-  'broken-off',
-] as const;
-export type PlayerProblem = (typeof PROBLEMS)[number];
-
-/** Trying again would not help. */
-export const LASTING: readonly PlayerProblem[] = [
-  'station-unknown',
-  'insecure-station-blocked',
-  'blocked-by-site-filter',
-];
-
-const isOff = record({ is: oneOf(['off']) });
-/** What was stopped can be heard again. */
-const isQuiet = record({ is: oneOf(['tuning', 'stopped']), station: isPlayedStation });
-const isPlaying = record({
-  is: oneOf(['playing']),
-  station: isPlayedStation,
-  /** What the station says that it plays now. */
-  title: nullable(text(Number.POSITIVE_INFINITY, { least: 0 })),
-});
-const hasFailed = record({
-  is: oneOf(['failed']),
-  station: isPlayedStation,
-  problem: oneOf(PROBLEMS),
-});
-
-export type PlayerState = Guarded<
-  typeof isOff | typeof isQuiet | typeof isPlaying | typeof hasFailed
->;
-export const isPlayerState: Guard<PlayerState> = (value): value is PlayerState =>
-  isOff(value) || isQuiet(value) || isPlaying(value) || hasFailed(value);
+import {
+  LASTING,
+  type PlayedStation,
+  type PlayerProblem,
+  type PlayerState,
+} from './player-state.ts';
 
 export interface PlayerPorts {
   readonly radio: Pick<RadioBridge['radio'], 'tune' | 'stop' | 'onNowPlaying'>;
@@ -113,6 +67,7 @@ export function openPlayer({ radio, playStream, isOnline, clock }: PlayerPorts) 
         showPlaying();
       },
       waiting() {
+        steady.cancel();
         silence.later(wasHeard ? LATER_SILENCE_MS : FIRST_SILENCE_MS);
         state.become({ is: 'tuning', station });
       },

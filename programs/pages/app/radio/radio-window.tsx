@@ -6,7 +6,8 @@ import type { PageText } from '../page-texts.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import type { LocalNames } from './local-names.ts';
-import { LASTING, type Player, type PlayerProblem, type PlayerState } from './player.ts';
+import type { Player } from './player.ts';
+import { LASTING, type PlayerProblem, type PlayerState } from './player-state.ts';
 import type { Stations } from './stations.ts';
 
 interface RadioWindowProps {
@@ -87,7 +88,9 @@ function StationButton({
   const isOn = (now.is === 'tuning' || now.is === 'playing') && now.station.id === station.id;
   const { country, countryCode, tags } = station;
   const from = countryCode === '' ? country : names.ofCountry(countryCode);
-  const parts = [from, ...tags.slice(0, SHOWN_TAGS).map(names.ofStyle)].filter(part => part !== '');
+  // Some stations have their country among their tags.
+  const parts = new Set([from, ...tags.slice(0, SHOWN_TAGS).map(names.ofStyle)]);
+  parts.delete('');
   return (
     <button
       type="button"
@@ -98,7 +101,7 @@ function StationButton({
       <span>
         <bdi>{station.name}</bdi>
         <small>
-          {parts.map((part, place) => (
+          {[...parts].map((part, place) => (
             <Fragment key={part}>
               {place > 0 && ' · '}
               <bdi>{part}</bdi>

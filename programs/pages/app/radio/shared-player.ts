@@ -1,6 +1,7 @@
 import { record } from '../../../../src/shared/strict-read.ts';
 import { shownValue } from '../shown-value.ts';
-import { isPlayedStation, isPlayerState, type Player, type PlayerState } from './player.ts';
+import type { Player } from './player.ts';
+import { isPlayedStation, isPlayerState, type PlayerState } from './player-state.ts';
 
 const CHANNEL = 'radio';
 const isPlay = record({ play: isPlayedStation });
