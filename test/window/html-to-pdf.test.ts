@@ -88,7 +88,7 @@ test.each([
 
 test('the headings of a document are listed beside it, each with its sheet', async () => {
   const html = `<h1>Report</h1><h2 id="שלום עולם">שלום <b>עולם</b></h2>${lines('first')}
-    <h3>Details</h3><h2 hidden>Never seen</h2><h2>The \n end</h2><h1> </h1>`;
+    <h3 id="a">Details</h3><h2 hidden>Never seen</h2><h2 id="a">The \n end</h2><h1> </h1>`;
   await sheets('headings', rendered(html));
   const file = join(folder, 'headings.pdf');
   const xml = execFileSync('pdftohtml', ['-xml', '-stdout', '-i', file], { encoding: 'utf8' });
@@ -120,7 +120,7 @@ test('a document runs nothing, goes nowhere and asks for nothing', async () => {
 });
 
 test('a document may name its parts like what waits for them', async () => {
-  const html = `<img name="images" id="isReady" src="data:,"><a id="isOnItsWay">Named</a>`;
+  const html = `<img name="querySelectorAll" id="isReady" src="data:,"><h1>Named</h1>`;
   expect(await sheets('named', rendered(html))).toEqual([expect.stringContaining('Named')]);
 });
 

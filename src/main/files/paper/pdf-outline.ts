@@ -2,11 +2,14 @@ import type { PDFDocument, PDFRef } from 'pdf-lib';
 import type { Page } from '../../../platform/pages.ts';
 import { type Guarded, listOf, record, text, whole } from '../../../shared/strict-read.ts';
 
+/** A document from outside may hold any number of headings, each named by as much as it likes. */
+const MOST_HEADINGS = 2000;
+const LONGEST_NAME = 1000;
 const LONGEST_TITLE = 200;
 const isHeadings = listOf(
   record({
     /** What the printed document calls the place. */
-    name: text(Number.POSITIVE_INFINITY),
+    name: text(LONGEST_NAME),
     title: text(LONGEST_TITLE),
     level: whole(1, 6),
   }),
@@ -17,15 +20,18 @@ export type Headings = Guarded<typeof isHeadings>;
 const LINK_HEADINGS = `(() => {
   const head = document.querySelector('head');
   const headings = [...document.querySelectorAll('h1, h2, h3, h4, h5, h6')];
-  return headings.map((heading, place) => {
-    heading.id ||= 'heading-of-outline-' + place;
+  return headings.slice(0, ${MOST_HEADINGS}).flatMap((heading, place) => {
+    const isFound = document.getElementById(heading.id) === heading;
+    // Of two places with one name, only the first is ever found.
+    if (!isFound) heading.id = 'heading-of-outline-' + place;
     const link = document.createElement('a');
     link.href = '#' + encodeURIComponent(heading.id);
+    const name = link.hash.slice(1);
+    const title = heading.textContent.replace(/\\s+/g, ' ').trim().slice(0, ${LONGEST_TITLE});
+    if (title === '' || name.length > ${LONGEST_NAME}) return [];
     head.append(link);
-    const words = heading.textContent.replace(/\\s+/g, ' ').trim();
-    const title = words.slice(0, ${LONGEST_TITLE});
-    return { name: link.hash.slice(1), title, level: Number(heading.tagName[1]) };
-  }).filter(({ title }) => title !== '');
+    return { name, title, level: Number(heading.tagName[1]) };
+  });
 })()`;
 
 /** Before the document is printed. One whose parts get in the way has no outline. */

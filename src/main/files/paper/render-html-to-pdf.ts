@@ -144,13 +144,13 @@ async function complete(
 
 /**
  * Begins at its first run to wait for the document's pictures and letters; true once all are there.
- * By its name an element can take the place of what the document has, but not of what is set on the
- * window itself.
+ * By its name an element can take the place of what the document has, but not of what its kind has or
+ * what is set on the window itself.
  */
 const IS_READY = `(() => {
   if (Object.hasOwn(globalThis, 'isReady')) return isReady;
   globalThis.isReady = false;
-  const images = [...document.querySelectorAll('img')];
+  const images = [...Document.prototype.querySelectorAll.call(document, 'img')];
   for (const image of images) if (image.loading === 'lazy') image.loading = 'eager';
   const settled = image => image.complete || new Promise(resolve => {
     image.addEventListener('load', resolve);
