@@ -10,18 +10,16 @@ export interface DisplayAwakePorts {
 
 /** A screen that others look at, or that is being recorded, stays on though nobody touches anything. */
 export function keepDisplayAwake({ program, recorder, elsewhere }: DisplayAwakePorts): void {
-  // What this page asked for before it was loaded anew still holds.
-  let isAwake = true;
   function look() {
     const state = recorder.state();
     const isRecorded = state.is === 'recording' && state.what === 'screen';
-    const isWanted = isRecorded || elsewhere.isPresenting();
-    if (isWanted === isAwake) return;
-    isAwake = isWanted;
-    if (isWanted) program.preventSleep();
+    if (isRecorded || elsewhere.isPresenting()) program.preventSleep();
     else program.allowSleep();
   }
   recorder.onChange(look);
   elsewhere.onChange(look);
+  // Whatever covered the workspace in between let the display go.
+  addEventListener('focus', look);
+  // What this page asked for before it was loaded anew still holds.
   look();
 }
