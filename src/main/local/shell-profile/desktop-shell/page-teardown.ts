@@ -99,9 +99,12 @@ export function pageTeardown(ports: PageTeardownPorts) {
 
   /** For good, with what stands above the pages, which would stand above the lock screen. */
   function hideEverything() {
-    hideAll([...registry.pageWindows(), ...registry.otherWindows()]);
+    const windows = registry.pageWindows();
+    hideAll([...windows, ...registry.otherWindows()]);
     // While they keep their work, nobody hears their music.
-    for (const { page } of registry.pageWindows()) step('mute', () => page.setMuted(true));
+    for (const { page } of windows.flatMap(window => [window, ...window.views()])) {
+      step('mute', () => page.setMuted(true));
+    }
   }
 
   /** Every page keeps its work, without asking the person. */

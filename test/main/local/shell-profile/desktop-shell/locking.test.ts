@@ -108,9 +108,11 @@ it('gives the pages their time before a lock, out of sight and hearing only when
   const { bounds } = { bounds: workspace.bounds() };
   // Such as that of a document, which outlives the lock.
   const beside = rig.pageDesktop.windows.create({ width: 300, height: 200 });
+  const film = rig.pageDesktop.views.create({});
+  workspace.addView(film);
   void shell.beforeLock('request', clock.now() + 3000);
   expect([workspace.isVisible(), beside.isVisible(), placements.length]).toEqual([false, false, 1]);
-  expect(workspace.page.isMuted()).toBe(true);
+  expect([workspace.page.isMuted(), film.page.isMuted()]).toEqual([true, true]);
   rig.lock();
   expect(placements[1]).toEqual({ bounds, fullScreen: false, zoomFactor: null });
 });
