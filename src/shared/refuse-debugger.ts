@@ -8,6 +8,6 @@ import { BUILD_VALUES } from './build-values.ts';
 export function refuseDebugger(): void {
   if (!BUILD_VALUES.packaged) return;
   if (url() !== undefined) process.exit(1);
-  // Unheard, this signal would open the door to one.
+  // Unheard, this signal would open the door to one. Windows has another, which stays open.
   process.on('SIGUSR1', () => {});
 }
