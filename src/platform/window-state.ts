@@ -25,26 +25,28 @@ export interface WindowStatePorts {
 }
 
 /**
- * A window as its readers know it: what was ordered holds until the host has answered the last
- * order. All else is as the host says, which is told to listeners in its own order.
+ * A window as its readers know it: what was ordered holds until the host has answered that order. All
+ * else is as the host says, which is told to listeners in its own order.
  */
 export function windowState({ host, window, first, tell }: WindowStatePorts) {
   let told: WindowState | null = null;
-  let state = first;
-  let ordered: Partial<WindowState> = {};
-  let unanswered = 0;
+  /** What each order without an answer is to change, the oldest first. */
+  const ordered = new Set<Partial<WindowState>>();
   let hasEnded = false;
 
   function changed(next: WindowState) {
     if (hasEnded) return;
     const before = told;
     told = next;
-    state = { ...next, ...ordered };
     if (before !== null) for (const event of changes(before, next)) tell(event);
   }
 
   return Object.freeze({
-    now: () => state,
+    now() {
+      let state = told ?? first;
+      for (const own of ordered) state = { ...state, ...own };
+      return state;
+    },
     changed,
     /** Rejects when the host could not do it. */
     async order<Op extends WindowOrder>(
@@ -52,17 +54,14 @@ export function windowState({ host, window, first, tell }: WindowStatePorts) {
       args: Omit<Arguments<Op>, 'window'>,
       expected: Partial<WindowState> = {},
     ): Promise<void> {
-      ordered = { ...ordered, ...expected };
-      state = { ...state, ...expected };
-      unanswered += 1;
+      const own = { ...expected };
+      ordered.add(own);
       let answer: WindowState | null = null;
       try {
         answer = await host.call(op, { window, ...args } as Arguments<Op>);
       } finally {
-        unanswered -= 1;
-        if (unanswered === 0) ordered = {};
+        ordered.delete(own);
         if (answer !== null) changed(answer);
-        else if (unanswered === 0 && told !== null) state = told;
       }
     },
     /** Nothing is told any more. */

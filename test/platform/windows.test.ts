@@ -51,7 +51,12 @@ test('who hears of a new size can read it, whatever else was just ordered', asyn
   window.setTitle('New');
   host.fire('window.changed', { window: window.id, state });
   await settled();
-  expect(widths).toEqual([500]);
+  // There is no room for more.
+  host.reply('window.place', () => ({ ...state, bounds: { ...state.bounds, width: 800 } }));
+  window.setBounds({ width: 900 });
+  window.setTitle('Newer');
+  await settled();
+  expect(widths.slice(0, 2)).toEqual([500, 800]);
 });
 
 test('full screen is left when the host says so, not when it was asked', async () => {
