@@ -28,7 +28,7 @@ export const PRIVACY_EN = `# Kelvora: privacy notice
 | Which version of these documents you accepted, and when | our account service | to prove the acceptance |
 | A question for a new version | our update service | to keep the application mended |
 | What you send and fetch through a mailbox or a drive that you connected | the provider you chose | to do what you asked for |
-| Web pages and radio stations that you open | whoever offers them | to show or play them |
+| Web pages and radio stations that you look for or open | whoever lists or offers them | to find, show or play them |
 
 2.1. As with every connection on the internet, whoever is asked sees your internet address.
 
