@@ -1,5 +1,5 @@
 import type { FileHandle } from 'node:fs/promises';
-import { blockWriter } from '../../../shared/block-writer.ts';
+import { writeAll } from '../../../shared/block-writer.ts';
 import { errnoOf, writeFailureCode } from '../placing/disk-failures.ts';
 import { CopyEnded } from './copy-ended.ts';
 import type { FetchedItem } from './ticket-fetches.ts';
@@ -19,7 +19,6 @@ export async function receiveBody(
   size: number,
   onReceived: (bytes: number) => void,
 ): Promise<Received> {
-  const blocks = blockWriter(file);
   let received = 0;
   let flushedFrom = 0;
   let flushed = Promise.resolve();
@@ -36,7 +35,7 @@ export async function receiveBody(
       silence.end();
       if (received + bytes.length > size) return 'too-long';
       await writing(async () => {
-        await blocks.add(bytes);
+        await writeAll(file, bytes);
         received += bytes.length;
         if (received - flushedFrom < MOST_UNFLUSHED_BYTES) return;
         await flushed;
@@ -54,7 +53,6 @@ export async function receiveBody(
   }
   if (received < size) return 'short';
   await writing(async () => {
-    await blocks.flush();
     await flushed;
     await file.sync();
     await file.close();
