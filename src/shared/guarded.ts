@@ -3,12 +3,15 @@ import { errorName } from './coded-error.ts';
 /** Takes one line of fixed words; never a value read from outside. */
 export type Log = (line: string) => void;
 
-/** A side step whose failure is logged by the error's name and changes nothing else. */
-export function guarded<T>(log: Log, step: string, run: () => T): T | undefined {
+/**
+ * A side step whose failure is logged by the error's name and changes nothing else; `so` says what
+ * follows from it.
+ */
+export function guarded<T>(log: Log, step: string, run: () => T, so?: string): T | undefined {
   try {
     return run();
   } catch (error) {
-    tellFailure(log, step, error);
+    tellFailure(log, step, error, so);
     return undefined;
   }
 }
@@ -17,11 +20,12 @@ export async function guardedAsync<T>(
   log: Log,
   step: string,
   run: () => T | Promise<T>,
+  so?: string,
 ): Promise<T | undefined> {
   try {
     return await run();
   } catch (error) {
-    tellFailure(log, step, error);
+    tellFailure(log, step, error, so);
     return undefined;
   }
 }
@@ -43,9 +47,9 @@ export function succeeds(work: Promise<unknown>): Promise<boolean> {
   );
 }
 
-function tellFailure(log: Log, step: string, error: unknown) {
+function tellFailure(log: Log, step: string, error: unknown, so?: string) {
   try {
-    log(`${step} failed: ${errorName(error)}`);
+    log(`${step} failed${so ? `; ${so}` : ''}: ${errorName(error)}`);
   } catch {
     // A log that cannot be written must not turn a side step into a fault.
   }

@@ -26,7 +26,12 @@ export function registerRadioIpc(
   createRuntime: (emitNowPlaying: EmitNowPlaying) => RadioRuntime,
 ): PageModule {
   const pages = tunedPages(id => runtime?.tuner.releaseOwner(id));
-  let runtime = guarded(console.warn, '[radio] tuner setup', () => createRuntime(pages.tell));
+  let runtime = guarded(
+    console.warn,
+    '[radio] tuner setup',
+    () => createRuntime(pages.tell),
+    'radio stays unavailable',
+  );
   const radioFor = (event: ChannelEvent) => (isTrustedPageSender(event) ? runtime : undefined);
   /** The latest search of each page. */
   const searches = new Map<number, AbortController>();

@@ -35,8 +35,11 @@ export function openStreamRoad(
   });
   front?.setAnswer(RADIO_ANSWER, async ({ method = '', url = '', headers }, response) => {
     const asked = { method, url: url.replace(RADIO_STREAM_PATH, RADIO_STREAM_URL_PREFIX) };
-    const answered = await guardedAsync(console.warn, '[radio] stream handler', () =>
-      handleStreamRequest(asked),
+    const answered = await guardedAsync(
+      console.warn,
+      '[radio] stream handler',
+      () => handleStreamRequest(asked),
+      'refusing the request',
     );
     const answer = answered ?? refuseStream(403);
     if (answer.body === null) {

@@ -157,7 +157,9 @@ it.each<[who: string, ask: () => Promise<Pick<Rig, 'page'>>]>([
       registerRadioIpc(rig.ground, () => {
         throw new TypeError('full of secrets');
       });
-      expect(warn.mock.calls).toEqual([['[radio] tuner setup failed: TypeError']]);
+      expect(warn.mock.calls).toEqual([
+        ['[radio] tuner setup failed; radio stays unavailable: TypeError'],
+      ]);
       return rig;
     },
   ],
