@@ -95,10 +95,12 @@ export function createViewPlacement({
   function follow(host: Window) {
     if (followed.has(host)) return;
     followed.add(host);
-    host.on('resize', () => {
-      for (const record of registry.records()) if (record.host === host) place(record);
-      syncViewAttachmentOrder(host);
-    });
+    host.on('resize', () => placeAnew(host));
+  }
+
+  function placeAnew(host: Window) {
+    for (const record of registry.records()) if (record.host === host) place(record);
+    syncViewAttachmentOrder(host);
   }
 
   function take(record: ViewRecord, bounds: Fields): boolean {
@@ -152,7 +154,8 @@ export function createViewPlacement({
       }
     },
     reapplyManagedBrowserBounds() {
-      for (const record of registry.records()) place(record);
+      const hosts = new Set(registry.records().map(({ host }) => host));
+      for (const host of hosts) if (host !== null) placeAnew(host);
     },
   });
 }

@@ -54,6 +54,17 @@ test('a view laid beyond the old edge comes up there once its window is known to
   expect(host.asked('view.place').at(-1)).toEqual({ page: hidden, bounds: beyond });
 });
 
+test('a view beyond the edge comes up once its page is drawn small enough', async () => {
+  const { main, host, newest, views } = await managedViews();
+  const beyond = { ...PLACE, x: main.window.bounds().width + 50 };
+  await main.ask('create', { id: 'a', url: URL_A, visible: true, bounds: beyond });
+  const view = { page: newest().id };
+  expect(host.asked('view.show').at(-1)).toEqual({ ...view, visible: false });
+  main.window.page.setZoom(0.5);
+  views.reapplyManagedBrowserBounds();
+  expect(host.asked('view.show').at(-1)).toEqual({ ...view, visible: true });
+});
+
 test('nobody but the pages of the workspace has views, and each only its own', async () => {
   const { main, other, host, newest } = await managedViews();
   await main.ask('create', { id: 'a', url: URL_A });
