@@ -1,6 +1,7 @@
 import { guarded, type Log } from '../../shared/guarded.ts';
 import { listenerList } from '../../shared/listeners.ts';
 import type { SettingsStores, StoreOptions } from '../local/shell-profile/settings-stores.ts';
+import { keepNewest } from '../utils/keep-newest.ts';
 import { isLocalHttpUrl, parseUrl } from './addresses.ts';
 import { PAYMENT_POLICY_DEFAULTS } from './browser-security.ts';
 import { matchesDomainList } from './domain-list.ts';
@@ -158,8 +159,7 @@ function recentDecisions() {
   function set(url: string, decision: SiteFilterDecision) {
     decisions.delete(url);
     decisions.set(url, decision);
-    const [oldest] = decisions.keys();
-    if (decisions.size > DECISION_CACHE_MAX && oldest !== undefined) decisions.delete(oldest);
+    keepNewest(decisions, DECISION_CACHE_MAX);
   }
   return {
     set,

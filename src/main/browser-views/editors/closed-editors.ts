@@ -1,4 +1,5 @@
 import type { Page } from '../../../platform/pages.ts';
+import { keepNewest } from '../../utils/keep-newest.ts';
 
 /** So that a page which asks to close a document that is gone hears that it is closed. */
 export interface ClosedEditors {
@@ -16,8 +17,7 @@ export function closedEditors(): ClosedEditors {
     remember(id, { id: page }) {
       pages.delete(id);
       pages.set(id, page);
-      const [oldest] = pages.keys();
-      if (pages.size > MOST_REMEMBERED && oldest !== undefined) pages.delete(oldest);
+      keepNewest(pages, MOST_REMEMBERED);
     },
     pageOf: id => pages.get(id) ?? null,
     forget: id => void pages.delete(id),

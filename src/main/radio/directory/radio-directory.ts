@@ -5,6 +5,7 @@ import {
 } from '../../../shared/contracts/radio.ts';
 import { isUuid } from '../../../shared/strict-read.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
+import { keepNewest } from '../../utils/keep-newest.ts';
 import { refuse, throwIfAborted } from '../radio-failure.ts';
 import type { HopPolicy } from '../requests/hop-policy.ts';
 import type { RadioRequest } from '../requests/radio-request.ts';
@@ -51,8 +52,7 @@ export function createRadioDirectory({
   function remember(station: TunableStation) {
     known.delete(station.id);
     known.set(station.id, station);
-    const [oldest] = known.keys();
-    if (known.size > KNOWN_STATIONS_MAX && oldest !== undefined) known.delete(oldest);
+    keepNewest(known, KNOWN_STATIONS_MAX);
   }
 
   async function askFor(id: string, signal: AbortSignal): Promise<StationLookup> {
