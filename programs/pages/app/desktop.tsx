@@ -61,7 +61,7 @@ shareRecorder(recorder, clock);
 const player =
   kelvora &&
   openPlayer({ radio: kelvora.radio, playStream, isOnline: () => navigator.onLine, clock });
-if (player) {
+if (player && elsewhere) {
   sharePlayer(player);
   endWithRoom(player, desk, elsewhere);
 }
