@@ -7,12 +7,12 @@ import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { PIN_KDF, SALT_BYTES, scryptDerive } from '../../src/main/local/vault/unlock/pin-record.ts';
+import { PIN } from '../../test/support/first-run.ts';
 import { startVirtualDisplay } from '../display.mjs';
 import { median, medianMs } from '../measure.ts';
 import { memoryOf } from '../memory.ts';
 import { openProgramWithSite } from './opening/opened-program.ts';
 
-const PIN = '493120';
 const RUNS = 9;
 /** Who has changed nothing on the screen for so long has done its work. */
 const QUIET_MS = 2000;
@@ -25,7 +25,7 @@ else await measure();
 
 /** In a process of its own, as the program is. */
 async function beOpened(profile: string) {
-  const { program, showOutsidePage } = await openProgramWithSite(profile, PIN);
+  const { program, showOutsidePage } = await openProgramWithSite(profile);
   const steps = { lock: program.lockNow, browse: showOutsidePage, end: program.shutdown };
   process.on('message', async (step: keyof typeof steps) => {
     await steps[step]();

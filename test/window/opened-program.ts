@@ -13,6 +13,7 @@ import { createWindowHost, windowHostCommand } from '../../src/platform/window-h
 import { PRIVATE_SCHEMES } from '../../src/shared/contracts/private-schemes.ts';
 import { accountClientAt } from '../support/account-client.ts';
 import { accountServiceForTest, GRACE } from '../support/account-service.ts';
+import { firstRun } from '../support/first-run.ts';
 import { memoryKeyStore } from '../support/memory-key-store.ts';
 
 export interface OpenedProgramOptions extends Pick<ShellPorts, 'admitsPeer' | 'radioTrust'> {
@@ -20,7 +21,6 @@ export interface OpenedProgramOptions extends Pick<ShellPorts, 'admitsPeer' | 'r
   readonly build: string;
   /** For its profile. */
   readonly folder: string;
-  readonly pin: string;
   /** Where the names of the internet lead. */
   readonly ways: Pick<NetworkPorts, 'resolve' | 'connectTo'>;
   /** Before the engine starts. */
@@ -36,7 +36,6 @@ export interface OpenedProgramOptions extends Pick<ShellPorts, 'admitsPeer' | 'r
 export async function openProgram({
   build,
   folder,
-  pin,
   ways,
   prepare,
   whenOver,
@@ -93,19 +92,10 @@ export async function openProgram({
   });
   if (program === null) throw new Error('Nobody closed the program.');
   await program.start();
-  const shows = (screen: string | null) =>
-    until(() => (viewFor(program.current())?.screen ?? null) === screen);
-  await shows('recovery-key');
-  await program.acknowledgeRecoveryKey();
-  await shows('documents');
-  await program.acceptDocuments({ adult: true, accepted: true });
-  await shows('first-run');
-  await program.signIn('google');
-  await shows('confirm-account');
-  await program.confirmAccount();
-  await shows('pin-setup');
-  await program.setPin(pin);
-  await shows(null);
+  await firstRun({
+    application: program,
+    shows: screen => until(() => (viewFor(program.current())?.screen ?? null) === screen),
+  });
   return {
     program,
     desktop,

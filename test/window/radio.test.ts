@@ -21,7 +21,6 @@ test('a person finds a station in the whole program, and hears it until the work
   const { program, workspace, endHost } = await openProgram({
     build: SHIPPED,
     folder: await temporaryFolder(),
-    pin: '481516',
     ways: internet.ways,
     radioTrust: internet.tls,
   });

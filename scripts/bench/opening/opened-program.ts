@@ -3,12 +3,11 @@ import { openOutsideSite } from '../../../test/window/outside-site.ts';
 import { BUILD } from '../../build.mjs';
 
 /** The whole program with its workspace open, and a site for it to visit. */
-export async function openProgramWithSite(folder: string, pin: string) {
+export async function openProgramWithSite(folder: string) {
   const site = await openOutsideSite();
   const { program, desktop, workspace } = await openProgram({
     build: BUILD,
     folder,
-    pin,
     ways: site,
     prepare: site.trustIn,
     admitsPeer: site.admitsPeer,

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import { wordsIn } from '../../../../src/card-page/words.ts';
 import { accountComputer } from '../../../support/account-client.ts';
 import { ADA, GRACE } from '../../../support/account-service.ts';
-import { installation, type Run, upToSignIn } from './running-application.ts';
+import { PIN, upToSignIn } from '../../../support/first-run.ts';
+import { installation, type Run } from './running-application.ts';
 
-const PIN = '481516';
 const { sentence } = wordsIn('en');
 
 /** What the person reads of all that went wrong. */

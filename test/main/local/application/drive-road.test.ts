@@ -5,9 +5,10 @@ import {
   fileConnectionsPart,
   mailConnectionsPart,
 } from '../../../../src/main/local/parts/application-parts.ts';
+import { firstRun, PIN } from '../../../support/first-run.ts';
 import { browserChoosing, driveProvidersForTest, NOA } from '../../../support/providers.ts';
 import { connectionWindow } from './connection-window.ts';
-import { firstRun, installation, PIN, type Run } from './running-application.ts';
+import { installation, type Run } from './running-application.ts';
 
 async function reopen(run: Run) {
   await run.application.lockNow();

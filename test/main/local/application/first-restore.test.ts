@@ -6,8 +6,9 @@ import {
 } from '../../../../src/main/local/application/application-core.ts';
 import { createFirstRestoreFlow } from '../../../../src/main/local/application/first-restore-flow.ts';
 import type { InstallationVault } from '../../../../src/main/local/vault/installation/installation-vault.ts';
+import { firstRun, upToSignIn } from '../../../support/first-run.ts';
 import { applicationOptions } from './application-options.ts';
-import { firstRun, installation, upToSignIn } from './running-application.ts';
+import { installation } from './running-application.ts';
 
 test('a backup opens on a new computer, with nothing but its recovery key', async () => {
   const old = await installation();

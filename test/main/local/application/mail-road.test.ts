@@ -4,10 +4,11 @@ import { MAIL_PROVIDER_IDS } from '../../../../src/main/local/mail/mail-channel-
 import { createMailPart } from '../../../../src/main/local/mail/mail-part.ts';
 import { mailConnectionsPart } from '../../../../src/main/local/parts/application-parts.ts';
 import { LOCAL_BACKEND_CHILD } from '../../../../src/main/local/programs/child-definitions.ts';
+import { firstRun, PIN } from '../../../support/first-run.ts';
 import { browserChoosing, mailProvidersForTest, NOA } from '../../../support/providers.ts';
 import { talkativePrograms } from '../../../support/talkative-programs.ts';
 import { connectionWindow } from './connection-window.ts';
-import { firstRun, installation, PIN } from './running-application.ts';
+import { installation } from './running-application.ts';
 
 test.each(MAIL_PROVIDER_IDS)(
   'a person connects a mailbox at %s, uses it, loses it and disconnects it',

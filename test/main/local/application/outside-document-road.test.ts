@@ -8,7 +8,8 @@ import { createFilesPart } from '../../../../src/main/local/cloud-files/files-pa
 import { createWorkingCopies } from '../../../../src/main/local/office/working-copies.ts';
 import { fileConnectionsPart } from '../../../../src/main/local/parts/application-parts.ts';
 import { createPageGate } from '../../../../src/main/local/shell-profile/page-gate.ts';
-import { firstRun, installation, PIN, type Run } from './running-application.ts';
+import { firstRun, PIN } from '../../../support/first-run.ts';
+import { installation, type Run } from './running-application.ts';
 
 const id = randomUUID();
 

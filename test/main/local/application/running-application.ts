@@ -19,34 +19,8 @@ import { SHIPPED_LAYOUT } from '../../../support/shipped.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 import { applicationOptions } from './application-options.ts';
 
-export const PIN = '481516';
-
 /** A process trusts one page session in its whole life. */
 const { session, jar, installed } = memorySession();
-
-/** Passes the cards before the first sign-in; answers the recovery key that was shown. */
-export async function upToSignIn({ application, shows, state }: Run): Promise<string> {
-  await shows('recovery-key');
-  const recoveryKey = state().recoveryKey ?? '';
-  await application.acknowledgeRecoveryKey();
-  await shows('documents');
-  await application.acceptDocuments({ adult: true, accepted: true });
-  await shows('first-run');
-  return recoveryKey;
-}
-
-/** From the first card to the open workspace; answers the recovery key that was shown. */
-export async function firstRun(run: Run): Promise<string> {
-  const { application, shows } = run;
-  const recoveryKey = await upToSignIn(run);
-  await application.signIn('google');
-  await shows('confirm-account');
-  await application.confirmAccount();
-  await shows('pin-setup');
-  await application.setPin(PIN);
-  await shows(null);
-  return recoveryKey;
-}
 
 export type Run = Awaited<ReturnType<Awaited<ReturnType<typeof installation>>['start']>>;
 

@@ -2,8 +2,9 @@ import { existsSync } from 'node:fs';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { firstRun, PIN } from '../../../support/first-run.ts';
 import { applicationOptions } from './application-options.ts';
-import { firstRun, installation, PIN } from './running-application.ts';
+import { installation } from './running-application.ts';
 
 test('a person lives with the program from the first start to the removal', async () => {
   const computer = await installation();
