@@ -68,7 +68,7 @@ const SECOND_OF_DOUBLE_CLICK = `document
   .querySelector('.radio-room li:nth-child(2) button')
   .dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }))`;
 
-test('the music goes along to a window of its own, and ends with it', async () => {
+test('the music goes along to a window of its own, and comes back from there', async () => {
   const { page } = main();
   await press('nav button:nth-child(7)');
   const stations = () => page.run('document.querySelectorAll(".radio-room li").length');
