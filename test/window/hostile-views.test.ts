@@ -12,15 +12,20 @@ beforeEach(async () => {
   hostile = await open('hostile', site.url('/hostile'), { partition: 'persist:one' });
 });
 
+let tries = 0;
+
 /** What the script got hold of in the page; one that fails or waits in vain got nothing. */
 async function loot(page: Page, script: string): Promise<string> {
-  await page.run(`document.title = 'trying'; (async () => {
+  tries += 1;
+  // A page's title is heard later than its script's answer: until then it is that of the last try.
+  const mark = `try ${tries} `;
+  await page.run(`(async () => {
     const late = new Promise(done => setTimeout(done, 4000));
     const got = await Promise.race([late, (async () => { ${script} })()]).catch(() => {});
-    document.title = 'got ' + (got || 'nothing');
+    document.title = '${mark}got ' + (got || 'nothing');
   })(); 0`);
-  await expect.poll(() => page.title()).not.toBe('trying');
-  return page.title();
+  await expect.poll(() => page.title()).toContain(mark);
+  return page.title().slice(mark.length);
 }
 
 /** Ways to ask for an address. */

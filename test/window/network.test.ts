@@ -116,9 +116,9 @@ test('a request goes where the filter sends it, however it began', async () => {
   const page = pageOf(session);
   await page.load(`http://${site}/search`);
   expect(page.title()).toBe('/search?safe');
-  await page.load(`http://${site}/start`);
   for (const way of [`location.href = '/search'`, `location.href = '/moved'`]) {
-    await page.run(`document.title = ''; ${way}; 0`);
+    await page.load(`http://${site}/start`);
+    await page.run(`${way}; 0`);
     await expect.poll(() => page.title()).toBe('/search?safe');
   }
   expect(new Set(paths())).toEqual(new Set(['/search?safe', '/start', '/moved']));

@@ -68,7 +68,7 @@ it.each<[string, Uint8Array]>([
   ['ENVELOPE_INVALID signatures.0.keyid', signed({ ...by, more: 1 })],
   ['ENVELOPE_INVALID signatures.0.keyid', signed({ ...by, keyid: first.keyId.toUpperCase() })],
   ['ENVELOPE_INVALID signatures.1.keyid', signed(by, { ...by, sig: '' })],
-  ['ENVELOPE_INVALID signatures.0.sig', signed({ ...by, sig: `${sig}==` }, {})],
+  ['ENVELOPE_INVALID signatures.0.sig', signed({ ...by, sig: `_${sig.slice(1)}==` }, {})],
   ['ENVELOPE_INVALID signatures.0.sig', signed({ ...by, sig: spareBits })],
   ['ENVELOPE_INVALID signatures.0.sig', signed({ ...by, sig: padded.slice(0, 84) })],
   // The form of every record is judged before any signature is.
