@@ -173,6 +173,8 @@ export function createApplication({
         'proxy-server': ports.map(port => `${LOOPBACK_ADDRESS}:${port}`).join(),
         // The first word takes back that the engine goes past any proxy to this computer itself.
         [PROXY_BYPASS_SWITCH]: direct ? `<-loopback>;${direct}` : '<-loopback>',
+        // Calls of pages would go past the proxy, to whatever address a page names.
+        'force-webrtc-ip-handling-policy': 'disable_non_proxied_udp',
       },
       schemes: facts.schemes ?? [],
       questionMs: QUESTION_MS,

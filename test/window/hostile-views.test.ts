@@ -1,7 +1,9 @@
+import { createSocket } from 'node:dgram';
+import { once } from 'node:events';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { realViews } from './real-views.ts';
@@ -66,6 +68,28 @@ test('no page and no frame in it finds a bridge', async () => {
     document.body.append(frame); await new Promise(done => { frame.onload = done; });`;
   expect(await loot(hostile, `return ${find('window')}`)).toBe('got nothing');
   expect(await loot(hostile, `${frame} return ${find('frame.contentWindow')}`)).toBe('got nothing');
+});
+
+test('no call of a page reaches an address past the proxy', async () => {
+  const listener = createSocket('udp4').bind(0, '127.0.0.1');
+  onTestFinished(() => void listener.close());
+  await once(listener, 'listening');
+  let knocks = 0;
+  listener.on('message', () => {
+    knocks += 1;
+  });
+  const call = `const call = new RTCPeerConnection({
+      iceServers: [{ urls: 'stun:127.0.0.1:${listener.address().port}' }] });
+    call.createDataChannel('any');
+    const ended = new Promise(done => {
+      call.onicegatheringstatechange = () => call.iceGatheringState === 'complete' && done();
+      setTimeout(done, 3000);
+    });
+    await call.setLocalDescription();
+    await ended;
+    return call.localDescription.sdp.match(/^a=candidate.*/m)?.[0]`;
+  expect(await loot(hostile, call)).toBe('got nothing');
+  expect(knocks).toBe(0);
 });
 
 test('no partition finds what another has stored', async () => {

@@ -20,8 +20,15 @@ try:
 except locale.Error:
     # Named but never installed. The engine would read no file whose name has other than Latin letters.
     os.environ["LC_ALL"] = "C.UTF-8"
-# Set for some other program, it would open every page to whoever asks at that port.
-os.environ.pop("QTWEBENGINE_REMOTE_DEBUGGING", None)
+# Set for some other program, they would weaken every page here: open it to whoever asks at a port,
+# take its walls away, write down the keys of its connections.
+for name in (
+    "QTWEBENGINE_REMOTE_DEBUGGING",
+    "QTWEBENGINE_DISABLE_SANDBOX",
+    "CHROME_SANDBOX_DEBUGGING",
+    "SSLKEYLOGFILE",
+):
+    os.environ.pop(name, None)
 
 import page_questions
 import schemes

@@ -1,0 +1,44 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { createServer } from 'node:https';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { processesBelow } from '../support/processes.ts';
+import { portOf } from './port-of.ts';
+import { certificateOf } from './private-site.ts';
+import { realDesktop } from './real-desktop.ts';
+
+const WEAKENING = ['QTWEBENGINE_REMOTE_DEBUGGING', 'QTWEBENGINE_DISABLE_SANDBOX', 'SSLKEYLOGFILE'];
+let keys = '';
+const { desktop } = realDesktop(({ application }) => {
+  keys = join(application.folder('userData'), 'keys.log');
+  Object.assign(process.env, {
+    QTWEBENGINE_REMOTE_DEBUGGING: '0',
+    QTWEBENGINE_DISABLE_SANDBOX: '1',
+    SSLKEYLOGFILE: keys,
+  });
+});
+
+test('what was set for another program weakens no page', async () => {
+  const server = createServer(certificateOf(), (_, response) =>
+    response.end('<title>page</title>'),
+  );
+  onTestFinished(() => {
+    server.close();
+    server.closeAllConnections();
+  });
+  const session = desktop.sessions.fromPartition('secret');
+  session.setCertificateJudge(() => 0);
+  const { page } = desktop.windows.create({ width: 300, height: 200, page: { session } });
+  await page.load(`https://127.0.0.1:${await portOf(server)}/`);
+  expect(page.title()).toBe('page');
+
+  expect(existsSync(keys)).toBe(false);
+  const engine = processesBelow(process.pid, 'QtWebEngineProcess');
+  expect(engine.length).toBeGreaterThan(0);
+  for (const { pid } of engine) {
+    const variables = readFileSync(`/proc/${pid}/environ`, 'utf8').split('\0');
+    const names = variables.map(variable => variable.split('=')[0]);
+    expect(names).toContain('DISPLAY');
+    expect(WEAKENING.filter(name => names.includes(name))).toEqual([]);
+  }
+});
