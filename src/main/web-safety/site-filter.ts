@@ -84,6 +84,7 @@ export function createSiteFilter({
 
   function evaluateUrl(url: string): SiteFilterDecision {
     if (!active.enabled) return 'allowed';
+    if (lengthWithoutPlace(url) > LONGEST) return 'blocked';
     const known = decisions.get(url);
     if (known !== undefined) return known;
     const address = parseUrl(url);
@@ -152,11 +153,21 @@ const FILTER_STORE: StoreOptions = {
 };
 const OVERRIDE_KEY = 'machinePolicyOverride';
 const DECISION_CACHE_MAX = 500;
+/** What is longer is no address that a person or a sound site uses, and would take long to search. */
+const LONGEST = 16_384;
+const LONGEST_REMEMBERED = 4096;
+
+/** The site never hears of the place in its page. */
+function lengthWithoutPlace(url: string): number {
+  const place = url.indexOf('#');
+  return place < 0 ? url.length : place;
+}
 
 /** Pages ask for the same addresses again and again; the one that nobody asked for longest goes. */
 function recentDecisions() {
   const decisions = new Map<string, SiteFilterDecision>();
   function set(url: string, decision: SiteFilterDecision) {
+    if (url.length > LONGEST_REMEMBERED) return;
     decisions.delete(url);
     decisions.set(url, decision);
     keepNewest(decisions, DECISION_CACHE_MAX);

@@ -202,3 +202,20 @@ test('remembers the last five hundred answers until the next refresh', async () 
   filter.refreshLists();
   expect(ask(0, 1)).toBe(1);
 });
+
+test('searches a long address to its end, remembers none and lets none in that is too long', async () => {
+  const { filter, categoryOf } = await siteFilter();
+  const sized = (length: number, end = '') =>
+    'https://example.com/'.padEnd(length - end.length, 'a') + end;
+  const computed = (url: string) => {
+    categoryOf.mockClear();
+    const decisions = [filter.evaluateUrl(url), filter.evaluateUrl(url)];
+    expect(decisions[0]).toBe(decisions[1]);
+    return [decisions[0], categoryOf.mock.calls.length];
+  };
+  expect(computed(sized(4096))).toEqual(['allowed', 1]);
+  expect(computed(sized(4097))).toEqual(['allowed', 2]);
+  expect(computed(sized(16_384, '/cocaine'))).toEqual(['blocked', 2]);
+  expect(computed(`${sized(16_384)}#${'a'.repeat(100_000)}`)).toEqual(['allowed', 2]);
+  expect(computed(sized(16_385))).toEqual(['blocked', 0]);
+});
