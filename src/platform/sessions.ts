@@ -37,6 +37,8 @@ export interface Session extends Heard<SessionEvents> {
   /** Each of these hooks stands alone: a later one replaces it, null takes it away. */
   setCertificateJudge(judge: CertificateJudge | null): void;
   setPeerJudge(judge: PeerJudge | null): void;
+  /** False: nothing of it goes out, not from its workers either. Asked anew for every connection. */
+  setNetRule(rule: (() => boolean) | null): void;
   setRequestFilter(filter: RequestFilter | null): void;
   /** `urls`: such as `https://host/*`. A rule that throws cancels the request. */
   setHeaderRule(urls: readonly string[], rule: HeaderRule | null): void;
@@ -52,6 +54,8 @@ export interface Session extends Heard<SessionEvents> {
    */
   setScreenChooser(chooser: ScreenChooser | null): void;
 
+  /** Ends all that it has open to the net; what its pages and workers ask for next begins anew. */
+  cutConnections(): void;
   /** Rejects when the mode could not be set. */
   setProxy(mode: 'direct' | 'system'): Promise<void>;
   /** `DIRECT`, or the computer's proxy such as `PROXY host:port`. */
@@ -234,8 +238,10 @@ function openSession(
 ): Control {
   let usesProxy = true;
   let peerJudge: PeerJudge = () => true;
-  const login = proxy.admit(() => ({
+  let netRule = () => true;
+  const { login, cut } = proxy.admit(() => ({
     usesProxy,
+    isOffline: safely(() => netRule() !== true, true),
     admits: address => safely(() => peerJudge(address) === true, false),
   }));
   host.tell('session.create', { session: number, folder, login });
@@ -294,6 +300,10 @@ function openSession(
     setPeerJudge(next: PeerJudge | null) {
       peerJudge = next ?? (() => true);
     },
+    setNetRule(next: (() => boolean) | null) {
+      netRule = next ?? (() => true);
+    },
+    cutConnections: cut,
     async setProxy(mode: 'direct' | 'system') {
       usesProxy = mode === 'system';
     },

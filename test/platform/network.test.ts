@@ -26,7 +26,7 @@ async function oneSession(rules: SessionRules = {}, systemProxy: SystemProxy | n
     resolve: async name => [...(DEAD[name] ?? []), '127.0.0.1'],
   });
   const proxy = createSessionProxy(network);
-  const login = proxy.admit(() => rules);
+  const { login, cut } = proxy.admit(() => rules);
   const ports = await proxy.open();
   const [port = 0] = ports;
   const header = `Proxy-Authorization: ${shownLogin(login)}\r\n`;
@@ -35,6 +35,7 @@ async function oneSession(rules: SessionRules = {}, systemProxy: SystemProxy | n
     ports,
     port,
     header,
+    cut,
     open: (name: string, first: string, shown = header) =>
       said(port, `CONNECT ${name}:${site.port} HTTP/1.1\r\n${shown}\r\n`, first),
     get: (url: string, shown = header) =>
@@ -302,3 +303,26 @@ test('a session that connects directly passes the proxy of the computer by', asy
   expect(await get(`http://a.test:${site.port}/`)).toMatch(/plain$/);
   expect(asked).toEqual([]);
 });
+
+test.each(['GET', 'CONNECT'])(
+  'a session that goes offline loses what it has open and reaches nothing more: %s',
+  async method => {
+    const rules = { isOffline: false };
+    const { port, header, site, open, get, cut } = await oneSession(rules);
+    const lasting = createServer(socket => socket.on('error', () => {}).resume());
+    const place = `a.test:${await portOf(lasting)}`;
+    const page = connect(port, '127.0.0.1').on('error', () => {});
+    const url = method === 'GET' ? `http://${place}/` : place;
+    page.write(`${method} ${url} HTTP/1.1\r\nHost: a\r\n${header}\r\n`);
+    const [reached] = await once(lasting, 'connection');
+    const ends = [page.resume(), reached].map(
+      socket => new Promise(resolve => socket.once('close', resolve)),
+    );
+    rules.isOffline = true;
+    cut();
+    await Promise.all(ends);
+    expect(await open('a.test', TLS_HELLO)).toMatch(/^HTTP\/1.1 403/);
+    expect(await get(`http://a.test:${site.port}/`)).toBe('');
+    expect(site.heard).toEqual([]);
+  },
+);

@@ -99,6 +99,8 @@ export function memorySession({
     wrapPermissionHandler: () => () => {},
     setScreenChooser: () => {},
     setPeerJudge: () => {},
+    setNetRule: () => {},
+    cutConnections: () => {},
     setSchemeHandler: () => {},
     async setProxy(mode) {
       await attempt('setProxy');

@@ -111,6 +111,11 @@ const ANSWERS: Readonly<
     response.writeHead(200, { 'cache-control': 'max-age=999' }).end('lasting'),
   '/worker.js': response =>
     response.writeHead(200, { 'content-type': 'text/javascript' }).end('onfetch = () => {};'),
+  /** Lives on for minutes after its page. */
+  '/asking-worker.js': response =>
+    response.writeHead(200, { 'content-type': 'text/javascript' }).end(`
+      oninstall = event => event.waitUntil(new Promise(() => {}));
+      setInterval(() => fetch('/asked-by-worker', { cache: 'no-store' }).catch(() => {}), 50);`),
   /** `/file?length=300000&name=notes.txt`; with `unsaid` nobody learns the length before its end. */
   '/file'(response, asked) {
     const length = Number(asked.get('length') ?? 1000);

@@ -76,10 +76,10 @@ export async function realViews({
     views?: ReturnType<typeof createManagedViews>;
     editorProtection?: EditorProtection;
   } = {};
+  const { gate, setEpoch } = openGate();
   const main = () => shown.main ?? missing('The main window');
 
   beforeAll(async () => {
-    const { gate } = openGate();
     const pageSession = desktop.sessions.fromPartition('workspace');
     pageSession.setCertificateJudge(() => 0);
     const folder = desktop.application.folder('userData');
@@ -162,6 +162,8 @@ export async function realViews({
     main,
     views: () => shown.views ?? missing('The views'),
     editorProtection: () => shown.editorProtection ?? missing('What keeps documents'),
+    /** Null: the workspace is locked. */
+    setEpoch,
     ask,
     /** Shows an address in a view; answers its page once it has loaded. */
     async open(id: string, url: string, options = {}): Promise<Page> {

@@ -13,6 +13,7 @@ import { viewContents } from './contents/view-contents.ts';
 import { viewLoads } from './contents/view-loads.ts';
 import { closedEditors as rememberClosedEditors } from './editors/closed-editors.ts';
 import { createWordEditors, type WordEditorPorts } from './editors/word-editors.ts';
+import { netWhileLocked } from './net-while-locked.ts';
 import { viewParking } from './parking.ts';
 import { viewHosts } from './view-hosts.ts';
 import { createViewPlacement } from './view-placement.ts';
@@ -68,6 +69,7 @@ export function createManagedViews(
     name: 'views',
     hideViews: hidden => placement.setManagedBrowserViewsOccluded(hidden, 'card'),
     closeViews: () => registry.destroyRecordsWhere(() => true),
+    lock: netWhileLocked({ ground, registry }),
     registerManagedBrowserHostWindow: hosts.register,
     destroyManagedBrowserViewsForWindow: id =>
       registry.destroyRecordsWhere(({ host }) => host?.id === id),

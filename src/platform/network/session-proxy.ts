@@ -18,10 +18,13 @@ export interface SessionProxy {
   /** Its ports on the loopback address, for the engine to try in this order. */
   open(): Promise<readonly number[]>;
   /** Whoever shows the login follows these rules, which are read anew for every connection. */
-  admit(rules: () => SessionRules): SessionLogin;
+  admit(rules: () => SessionRules): AdmittedSession;
 }
 
-export type SessionRules = Pick<ConnectionRules, 'usesProxy' | 'admits'>;
+export interface SessionRules extends Pick<ConnectionRules, 'usesProxy' | 'admits'> {
+  /** Nothing of it goes out for now. */
+  readonly isOffline?: boolean;
+}
 
 export interface SessionLogin extends ProxyLogin {
   /**
@@ -29,6 +32,12 @@ export interface SessionLogin extends ProxyLogin {
    * so each session asks for this address first of all. No port answers, which leads it past them all.
    */
   readonly greeting: string;
+}
+
+export interface AdmittedSession {
+  readonly login: SessionLogin;
+  /** Ends all that it has open. */
+  cut(): void;
 }
 
 const GREETING = 'greeting.invalid:443';
@@ -52,8 +61,14 @@ export function createSessionProxy(network: Network): SessionProxy {
     admit(rules: () => SessionRules) {
       const user = `session-${sessions.size}`;
       const login = { user, password: randomBytes(32).toString('base64url') };
-      sessions.set(shownLogin(login), rules);
-      return Object.freeze({ ...login, greeting: `https://${GREETING}/` });
+      const shown = shownLogin(login);
+      sessions.set(shown, rules);
+      return Object.freeze({
+        login: Object.freeze({ ...login, greeting: `https://${GREETING}/` }),
+        cut() {
+          for (const port of ports) port.cut(shown);
+        },
+      });
     },
   });
 }
@@ -64,11 +79,16 @@ function proxyPort(
   sessions: ReadonlyMap<string, () => SessionRules>,
   mostTunnels: number,
 ) {
-  const tunnels = new Map<string, Set<Socket>>();
+  /** Of each session, by its login. */
+  const clients = new Map<string, Set<Socket>>();
   const { server, open, prove } = loopbackHttp((request, response) => {
     const rules = rulesOf(request);
-    if (rules !== null) void answerPlain(request, response, rules);
-    else response.writeHead(407, { 'Proxy-Authenticate': CHALLENGE, Connection: 'close' }).end();
+    if (rules !== null) {
+      remember(request, request.socket);
+      void answerPlain(request, response, rules);
+    } else {
+      response.writeHead(407, { 'Proxy-Authenticate': CHALLENGE, Connection: 'close' }).end();
+    }
   });
   server.on('connect', (request: IncomingMessage, client: Socket, head: Buffer) => {
     // The HTTP server lets go of the socket here: a reset must not end the program.
@@ -77,7 +97,9 @@ function proxyPort(
     client.allowHalfOpen = false;
     const rules = rulesOf(request);
     if (rules === null) endWith(client, LOGIN_WANTED);
-    else if (request.url === GREETING || !takesTunnel(request, client)) cut(client);
+    else if (request.url === GREETING) cut(client);
+    else if (rules.isOffline) endWith(client, REFUSED);
+    else if (!takesTunnel(request, client)) cut(client);
     else void openTunnel(request, client, head, rules);
   });
 
@@ -90,11 +112,16 @@ function proxyPort(
 
   /** False: the session has many here already. */
   function takesTunnel(request: IncomingMessage, client: Socket): boolean {
-    const open = tunnels.get(loginOf(request)) ?? new Set();
-    if (open.size >= mostTunnels) return false;
-    tunnels.set(loginOf(request), open.add(client));
-    client.once('close', () => open.delete(client));
+    if ((clients.get(loginOf(request))?.size ?? 0) >= mostTunnels) return false;
+    remember(request, client);
     return true;
+  }
+
+  function remember(request: IncomingMessage, client: Socket) {
+    const open = clients.get(loginOf(request)) ?? new Set();
+    if (open.has(client)) return;
+    clients.set(loginOf(request), open.add(client));
+    client.once('close', () => open.delete(client));
   }
 
   /** For `https:`, `wss:` and `ws:`, which cannot be told apart yet. */
@@ -123,6 +150,7 @@ function proxyPort(
   ) {
     const { url = '' } = request;
     try {
+      if (rules.isOffline) throw new Error('The session is offline.');
       const site = await connectPlainly(url, rules, untilClosed(response));
       forwardPlainRequest(request, response, site);
     } catch {
@@ -144,6 +172,9 @@ function proxyPort(
       const port = await open();
       server.unref();
       return port;
+    },
+    cut(login: string) {
+      for (const client of clients.get(login) ?? []) cut(client);
     },
   });
 }

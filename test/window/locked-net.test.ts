@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { realViews } from './real-views.ts';
+
+const { site, open, views, setEpoch } = await realViews();
+
+const visitsOf = (path: string, from = 0) =>
+  site.visits.slice(from).filter(visit => visit.endsWith(path)).length;
+
+test('a lock takes the workers of pages off the net, but not a document that is still open', async () => {
+  const page = await open('worker', site.url('/page'), { partition: 'persist:one' });
+  await page.run(`navigator.serviceWorker.register('/asking-worker.js'); 0`);
+  await expect.poll(() => visitsOf('/asked-by-worker')).toBeGreaterThan(5);
+  const document = await open('document', site.url('/document'), {
+    ...{ editorKind: 'word', partition: 'persist:m365' },
+  });
+  await document.run(`setInterval(() => fetch('/saved', { cache: 'no-store' }), 50); 0`);
+  await expect.poll(() => visitsOf('/saved')).toBeGreaterThan(5);
+
+  setEpoch(null);
+  views().closeViews?.();
+  views().lock?.();
+  // What was on its way may still arrive.
+  const onItsWay = site.visits.length;
+  await expect.poll(() => visitsOf('/saved', onItsWay)).toBeGreaterThan(5);
+  const from = site.visits.length;
+  await expect.poll(() => visitsOf('/saved', from)).toBeGreaterThan(20);
+  expect(visitsOf('/asked-by-worker', from)).toBe(0);
+
+  setEpoch(2);
+  await expect.poll(() => visitsOf('/asked-by-worker', from)).toBeGreaterThan(0);
+});
