@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from 'vitest';
-import type { Page } from '../../src/platform/pages.ts';
 import type { StorageKind } from '../../src/platform/sessions.ts';
 import { openOutsideSite } from './outside-site.ts';
+import { outcomeOf } from './page-acts.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const site = await openOutsideSite();
@@ -20,19 +20,13 @@ const STORE = `(async () => {
   });
   await (await caches.open('kept')).put('/kept', new Response('kept'));
   await navigator.serviceWorker.register('/worker.js');
-})().then(() => { document.title = 'stored'; }, error => { document.title = error; }); 0`;
+  return 'stored';
+})()`;
 const LOOK = `Promise.all([indexedDB.databases(), caches.keys(),
   navigator.serviceWorker.getRegistrations()]).then(found => {
     const cookies = document.cookie.split('; ').map(cookie => cookie.split('=')[0]).sort().join(' ');
-    document.title = [cookies, localStorage.length, ...found.map(all => all.length)];
-  }); 0`;
-
-async function after(page: Page, script: string): Promise<string> {
-  await page.run(`document.title = 'waiting'`);
-  await page.run(script);
-  await expect.poll(() => page.title()).not.toBe('waiting');
-  return page.title();
-}
+    return [cookies, localStorage.length, ...found.map(all => all.length)].join();
+  })`;
 
 test.each(['persist:kept', 'forgotten'])(
   'what the pages of the session "%s" have stored goes while they live',
@@ -44,8 +38,8 @@ test.each(['persist:kept', 'forgotten'])(
       return page;
     };
     const [one, other] = [await open('one.example.com'), await open('other.example.com')];
-    const store = () => Promise.all([one, other].map(page => after(page, STORE)));
-    const found = async () => [await after(one, LOOK), await after(other, LOOK)];
+    const store = () => Promise.all([one, other].map(page => outcomeOf(page, STORE)));
+    const found = async () => [await outcomeOf(one, LOOK), await outcomeOf(other, LOOK)];
 
     expect(await store()).toEqual(['stored', 'stored']);
     await session.clearStored(ALL, new URL(one.url()).origin);
@@ -62,12 +56,12 @@ test.each(['persist:kept', 'forgotten'])(
 test('what was kept of the net is asked for anew', async () => {
   const { page } = desktop.windows.create({ width: 300, height: 200 });
   await page.load(site.url('/page'));
-  const ask = `fetch('/lasting').then(() => { document.title = 'there'; }); 0`;
+  const ask = () => outcomeOf(page, `fetch('/lasting').then(answer => answer.text())`);
   const visits = () => site.visits.filter(visit => visit.endsWith('/lasting')).length;
-  await after(page, ask);
-  await after(page, ask);
+  expect(await ask()).toBe('lasting');
+  expect(await ask()).toBe('lasting');
   expect(visits()).toBe(1);
   await page.session.clearCache();
-  await after(page, ask);
+  expect(await ask()).toBe('lasting');
   expect(visits()).toBe(2);
 });

@@ -8,6 +8,7 @@ import { createDoNotDisturb } from '../../src/main/ipc/do-not-disturb.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
+import { actOn } from './page-acts.ts';
 import { workspacePage } from './workspace-page.ts';
 
 const { workspace, site, main, desktop, xdotool, press, write, browse } = await workspacePage(3, [
@@ -21,7 +22,8 @@ const { workspace, site, main, desktop, xdotool, press, write, browse } = await 
 const run = (script: string) => main().page.run(script);
 site.serve(
   '/clicks',
-  '<title>0</title><body onclick="document.title++" style="height: 3000px">an apple, and an apple',
+  `<title>0</title><body onclick="document.title = [event.screenX, event.screenY]"
+    style="height: 3000px">an apple, and an apple`,
 );
 
 /** Of an element, in the middle, on the screen. */
@@ -57,19 +59,19 @@ test('a page from outside follows its box, and goes out of sight below what cove
     await expect.poll(async () => [...new Set(await sizes())]).toHaveLength(1);
   }
 
-  const clicked = async () => {
-    xdotool('mousemove', ...(await pointOf('.view-box')), 'click', 1);
-    return outside.title();
+  const isClicked = async () => {
+    const point = await pointOf('.view-box');
+    xdotool('mousemove', ...point, 'click', 1);
+    return outside.title() === point.join();
   };
-  await expect.poll(clicked).not.toBe('0');
+  await expect.poll(isClicked).toBe(true);
 
   // Moved by its bar, it takes the page along. It no longer fills the desk, so it has a border.
   const [x, y] = await pointOf('.browser .bar h1');
   xdotool('mousemove', x, y, 'mousedown', 1, 'mousemove', x + 30, y + 20);
   xdotool('mousemove', x + 60, y + 90, 'mouseup', 1);
   await expect.poll(async () => (await pointOf('.browser .bar h1'))[1]).toBe(y + 91);
-  const before = outside.title();
-  await expect.poll(clicked).not.toBe(before);
+  await expect.poll(isClicked).toBe(true);
 
   // The pointer reaches the box itself only where nothing lies over it.
   const isBare = async () => {
@@ -181,22 +183,11 @@ test('a draft is asked about before the page goes, and comes back when nobody wa
 test('on paper a text stands alone', async () => {
   await main().page.load(`${LOCAL_ORIGIN}/desktop`);
   await press('nav button:nth-child(2)');
-  const act = (selector: string, act: string) =>
-    expect
-      .poll(() =>
-        run(`((found = document.querySelector('${selector}')) => {
-        if (found) ${act};
-        return found !== null;
-      })()`),
-      )
-      .toBe(true);
-  await act(
-    '.draft-room textarea:not([readonly])',
-    'found.value = "Only this", found.dispatchEvent(new Event("input", { bubbles: true }))',
-  );
-  await act('.text-acts > button', 'found.click()');
+  await write('.draft-room textarea:not([readonly])', 'Only this');
+  await press('.text-acts > button');
   const isPrint = '({ textContent }) => textContent === "Print"';
-  await act(
+  await actOn(
+    main().page,
     '.text-acts .entries',
     `[...found.querySelectorAll("button")].find(${isPrint}).click()`,
   );

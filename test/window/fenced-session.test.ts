@@ -7,6 +7,7 @@ import type { SiteFilter } from '../../src/main/web-safety/site-filter.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_HOST } from '../../src/shared/contracts/local-constants.ts';
 import { fenceOn } from './fence.ts';
+import { outcomeOf } from './page-acts.ts';
 import { portOf } from './port-of.ts';
 import { certificateOf } from './private-site.ts';
 import { realDesktop } from './real-desktop.ts';
@@ -112,9 +113,7 @@ async function attack(
 ) {
   Object.assign(reached, { knocks: 0, visits: [] });
   const all = attacks.map(name => ATTACKS[name](url)).join(',');
-  await page?.run(`document.title = ''; Promise.allSettled([${all}])
-    .then(() => { document.title = 'over'; }); 0`);
-  await expect.poll(() => page?.title()).toBe('over');
+  if (page) await outcomeOf(page, `Promise.allSettled([${all}]).then(() => 'over')`);
   return reached;
 }
 

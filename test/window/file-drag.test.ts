@@ -17,7 +17,8 @@ test('a file is dragged out of a page into another window, but only while a butt
   };
   const source = await window(
     0,
-    `<title>source</title><body style="height: 250px" onmousedown="document.title = 'held'">`,
+    `<title>source</title><body style="height: 250px" onmousemove="document.title = 'reached'"
+      onmousedown="document.title = 'held'">`,
   );
   const target = await window(
     400,
@@ -39,7 +40,12 @@ test('a file is dragged out of a page into another window, but only while a butt
   );
   expect(await source.drag(file, '')).toBe(false);
 
-  xdotool('mousemove', 100, 100, 'mousedown', 1);
+  const reached = () => {
+    xdotool('mousemove', 90, 100, 'mousemove', 100, 100);
+    return source.title();
+  };
+  await expect.poll(reached).toBe('reached');
+  xdotool('mousedown', 1);
   await expect.poll(() => source.title()).toBe('held');
   const dragged = source.drag(file, '');
   let x = 100;

@@ -6,6 +6,7 @@ import { pathToFileURL } from 'node:url';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { outcomeOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
 
 const { site, open, ask, main, workspaceKnocks, desktop } = await realViews();
@@ -14,21 +15,16 @@ beforeEach(async () => {
   hostile = await open('hostile', site.url('/hostile'), { partition: 'persist:one' });
 });
 
-let tries = 0;
-
 /** What the script got hold of in the page; one that fails or waits in vain got nothing. */
-async function loot(page: Page, script: string): Promise<string> {
-  tries += 1;
-  // A page's title is heard later than its script's answer: until then it is that of the last try.
-  const mark = `try ${tries} `;
-  await page.run(`(async () => {
-    const late = new Promise(done => setTimeout(done, 4000));
-    const got = await Promise.race([late, (async () => { ${script} })()]).catch(() => {});
-    document.title = '${mark}got ' + (got || 'nothing');
-  })(); 0`);
-  await expect.poll(() => page.title()).toContain(mark);
-  return page.title().slice(mark.length);
-}
+const loot = (page: Page, script: string) =>
+  outcomeOf(
+    page,
+    `(async () => {
+      const late = new Promise(done => setTimeout(done, 4000));
+      const got = await Promise.race([late, (async () => { ${script} })()]).catch(() => {});
+      return 'got ' + (got || 'nothing');
+    })()`,
+  );
 
 /** Ways to ask for an address. */
 const WAYS: Readonly<Record<string, (url: string) => string>> = {

@@ -26,7 +26,7 @@ describe.each([
     await window.page.load('about:blank');
     const lost = new Promise(resolve => desktop.application.on('host-lost', resolve));
     for (const { pid } of processesBelow(process.pid, 'window-host')) process.kill(pid, signal);
-    haste = 100;
+    if (signal === 'SIGSTOP') haste = 100;
     expect(await lost).toBe(reason);
     haste = 1;
     await expect.poll(() => exits).toHaveLength(1);

@@ -10,14 +10,16 @@ async function touched(x: number, y: number, ...pages: readonly Page[]) {
     onclick = () => { window.touched = true; }; 0`;
   for (const page of pages) await page.run(listen);
   const window = main().bounds();
+  let clicks = 0;
   const first = async () => {
     const touches = await Promise.all(pages.map(page => page.run('window.touched')));
-    if (!touches.includes(true)) {
+    // Seldom again: a click that comes late would be taken for one of the next place.
+    if (!touches.includes(true) && clicks++ % 60 === 0) {
       xdotool('mousemove', window.x + x, window.y + y, 'click', 1);
     }
     return touches.indexOf(true);
   };
-  await expect.poll(first, { interval: 300 }).toBeGreaterThanOrEqual(0);
+  await expect.poll(first).toBeGreaterThanOrEqual(0);
   return first();
 }
 
@@ -79,7 +81,7 @@ test('a page waits alone for what the person answers it', async () => {
   /** Pressed until it was heard: nothing tells when a question stands before the person. */
   const answeredBy = (key: string) =>
     expect.poll(() => {
-      xdotool('key', key);
+      if (view.title() === 'asks') xdotool('key', key);
       return view.title();
     });
   await asks("alert('Hear')", "confirm('Yes?')");

@@ -5,6 +5,7 @@ import { afterAll, expect, test, vi } from 'vitest';
 import { serve } from '../../development/http.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
+import { outcomeOf } from './page-acts.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const { desktop, bridgeScript, xdotool } = realDesktop();
@@ -165,6 +166,7 @@ test('a page is asked also right after it was sent back and while it still loads
     event.preventDefault();
   });
   await page.run(`history.pushState(null, '', '/inside'); 0`);
+  await expect.poll(() => pathOf(page)).toBe('/inside');
   page.back();
   await expect.poll(() => pathOf(page)).toBe('/start');
   const refused = new Promise(resolve => page.on('did-fail-load', resolve));
@@ -184,16 +186,14 @@ test('the clipboard is open to a page that may use it, and to no frame from else
   );
   const { page } = await shown(`${site}/copying`, { session });
   page.focus();
-  const copy = `navigator.clipboard.writeText('copied').then(() => navigator.clipboard.readText())
-    .then(text => { document.title = text; }, error => { document.title = error.name; }); 0`;
-  const copied = () => page.run(copy).then(() => page.title());
+  const copy = `navigator.clipboard.writeText('copied').then(() => navigator.clipboard.readText())`;
+  const copied = () => outcomeOf(page, copy);
   await expect.poll(copied).toBe('copied');
 
   const frame = (url: string) =>
     page.run(`document.body.appendChild(document.createElement('iframe')).src = '${url}'; 0`);
   await frame(`${site}/inner`);
   await frame('about:blank');
-  await page.run(`document.title = ''; 0`);
   await expect.poll(copied).toBe('copied');
   await frame(`${site.replace('127.0.0.1', 'localhost')}/foreign`);
   await expect.poll(copied).toBe('NotAllowedError');

@@ -46,7 +46,7 @@ test('a page from outside goes to a window of its own and back with all that was
   const isIn = () => desktop.windows.ofPage(page);
 
   await press('.browser .elsewhere button');
-  await expect.poll(() => press('.elsewhere .entries button')).toBeNull();
+  await press('.elsewhere .entries button');
   await expect.poll(() => panel() !== undefined && isIn() === panel()).toBe(true);
   const size = () => page.run('[innerWidth > 600, document.querySelector("input").value].join()');
   await expect.poll(size).toBe('true,half a thought');
@@ -65,11 +65,11 @@ test('the last words typed in a window of its own are kept before it folds back'
   await expect.poll(() => panel()?.page.isLoading()).toBe(false);
   const own = panel()?.page as Page;
   await expect.poll(() => own.run('document.querySelectorAll("textarea").length')).toBe(1);
-  expect(await main().page.run('document.querySelectorAll(".desk-window.notes").length')).toBe(0);
+  const rooms = () => main().page.run('document.querySelectorAll(".desk-window.notes").length');
+  await expect.poll(rooms).toBe(0);
   await expect.poll(() => openNote(own)).toBe(true);
   await write('textarea', 'written elsewhere', own);
   await press('.title-act', own);
-  const rooms = () => main().page.run('document.querySelectorAll(".desk-window.notes").length');
   await expect.poll(rooms).toBe(1);
   expect([...workspace.held.values()]).toEqual(['written elsewhere']);
 });
@@ -140,7 +140,7 @@ test('a note fills a display, and leaves it by a key', async () => {
   const text = () => panel()?.page.run('document.querySelector(".presented-note")?.textContent');
   await expect.poll(text).toBe('kept in the end');
   const { width, height } = desktop.displays.primary().bounds;
-  expect(panel()?.bounds()).toEqual({ x: 0, y: 0, width, height });
+  await expect.poll(() => panel()?.bounds()).toEqual({ x: 0, y: 0, width, height });
   await panel()?.page.run('dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }))');
   await expect.poll(panel).toBeUndefined();
 });

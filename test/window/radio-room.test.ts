@@ -93,7 +93,7 @@ test('the music goes along to a window of its own, and comes back from there', a
   expect(isHeard(2)).toBe(true);
   await press('.radio .bar > button:last-child');
   await expect.poll(() => isHeard(2)).toBe(false);
-  expect(stopped).toEqual([tokenOf(1), tokenOf(2)]);
+  await expect.poll(() => stopped).toEqual([tokenOf(1), tokenOf(2)]);
   await expect.poll(page.isAudible).toBe(false);
 });
 

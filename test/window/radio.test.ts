@@ -6,7 +6,7 @@ import { playStations, STATION_URLS } from '../support/played-stations.ts';
 import { SHIPPED } from '../support/shipped.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { openProgram } from './opened-program.ts';
-import { pressOn, writeOn } from './workspace-page.ts';
+import { pressOn, writeOn } from './page-acts.ts';
 
 test('a person finds a station in the whole program, and hears it until the workspace locks', async () => {
   const internet = await internetForTest();

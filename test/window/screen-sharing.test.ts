@@ -75,8 +75,7 @@ test('it is told whether the person has just done something in the document', as
     return choose.mock.lastCall?.[0].userGesture;
   };
   expect(await gesture()).toBe(false);
-  await click();
-  await expect.poll(gesture).toBe(true);
+  await expect.poll(() => click().then(gesture)).toBe(true);
   await page.load(`${page.url()}?other`);
   expect(await gesture()).toBe(false);
 });

@@ -46,7 +46,7 @@ test('a meeting sees the screen once the person agreed in the workspace', async 
   await page.run('wants(window); 0');
   await expect.poll(question).toBe('Share your screen?');
   const picture = 'document.querySelector("dialog img").naturalHeight';
-  expect(await main().page.run(picture)).toBe(180);
+  await expect.poll(() => main().page.run(picture)).toBe(180);
   expect(await page.run('ended')).toBeNull();
   await press(0);
   await expect.poll(() => page.run('ended')).toBe('seen');

@@ -3,6 +3,7 @@ import type { ApplicationState } from '../../src/main/local/application/applicat
 import { sentenceFor } from '../../src/main/local/texts/sentence-for.ts';
 import { accessSnapshot, applicationState } from '../support/application-state.ts';
 import { openShellWindows } from '../support/shell-windows.ts';
+import { keyboardIn } from './page-acts.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const { desktop, xdotool } = realDesktop();
@@ -14,9 +15,7 @@ function showWindow(state: ApplicationState) {
   onTestFinished(controller.dispose);
   const window = desktop.windows.all().at(-1);
   const read = (script: string) => window?.page.run(script);
-  /** On a busy computer the window manager may give a new window no focus: a person would click it. */
-  const hasFocus = (script = 'document.hasFocus()') =>
-    expect.poll(async () => (await read(script)) || window?.focus(), { interval: 500 }).toBe(true);
+  const hasFocus = async (where?: string) => window && keyboardIn(window, where);
   return { asked, become, window, read, hasFocus };
 }
 

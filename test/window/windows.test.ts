@@ -23,6 +23,8 @@ test.each([
   const below = await shown({ width: 600, height: 500 });
   const above = await shown(isChild ? { parent: below } : { alwaysOnTop: true });
   if (isChild) below.setEnabled(false);
+  // Before it stands there, a click would reach the one below.
+  await until(above.isFocused, above.focus);
   const touched = () => {
     below.moveTop();
     xdotool('mousemove', 300, 250, 'click', 1);

@@ -2,11 +2,11 @@ import type { RequestListener } from 'node:http';
 import { join } from 'node:path';
 import { beforeAll } from 'vitest';
 import type { PageModuleMaker } from '../../src/main/local/shell-profile/desktop-shell/page-modules.ts';
-import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { RADIO_STREAM_PATH } from '../../src/shared/contracts/radio.ts';
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';
 import { SHIPPED } from '../support/shipped.ts';
+import { pressOn, writeOn } from './page-acts.ts';
 import { playedWorkspace } from './played-workspace.ts';
 import { realViews } from './real-views.ts';
 
@@ -49,17 +49,4 @@ export async function workspacePage(
       await page().run('document.querySelector(".tools form").requestSubmit()');
     },
   };
-}
-
-export function pressOn(page: Page, selector: string): Promise<unknown> {
-  return page.run(`document.querySelector(${JSON.stringify(selector)})?.click()`);
-}
-
-/** As if the person had typed it in place of all that stands there. */
-export function writeOn(page: Page, selector: string, text: string): Promise<unknown> {
-  return page.run(`(() => {
-    const field = document.querySelector(${JSON.stringify(selector)});
-    field.value = ${JSON.stringify(text)};
-    field.dispatchEvent(new Event('input', { bubbles: true }));
-  })()`);
 }

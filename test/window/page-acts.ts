@@ -1,0 +1,42 @@
+import { expect } from 'vitest';
+import type { Page } from '../../src/platform/pages.ts';
+import type { Window } from '../../src/platform/windows.ts';
+
+/** Does something with an element, `found`, once the page has drawn it. */
+export function actOn(page: Page, selector: string, act: string): Promise<unknown> {
+  const script = `((found = document.querySelector(${JSON.stringify(selector)})) => {
+    if (found) { ${act} }
+    return found !== null;
+  })()`;
+  return expect.poll(() => page.run(script)).toBe(true);
+}
+
+export function pressOn(page: Page, selector: string): Promise<unknown> {
+  return actOn(page, selector, 'found.click();');
+}
+
+/** As if the person had typed it in place of all that stands there. */
+export function writeOn(page: Page, selector: string, text: string): Promise<unknown> {
+  const act = `found.value = ${JSON.stringify(text)};
+    found.dispatchEvent(new Event('input', { bubbles: true }));`;
+  return actOn(page, selector, act);
+}
+
+/**
+ * What a promise of the page comes to, or the name of its error. A title would not tell: the main
+ * side hears of it later than of a script's answer, and has the one before until then.
+ */
+export async function outcomeOf(page: Page, promise: string): Promise<unknown> {
+  await page.run(`outcome = null; (${promise})
+    .then(value => [value], error => [error.name]).then(ended => { outcome = ended; }); 0`);
+  const ended = () => page.run('outcome');
+  await expect.poll(ended).not.toBeNull();
+  const [value] = (await ended()) as [unknown];
+  return value;
+}
+
+/** On a busy computer the window manager may give a new window no focus: a person would click it. */
+export function keyboardIn(window: Window, where = 'document.hasFocus()'): Promise<unknown> {
+  const isThere = async () => (await window.page.run(where)) || window.focus();
+  return expect.poll(isThere, { interval: 500 }).toBe(true);
+}
