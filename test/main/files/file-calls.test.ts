@@ -29,7 +29,7 @@ async function fileCalls(platform: NodeJS.Platform = 'win32') {
   for (const minutes of [14, 15]) {
     const entry = join(stage, `${LEGACY}${minutes % 10}`);
     await mkdir(entry, { recursive: true });
-    const changed = Date.now() / 1000 - minutes * 60;
+    const changed = Math.floor(Date.now() / 1000) - minutes * 60;
     await utimes(entry, changed, changed);
   }
   const clock = manualClock(Date.now());

@@ -103,9 +103,7 @@ it('tunes and stops for the page that asks, and tells it alone what plays', asyn
 
   const news = { token: TUNED.token, title: 'Song' };
   tell(main.page.id, news);
-  await vi.waitFor(() =>
-    expect(told()).toEqual([{ channel: 'radio:now-playing', values: [news] }]),
-  );
+  await expect.poll(() => told()).toEqual([{ channel: 'radio:now-playing', values: [news] }]);
   expect(host.sentTo(panel.page)).toEqual([]);
 
   await page.request('radio:stop', 'short');
@@ -125,7 +123,7 @@ it.each<[how: string, end: (rig: Rig) => unknown]>([
   await rig.fromPanel.request('radio:tune', STATION.id);
   await end(rig);
   const { releaseOwner } = rig.runtime.tuner;
-  await vi.waitFor(() => expect(releaseOwner.mock.calls).toEqual([[rig.panel.page.id]]));
+  await expect.poll(() => releaseOwner.mock.calls).toEqual([[rig.panel.page.id]]);
   rig.panel.destroy();
   rig.tell(rig.panel.page.id, { token: TUNED.token, title: 'Song' });
   expect(releaseOwner).toHaveBeenCalledTimes(1);

@@ -56,7 +56,7 @@ async function listen() {
     },
   };
   const request = get(await road(async () => ({ [Symbol.asyncIterator]: () => reading })));
-  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  await expect.poll(() => asked).toHaveLength(1);
   asked[0]?.(Buffer.from('one'));
   const [answer] = (await once(request, 'response')) as [IncomingMessage];
   expect(String(await once(answer, 'data'))).toBe('one');
@@ -84,7 +84,7 @@ it('asks the station for nothing while the page takes nothing', async () => {
   }
   expect(given).toBeLessThan(64);
   answer.resume();
-  await vi.waitFor(() => expect(asked.length).toBeGreaterThan(given));
+  await expect.poll(() => asked.length).toBeGreaterThan(given);
 });
 
 it('breaks off where the station breaks off', async () => {
@@ -97,7 +97,7 @@ it('leaves the station at once when the page goes, even while nothing comes', as
   const { left, answer } = await listen();
   expect(left).not.toHaveBeenCalled();
   answer.destroy();
-  await vi.waitFor(() => expect(left).toHaveBeenCalled());
+  await expect.poll(() => left).toHaveBeenCalled();
 });
 
 it('leaves a station that answers only after the page has gone', async () => {
@@ -110,7 +110,7 @@ it('leaves a station that answers only after the page has gone', async () => {
     return { [Symbol.asyncIterator]: () => ({ next, return: left }) };
   });
   await expect(fetch(origin, page)).rejects.toThrow();
-  await vi.waitFor(() => expect(left).toHaveBeenCalled());
+  await expect.poll(() => left).toHaveBeenCalled();
 });
 
 it.each([

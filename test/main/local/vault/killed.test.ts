@@ -16,6 +16,7 @@ const LIVES = 3;
 const MOST_TOLD = 5;
 /** About as long as one thing takes it. */
 const STEP_MS = 20;
+let lives = 0;
 
 it('loses nothing that it told, whenever it is killed', async () => {
   const folder = await temporaryFolder();
@@ -83,7 +84,9 @@ async function runAndKill(
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   let output = '';
-  let left = Math.ceil(Math.random() * MOST_TOLD);
+  // By turns: some end soon, others late.
+  lives += 1;
+  let left = 1 + (lives % MOST_TOLD);
   child.stdout.setEncoding('utf8').on('data', text => {
     output += text;
     left -= 1;

@@ -108,18 +108,18 @@ test('a mirror that says nothing gets the next one beside it, and may still answ
     });
   }
   const answered = search();
-  await vi.waitFor(() => expect(late).toHaveLength(1));
+  await expect.poll(() => late).toHaveLength(1);
   await clock.advance(2000);
-  await vi.waitFor(() => expect(late).toHaveLength(2));
+  await expect.poll(() => late).toHaveLength(2);
   await clock.advance(2000);
   expect(await answered).toEqual(['Kan']);
-  await vi.waitFor(() => expect(cut.mock.calls.sort()).toEqual([[first], [second]]));
+  await expect.poll(() => cut.mock.calls.sort()).toEqual([[first], [second]]);
 
   played.behave('hangs', third);
   const slow = search();
-  await vi.waitFor(() => expect(late).toHaveLength(3));
+  await expect.poll(() => late).toHaveLength(3);
   await clock.advance(2000);
-  await vi.waitFor(() => expect(late).toHaveLength(4));
+  await expect.poll(() => late).toHaveLength(4);
   late[2]?.();
   expect(await slow).toEqual([]);
   expect(clock.waiting).toBe(0);
@@ -170,7 +170,7 @@ test('who stops waiting for the list of mirrors leaves it to the others', async 
     directory.lookupStation(KAN.stationuuid, gone.signal),
   ).rejects.toMatchObject({ code: 'aborted' });
   const waiting = search();
-  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  await expect.poll(() => asked).toHaveBeenCalled();
   gone.abort();
   expect(await left).toBe('directory-unavailable: cancelled');
   await looked;
@@ -193,10 +193,10 @@ test('a search ends after its time, and with it what it asked of a mirror', asyn
     response.on('close', cut);
   });
   const searched = search();
-  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  await expect.poll(() => asked).toHaveBeenCalled();
   await clock.advance(7000);
   expect(await searched).toBe('directory-unavailable: the directory did not answer in time');
-  await vi.waitFor(() => expect(cut).toHaveBeenCalled());
+  await expect.poll(() => cut).toHaveBeenCalled();
   expect(clock.waiting).toBe(0);
 });
 
@@ -240,8 +240,8 @@ test('disposing ends the request for the list of mirrors', async () => {
     response.on('close', cut);
   });
   const searched = search();
-  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  await expect.poll(() => asked).toHaveBeenCalled();
   directory.dispose();
   expect(await searched).toBe('directory-unavailable: cancelled');
-  await vi.waitFor(() => expect(cut).toHaveBeenCalled());
+  await expect.poll(() => cut).toHaveBeenCalled();
 });
