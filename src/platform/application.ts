@@ -6,6 +6,7 @@ import { type Cancellable, cancellable, emitter, type Heard, heard } from './eve
 import type { Host, HostLoss } from './host.ts';
 import { type InstanceLock, takeInstanceLock } from './instance-lock.ts';
 import { computerPlace, country, type PlaceName, preferredLanguages } from './places.ts';
+import type { DesktopWords } from './protocol/records.ts';
 import { OWN_COMMAND, type ProgramCommand, startAfterEnd } from './relaunch.ts';
 import type { WindowKeeper } from './windows.ts';
 
@@ -84,8 +85,11 @@ export interface Application extends Heard<ApplicationEvents> {
   activate(): void;
   /** macOS: its icon jumps until the person comes, or the answered end is called. */
   bounce(): () => void;
-  /** Such as `he`: in which the computer's file dialogs speak, where they are the program's own. */
-  setLanguage(language: string): void;
+  /**
+   * Such as `he`: in which the computer's file dialogs speak, where they are the program's own. The
+   * words are for what the desktop asks by itself.
+   */
+  setLanguage(language: string, words: DesktopWords): void;
 }
 
 /** What only the build or the package knows. */
@@ -288,8 +292,8 @@ export function createApplication({
         if (next !== badge) host.tell('app.badge', { count: next });
         badge = next;
       },
-      setLanguage(next: string) {
-        if (next !== language) host.tell('app.language', { language: next });
+      setLanguage(next: string, words: DesktopWords) {
+        if (next !== language) host.tell('app.language', { language: next, words });
         language = next;
       },
     }),

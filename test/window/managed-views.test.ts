@@ -102,6 +102,32 @@ test('a page waits alone for what the person answers it', async () => {
   expect(await main().page.run('1 + 1')).toBe(2);
 });
 
+test('a site that wants a name and password gets those that the person types above it', async () => {
+  const view = await open('a', site.url('/titles'));
+  await touched(150, 150, view);
+  const answered = async (visits: number) => {
+    await expect
+      .poll(() => [
+        site.visits.filter(visit => visit.endsWith('/private')).length,
+        view.isLoading(),
+      ])
+      .toEqual([visits, false]);
+    return view.title();
+  };
+  const type = (...words: readonly string[]) => {
+    for (const word of words) {
+      xdotool('type', word);
+      xdotool('key', 'Return');
+    }
+  };
+  await ask('navigate', 'a', site.url('/private'));
+  expect(await answered(1)).toBe('for strangers');
+  type('dana', 'guessed');
+  expect(await answered(3)).toBe('for strangers');
+  type('dana', 'secret');
+  expect(await answered(5)).toBe('private');
+});
+
 test('a page that asks the person for something holds up nobody, and can go meanwhile', async () => {
   const view = await open('a', site.url('/titles'));
   await view.run(

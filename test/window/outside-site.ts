@@ -1,4 +1,4 @@
-import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http';
 import { createServer } from 'node:https';
 import { createBrowserPeerGuard } from '../../src/main/local/shell-profile/local-browser-peer-guard.ts';
 import {
@@ -47,7 +47,7 @@ export async function openOutsideSite(): Promise<OutsideSite> {
     const { pathname, searchParams } = new URL(url, 'https://outside');
     visits.push(`${headers.host?.split(':')[0]}${url}`);
     const special = ANSWERS[pathname];
-    if (special !== undefined) special(response, searchParams);
+    if (special !== undefined) special(response, searchParams, headers);
     else sendPage(response, own.get(pathname) ?? PAGES[pathname] ?? `<title>${pathname}</title>`);
   }
   const keys = generateCertificateKeyPair();
@@ -102,10 +102,21 @@ const PAGES: Readonly<Record<string, string>> = {
 };
 
 const ANSWERS: Readonly<
-  Record<string, (response: ServerResponse, asked: URLSearchParams) => void>
+  Record<
+    string,
+    (response: ServerResponse, asked: URLSearchParams, headers: IncomingHttpHeaders) => void
+  >
 > = {
   '/redirect': (response, asked) =>
     response.writeHead(302, { location: asked.get('to') ?? '/' }).end(),
+  /** For one who says that they are dana, with the password `secret`. */
+  '/private'(response, _, { authorization }) {
+    if (authorization === `Basic ${Buffer.from('dana:secret').toString('base64')}`) {
+      return sendPage(response, '<title>private</title>');
+    }
+    response.writeHead(401, { 'www-authenticate': 'Basic realm="private"' });
+    return response.end('<title>for strangers</title>');
+  },
   '/tone': response => response.writeHead(200, { 'content-type': 'audio/wav' }).end(tone()),
   '/lasting': response =>
     response.writeHead(200, { 'cache-control': 'max-age=999' }).end('lasting'),

@@ -2,6 +2,7 @@ import type {
   Bounds,
   ClipboardText,
   CookieFacts,
+  DesktopWords,
   FileFilter,
   LoginItem,
   LoginItemState,
@@ -32,7 +33,7 @@ export interface Operations {
   /** macOS: shows the program's windows before those of all others. */
   'app.activate'(args: Record<string, never>): Done;
   /** Such as `he`: what the host says by itself, as in file dialogs, is said in this language. */
-  'app.language'(args: { language: string }): Done;
+  'app.language'(args: { language: string; words: DesktopWords }): Done;
 
   /**
    * `folder`: where it keeps its data; null: in memory only. Its cookies are set before it has any

@@ -5,6 +5,13 @@ export interface Bounds {
   readonly height: number;
 }
 
+/** What the person reads where a site wants to know who they are. */
+export interface DesktopWords {
+  readonly question: string;
+  readonly name: string;
+  readonly password: string;
+}
+
 export interface DisplayFacts {
   readonly id: number;
   readonly label: string;

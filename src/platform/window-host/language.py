@@ -1,17 +1,19 @@
 """What Qt itself says, in file dialogs above all: in the person's language, read from its side."""
 
+import page_logins
 from qt import QtCore, QtWidgets
 from wire import operation
 
-words = QtCore.QTranslator()
+translation = QtCore.QTranslator()
 
 
 @operation("app.language")
-def speak(language):
+def speak(language, words):
+    page_logins.words.update(words)
     locale = QtCore.QLocale(language)
     folder = QtCore.QLibraryInfo.path(QtCore.QLibraryInfo.LibraryPath.TranslationsPath)
     application = QtWidgets.QApplication.instance()
-    application.removeTranslator(words)
-    words.load(locale, "qtbase", "_", folder)
-    application.installTranslator(words)
+    application.removeTranslator(translation)
+    translation.load(locale, "qtbase", "_", folder)
+    application.installTranslator(translation)
     application.setLayoutDirection(locale.textDirection())

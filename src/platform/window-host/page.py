@@ -6,6 +6,7 @@ import signal
 from addresses import origin_of, text_of
 from page_bridge import Bridge
 from page_clipboard import PageClipboard
+from page_logins import PageLogins
 from page_permissions import PagePermissions
 from page_scripts import APART
 from page_view import View
@@ -50,6 +51,7 @@ class Page(WebPage):
         self.permissions = PagePermissions(self)
         self.sharing = ScreenSharing(self)
         self.clipboard = PageClipboard(self)
+        self.logins = PageLogins(self)
         self.pulse = Pulse(self, lambda on: self._tell("page.responsive", responsive=on))
         self.leaving = None
         # The answer to whoever prints it.
@@ -168,6 +170,7 @@ class Page(WebPage):
             self._tell("page.failed", code=CANCELLED, url=self.loading)
         load, self.asked_load = self.asked_load, None
         self.loading, self.committed = url, False
+        self.logins.begin()
         self._tell("page.started", url=url, load=load)
 
     def _loading_changed(self, info):

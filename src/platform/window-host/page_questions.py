@@ -6,13 +6,12 @@ every page until there is an answer: a request that is answered late holds up it
 import json
 import secrets
 
+from above_page import AbovePage, Button, Buttons
 from page_scripts import PAGE, run_in_every_document
 from page_view import is_on_screen
 from qt import QtCore, QtWebEngineCore, QtWidgets
 
 Scheme = QtWebEngineCore.QWebEngineUrlScheme
-Buttons = QtWidgets.QDialogButtonBox
-Button = Buttons.StandardButton
 
 SCHEME = b"question"
 ASK = """{
@@ -65,19 +64,17 @@ class Questions(QtWebEngineCore.QWebEngineUrlSchemeHandler):
 
 def can_ask(view):
     """Where the person sees it, one question at a time: a page could also ask without waiting."""
-    is_asking = any(other.isVisible() for other in view.findChildren(Question))
+    is_asking = any(other.isVisible() for other in view.findChildren(AbovePage))
     return is_on_screen(view) and not is_asking
 
 
-class Question(QtWidgets.QWidget):
-    """Covers the view, so that no click waits for the page; goes when the page has its answer."""
+class Question(AbovePage):
+    """Goes when the page has its answer."""
 
     def __init__(self, view, job, text, has_choice):
         super().__init__(view)
         self.job = job
         job.destroyed.connect(self.deleteLater)
-        view.installEventFilter(self)
-
         words = QtWidgets.QLabel(text, wordWrap=True)
         words.setTextFormat(QtCore.Qt.TextFormat.PlainText)
         long_words = QtWidgets.QScrollArea(widgetResizable=True)
@@ -85,33 +82,13 @@ class Question(QtWidgets.QWidget):
         long_words.setWidget(words)
         buttons = Buttons(Button.Ok | Button.Cancel if has_choice else Button.Ok)
         buttons.accepted.connect(lambda: self.answer(b"yes"))
-        buttons.rejected.connect(lambda: self.answer(b"no"))
-        box = QtWidgets.QFrame(self, autoFillBackground=True)
-        box.setFrameShape(QtWidgets.QFrame.Shape.StyledPanel)
-        inside = QtWidgets.QVBoxLayout(box)
-        for part in (QtWidgets.QLabel(f"<b>{job.initiator().host()}</b>"), long_words, buttons):
-            inside.addWidget(part)
-        QtWidgets.QVBoxLayout(self).addWidget(box, 0, QtCore.Qt.AlignmentFlag.AlignCenter)
+        self.ask(job.initiator().host(), [long_words], buttons, buttons.button(Button.Ok))
 
-        self.resize(view.size())
-        self.show()
-        # Whoever writes elsewhere is not to answer by chance.
-        if view.isAncestorOf(view.window().focusWidget()):
-            buttons.button(Button.Ok).setFocus()
-
-    def eventFilter(self, view, event):
-        if event.type() == QtCore.QEvent.Type.Resize:
-            self.resize(view.size())
-        return False
-
-    def keyPressEvent(self, event):
-        if event.key() == QtCore.Qt.Key.Key_Escape:
-            self.answer(b"no")
+    def refuse(self):
+        self.answer(b"no")
 
     def answer(self, text):
-        if self.isAncestorOf(self.window().focusWidget()):
-            self.parent().setFocus()
-        self.hide()  # There is only one answer.
+        self.leave()  # There is only one answer.
         data = QtCore.QBuffer(self.job)
         data.setData(text)
         self.job.reply(b"text/plain", data)

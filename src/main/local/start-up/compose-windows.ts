@@ -4,6 +4,7 @@ import type { LocalApplication } from '../application/local-application.ts';
 import type { BackupFlows } from '../menus/backup-flows.ts';
 import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
 import type { IdleLockHold } from '../shell-profile/idle-lock/idle-lock-ports.ts';
+import { UI } from '../texts/window-texts.ts';
 import type { AccountScreens, WindowsController } from '../windows/controller-ports.ts';
 import { bringWindowForward, returnTarget } from '../windows/local-shell-frame.ts';
 import { createWindowsController } from '../windows/windows-controller.ts';
@@ -74,7 +75,11 @@ export function composeWindows(
 
   let { language } = application.current();
   const draw = (state: ApplicationState) => {
-    setLanguage(state.language);
+    setLanguage(state.language, {
+      question: UI.siteWantsLogin[state.language],
+      name: UI.userName[state.language],
+      password: UI.password[state.language],
+    });
     controller.render(state);
     fullScreen.follow(controller.currentView());
     const isNew = state.language !== language;

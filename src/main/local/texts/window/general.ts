@@ -11,6 +11,13 @@ export const GENERAL_TEXTS = {
   ok: p('אישור', 'OK', 'موافق'),
   retry: p('ניסיון נוסף', 'Try again', 'إعادة المحاولة'),
   close: p('סגירת Kelvora', 'Close Kelvora', 'إغلاق Kelvora'),
+  siteWantsLogin: p(
+    'האתר הזה מבקש שם משתמש וסיסמה.',
+    'This site asks for a user name and password.',
+    'يطلب هذا الموقع اسم مستخدم وكلمة مرور.',
+  ),
+  userName: p('שם משתמש', 'User name', 'اسم المستخدم'),
+  password: p('סיסמה', 'Password', 'كلمة المرور'),
   reference: p('לתמיכה: {code}', 'For support: {code}', 'للدعم: {code}'),
 
   closeOver: p('סגירה', 'Close', 'إغلاق'),

@@ -1,0 +1,68 @@
+"""What the person is asked above a page, in the name of a site."""
+
+from qt import QtCore, QtWidgets
+
+Buttons = QtWidgets.QDialogButtonBox
+Button = Buttons.StandardButton
+Alignment = QtCore.Qt.AlignmentFlag
+
+
+class AbovePage(QtWidgets.QWidget):
+    """Covers the view, so that no click waits for the page."""
+
+    def __init__(self, view):
+        super().__init__(view)
+        view.installEventFilter(self)
+
+    def ask(self, site, parts, buttons, first):
+        """`first` gets the keyboard."""
+        buttons.rejected.connect(self.refuse)
+        box = QtWidgets.QFrame(self, autoFillBackground=True)
+        box.setFrameShape(QtWidgets.QFrame.Shape.StyledPanel)
+        inside = QtWidgets.QVBoxLayout(box)
+        for part in (SiteName(site), *parts, buttons):
+            inside.addWidget(part)
+        QtWidgets.QVBoxLayout(self).addWidget(box, 0, Alignment.AlignCenter)
+
+        view = self.parent()
+        self.resize(view.size())
+        self.show()
+        # Whoever writes elsewhere is not to answer by chance.
+        if view.isAncestorOf(view.window().focusWidget()):
+            first.setFocus()
+
+    def eventFilter(self, view, event):
+        if event.type() == QtCore.QEvent.Type.Resize:
+            self.resize(view.size())
+        return False
+
+    def keyPressEvent(self, event):
+        if event.key() == QtCore.Qt.Key.Key_Escape:
+            self.refuse()
+
+    def refuse(self):
+        raise NotImplementedError
+
+    def leave(self):
+        if self.isAncestorOf(self.window().focusWidget()):
+            self.parent().setFocus()
+        self.hide()
+
+
+class SiteName(QtWidgets.QLabel):
+    """Where there is no room the beginning goes: whose site it is stands at the end."""
+
+    def __init__(self, name):
+        super().__init__(name)
+        self.name = name
+        self.setTextFormat(QtCore.Qt.TextFormat.PlainText)
+        self.setStyleSheet("font-weight: bold")
+        self.setMinimumWidth(1)
+
+    def sizeHint(self):
+        return self.fontMetrics().size(0, self.name)
+
+    def resizeEvent(self, event):
+        super().resizeEvent(event)
+        beginning = QtCore.Qt.TextElideMode.ElideLeft
+        self.setText(self.fontMetrics().elidedText(self.name, beginning, self.width()))

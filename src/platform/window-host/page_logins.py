@@ -1,0 +1,100 @@
+"""
+A site that wants a name and password before it shows a page. The engine holds up every window until
+it has them, and any page can have any site ask, by a picture's address alone. So all hear no at
+once, and only for the page itself is the person asked, above what the site shows to strangers.
+"""
+
+from above_page import AbovePage, Button, Buttons
+from addresses import text_of
+from qt import QtCore, QtWidgets, Signal, refuse_login
+
+Part = QtCore.QUrl.UrlFormattingOption
+
+# In the person's language.
+words = {"question": "", "name": "", "password": ""}
+
+
+def site_of(url):
+    parts = Part.RemoveUserInfo | Part.RemovePath | Part.RemoveQuery | Part.RemoveFragment
+    return text_of(url.adjusted(parts))
+
+
+class PageLogins(QtCore.QObject):
+    def __init__(self, page):
+        super().__init__(page)
+        self.page = page
+        self.question = None
+        # What the person has answered: for the load that comes next, and for the one under way.
+        self.next = self.login = None
+        page.authenticationRequired.connect(self.answer)
+        page.loadFinished.connect(self.forget)
+
+    def begin(self):
+        """A load has begun; the engine tells it itself only when no other was under way."""
+        self.end_question()
+        self.login, self.next = self.next, None
+
+    def forget(self, _loaded):
+        self.login = None
+
+    def answer(self, url, authenticator):
+        login = self.login if self.is_for_page(url) else None
+        if login is not None and login["site"] == site_of(url):
+            self.login = None  # Asked again, the site did not want it.
+            authenticator.setUser(login["name"])
+            authenticator.setPassword(login["password"])
+            return
+        refuse_login(authenticator)
+        if self.is_for_page(url) and self.page.token is None:
+            self.end_question()
+            self.question = LoginQuestion(self.page.view, site_of(url))
+            self.question.answered.connect(lambda *login: self.log_in(url, *login))
+            self.question.refused.connect(self.end_question)
+
+    def is_for_page(self, url):
+        asked = QtCore.QUrl(self.page.sent_to[True])
+        return self.page.is_leaving_document() and url.matches(asked, Part.RemoveFragment)
+
+    def log_in(self, url, name, password):
+        self.end_question()
+        self.next = {"site": site_of(url), "name": name, "password": password}
+        self.page.once_free(lambda: self.page.load(url))
+
+    def end_question(self):
+        if self.question is not None:
+            self.question.deleteLater()
+            self.question = None
+
+
+class LoginQuestion(AbovePage):
+    answered = Signal(str, str)
+    refused = Signal()
+
+    def __init__(self, view, site):
+        super().__init__(view)
+        self.name, self.password = self.field("name"), self.field("password")
+        self.password.setEchoMode(QtWidgets.QLineEdit.EchoMode.Password)
+        buttons = Buttons(Button.Ok | Button.Cancel)
+        buttons.accepted.connect(self.go_on)
+        question = QtWidgets.QLabel(words["question"], wordWrap=True)
+        self.ask(site, [question, self.name, self.password], buttons, self.name)
+
+    def field(self, what):
+        field = QtWidgets.QLineEdit()
+        field.setPlaceholderText(words[what])
+        field.setAccessibleName(words[what])
+        field.returnPressed.connect(self.go_on)
+        return field
+
+    def go_on(self):
+        """To what is still empty, or to the site."""
+        empty = next((field for field in (self.name, self.password) if not field.text()), None)
+        if empty is not None:
+            empty.setFocus()
+            return
+        self.leave()
+        self.answered.emit(self.name.text(), self.password.text())
+
+    def refuse(self):
+        self.leave()
+        self.refused.emit()
