@@ -14,7 +14,7 @@ const TLS_HELLO = '\u0016\u0003\u0001hello';
 /** Addresses where nobody answers, before the one that does. */
 const DEAD: Readonly<Record<string, readonly string[]>> = {
   'dead.test': ['::1', '192.0.2.1'],
-  'both.test': ['127.0.0.2'],
+  'both.test': ['127.0.0.3'],
   'endless.test': Array.from({ length: 100 }, () => '::1'),
 };
 
@@ -223,7 +223,7 @@ test('of a name with several addresses only those are reached that are admitted'
     knocks += 1;
     socket.destroy();
   });
-  await portOf(neighbour, site.port, '127.0.0.2');
+  await portOf(neighbour, site.port, '127.0.0.3');
   expect(await open('both.test', 'any words')).toMatch(/heard$/);
   expect(knocks).toBe(0);
 });

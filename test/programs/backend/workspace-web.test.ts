@@ -167,11 +167,11 @@ describe('files', () => {
       headers: { ...headers(), 'content-length': 1000 },
     });
     upload.on('error', () => {});
-    await new Promise(resolve => upload.write('new', resolve));
+    const lying = async () => (await readdir(backend.root, { recursive: true })).length;
+    upload.write('new');
+    await expect.poll(lying).toBe(3);
     upload.destroy();
-    await expect
-      .poll(async () => (await readdir(backend.root, { recursive: true })).length)
-      .toBe(2);
+    await expect.poll(lying).toBe(2);
     await writeFile(join(backend.root, 'killed.unfinished'), 'half');
     await backend.restart();
     expect(await readdir(backend.root)).toEqual([id.slice(0, 2)]);
