@@ -129,7 +129,10 @@ test('a render that nobody wants any more leaves the program alone, whenever it 
   onTestFinished(() => warned.mockRestore());
   const long = lines(`${'many words '.repeat(60)}`).repeat(20);
   for (const afterMs of [0, 50, 200, 400, 700, 1000, 1500]) {
-    expect(await rendered(long, {}, AbortSignal.timeout(afterMs))).toMatchObject({ ok: false });
+    const signal = AbortSignal.timeout(afterMs);
+    const { ok } = await rendered(long, {}, signal);
+    // A quick computer may be done by then.
+    expect(ok).toBe(!signal.aborted);
   }
   expect(await sheets('after', rendered('Still here'))).toHaveLength(1);
 });
