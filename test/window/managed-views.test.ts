@@ -122,10 +122,12 @@ test('a site that wants a name and password gets those that the person types abo
   };
   await ask('navigate', 'a', site.url('/private'));
   expect(await answered(1)).toBe('for strangers');
+  await ask('reload', 'a');
+  expect(await answered(2)).toBe('for strangers');
   type('dana', 'guessed');
-  expect(await answered(3)).toBe('for strangers');
+  expect(await answered(4)).toBe('for strangers');
   type('dana', 'secret');
-  expect(await answered(5)).toBe('private');
+  expect(await answered(6)).toBe('private');
 });
 
 test('a page that asks the person for something holds up nobody, and can go meanwhile', async () => {

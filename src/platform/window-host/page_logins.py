@@ -4,19 +4,19 @@ it has them, and any page can have any site ask, by a picture's address alone. S
 once, and only for the page itself is the person asked, above what the site shows to strangers.
 """
 
+from urllib.parse import urlsplit
+
 from above_page import AbovePage, Button, Buttons
 from addresses import text_of
 from qt import QtCore, QtWidgets, Signal, refuse_login
-
-Part = QtCore.QUrl.UrlFormattingOption
 
 # In the person's language.
 words = {"question": "", "name": "", "password": ""}
 
 
 def site_of(url):
-    parts = Part.RemoveUserInfo | Part.RemovePath | Part.RemoveQuery | Part.RemoveFragment
-    return text_of(url.adjusted(parts))
+    parts = urlsplit(text_of(url))
+    return f"{parts.scheme}://{parts.netloc.rpartition('@')[2]}"
 
 
 class PageLogins(QtCore.QObject):
@@ -52,8 +52,8 @@ class PageLogins(QtCore.QObject):
             self.question.refused.connect(self.end_question)
 
     def is_for_page(self, url):
-        asked = QtCore.QUrl(self.page.sent_to[True])
-        return self.page.is_leaving_document() and url.matches(asked, Part.RemoveFragment)
+        asked, _, _place = self.page.sent_to[True].partition("#")
+        return self.page.is_leaving_document() and text_of(url) == asked
 
     def log_in(self, url, name, password):
         self.end_question()
@@ -62,6 +62,7 @@ class PageLogins(QtCore.QObject):
 
     def end_question(self):
         if self.question is not None:
+            self.question.leave()
             self.question.deleteLater()
             self.question = None
 
@@ -87,14 +88,13 @@ class LoginQuestion(AbovePage):
         return field
 
     def go_on(self):
-        """To what is still empty, or to the site."""
-        empty = next((field for field in (self.name, self.password) if not field.text()), None)
-        if empty is not None:
-            empty.setFocus()
-            return
-        self.leave()
-        self.answered.emit(self.name.text(), self.password.text())
+        """Some sites want a name alone."""
+        if not self.name.text():
+            self.name.setFocus()
+        elif not self.password.text() and not self.password.hasFocus():
+            self.password.setFocus()
+        else:
+            self.answered.emit(self.name.text(), self.password.text())
 
     def refuse(self):
-        self.leave()
         self.refused.emit()
