@@ -1,6 +1,5 @@
 import { h } from 'preact';
 import { useLayoutEffect, useMemo } from 'preact/hooks';
-import { LANGUAGE_DIRECTION, LANGUAGE_NAMES } from '../main/local/texts/shell-language.ts';
 import type {
   FrameButton,
   LocalWindowView,
@@ -8,6 +7,7 @@ import type {
   WindowScreen,
 } from '../shared/contracts/local-window-contract.ts';
 import { INTERFACE_LANGUAGES } from '../shared/interface-language.ts';
+import { LANGUAGE_DIRECTION, LANGUAGE_NAMES } from '../shared/texts/shell-language.ts';
 import { type CardContext, CurrentCard, useCard } from './card-context.ts';
 import { CARDS } from './cards.ts';
 import { TitleBar } from './title-bar.tsx';

@@ -1,9 +1,9 @@
-import { programNameKey } from '../main/local/texts/program-names.ts';
-import { sentenceFor } from '../main/local/texts/sentence-for.ts';
-import { fill, isolated, type TextRecord, type Values } from '../main/local/texts/text-record.ts';
-import { UI, type UiKey } from '../main/local/texts/window-texts.ts';
 import type { SpaceShortage } from '../shared/contracts/local-window-contract.ts';
 import { type InterfaceLanguage, numberLocale } from '../shared/interface-language.ts';
+import { programNameKey } from '../shared/texts/program-names.ts';
+import { sentenceFor } from '../shared/texts/sentence-for.ts';
+import { fill, isolated, type TextRecord, type Values } from '../shared/texts/text-record.ts';
+import { UI, type UiKey } from '../shared/texts/window-texts.ts';
 
 export interface SentenceDetails {
   /** The local program that the sentence is about. */

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { createFeedFolder } from '../../development/updates/publisher.ts';
 import { startVirtualDisplay } from '../../scripts/display.mjs';
-import { UI } from '../../src/main/local/texts/window-texts.ts';
+import { UI } from '../../src/shared/texts/window-texts.ts';
 import { lacks, signIn } from '../support/key-ring.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 

@@ -25,7 +25,6 @@ import {
 import { openLocalShellSettings } from '../../src/main/local/preferences/local-shell-settings.ts';
 import { endingPorts, readEndingMark } from '../../src/main/local/quit/local-ending-mark.ts';
 import { consumeRemovalTicket } from '../../src/main/local/removal/removal-ticket.ts';
-import { createSettingsStores } from '../../src/main/local/shell-profile/settings-stores.ts';
 import { openInstallationVault } from '../../src/main/local/vault/installation/open-vault.ts';
 import { deriveLocalKey, type KeyPurpose } from '../../src/main/local/vault/purpose-keys.ts';
 import {
@@ -33,6 +32,7 @@ import {
   openWithRecoveryKey,
 } from '../../src/main/local/vault/recovery/recovery-record.ts';
 import { localPinStore } from '../../src/main/local/vault/unlock/pin-store.ts';
+import { createSettingsStores } from '../../src/main/page-gate/settings-stores.ts';
 import { createSiteFilter } from '../../src/main/web-safety/site-filter.ts';
 import { createUserPartitions } from '../../src/main/web-safety/user-partitions.ts';
 import { developmentKeyStore } from '../../src/platform/key-store.ts';

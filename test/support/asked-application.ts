@@ -1,6 +1,6 @@
 import type { ApplicationState } from '../../src/main/local/application/application-state.ts';
 import type { LocalApplication } from '../../src/main/local/application/local-application.ts';
-import { createPageGate } from '../../src/main/local/shell-profile/page-gate.ts';
+import { createPageGate } from '../../src/main/page-gate/page-gate.ts';
 import { listenerList } from '../../src/shared/listeners.ts';
 
 /** An application for the windows: it has the state it is given, and notes and grants what it is asked. */

@@ -1,5 +1,5 @@
-import type { PageGate } from '../../src/main/local/shell-profile/page-gate.ts';
-import type { MainWindowPort } from '../../src/main/local/shell-profile/window-ports.ts';
+import type { MainWindowPort } from '../../src/main/desktop-shell/window-ports.ts';
+import type { PageGate } from '../../src/main/page-gate/page-gate.ts';
 import type { Desktop } from '../../src/platform/desktop.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';

@@ -3,9 +3,9 @@ import { onTestFinished } from 'vitest';
 import {
   createPageDesktop,
   type PageDesktopPorts,
-} from '../../src/main/local/shell-profile/doors/page-desktop.ts';
-import { createPageGate } from '../../src/main/local/shell-profile/page-gate.ts';
-import { createSettingsStores } from '../../src/main/local/shell-profile/settings-stores.ts';
+} from '../../src/main/page-gate/doors/page-desktop.ts';
+import { createPageGate } from '../../src/main/page-gate/page-gate.ts';
+import { createSettingsStores } from '../../src/main/page-gate/settings-stores.ts';
 import type { Desktop } from '../../src/platform/desktop.ts';
 import { SHIPPED } from './shipped.ts';
 

@@ -1,6 +1,6 @@
-import type { PageModuleGround } from '../../src/main/local/shell-profile/desktop-shell/page-modules.ts';
-import { createMainWindowLook } from '../../src/main/local/shell-profile/main-window-look.ts';
 import { createMainWindowMaker } from '../../src/main/main-window/main-window.ts';
+import { createMainWindowLook } from '../../src/main/main-window/main-window-look.ts';
+import type { PageModuleGround } from '../../src/main/page-gate/page-modules.ts';
 import { createSiteFilter } from '../../src/main/web-safety/site-filter.ts';
 import type { ChannelEvent } from '../../src/platform/channels.ts';
 import { type Clock, systemClock } from '../../src/shared/timers.ts';

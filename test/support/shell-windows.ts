@@ -1,9 +1,9 @@
 import type { ApplicationState } from '../../src/main/local/application/application-state.ts';
-import { createMainWindowLook } from '../../src/main/local/shell-profile/main-window-look.ts';
 import type { WindowsControllerPorts } from '../../src/main/local/windows/controller-ports.ts';
-import { borderlessMode } from '../../src/main/local/windows/local-shell-frame.ts';
 import { createShellWindowMaker } from '../../src/main/local/windows/shell-window-maker.ts';
 import { createWindowsController } from '../../src/main/local/windows/windows-controller.ts';
+import { createMainWindowLook } from '../../src/main/main-window/main-window-look.ts';
+import { borderlessMode } from '../../src/main/utils/window-place.ts';
 import type { Desktop } from '../../src/platform/desktop.ts';
 import { askedApplication } from './asked-application.ts';
 import { testMainWindow } from './main-window-port.ts';

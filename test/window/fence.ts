@@ -1,5 +1,5 @@
-import { getLocalUnsafeUrlCategory } from '../../src/main/local/shell-profile/local-filter-lists.ts';
-import { createSettingsStores } from '../../src/main/local/shell-profile/settings-stores.ts';
+import { createSettingsStores } from '../../src/main/page-gate/settings-stores.ts';
+import { getLocalUnsafeUrlCategory } from '../../src/main/web-safety/local-filter-lists.ts';
 import { createPartitionFence } from '../../src/main/web-safety/partition-fence.ts';
 import { createSiteFilter } from '../../src/main/web-safety/site-filter.ts';
 import { createUserPartitions } from '../../src/main/web-safety/user-partitions.ts';

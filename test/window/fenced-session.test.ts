@@ -2,7 +2,7 @@ import { createServer as createHttpsServer } from 'node:https';
 import { createServer } from 'node:net';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
-import { createBrowserPeerGuard } from '../../src/main/local/shell-profile/local-browser-peer-guard.ts';
+import { createBrowserPeerGuard } from '../../src/main/web-safety/local-browser-peer-guard.ts';
 import type { SiteFilter } from '../../src/main/web-safety/site-filter.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_HOST } from '../../src/shared/contracts/local-constants.ts';

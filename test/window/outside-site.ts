@@ -1,10 +1,10 @@
 import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http';
 import { createServer } from 'node:https';
-import { createBrowserPeerGuard } from '../../src/main/local/shell-profile/local-browser-peer-guard.ts';
 import {
   generateCertificateKeyPair,
   spkiPinOf,
 } from '../../src/main/local/vault/certificate/installation-certificate.ts';
+import { createBrowserPeerGuard } from '../../src/main/web-safety/local-browser-peer-guard.ts';
 import type { Desktop } from '../../src/platform/desktop.ts';
 import type { PeerJudge } from '../../src/platform/sessions.ts';
 import { portOf } from './port-of.ts';

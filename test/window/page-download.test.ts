@@ -1,7 +1,7 @@
 import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { createPageDownloads } from '../../src/main/local/shell-profile/downloads/page-downloads.ts';
+import { createPageDownloads } from '../../src/main/files/downloads/page-downloads.ts';
 import { systemClock } from '../../src/shared/timers.ts';
 import { openGate } from '../support/page-desktop.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';

@@ -6,13 +6,10 @@ import { createDownloadRouting } from '../../src/main/browser-views/downloads/do
 import { createManagedSessionSecurity } from '../../src/main/browser-views/managed-session-security.ts';
 import { createManagedViews } from '../../src/main/browser-views/managed-views.ts';
 import { installLocalHostResolverRule } from '../../src/main/local/front/host-resolver-rule.ts';
-import type {
-  PageModuleGround,
-  PageModuleMaker,
-} from '../../src/main/local/shell-profile/desktop-shell/page-modules.ts';
-import { createPageDesktop } from '../../src/main/local/shell-profile/doors/page-desktop.ts';
-import { createSettingsStores } from '../../src/main/local/shell-profile/settings-stores.ts';
 import type { WorkspacePage } from '../../src/main/main-window/workspace-page.ts';
+import { createPageDesktop } from '../../src/main/page-gate/doors/page-desktop.ts';
+import type { PageModuleGround, PageModuleMaker } from '../../src/main/page-gate/page-modules.ts';
+import { createSettingsStores } from '../../src/main/page-gate/settings-stores.ts';
 import {
   createEditorProtection,
   type EditorProtection,

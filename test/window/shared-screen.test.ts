@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { registerDisplayMediaPicker } from '../../src/main/devices/display-media-picker.ts';
+import { registerDisplayMediaPicker } from '../../src/main/devices/media/display-media-picker.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { workspacePage } from './workspace-page.ts';
 

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import type { ApplicationState } from '../../src/main/local/application/application-state.ts';
-import { sentenceFor } from '../../src/main/local/texts/sentence-for.ts';
+import { sentenceFor } from '../../src/shared/texts/sentence-for.ts';
 import { accessSnapshot, applicationState } from '../support/application-state.ts';
 import { openShellWindows } from '../support/shell-windows.ts';
 import { keyboardIn } from './page-acts.ts';

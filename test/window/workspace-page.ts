@@ -1,7 +1,7 @@
 import type { RequestListener } from 'node:http';
 import { join } from 'node:path';
 import { beforeAll } from 'vitest';
-import type { PageModuleMaker } from '../../src/main/local/shell-profile/desktop-shell/page-modules.ts';
+import type { PageModuleMaker } from '../../src/main/page-gate/page-modules.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { RADIO_STREAM_PATH } from '../../src/shared/contracts/radio.ts';
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';

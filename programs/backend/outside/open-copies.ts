@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { isWorkingCopyFileName } from '../../../src/main/local/cloud-files/working-copy-names.ts';
-import { WATCH_LIST_MAX_ENTRIES } from '../../../src/main/local/office/watch-list.ts';
-import { sanitizeIpcFilename } from '../../../src/main/utils/safe-file-name.ts';
 import { guardedAsync } from '../../../src/shared/guarded.ts';
+import { WATCH_LIST_MAX_ENTRIES } from '../../../src/shared/open-copies.ts';
+import { sanitizeIpcFilename } from '../../../src/shared/safe-file-name.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
 import { type FileStore, withFile } from '../../shared/files/file-store.ts';
 import type { KeptFiles } from '../files/kept-files.ts';

@@ -3,10 +3,6 @@ import { createReadStream } from 'node:fs';
 import { type FileHandle, lstat, mkdir, open, readdir, rm, rmdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import {
-  isHolderLockName,
-  isSaveInProgressName,
-} from '../../../src/main/local/office/copy-release.ts';
-import {
   AtomicTargetExistsError,
   flushFolder,
   makeFolderDurably,
@@ -15,6 +11,7 @@ import {
   unlessMissing,
 } from '../../../src/shared/atomic-file.ts';
 import { succeeds } from '../../../src/shared/guarded.ts';
+import { isHolderLockName, isSaveInProgressName } from '../../../src/shared/open-copies.ts';
 
 /** Where a file lies below the working root: each document has a folder of its own. */
 export interface Place {

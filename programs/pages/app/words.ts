@@ -1,6 +1,6 @@
-import { fill, isolated, type Values } from '../../../src/main/local/texts/text-record.ts';
 import { isInterfaceLanguage, numberLocale } from '../../../src/shared/interface-language.ts';
 import { recordOf } from '../../../src/shared/record-of.ts';
+import { fill, isolated, type Values } from '../../../src/shared/texts/text-record.ts';
 import { PAGE_TEXTS, type PageText } from './page-texts.ts';
 
 const { lang } = document.documentElement;

@@ -1,5 +1,5 @@
-import { WAY_NAME_KEYS } from '../../main/local/texts/sign-in-way-texts.ts';
 import type { AccountQuestion } from '../../shared/contracts/local-window-contract.ts';
+import { WAY_NAME_KEYS } from '../../shared/texts/sign-in-way-texts.ts';
 import { type CardProps, useCard } from '../card-context.ts';
 import { Ask } from '../parts/ask.tsx';
 import { Card, Problem } from '../parts/card.tsx';

@@ -1,7 +1,5 @@
 import type { JSX } from 'preact';
 import { useEffect, useRef, useState } from 'preact/hooks';
-import { LANGUAGE_DIRECTION } from '../../main/local/texts/shell-language.ts';
-import type { UiKey } from '../../main/local/texts/window-texts.ts';
 import type {
   Block,
   DocumentKind,
@@ -9,6 +7,8 @@ import type {
   Run,
   Runs,
 } from '../../shared/contracts/documents-view.ts';
+import { LANGUAGE_DIRECTION } from '../../shared/texts/shell-language.ts';
+import type { UiKey } from '../../shared/texts/window-texts.ts';
 import { useCard } from '../card-context.ts';
 import { Ask, Turn } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'preact/hooks';
-import type { UiKey } from '../../main/local/texts/window-texts.ts';
 import type { DocumentKind, DocumentsScreen } from '../../shared/contracts/documents-view.ts';
+import type { UiKey } from '../../shared/texts/window-texts.ts';
 import { type CardProps, useCard } from '../card-context.ts';
 import { Ask } from '../parts/ask.tsx';
 import { Card, Problem } from '../parts/card.tsx';

@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks';
-import type { UiKey } from '../../main/local/texts/window-texts.ts';
 import type { CodedProblem, WindowAction } from '../../shared/contracts/local-window-contract.ts';
+import type { UiKey } from '../../shared/texts/window-texts.ts';
 import { type CardProps, useCard } from '../card-context.ts';
 import { Ask, Turn } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';

@@ -1,7 +1,7 @@
-import { START_STEP_TEXT, STEP_TEXT } from '../../main/local/texts/step-texts.ts';
-import type { TextRecord } from '../../main/local/texts/text-record.ts';
-import type { UiKey } from '../../main/local/texts/window-texts.ts';
 import type { Progress } from '../../shared/contracts/local-window-contract.ts';
+import { START_STEP_TEXT, STEP_TEXT } from '../../shared/texts/step-texts.ts';
+import type { TextRecord } from '../../shared/texts/text-record.ts';
+import type { UiKey } from '../../shared/texts/window-texts.ts';
 import { type CardProps, useCard } from '../card-context.ts';
 import { Card } from '../parts/card.tsx';
 import { Steps } from '../parts/progress.tsx';

@@ -1,4 +1,4 @@
-import { UI } from '../../main/local/texts/window-texts.ts';
+import { UI } from '../../shared/texts/window-texts.ts';
 import { type CardProps, useCard } from '../card-context.ts';
 import { Ask } from '../parts/ask.tsx';
 import { Card, Problem } from '../parts/card.tsx';

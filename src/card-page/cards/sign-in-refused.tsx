@@ -1,7 +1,7 @@
 import { isSignInWay } from '../../main/local/access/local-sign-in-ways.ts';
-import { SIGN_IN_LIMIT_SENTENCES } from '../../main/local/texts/code-sentences.ts';
-import { WAY_NAME_KEYS } from '../../main/local/texts/sign-in-way-texts.ts';
 import type { SignInView } from '../../shared/contracts/local-window-contract.ts';
+import { SIGN_IN_LIMIT_SENTENCES } from '../../shared/texts/code-sentences.ts';
+import { WAY_NAME_KEYS } from '../../shared/texts/sign-in-way-texts.ts';
 import { useCard } from '../card-context.ts';
 import { Problem } from '../parts/card.tsx';
 import { useSecondsLeft } from '../parts/waits.ts';

@@ -1,5 +1,5 @@
-import type { UiKey } from '../../main/local/texts/window-texts.ts';
 import type { Moment } from '../../shared/contracts/local-window-contract.ts';
+import type { UiKey } from '../../shared/texts/window-texts.ts';
 import { useCard } from '../card-context.ts';
 
 export interface ComputerFactsProps {

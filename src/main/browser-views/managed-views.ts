@@ -1,9 +1,6 @@
 import type { Window } from '../../platform/windows.ts';
-import type {
-  PageModule,
-  PageModuleGround,
-} from '../local/shell-profile/desktop-shell/page-modules.ts';
-import type { OfficeLauncher } from '../local/shell-profile/doors/program-launches.ts';
+import type { OfficeLauncher } from '../page-gate/doors/program-launches.ts';
+import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import { answerViewRequests } from './channels/answer-view-requests.ts';
 import { type PartitionRules, viewMaker } from './channels/create-view.ts';
 import { addressRules } from './contents/address-rules.ts';

@@ -1,5 +1,5 @@
 import type { Session } from '../../platform/sessions.ts';
-import type { PageModuleGround } from '../local/shell-profile/desktop-shell/page-modules.ts';
+import type { PageModuleGround } from '../page-gate/page-modules.ts';
 import { isWordEditor } from './view-record.ts';
 import type { ViewRegistry } from './view-registry.ts';
 

@@ -1,7 +1,7 @@
 import type { ChannelEvent } from '../../platform/channels.ts';
 import type { Window } from '../../platform/windows.ts';
 import { once } from '../../shared/queues.ts';
-import type { PageModuleGround } from '../local/shell-profile/desktop-shell/page-modules.ts';
+import type { PageModuleGround } from '../page-gate/page-modules.ts';
 import { isOwnPage } from '../utils/own-page.ts';
 
 /** The windows whose pages may show views: the main one, and whoever is registered. */

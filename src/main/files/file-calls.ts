@@ -8,12 +8,9 @@ import {
   INTERNAL_SAVE_MAX_BYTES,
 } from '../../shared/contracts/page-file-channels.ts';
 import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+import { sanitizeIpcFilename } from '../../shared/safe-file-name.ts';
 import { type Fields, isRecord } from '../../shared/strict-read.ts';
-import type {
-  PageModule,
-  PageModuleGround,
-} from '../local/shell-profile/desktop-shell/page-modules.ts';
-import { sanitizeIpcFilename } from '../utils/safe-file-name.ts';
+import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import { wholeBuffer } from '../utils/whole-buffer.ts';
 import { canonicalAllowedExistingPath } from './drag/allowed-paths.ts';
 import { createDragStage } from './drag/drag-stage.ts';

@@ -3,6 +3,8 @@ import { fileURLToPath } from 'node:url';
 import { createDesktop, type Desktop } from '../../platform/desktop.ts';
 import { BUILD_VALUES } from '../../shared/build-values.ts';
 import { PRIVATE_SCHEMES } from '../../shared/contracts/private-schemes.ts';
+import { LOCAL_APPLICATION_IDENTITY, localAppUserModelId } from '../../shared/identity.ts';
+import { shellLanguageFrom } from '../../shared/texts/shell-language.ts';
 import { RESOURCES } from './build/resources.ts';
 import {
   isLocalApplicationError,
@@ -10,7 +12,6 @@ import {
   LocalApplicationError,
 } from './configuration/application-error.ts';
 import type { LocalConfiguration } from './configuration/configuration.ts';
-import { LOCAL_APPLICATION_IDENTITY, localAppUserModelId } from './configuration/identity.ts';
 import { prepareLocalShellBeforeReady } from './front/prepare-local-shell.ts';
 import { createBoundedLog } from './log/bounded-log.ts';
 import { recordMessageBoxes } from './log/message-box-record.ts';
@@ -33,7 +34,6 @@ import {
 } from './start-up/failed-start/start-failure-box.ts';
 import { computerPlaces, type RunSettings, settleRun } from './start-up/run-settings.ts';
 import type { ShellPorts } from './start-up/shell-ground.ts';
-import { shellLanguageFrom } from './texts/shell-language.ts';
 
 const startedAtMs = Math.round(performance.timeOrigin);
 const programFile = fileURLToPath(import.meta.url);

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { ERR_ABORTED } from '../../platform/page-loads.ts';
 import type { Window } from '../../platform/windows.ts';
 import { type Clock, settledStep } from '../../shared/timers.ts';
-import { localBuildTimeValue } from '../local/shell-profile/build-names.ts';
+import { localBuildTimeValue } from '../utils/build-names.ts';
 import type { EditorProtection } from '../work-guard/editor-protection.ts';
 import type { CurrentWindow } from './current-window.ts';
 

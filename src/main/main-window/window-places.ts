@@ -2,7 +2,7 @@ import type { Displays } from '../../platform/displays.ts';
 import type { Bounds, Window } from '../../platform/windows.ts';
 import { safely } from '../../shared/guarded.ts';
 import { isFiniteNumber, readMembers } from '../../shared/strict-read.ts';
-import type { SettingsStores } from '../local/shell-profile/settings-stores.ts';
+import type { SettingsStores } from '../page-gate/settings-stores.ts';
 import { fillsDisplay } from '../utils/fullscreen-mode.ts';
 import { around, inside, shiftedInto } from '../utils/rectangles.ts';
 

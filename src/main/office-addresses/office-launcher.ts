@@ -1,6 +1,6 @@
 import type { Log } from '../../shared/guarded.ts';
-import type { PageDesktop } from '../local/shell-profile/doors/page-desktop.ts';
-import type { OfficeLauncher } from '../local/shell-profile/doors/program-launches.ts';
+import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
+import type { OfficeLauncher } from '../page-gate/doors/program-launches.ts';
 import { windowsPowerShellPath } from '../utils/power-shell.ts';
 import { validateOfficeUri } from './office-address.ts';
 

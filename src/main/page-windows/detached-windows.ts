@@ -7,13 +7,10 @@ import { safely } from '../../shared/guarded.ts';
 import { type Guard, isFiniteNumber, isRecord, readMembers } from '../../shared/strict-read.ts';
 import { settledStep } from '../../shared/timers.ts';
 import type { ManagedViews } from '../browser-views/managed-views.ts';
-import type {
-  PageModule,
-  PageModuleGround,
-} from '../local/shell-profile/desktop-shell/page-modules.ts';
-import { isLocalPageUrl } from '../local/windows/local-page-watch.ts';
 import type { CurrentWindow } from '../main-window/current-window.ts';
+import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import { fillsDisplay } from '../utils/fullscreen-mode.ts';
+import { isLocalPageUrl } from '../utils/local-page.ts';
 import { inside, intersectionArea } from '../utils/rectangles.ts';
 import { showAndFocus } from '../utils/show-and-focus.ts';
 import { isShortJson, normalizeBrowserHandoff } from './browser-hand-off.ts';

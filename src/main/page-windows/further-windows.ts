@@ -11,14 +11,14 @@ import {
   text,
 } from '../../shared/strict-read.ts';
 import { settledStep } from '../../shared/timers.ts';
-import type { PageModuleGround } from '../local/shell-profile/desktop-shell/page-modules.ts';
-import { isLocalPageUrl } from '../local/windows/local-page-watch.ts';
-import { SHELL_WINDOW_PRE_PAINT_COLOUR } from '../local/windows/local-shell-frame.ts';
 import { type CurrentWindow, currentWindow } from '../main-window/current-window.ts';
 import { displayRefit } from '../main-window/display-refit.ts';
+import { SHELL_WINDOW_PRE_PAINT_COLOUR } from '../main-window/main-window-look.ts';
 import { stayInside } from '../main-window/navigation/stay-inside.ts';
 import { UNRESPONSIVE_RECOVERY_GRACE_MS } from '../main-window/page-recovery.ts';
 import { windowZoomFactor } from '../main-window/page-size.ts';
+import type { PageModuleGround } from '../page-gate/page-modules.ts';
+import { isLocalPageUrl } from '../utils/local-page.ts';
 
 const SCALE_AFTER_MOVE_MS = 150;
 /** A page that is lost again so soon would only be lost once more. */

@@ -1,10 +1,7 @@
 import type { Window } from '../../platform/windows.ts';
 import { PIP_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
 import { isBoolean } from '../../shared/strict-read.ts';
-import type {
-  PageModule,
-  PageModuleGround,
-} from '../local/shell-profile/desktop-shell/page-modules.ts';
+import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import {
   furtherWindows,
   liveWindow,

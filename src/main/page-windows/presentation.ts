@@ -3,11 +3,8 @@ import type { Window } from '../../platform/windows.ts';
 import { PRESENTATION_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
 import { safely } from '../../shared/guarded.ts';
 import { readMembers, whole } from '../../shared/strict-read.ts';
-import { localBuildTimeValue } from '../local/shell-profile/build-names.ts';
-import type {
-  PageModule,
-  PageModuleGround,
-} from '../local/shell-profile/desktop-shell/page-modules.ts';
+import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
+import { localBuildTimeValue } from '../utils/build-names.ts';
 import { enterBorderlessFullscreen } from '../utils/fullscreen-mode.ts';
 import { isOwnPage } from '../utils/own-page.ts';
 import { furtherWindows, liveWindow, pageAddress, ROUTE } from './further-windows.ts';

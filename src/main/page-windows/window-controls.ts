@@ -4,10 +4,6 @@ import { WINDOW_CHANNELS } from '../../shared/contracts/page-window-channels.ts'
 import { TOGGLE_FULLSCREEN_CHANNEL } from '../../shared/contracts/workspace-page-channels.ts';
 import { safely } from '../../shared/guarded.ts';
 import { isFiniteNumber, readMembers, whole } from '../../shared/strict-read.ts';
-import type {
-  PageModule,
-  PageModuleGround,
-} from '../local/shell-profile/desktop-shell/page-modules.ts';
 import { groupDisplaysByRow } from '../main-window/display-rows.ts';
 import { contentBoundsSizeInCssPixels } from '../main-window/page-size.ts';
 import {
@@ -15,6 +11,7 @@ import {
   MAIN_WINDOW_MIN_WIDTH,
   windowPlaces,
 } from '../main-window/window-places.ts';
+import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import { isBorderlessFullscreen } from '../utils/fullscreen-mode.ts';
 import { type Extent, SHARE } from './display-shares.ts';
 import { windowPlacing } from './window-placing.ts';

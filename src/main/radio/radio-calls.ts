@@ -10,10 +10,7 @@ import {
 import { RADIO_CHANNELS } from '../../shared/contracts/shell-service-channels.ts';
 import { guarded } from '../../shared/guarded.ts';
 import { isUuid } from '../../shared/strict-read.ts';
-import type {
-  PageModule,
-  PageModuleGround,
-} from '../local/shell-profile/desktop-shell/page-modules.ts';
+import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import { RadioDirectoryFailure } from './directory/directory-failure.ts';
 import { readRadioQuery } from './radio-query.ts';
 import type { RadioRuntime } from './radio-runtime.ts';

@@ -1,5 +1,5 @@
 import type { TlsTrust } from '../../platform/network/https-get.ts';
-import type { PageModuleGround } from '../local/shell-profile/desktop-shell/page-modules.ts';
+import type { PageModuleGround } from '../page-gate/page-modules.ts';
 import { createRadioDirectory, type RadioDirectory } from './directory/radio-directory.ts';
 import type { HopPolicy } from './requests/hop-policy.ts';
 import { createRadioRequest } from './requests/radio-request.ts';

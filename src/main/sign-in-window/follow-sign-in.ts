@@ -3,15 +3,16 @@ import type { NavigationEvent } from '../../platform/pages.ts';
 import type { Window } from '../../platform/windows.ts';
 import type { InterfaceLanguage } from '../../shared/interface-language.ts';
 import { once } from '../../shared/queues.ts';
+import { UI } from '../../shared/texts/window-texts.ts';
 import type { Clock } from '../../shared/timers.ts';
-import type { PageDesktop } from '../local/shell-profile/doors/page-desktop.ts';
+import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 import {
   classifySignInWindowNavigation,
   describeSignInAddress,
   signInPopupOpensInBrowser,
   signInWindowTitle,
 } from './sign-in-addresses.ts';
-import { SIGN_IN_TITLE, signInFailurePage } from './sign-in-failure-page.ts';
+import { signInFailurePage } from './sign-in-failure-page.ts';
 
 export interface SignInJourney {
   readonly window: Window;
@@ -73,7 +74,9 @@ export function followSignIn(journey: SignInJourney): void {
   page.on('will-redirect', event => {
     if (event.isMainFrame && !judge(event)) showFailure();
   });
-  page.on('did-navigate', url => window.setTitle(signInWindowTitle(SIGN_IN_TITLE[language], url)));
+  page.on('did-navigate', url =>
+    window.setTitle(signInWindowTitle(UI.signInWindowTitle[language], url)),
+  );
   page.on('did-fail-load', ({ errno, url }) => {
     if (errno === ERR_ABORTED || hasFinished) return;
     const where = describeSignInAddress(url);

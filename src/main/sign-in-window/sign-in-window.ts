@@ -1,12 +1,12 @@
 import type { Window } from '../../platform/windows.ts';
 import { once } from '../../shared/queues.ts';
+import { computerLanguage } from '../../shared/texts/shell-language.ts';
+import { UI } from '../../shared/texts/window-texts.ts';
 import { type Clock, systemClock } from '../../shared/timers.ts';
-import type { PageDesktop } from '../local/shell-profile/doors/page-desktop.ts';
-import { computerLanguage } from '../local/texts/shell-language.ts';
+import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 import { showAndFocus } from '../utils/show-and-focus.ts';
 import { followSignIn, type SignInJourney } from './follow-sign-in.ts';
 import { classifySignInWindowNavigation, describeSignInAddress } from './sign-in-addresses.ts';
-import { SIGN_IN_TITLE } from './sign-in-failure-page.ts';
 
 const SIGN_IN_WINDOW_WIDTH = 560;
 const SIGN_IN_WINDOW_HEIGHT = 760;
@@ -47,7 +47,7 @@ export function createSignInWindows({
       ...boundsOver(displays.matching(parent.bounds()).workArea),
       minWidth: SIGN_IN_WINDOW_MIN_WIDTH,
       minHeight: SIGN_IN_WINDOW_MIN_HEIGHT,
-      title: SIGN_IN_TITLE[language],
+      title: UI.signInWindowTitle[language],
       fullscreenable: false,
       show: false,
       parent,

@@ -1,6 +1,6 @@
 import { guarded, type Log } from '../../shared/guarded.ts';
 import { listenerList } from '../../shared/listeners.ts';
-import type { SettingsStores, StoreOptions } from '../local/shell-profile/settings-stores.ts';
+import type { SettingsStores, StoreOptions } from '../page-gate/settings-stores.ts';
 import { keepNewest } from '../utils/keep-newest.ts';
 import { isLocalHttpUrl, parseUrl } from './addresses.ts';
 import { PAYMENT_POLICY_DEFAULTS } from './browser-security.ts';

@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { guarded, type Log, safely } from '../../shared/guarded.ts';
-import type { SettingsStores } from '../local/shell-profile/settings-stores.ts';
+import type { SettingsStores } from '../page-gate/settings-stores.ts';
 
 /** Which partitions embedded views have used: all that must be cleared when browsing data goes. */
 export interface UserPartitions {

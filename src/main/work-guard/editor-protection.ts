@@ -1,7 +1,7 @@
 import type { Window } from '../../platform/windows.ts';
-import type { PageDesktop } from '../local/shell-profile/doors/page-desktop.ts';
-import { computerLanguage } from '../local/texts/shell-language.ts';
-import { p } from '../local/texts/text-record.ts';
+import { computerLanguage } from '../../shared/texts/shell-language.ts';
+import { UI } from '../../shared/texts/window-texts.ts';
+import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 
 /** Keeps documents that are open in a window beside its page from going with the page. */
 export interface EditorProtection {
@@ -47,15 +47,14 @@ export function createEditorProtection(
     if (told.has(host)) return;
     told.add(host);
     const language = computerLanguage(application);
-    const { title, message, detail, keep } = NOTICE;
     await dialogs
       .showMessageBox(
         {
           type: 'info',
-          title: title[language],
-          message: message[language],
-          detail: detail[language],
-          buttons: [keep[language]],
+          title: UI.wordOpenTitle[language],
+          message: UI.wordOpenMessage[language],
+          detail: UI.wordOpenDetail[language],
+          buttons: [UI.wordKeepEditing[language]],
           defaultId: 0,
           cancelId: 0,
         },
@@ -81,18 +80,3 @@ export function createEditorProtection(
     },
   });
 }
-
-const NOTICE = Object.freeze({
-  title: p('מסמכי Word פתוחים', 'Vimra — Word documents are open', 'مستندات Word مفتوحة'),
-  message: p(
-    'סגרו את חלוניות מסמכי Word לפני רענון וימרה.',
-    'Close your Word document panels before reloading Vimra.',
-    'أغلق لوحات مستندات Word قبل إعادة تحميل Vimra.',
-  ),
-  detail: p(
-    'בדקו תחילה ב־Word שהשינויים נשמרו. רענון אינו פעולת שמירה.',
-    'Check the saved status in Word first. Reloading is not a save operation.',
-    'تحقق أولاً من حفظ التغييرات في Word. إعادة التحميل ليست عملية حفظ.',
-  ),
-  keep: p('המשך עריכה', 'Keep editing', 'متابعة التحرير'),
-});

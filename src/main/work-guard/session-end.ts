@@ -1,6 +1,6 @@
 import type { Page } from '../../platform/pages.ts';
 import type { Clock } from '../../shared/timers.ts';
-import type { PageDesktop } from '../local/shell-profile/doors/page-desktop.ts';
+import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 
 /** So long a log-out that was announced may take to come; it may also be called off. */
 const OS_SESSION_END_GRACE_MS = 30_000;

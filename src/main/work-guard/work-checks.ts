@@ -2,7 +2,7 @@ import type { Page } from '../../platform/pages.ts';
 import { WORK_GUARD_CHANNELS } from '../../shared/contracts/workspace-page-channels.ts';
 import { safely } from '../../shared/guarded.ts';
 import type { Clock } from '../../shared/timers.ts';
-import type { PageDesktop } from '../local/shell-profile/doors/page-desktop.ts';
+import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 import { onDocumentEnd } from '../utils/document-end.ts';
 import { showAndFocus } from '../utils/show-and-focus.ts';
 

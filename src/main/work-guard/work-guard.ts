@@ -1,7 +1,7 @@
 import type { Page } from '../../platform/pages.ts';
 import { WORK_GUARD_CHANNELS } from '../../shared/contracts/workspace-page-channels.ts';
 import { safely } from '../../shared/guarded.ts';
-import type { PageModuleGround } from '../local/shell-profile/desktop-shell/page-modules.ts';
+import type { PageModuleGround } from '../page-gate/page-modules.ts';
 import type { EditorProtection } from './editor-protection.ts';
 import { quitApproval } from './quit-approval.ts';
 import { workChecks } from './work-checks.ts';

@@ -1,8 +1,8 @@
-import { createMainWindowLook } from '../../../src/main/local/shell-profile/main-window-look.ts';
 import {
   createMainWindowMaker,
   type MainWindowPorts,
 } from '../../../src/main/main-window/main-window.ts';
+import { createMainWindowLook } from '../../../src/main/main-window/main-window-look.ts';
 import type { Bounds, Window } from '../../../src/platform/windows.ts';
 import { testDesktop } from '../../support/desktop.ts';
 import { manualClock, settled } from '../../support/manual-clock.ts';

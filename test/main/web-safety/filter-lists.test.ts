@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { getLocalUnsafeUrlCategory } from '../../../src/main/local/shell-profile/local-filter-lists.ts';
 import { UNSAFE_CONTENT_PATTERNS } from '../../../src/main/web-safety/content-words.ts';
 import { getUnsafeSearchQueryCategory } from '../../../src/main/web-safety/filter-lists.ts';
+import { getLocalUnsafeUrlCategory } from '../../../src/main/web-safety/local-filter-lists.ts';
 import { rewriteToSafeSearchUrl } from '../../../src/main/web-safety/search-engines.ts';
 import { LOCAL_HOST } from '../../../src/shared/contracts/local-constants.ts';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { getLocalUnsafeUrlCategory } from '../../../src/main/local/shell-profile/local-filter-lists.ts';
-import { createSettingsStores } from '../../../src/main/local/shell-profile/settings-stores.ts';
+import { createSettingsStores } from '../../../src/main/page-gate/settings-stores.ts';
+import { getLocalUnsafeUrlCategory } from '../../../src/main/web-safety/local-filter-lists.ts';
 import { screenFilterRequest } from '../../../src/main/web-safety/request-screening.ts';
 import { createSiteFilter } from '../../../src/main/web-safety/site-filter.ts';
 

@@ -1,8 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { getLocalUnsafeUrlCategory } from '../../../src/main/local/shell-profile/local-filter-lists.ts';
-import { createSettingsStores } from '../../../src/main/local/shell-profile/settings-stores.ts';
+import { createSettingsStores } from '../../../src/main/page-gate/settings-stores.ts';
+import { getLocalUnsafeUrlCategory } from '../../../src/main/web-safety/local-filter-lists.ts';
 import { createSiteFilter } from '../../../src/main/web-safety/site-filter.ts';
 import { LOCAL_ORIGIN } from '../../../src/shared/contracts/local-constants.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';

@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { createSettingsStores } from '../../../src/main/local/shell-profile/settings-stores.ts';
+import { createSettingsStores } from '../../../src/main/page-gate/settings-stores.ts';
 import { createUserPartitions } from '../../../src/main/web-safety/user-partitions.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
 

@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks';
-import { WAY_NAME_KEYS } from '../../../main/local/texts/sign-in-way-texts.ts';
 import { BUILD_VALUES } from '../../../shared/build-values.ts';
+import { WAY_NAME_KEYS } from '../../../shared/texts/sign-in-way-texts.ts';
 import { useCard } from '../../card-context.ts';
 import { Ask } from '../../parts/ask.tsx';
 import { Card } from '../../parts/card.tsx';

@@ -1,5 +1,5 @@
-import { WAY_BUTTON_KEYS } from '../../../main/local/texts/sign-in-way-texts.ts';
 import type { AccountNotice } from '../../../shared/contracts/account-screens-view.ts';
+import { WAY_BUTTON_KEYS } from '../../../shared/texts/sign-in-way-texts.ts';
 import { useCard } from '../../card-context.ts';
 import { Ask } from '../../parts/ask.tsx';
 import { Card } from '../../parts/card.tsx';

@@ -1,5 +1,5 @@
 import type { Window } from '../../../platform/windows.ts';
-import { MANAGED_BROWSER_CHANNELS } from '../../../shared/contracts/workspace-page-channels.ts';
+import type { MANAGED_BROWSER_CHANNELS } from '../../../shared/contracts/workspace-page-channels.ts';
 import { text } from '../../../shared/strict-read.ts';
 import { isWordEditor, type ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
@@ -17,13 +17,6 @@ export const isSafeId = text(120, { pattern: /^[A-Za-z0-9_.:-]+$/ });
 
 export function refuse(error: string) {
   return Object.freeze({ success: false, error });
-}
-
-/** Also what a page hears while a card stands above its views. */
-export function untrustedSender(channel: string) {
-  return channel === MANAGED_BROWSER_CHANNELS.requestClose
-    ? Object.freeze({ success: false, closed: false, reason: 'untrusted_sender' })
-    : refuse('Untrusted sender');
 }
 
 /** An open document is closed before anything would take its place. */

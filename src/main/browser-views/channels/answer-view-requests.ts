@@ -1,8 +1,9 @@
 import { MANAGED_BROWSER_CHANNELS } from '../../../shared/contracts/workspace-page-channels.ts';
 import { entriesOf } from '../../../shared/record-of.ts';
-import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
+import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
+import { untrustedSender } from '../../page-gate/untrusted-sender.ts';
 import type { ViewHosts } from '../view-hosts.ts';
-import { type Answers, untrustedSender, type ViewRequest } from './answer-forms.ts';
+import type { Answers, ViewRequest } from './answer-forms.ts';
 import { type LifeAnswerPorts, lifeAnswers } from './life-answers.ts';
 import { type PageAnswerPorts, pageAnswers } from './page-answers.ts';
 import { type PlaceAnswerPorts, placeAnswers } from './place-answers.ts';

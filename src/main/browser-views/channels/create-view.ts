@@ -1,7 +1,7 @@
 import type { EmbeddedView } from '../../../platform/views.ts';
 import type { Window } from '../../../platform/windows.ts';
 import type { Fields } from '../../../shared/strict-read.ts';
-import type { PageModuleGround } from '../../local/shell-profile/desktop-shell/page-modules.ts';
+import type { PageModuleGround } from '../../page-gate/page-modules.ts';
 import { isWebAppPartition, normalizePartition } from '../../web-safety/browser-partitions.ts';
 import type { PartitionFence } from '../../web-safety/partition-fence.ts';
 import { type ViewContents, whereabouts } from '../contents/view-contents.ts';

@@ -1,6 +1,6 @@
 import type { NavigationEvent, Page } from '../../../platform/pages.ts';
-import type { OfficeLauncher } from '../../local/shell-profile/doors/program-launches.ts';
 import { isOfficeProtocolUri } from '../../office-addresses/office-address.ts';
+import type { OfficeLauncher } from '../../page-gate/doors/program-launches.ts';
 import { parseUrl } from '../../web-safety/addresses.ts';
 import { TEAMS_WEB_HOST } from '../../web-safety/service-hosts.ts';
 import { loadableUrl } from '../loadable-url.ts';

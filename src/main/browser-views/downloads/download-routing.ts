@@ -9,9 +9,9 @@ import type {
 } from '../../../shared/contracts/page-downloads.ts';
 import { MAIN_WINDOW_EVENTS } from '../../../shared/contracts/workspace-page-channels.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
+import { sanitizeIpcFilename } from '../../../shared/safe-file-name.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { WorkspacePage } from '../../main-window/workspace-page.ts';
-import { sanitizeIpcFilename } from '../../utils/safe-file-name.ts';
 import {
   handOverDownload,
   MAX_INTERNAL_DOWNLOAD_BYTES,

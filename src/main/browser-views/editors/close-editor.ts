@@ -1,7 +1,7 @@
 import type { EditorCloseAnswer } from '../../../shared/contracts/managed-browser.ts';
+import { computerLanguage } from '../../../shared/texts/shell-language.ts';
 import { type Clock, within } from '../../../shared/timers.ts';
-import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
-import { computerLanguage } from '../../local/texts/shell-language.ts';
+import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 import { CLOSE_DOCUMENT, wordEditorCloseCopy } from './close-question.ts';

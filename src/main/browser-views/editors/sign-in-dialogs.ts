@@ -2,7 +2,7 @@ import type { NavigationEvent, WantedWindow } from '../../../platform/pages.ts';
 import type { Window } from '../../../platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
 import type { Clock } from '../../../shared/timers.ts';
-import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
+import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 import {

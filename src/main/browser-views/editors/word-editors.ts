@@ -1,5 +1,5 @@
 import type { Window } from '../../../platform/windows.ts';
-import type { PageModuleGround } from '../../local/shell-profile/desktop-shell/page-modules.ts';
+import type { PageModuleGround } from '../../page-gate/page-modules.ts';
 import { MICROSOFT_PARTITION } from '../../web-safety/browser-partitions.ts';
 import type { EditorProtection } from '../../work-guard/editor-protection.ts';
 import type { ViewPlacement } from '../view-placement.ts';

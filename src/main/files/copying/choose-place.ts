@@ -1,7 +1,7 @@
 import type { Window } from '../../../platform/windows.ts';
 import { codeOf } from '../../../shared/coded-error.ts';
 import type { CopyToThisComputerInput } from '../../../shared/contracts/copy-to-this-computer.ts';
-import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
+import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { isAbsolutePath, pathRules } from '../../utils/path-rules.ts';
 import { defaultFolder } from '../placing/default-folder.ts';
 import { readFailureCode } from '../placing/disk-failures.ts';

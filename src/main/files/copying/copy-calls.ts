@@ -4,10 +4,7 @@ import { LOCAL_FILES_CHANNELS } from '../../../shared/contracts/local-shell-cont
 import { guardedAsync } from '../../../shared/guarded.ts';
 import { keyedQueue } from '../../../shared/queues.ts';
 import type { SessionFetch } from '../../local/session/session-fetch.ts';
-import type {
-  PageModule,
-  PageModuleGround,
-} from '../../local/shell-profile/desktop-shell/page-modules.ts';
+import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
 import { sweepAbandonedTemps } from '../placing/sweep-temps.ts';
 import { createFileSaveToComputerJournal } from '../placing/temps-journal.ts';
 import { copyDisk } from './copy-disk.ts';

@@ -6,7 +6,7 @@ import {
   copyTicketReading,
 } from '../../../shared/contracts/copy-to-this-computer.ts';
 import { safely } from '../../../shared/guarded.ts';
-import type { InternetMark } from '../../local/shell-profile/internet-mark.ts';
+import type { InternetMark } from '../../utils/internet-mark.ts';
 import { createFailureCode, errnoOf } from '../placing/disk-failures.ts';
 import {
   createTemporaryFile,

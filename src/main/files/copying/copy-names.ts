@@ -1,4 +1,4 @@
-import { isReservedDeviceName } from '../../utils/device-names.ts';
+import { isReservedDeviceName } from '../../../shared/device-names.ts';
 
 const COPY_NAME_MAX_UTF8_BYTES = 255;
 /** Windows takes none of these in a name, and half a character is none. */

@@ -9,7 +9,7 @@ import {
 } from '../../../shared/contracts/copy-to-this-computer.ts';
 import { LOCAL_FILES_CHANNELS } from '../../../shared/contracts/local-shell-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
-import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
+import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { onDocumentReplaced } from '../../utils/document-end.ts';
 import { errnoOf } from '../placing/disk-failures.ts';
 import { type ChosenPlace, choosePlace } from './choose-place.ts';

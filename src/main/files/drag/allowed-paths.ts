@@ -1,7 +1,7 @@
 import { realpath } from 'node:fs/promises';
 import { isAbsolute, resolve } from 'node:path';
 import { safely } from '../../../shared/guarded.ts';
-import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
+import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { isPathInside } from '../../utils/path-rules.ts';
 
 type Places = Pick<PageDesktop['application'], 'folder' | 'platform'>;

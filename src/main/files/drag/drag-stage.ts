@@ -5,7 +5,7 @@ import { unlessMissing } from '../../../shared/atomic-file.ts';
 import { deleteTree } from '../../../shared/delete-tree.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
-import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
+import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { isPathInside } from '../../utils/path-rules.ts';
 import { removeOld } from '../../utils/remove-old.ts';
 

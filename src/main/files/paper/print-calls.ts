@@ -4,10 +4,7 @@ import { refused } from '../../../shared/coded-error.ts';
 import type { HtmlToPdfResult } from '../../../shared/contracts/html-to-pdf.ts';
 import { PRINT_CHANNELS } from '../../../shared/contracts/page-file-channels.ts';
 import { fieldsOf } from '../../../shared/strict-read.ts';
-import type {
-  PageModule,
-  PageModuleGround,
-} from '../../local/shell-profile/desktop-shell/page-modules.ts';
+import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
 import { type PdfDocumentOptions, parseHtmlToPdfRequest } from './html-to-pdf-options.ts';
 import { renderHtmlToPdf, warn } from './render-html-to-pdf.ts';
 import { renderSession } from './render-session.ts';

@@ -1,5 +1,5 @@
 import { safely } from '../../../shared/guarded.ts';
-import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
+import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { isAbsolutePath } from '../../utils/path-rules.ts';
 import type { Disk } from './disk.ts';
 

@@ -1,7 +1,7 @@
 import type { Window } from '../../../platform/windows.ts';
 import { refusedBecause } from '../../../shared/coded-error.ts';
 import { SAVE_TO_COMPUTER_FILE_TYPES } from '../../../shared/contracts/save-to-computer.ts';
-import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
+import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { pathRules } from '../../utils/path-rules.ts';
 import type { PlacementRefusal } from '../placing/check-target.ts';
 import { defaultFolder } from '../placing/default-folder.ts';

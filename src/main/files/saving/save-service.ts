@@ -10,7 +10,7 @@ import type { Log } from '../../../shared/guarded.ts';
 import { releaseBuffer } from '../../../shared/release-buffer.ts';
 import { type Fields, hasExactly, isPlainRecord } from '../../../shared/strict-read.ts';
 import { type Clock, systemClock, within } from '../../../shared/timers.ts';
-import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
+import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { onDocumentReplaced } from '../../utils/document-end.ts';
 import { pathRules } from '../../utils/path-rules.ts';
 import { checkTarget, type PlacementRefusal } from '../placing/check-target.ts';

@@ -2,7 +2,7 @@ import { existsSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { safely } from '../../../shared/guarded.ts';
 import type { Clock } from '../../../shared/timers.ts';
-import type { PageDesktop } from '../../local/shell-profile/doors/page-desktop.ts';
+import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import {
   isProgramFile,
   NAPS2_MAC_BUNDLE_BINARY,

@@ -1,10 +1,7 @@
 import type { ChannelEvent } from '../../../platform/channels.ts';
 import { SCAN_CHANNELS } from '../../../shared/contracts/page-file-channels.ts';
-import { localBuildTimeValue } from '../../local/shell-profile/build-names.ts';
-import type {
-  PageModule,
-  PageModuleGround,
-} from '../../local/shell-profile/desktop-shell/page-modules.ts';
+import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
+import { localBuildTimeValue } from '../../utils/build-names.ts';
 import { naps2Search, summarizeNaps2Diagnostic } from './find-naps2.ts';
 import { SCAN_LIMIT_MS } from './run-naps2.ts';
 import { documentScanner } from './scan-document.ts';

@@ -1,6 +1,7 @@
 import { codeOf as anyCodeOf } from '../../../shared/coded-error.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
 import { isCode } from '../../../shared/strict-read.ts';
+import { shellLanguageFrom } from '../../../shared/texts/shell-language.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { LocalWorkspaceAccess } from '../access/workspace-access.ts';
 import type { LocalVimraAccountClient } from '../account/account-client.ts';
@@ -12,7 +13,6 @@ import type { MailAfterSignIn } from '../mail/mail-after-sign-in.ts';
 import type { Part } from '../parts/part.ts';
 import type { LocalAccountChannel } from '../programs/account-channel.ts';
 import type { RestartableProcesses } from '../programs/supervisor/restartable-processes.ts';
-import { shellLanguageFrom } from '../texts/shell-language.ts';
 import type {
   InstallationVault,
   NewRecoveryKey,

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { BUILD_VALUES } from '../../../shared/build-values.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { sha256Hex } from '../../../shared/sha256.ts';
-import { UI } from '../texts/window-texts.ts';
+import { UI } from '../../../shared/texts/window-texts.ts';
 import { localBuildLabel, localBuildMark, localBuildName } from './local-build-mark.ts';
 
 /** How the build that runs is called. */

@@ -1,5 +1,5 @@
+import { isReservedDeviceName } from '../../../shared/device-names.ts';
 import { CONTROL_OR_DIRECTION, text } from '../../../shared/strict-read.ts';
-import { isReservedDeviceName } from '../../utils/device-names.ts';
 import { LOCAL_FILES_LIMITS } from './files-channel-protocol.ts';
 
 /** Where a working copy lies below the folder of them all: a folder of its own, then its name. */

@@ -1,5 +1,5 @@
+import { LOCAL_APPLICATION_IDENTITY } from '../../../shared/identity.ts';
 import { pathRules } from '../../utils/path-rules.ts';
-import { LOCAL_APPLICATION_IDENTITY } from './identity.ts';
 
 /** Where a run keeps everything it writes. */
 export type LocalProfile = Readonly<{ userData: string; logs: string }>;

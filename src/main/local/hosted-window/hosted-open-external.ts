@@ -2,7 +2,7 @@ import type { ChannelEvent } from '../../../platform/channels.ts';
 import type { Page } from '../../../platform/pages.ts';
 import { text } from '../../../shared/strict-read.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
-import { isPublicWebAddress } from '../session/network-hosts.ts';
+import { isPublicWebAddress } from '../../web-safety/network-hosts.ts';
 import { isHostingPage } from './hosting-page.ts';
 import { type MinuteLimit, minuteLimit } from './minute-limit.ts';
 

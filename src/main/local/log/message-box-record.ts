@@ -1,7 +1,7 @@
 import type { Dialogs, MessageBoxOptions } from '../../../platform/dialogs.ts';
 import type { Window } from '../../../platform/windows.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
-import { windowFacts } from './window-facts.ts';
+import { windowFacts } from '../../utils/window-facts.ts';
 
 const MESSAGE_BOX_RECORD_PREFIX = 'local-dev message box';
 const RECORD_NUMBER_MAX = 99;

@@ -1,10 +1,10 @@
 import type { CommandRow, MenuRole, MenuRow } from '../../../platform/menus.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import { fill } from '../../../shared/texts/text-record.ts';
+import { UI, type UiKey } from '../../../shared/texts/window-texts.ts';
+import type { LoginItemOwner } from '../../devices/login-item/login-item-owner.ts';
+import type { LockWhenIdle } from '../../workspace-calls/local-shell-ports.ts';
 import type { LocalApplication } from '../application/local-application.ts';
-import type { LockWhenIdle } from '../page-bridge/local-shell-ports.ts';
-import type { LoginItemOwner } from '../shell-profile/login-item/login-item-owner.ts';
-import { fill } from '../texts/text-record.ts';
-import { UI, type UiKey } from '../texts/window-texts.ts';
 import type { BackupFlows } from './backup-flows.ts';
 
 export interface MenuOptions {

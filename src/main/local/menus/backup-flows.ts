@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import { UI } from '../../../shared/texts/window-texts.ts';
 import type { LocalApplication } from '../application/local-application.ts';
-import { UI } from '../texts/window-texts.ts';
 
 const BACKUP_EXTENSION = 'kelvora-backup';
 

@@ -1,5 +1,5 @@
 import type { Clock } from '../../../shared/timers.ts';
-import type { PageGate } from '../shell-profile/page-gate.ts';
+import type { PageGate } from '../../page-gate/page-gate.ts';
 import type { CopiesLog } from './copies-log.ts';
 import type { CopyWatches } from './copy-watches.ts';
 import type { WorkspaceCoverNotice } from './working-copies-port.ts';

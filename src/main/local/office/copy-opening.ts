@@ -1,9 +1,9 @@
 import { refused } from '../../../shared/coded-error.ts';
 import { isUuid } from '../../../shared/strict-read.ts';
 import { type Clock, within } from '../../../shared/timers.ts';
+import type { PageGate } from '../../page-gate/page-gate.ts';
+import type { InternetMark } from '../../utils/internet-mark.ts';
 import { isWorkingCopyRelativePath } from '../cloud-files/working-copy-names.ts';
-import type { InternetMark } from '../shell-profile/internet-mark.ts';
-import type { PageGate } from '../shell-profile/page-gate.ts';
 import { type AskWindows, checkAttachment, mayOpenAfterCheck } from './attachment-check.ts';
 import type { CopiesLog } from './copies-log.ts';
 import type { CopyHolds } from './copy-holds.ts';

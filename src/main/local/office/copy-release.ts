@@ -19,13 +19,3 @@ export async function releaseTest(
     return isHeldElsewhere(error) ? 'held' : 'failed';
   }
 }
-
-/** What an editor keeps beside a document as long as it is open. */
-export function isHolderLockName(name: string): boolean {
-  return name.startsWith('~$') || (name.startsWith('.~lock.') && name.endsWith('#'));
-}
-
-/** What lies beside a document only while it is being saved. */
-export function isSaveInProgressName(name: string): boolean {
-  return /\.tmp$|^[0-9a-f]{8}$/i.test(name) || /^\.kelvora-writing-[a-z2-7]{16}$/.test(name);
-}

@@ -1,16 +1,12 @@
 import { join } from 'node:path';
+import { WATCH_LIST_MAX_ENTRIES } from '../../../shared/open-copies.ts';
 import { serialQueue } from '../../../shared/queues.ts';
 import { sha256Hex } from '../../../shared/sha256.ts';
 import type { CopiesLog } from './copies-log.ts';
 import { folderAndName } from './copy-paths.ts';
 import type { CopyWatch } from './copy-watch.ts';
 import type { WatchMemory } from './copy-watch-state.ts';
-import {
-  findListedCopyName,
-  readWatchList,
-  WATCH_LIST_MAX_ENTRIES,
-  writeWatchList,
-} from './watch-list.ts';
+import { findListedCopyName, readWatchList, writeWatchList } from './watch-list.ts';
 
 export interface KnownCopy {
   /** The backend program may come to name the same file by another id. */

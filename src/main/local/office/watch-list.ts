@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { removeStaleTemporaryFiles, writeFileAtomic } from '../../../shared/atomic-file.ts';
 import { succeeds } from '../../../shared/guarded.ts';
+import { WATCH_LIST_MAX_ENTRIES } from '../../../shared/open-copies.ts';
 import { sha256Hex } from '../../../shared/sha256.ts';
 import {
   type Guarded,
@@ -22,7 +23,6 @@ export type WatchList = readonly WatchListEntry[];
 export type WatchListEntry = Guarded<typeof isEntry>;
 
 export const WATCH_LIST_FILE = 'working-copies.json';
-export const WATCH_LIST_MAX_ENTRIES = 100;
 
 const WATCH_LIST_FORMAT = 'kelvora-local-working-copies/1';
 const WATCH_LIST_MAX_BYTES = 64 * 1024;

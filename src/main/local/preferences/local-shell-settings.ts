@@ -19,7 +19,7 @@ import {
   text,
 } from '../../../shared/strict-read.ts';
 import { systemClock, wait } from '../../../shared/timers.ts';
-import { MAX_SCALE, MIN_SCALE, shownZoom } from './zoom-range.ts';
+import { MAX_SCALE, MIN_SCALE, shownZoom } from '../../utils/zoom-range.ts';
 
 /** After how many idle minutes the workspace may lock; besides them it may never do so. */
 export const IDLE_LOCK_MINUTES_CHOICES = Object.freeze([15, 30, 60] as const);

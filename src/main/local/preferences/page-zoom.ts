@@ -1,6 +1,6 @@
-import type { PageGate } from '../shell-profile/page-gate.ts';
+import type { PageGate } from '../../page-gate/page-gate.ts';
+import { MAX_SCALE, shownZoom } from '../../utils/zoom-range.ts';
 import type { LocalShellSettings } from './local-shell-settings.ts';
-import { MAX_SCALE, shownZoom } from './zoom-range.ts';
 
 /** How large the person wants the workspace's page: for every window of it, also after a restart. */
 export function createPageZoom({

@@ -2,8 +2,8 @@ import { lstatSync, realpathSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 import { codedError } from '../../../shared/coded-error.ts';
 import { safely } from '../../../shared/guarded.ts';
+import { LOCAL_APPLICATION_IDENTITY } from '../../../shared/identity.ts';
 import { localApplicationProfile } from '../configuration/folders.ts';
-import { LOCAL_APPLICATION_IDENTITY } from '../configuration/identity.ts';
 import type { ComputerPlaces } from './local-removal-places.ts';
 
 export class LocalRemovalError extends codedError('LocalRemovalError', {

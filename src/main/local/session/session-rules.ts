@@ -4,7 +4,7 @@ import type { Page } from '../../../platform/pages.ts';
 import type { Session } from '../../../platform/sessions.ts';
 import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
 import { safely } from '../../../shared/guarded.ts';
-import { isLocalNetworkHost } from './network-hosts.ts';
+import { isLocalNetworkHost } from '../../web-safety/network-hosts.ts';
 
 /** What the workspace's own pages are granted. */
 const LOCAL_PAGE_PERMISSIONS: readonly string[] = Object.freeze([

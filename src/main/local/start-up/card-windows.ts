@@ -3,11 +3,10 @@ import type { Window } from '../../../platform/windows.ts';
 import { once } from '../../../shared/queues.ts';
 import { systemClock } from '../../../shared/timers.ts';
 import { displayRefit } from '../../main-window/display-refit.ts';
+import type { MainWindowLook } from '../../main-window/main-window-look.ts';
+import { type BorderlessMode, borderlessMode } from '../../utils/window-place.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
-import type { MainWindowLook } from '../shell-profile/main-window-look.ts';
 import {
-  type BorderlessMode,
-  borderlessMode,
   createShellWindowFullScreen,
   installShellContextMenu,
   type ShellWindowFullScreen,

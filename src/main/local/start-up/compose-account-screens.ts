@@ -1,10 +1,10 @@
 import { join } from 'node:path';
 import { writeFileAtomic } from '../../../shared/atomic-file.ts';
+import type { LocalDesktopShell } from '../../desktop-shell/desktop-shell-ports.ts';
+import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { createAccountScreens } from '../account-screens/account-screens.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { dayText } from '../cards/moments.ts';
-import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
-import type { PageDesktop } from '../shell-profile/doors/page-desktop.ts';
 import type { AccountScreens, WindowsController } from '../windows/controller-ports.ts';
 import type { ShellGround } from './shell-ground.ts';
 

@@ -1,4 +1,5 @@
 import { pathToFileURL } from 'node:url';
+import type { LocalDesktopShell } from '../../desktop-shell/desktop-shell-ports.ts';
 import { lockSignalsFrom } from '../access/access-ports.ts';
 import { createVimraAccountClient } from '../account/client/create-account-client.ts';
 import { networkStateFrom, powerEventsFrom } from '../account/computer-state.ts';
@@ -8,7 +9,6 @@ import { createProcessesLog } from '../log/processes-log.ts';
 import { createSyncLineKeeper } from '../log/sync-line-keeper.ts';
 import { LOCAL_BACKEND_CHILD } from '../programs/child-definitions.ts';
 import { childProcessLauncher } from '../programs/child-process-launcher.ts';
-import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
 import { accountOfRun } from './account-of-run.ts';
 import { composeParts } from './compose-parts.ts';
 import type { PersonNotices } from './person-notices.ts';

@@ -1,11 +1,11 @@
 import { createDownloadRouting } from '../../browser-views/downloads/download-routing.ts';
 import { createManagedSessionSecurity } from '../../browser-views/managed-session-security.ts';
 import { createManagedViews, type ManagedViews } from '../../browser-views/managed-views.ts';
+import type { OfficeLauncher } from '../../page-gate/doors/program-launches.ts';
+import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
+import { createBrowserPeerGuard } from '../../web-safety/local-browser-peer-guard.ts';
 import { createPartitionFence } from '../../web-safety/partition-fence.ts';
 import type { EditorProtection } from '../../work-guard/editor-protection.ts';
-import type { PageModule, PageModuleGround } from '../shell-profile/desktop-shell/page-modules.ts';
-import type { OfficeLauncher } from '../shell-profile/doors/program-launches.ts';
-import { createBrowserPeerGuard } from '../shell-profile/local-browser-peer-guard.ts';
 import type { ShellGround } from './shell-ground.ts';
 
 interface Others {

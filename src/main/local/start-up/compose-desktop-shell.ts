@@ -1,11 +1,23 @@
 import { join } from 'node:path';
+import { fill } from '../../../shared/texts/text-record.ts';
+import { UI, type UiKey } from '../../../shared/texts/window-texts.ts';
 import { systemClock } from '../../../shared/timers.ts';
-import { createTrayCounts } from '../../devices/tray-counts.ts';
-import { createDoNotDisturb } from '../../ipc/do-not-disturb.ts';
+import type {
+  LocalDesktopShell,
+  RecordingQuestions,
+} from '../../desktop-shell/desktop-shell-ports.ts';
+import { createLocalDesktopShell } from '../../desktop-shell/local-desktop-shell.ts';
+import { createTrayCounts } from '../../devices/counts/tray-counts.ts';
+import type { LoginItemOwner } from '../../devices/login-item/login-item-owner.ts';
+import { createDoNotDisturb } from '../../devices/notifications/do-not-disturb.ts';
+import { openCoverMarker } from '../../idle-lock/cover-marker.ts';
 import { createMainWindowMaker } from '../../main-window/main-window.ts';
 import { offlinePageFile } from '../../main-window/page-recovery.ts';
+import { createExternalAddressQuestion } from '../../outside-links/external-address-question.ts';
+import { createPageDesktop, type PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { detachedTable } from '../../page-windows/detached-table.ts';
 import { ownBundle } from '../../utils/bundle-properties.ts';
+import { configureLocalSpellCheck } from '../../web-safety/local-spell-check.ts';
 import { createEditorProtection } from '../../work-guard/editor-protection.ts';
 import { installOsSessionEndHandler } from '../../work-guard/session-end.ts';
 import { createWorkGuard } from '../../work-guard/work-guard.ts';
@@ -14,18 +26,6 @@ import { localDataFolders } from '../configuration/folders.ts';
 import { createPageZoom } from '../preferences/page-zoom.ts';
 import { createSessionFetch } from '../session/session-fetch.ts';
 import { applyLocalPageSessionRules } from '../session/session-rules.ts';
-import { openCoverMarker } from '../shell-profile/capture/cover-marker.ts';
-import type {
-  LocalDesktopShell,
-  RecordingQuestions,
-} from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
-import { createExternalAddressQuestion } from '../shell-profile/desktop-shell/external-address-question.ts';
-import { createLocalDesktopShell } from '../shell-profile/desktop-shell/local-desktop-shell.ts';
-import { createPageDesktop, type PageDesktop } from '../shell-profile/doors/page-desktop.ts';
-import { configureLocalSpellCheck } from '../shell-profile/local-spell-check.ts';
-import type { LoginItemOwner } from '../shell-profile/login-item/login-item-owner.ts';
-import { fill } from '../texts/text-record.ts';
-import { UI, type UiKey } from '../texts/window-texts.ts';
 import type { WindowsController } from '../windows/controller-ports.ts';
 import { composeBrowserViews } from './compose-browser-views.ts';
 import { composeNavigation } from './compose-navigation.ts';

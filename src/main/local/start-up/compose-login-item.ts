@@ -1,10 +1,10 @@
 import type { Application } from '../../../platform/application.ts';
-import { LOCAL_APPLICATION_IDENTITY } from '../configuration/identity.ts';
-import type { LoginPlace } from '../shell-profile/login-item/login-item.ts';
+import { LOCAL_APPLICATION_IDENTITY } from '../../../shared/identity.ts';
+import type { LoginPlace } from '../../devices/login-item/login-item.ts';
 import {
   createLoginItemOwner,
   type LoginItemOwner,
-} from '../shell-profile/login-item/login-item-owner.ts';
+} from '../../devices/login-item/login-item-owner.ts';
 import type { ShellGround } from './shell-ground.ts';
 
 /** Opens the program when the person signs in to the computer, if they want that. */

@@ -1,9 +1,9 @@
+import type { LoginItemOwner } from '../../devices/login-item/login-item-owner.ts';
+import type { IdleLockHold } from '../../idle-lock/idle-lock-ports.ts';
+import type { LockWhenIdle } from '../../workspace-calls/local-shell-ports.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { BackupFlows } from '../menus/backup-flows.ts';
 import { type DrawnMenu, drawnMenu } from '../menus/drawn-menu.ts';
-import type { LockWhenIdle } from '../page-bridge/local-shell-ports.ts';
-import type { IdleLockHold } from '../shell-profile/idle-lock/idle-lock-ports.ts';
-import type { LoginItemOwner } from '../shell-profile/login-item/login-item-owner.ts';
 import type { ShellGround } from './shell-ground.ts';
 
 interface Others {

@@ -1,11 +1,11 @@
 import { createNavigationGuard } from '../../main-window/navigation/navigation-guard.ts';
 import { createOfficeLauncher } from '../../office-addresses/office-launcher.ts';
+import type { ExternalAddressQuestion } from '../../outside-links/external-address-question.ts';
+import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
+import { gatedOfficeLaunchers } from '../../page-gate/doors/program-launches.ts';
+import type { PageGate } from '../../page-gate/page-gate.ts';
 import { createSignInWindows } from '../../sign-in-window/sign-in-window.ts';
 import type { EditorProtection } from '../../work-guard/editor-protection.ts';
-import type { ExternalAddressQuestion } from '../shell-profile/desktop-shell/external-address-question.ts';
-import type { PageDesktop } from '../shell-profile/doors/page-desktop.ts';
-import { gatedOfficeLaunchers } from '../shell-profile/doors/program-launches.ts';
-import type { PageGate } from '../shell-profile/page-gate.ts';
 
 interface Others {
   readonly desktop: PageDesktop;

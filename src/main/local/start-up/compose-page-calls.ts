@@ -1,10 +1,10 @@
+import type { LocalDesktopShell } from '../../desktop-shell/desktop-shell-ports.ts';
+import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
+import { clearLocalBrowsingData } from '../../web-safety/clear-browsing-data.ts';
+import type { LockWhenIdle } from '../../workspace-calls/local-shell-ports.ts';
+import { registerLocalShellIpc } from '../../workspace-calls/register-local-shell-ipc.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { BackupFlows } from '../menus/backup-flows.ts';
-import { clearLocalBrowsingData } from '../page-bridge/clear-browsing-data.ts';
-import type { LockWhenIdle } from '../page-bridge/local-shell-ports.ts';
-import { registerLocalShellIpc } from '../page-bridge/register-local-shell-ipc.ts';
-import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
-import type { PageDesktop } from '../shell-profile/doors/page-desktop.ts';
 import type { ShellGround } from './shell-ground.ts';
 
 interface Others {

@@ -1,27 +1,33 @@
 import type { TlsTrust } from '../../../platform/network/https-get.ts';
 import type { ManagedViews } from '../../browser-views/managed-views.ts';
-import { registerContextMenu } from '../../devices/context-menu.ts';
-import { registerDisplayMediaPicker } from '../../devices/display-media-picker.ts';
-import { registerMediaPermissionsIpc } from '../../devices/media-permissions.ts';
-import { startMemoryMonitor } from '../../devices/memory-monitor.ts';
-import type { TrayCounts } from '../../devices/tray-counts.ts';
-import { registerCopyToThisComputerIpc } from '../../files/copying/copy-calls.ts';
-import { registerFileIpc } from '../../files/file-calls.ts';
-import { registerPrintCaptureIpc } from '../../files/paper/print-calls.ts';
-import { registerScannerIpc } from '../../files/scanning/scan-calls.ts';
-import { registerAccentIpc } from '../../ipc/accent.ts';
-import { registerAppIdentityIpc } from '../../ipc/app-identity.ts';
-import { registerBadgeIpc } from '../../ipc/badge.ts';
-import { registerClipboardIpc } from '../../ipc/clipboard.ts';
-import { registerDisplayScaleIpc } from '../../ipc/display-scale.ts';
-import type { DoNotDisturb } from '../../ipc/do-not-disturb.ts';
-import { registerExternalLinkIpc } from '../../ipc/external-links.ts';
-import { registerShortcutsIpc } from '../../ipc/shortcuts.ts';
+import { registerLocalRefusals } from '../../desktop-shell/refused-calls/register-refusals.ts';
+import { setupAutoUpdater } from '../../desktop-shell/refused-calls/update-stub.ts';
+import { registerAccentIpc } from '../../devices/accent.ts';
+import { registerAppIdentityIpc } from '../../devices/app-identity.ts';
+import { registerClipboardIpc } from '../../devices/clipboard/clipboard.ts';
+import { registerContextMenu } from '../../devices/context-menu/context-menu.ts';
+import { registerBadgeIpc } from '../../devices/counts/badge.ts';
+import type { TrayCounts } from '../../devices/counts/tray-counts.ts';
+import { registerDisplayScaleIpc } from '../../devices/display-scale.ts';
+import { registerLocalAutoStartIpc } from '../../devices/login-item/auto-start-calls.ts';
+import type { LoginItemOwner } from '../../devices/login-item/login-item-owner.ts';
+import { registerDisplayMediaPicker } from '../../devices/media/display-media-picker.ts';
+import { registerMediaPermissionsIpc } from '../../devices/media/media-permissions.ts';
+import { startMemoryMonitor } from '../../devices/memory/memory-monitor.ts';
+import type { DoNotDisturb } from '../../devices/notifications/do-not-disturb.ts';
+import { registerShortcutsIpc } from '../../devices/shortcuts.ts';
 import {
   registerSpellcheckIpc,
   registerSystemIpc,
   registerThemeIpc,
-} from '../../ipc/system-queries.ts';
+} from '../../devices/system-queries.ts';
+import { registerCopyToThisComputerIpc } from '../../files/copying/copy-calls.ts';
+import { registerFileIpc } from '../../files/file-calls.ts';
+import { registerPrintCaptureIpc } from '../../files/paper/print-calls.ts';
+import { registerScannerIpc } from '../../files/scanning/scan-calls.ts';
+import { registerExternalLinkIpc } from '../../outside-links/external-links.ts';
+import type { OfficeLauncher } from '../../page-gate/doors/program-launches.ts';
+import type { PageModuleMaker } from '../../page-gate/page-modules.ts';
 import type { DetachedTable } from '../../page-windows/detached-table.ts';
 import { setupDetachedHandlers } from '../../page-windows/detached-windows.ts';
 import { setupPipHandlers } from '../../page-windows/pip-windows.ts';
@@ -32,12 +38,6 @@ import { createRadioRuntime } from '../../radio/radio-runtime.ts';
 import type { BundleProperties } from '../../utils/bundle-properties.ts';
 import type { LocalFront } from '../front/local-front.ts';
 import type { SessionFetch } from '../session/session-fetch.ts';
-import type { PageModuleMaker } from '../shell-profile/desktop-shell/page-modules.ts';
-import type { OfficeLauncher } from '../shell-profile/doors/program-launches.ts';
-import { registerLocalAutoStartIpc } from '../shell-profile/login-item/auto-start-calls.ts';
-import type { LoginItemOwner } from '../shell-profile/login-item/login-item-owner.ts';
-import { registerLocalRefusals } from '../shell-profile/refused-calls/register-refusals.ts';
-import { setupAutoUpdater } from '../shell-profile/refused-calls/update-stub.ts';
 
 /** Whoever answers further calls of the pages joins this list. */
 export function composePageModules({

@@ -1,10 +1,10 @@
+import { createInternetMark, nodeInternetMarkDeps } from '../../utils/internet-mark.ts';
 import { createFilesPart } from '../cloud-files/files-part.ts';
 import { sagemoorWindowPart } from '../hosted-window/sagemoor-window-part.ts';
 import { createMailPart } from '../mail/mail-part.ts';
 import { createWorkingCopies } from '../office/working-copies.ts';
 import { applicationParts } from '../parts/application-parts.ts';
 import type { PartFactory } from '../parts/part.ts';
-import { createInternetMark, nodeInternetMarkDeps } from '../shell-profile/internet-mark.ts';
 import type { ShellGround } from './shell-ground.ts';
 
 /** What lives beside the open workspace, in the order in which it is made. */

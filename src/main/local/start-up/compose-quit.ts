@@ -1,5 +1,5 @@
+import type { LocalDesktopShell } from '../../desktop-shell/desktop-shell-ports.ts';
 import type { LocalApplication } from '../application/local-application.ts';
-import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
 import type { WindowsController } from '../windows/controller-ports.ts';
 import type { SelfUpdate } from './compose-updates.ts';
 import type { ShellGround } from './shell-ground.ts';

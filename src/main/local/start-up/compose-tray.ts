@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { safely } from '../../../shared/guarded.ts';
+import { UI } from '../../../shared/texts/window-texts.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { installLocalTray, type TrayRow } from '../menus/local-tray.ts';
 import { followScreenScale, makeTrayImage } from '../menus/tray-picture.ts';
-import { UI } from '../texts/window-texts.ts';
 import type { ComingForward } from './coming-forward.ts';
 import type { SelfUpdate } from './compose-updates.ts';
 import type { ShellGround } from './shell-ground.ts';

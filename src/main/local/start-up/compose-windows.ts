@@ -1,10 +1,10 @@
+import { UI } from '../../../shared/texts/window-texts.ts';
+import type { LocalDesktopShell } from '../../desktop-shell/desktop-shell-ports.ts';
+import type { IdleLockHold } from '../../idle-lock/idle-lock-ports.ts';
 import { setLoopbackReturnShell } from '../account/browser/return-shell.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { BackupFlows } from '../menus/backup-flows.ts';
-import type { LocalDesktopShell } from '../shell-profile/desktop-shell/desktop-shell-ports.ts';
-import type { IdleLockHold } from '../shell-profile/idle-lock/idle-lock-ports.ts';
-import { UI } from '../texts/window-texts.ts';
 import type { AccountScreens, WindowsController } from '../windows/controller-ports.ts';
 import { bringWindowForward, returnTarget } from '../windows/local-shell-frame.ts';
 import { createWindowsController } from '../windows/windows-controller.ts';

@@ -1,7 +1,7 @@
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
-import type { PageGate } from '../shell-profile/page-gate.ts';
-import type { MainWindowPort } from '../shell-profile/window-ports.ts';
-import { UI } from '../texts/window-texts.ts';
+import { UI } from '../../../shared/texts/window-texts.ts';
+import type { MainWindowPort } from '../../desktop-shell/window-ports.ts';
+import type { PageGate } from '../../page-gate/page-gate.ts';
 import type { WindowsController } from '../windows/controller-ports.ts';
 
 /** Asks the person before this computer leaves the account, which also locks the workspace. */

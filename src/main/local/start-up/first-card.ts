@@ -1,7 +1,7 @@
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import { shellLanguageFrom } from '../../../shared/texts/shell-language.ts';
 import { buildLine } from '../build/this-build.ts';
 import { startMenuTemplate } from '../menus/application-menu.ts';
-import { shellLanguageFrom } from '../texts/shell-language.ts';
 import { createLocalStartWindow, type LocalStartWindow } from '../windows/local-start-window.ts';
 import type { ShellGround } from './shell-ground.ts';
 

@@ -1,4 +1,4 @@
-import type { LockWhenIdle } from '../page-bridge/local-shell-ports.ts';
+import type { LockWhenIdle } from '../../workspace-calls/local-shell-ports.ts';
 import {
   IDLE_LOCK_MINUTES_CHOICES,
   type LocalShellSettings,

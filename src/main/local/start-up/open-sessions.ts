@@ -4,8 +4,8 @@ import {
   SHELL_WINDOW_PARTITION,
 } from '../../../shared/contracts/local-constants.ts';
 import type { Log } from '../../../shared/guarded.ts';
+import { configureLocalSpellCheck } from '../../web-safety/local-spell-check.ts';
 import { refuseEveryPermission, useNoProxy } from '../session/session-rules.ts';
-import { configureLocalSpellCheck } from '../shell-profile/local-spell-check.ts';
 import type { ShellPorts } from './shell-ground.ts';
 
 /** Readies every session before its first page, and answers that of the workspace's own pages. */

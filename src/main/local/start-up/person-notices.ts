@@ -1,10 +1,10 @@
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import { sentenceFor } from '../../../shared/texts/sentence-for.ts';
+import { UI } from '../../../shared/texts/window-texts.ts';
 import type { ConnectionLossReason } from '../access/access-snapshot.ts';
 import type { LocalShellSettings } from '../preferences/local-shell-settings.ts';
-import { sentenceFor } from '../texts/sentence-for.ts';
-import { UI } from '../texts/window-texts.ts';
 
 export interface PersonNoticePorts {
   readonly desktop: Pick<Desktop, 'application' | 'notifications'>;

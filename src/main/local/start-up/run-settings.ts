@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { Application } from '../../../platform/application.ts';
 import { BUILD_VALUES } from '../../../shared/build-values.ts';
+import { LOCAL_APPLICATION_IDENTITY } from '../../../shared/identity.ts';
 import { LOOPBACK_HTTP_BUILT_IN } from '../../../shared/service-origin.ts';
 import {
   isLocalApplicationError,
@@ -9,7 +10,6 @@ import {
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import { readDevelopmentConfig } from '../configuration/development-config.ts';
 import { type LocalProfile, localApplicationProfile } from '../configuration/folders.ts';
-import { LOCAL_APPLICATION_IDENTITY } from '../configuration/identity.ts';
 import { packagedConfig } from '../configuration/packaged-config.ts';
 import { type ComputerPlaces, lazyComputerPlaces } from '../removal/local-removal-places.ts';
 

@@ -2,6 +2,12 @@ import type { Desktop } from '../../../platform/desktop.ts';
 import type { TlsTrust } from '../../../platform/network/https-get.ts';
 import type { PeerJudge, Session } from '../../../platform/sessions.ts';
 import type { Log } from '../../../shared/guarded.ts';
+import { shellLanguageFrom } from '../../../shared/texts/shell-language.ts';
+import { startedWithTheComputer } from '../../devices/login-item/login-item.ts';
+import { createMainWindowLook, type MainWindowLook } from '../../main-window/main-window-look.ts';
+import { createPageGate, type PageGate } from '../../page-gate/page-gate.ts';
+import { createSettingsStores, type SettingsStores } from '../../page-gate/settings-stores.ts';
+import { getLocalUnsafeUrlCategory } from '../../web-safety/local-filter-lists.ts';
 import { createSiteFilter, type SiteFilter } from '../../web-safety/site-filter.ts';
 import { createUserPartitions, type UserPartitions } from '../../web-safety/user-partitions.ts';
 import type { ApplicationFactories } from '../application/application-factories.ts';
@@ -13,12 +19,6 @@ import {
   openLocalShellSettings,
 } from '../preferences/local-shell-settings.ts';
 import type { QuitRoad } from '../quit/quit-road.ts';
-import { getLocalUnsafeUrlCategory } from '../shell-profile/local-filter-lists.ts';
-import { startedWithTheComputer } from '../shell-profile/login-item/login-item.ts';
-import { createMainWindowLook, type MainWindowLook } from '../shell-profile/main-window-look.ts';
-import { createPageGate, type PageGate } from '../shell-profile/page-gate.ts';
-import { createSettingsStores, type SettingsStores } from '../shell-profile/settings-stores.ts';
-import { shellLanguageFrom } from '../texts/shell-language.ts';
 import type { UpdatesHere } from '../updates/updates-here.ts';
 import { type CardWindows, openCardWindows } from './card-windows.ts';
 import { loginPlace } from './compose-login-item.ts';

@@ -6,12 +6,12 @@ import type {
   SignInWay,
 } from '../../../shared/contracts/local-window-contract.ts';
 import type { Clock } from '../../../shared/timers.ts';
+import type { MainWindowPort, ShellWindowHooks } from '../../desktop-shell/window-ports.ts';
+import type { UncoverAnswer } from '../../idle-lock/idle-lock-ports.ts';
+import type { BorderlessMode } from '../../utils/window-place.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { BackupFlows } from '../menus/backup-flows.ts';
-import type { UncoverAnswer } from '../shell-profile/idle-lock/idle-lock-ports.ts';
-import type { MainWindowPort, ShellWindowHooks } from '../shell-profile/window-ports.ts';
-import type { BorderlessMode } from './local-shell-frame.ts';
 import type { EarlyShellWindow } from './local-start-window.ts';
 import type { ShellWindowMaker } from './shell-window-maker.ts';
 

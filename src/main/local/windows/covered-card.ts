@@ -2,11 +2,11 @@ import type {
   CodedProblem,
   LocalWindowView,
 } from '../../../shared/contracts/local-window-contract.ts';
+import type { CoverCardState } from '../../desktop-shell/window-ports.ts';
+import { formatCoverTime } from '../../idle-lock/cover-bound.ts';
+import type { UncoverAnswer } from '../../idle-lock/idle-lock-ports.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import { coveredView } from '../cards/local-window-view.ts';
-import { formatCoverTime } from '../shell-profile/idle-lock/cover-bound.ts';
-import type { UncoverAnswer } from '../shell-profile/idle-lock/idle-lock-ports.ts';
-import type { CoverCardState } from '../shell-profile/window-ports.ts';
 import type { CoverAnswers } from './controller-ports.ts';
 
 /** Refusals that say nothing of the PIN: the card has changed already, or will at once. */

@@ -1,7 +1,7 @@
 import { ERR_ABORTED } from '../../../platform/page-loads.ts';
 import type { Page } from '../../../platform/pages.ts';
-import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
 import { safely } from '../../../shared/guarded.ts';
+import { isLocalPageUrl, isSignedOutPage } from '../../utils/local-page.ts';
 
 export interface PageWatchHandlers {
   readonly onFailed: (kind: 'load-failed' | 'renderer-gone') => void;
@@ -33,18 +33,4 @@ export function watchMainPage(
   });
   page.on('did-navigate', navigated);
   page.on('did-navigate-in-page', navigated);
-}
-
-export function isLocalPageUrl(url: string): boolean {
-  return localPage(url) !== null;
-}
-
-export function isSignedOutPage(url: string): boolean {
-  return /^\/(?:sign-in|login)(?:\/|$)/.test(localPage(url)?.pathname.toLowerCase() ?? '');
-}
-
-function localPage(url: string): URL | null {
-  const parsed = URL.canParse(url) ? new URL(url) : null;
-  // By its origin alone, an attachment that the page shows (`blob:`) would be a page of the workspace.
-  return parsed?.href.startsWith(`${LOCAL_ORIGIN}/`) ? parsed : null;
 }

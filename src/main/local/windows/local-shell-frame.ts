@@ -1,22 +1,13 @@
 import type { Application } from '../../../platform/application.ts';
 import type { PageOptions } from '../../../platform/pages.ts';
-import type { Bounds, Window, WindowOptions } from '../../../platform/windows.ts';
+import type { Window, WindowOptions } from '../../../platform/windows.ts';
 import type { LocalWindowView } from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
-import { type Clock, systemClock } from '../../../shared/timers.ts';
-import {
-  enterBorderlessFullscreen,
-  exitDarwinFullscreenThen,
-  isBorderlessFullscreen,
-} from '../../utils/fullscreen-mode.ts';
-import { intersectionArea } from '../../utils/rectangles.ts';
+import { SHELL_WINDOW_PRE_PAINT_COLOUR } from '../../main-window/main-window-look.ts';
 import { showAndFocus } from '../../utils/show-and-focus.ts';
+import type { BorderlessMode } from '../../utils/window-place.ts';
 import type { LocalAccessState } from '../access/access-states.ts';
-import type { WindowPlacement } from '../shell-profile/window-ports.ts';
 import { browserSignInWaits } from './local-window-frame.ts';
-
-/** What the shell window shows until its page paints. */
-export const SHELL_WINDOW_PRE_PAINT_COLOUR = '#F5F2EC';
 
 /** A shell window looks and stands as the main window does, and waits to be shown. */
 export function shellWindowOptions({
@@ -28,77 +19,6 @@ export function shellWindowOptions({
 }): WindowOptions {
   const background = SHELL_WINDOW_PRE_PAINT_COLOUR;
   return { ...look, show: false, backgroundColor: background, page: { ...page, background } };
-}
-
-/** How the shell window fills the screen. */
-export interface BorderlessMode {
-  enter(window: Window): void;
-  leave(window: Window): void;
-  isOn(window: Window): boolean;
-  /** Puts the window where another stands, so that they change places without a jump. */
-  place(window: Window, fullScreen: boolean, bounds: Bounds | null): void;
-}
-
-export function borderlessMode(
-  platform: NodeJS.Platform,
-  clock: Clock = systemClock,
-): BorderlessMode {
-  const enter = (window: Window) => enterBorderlessFullscreen(window, platform);
-  const isOn = (window: Window) => isBorderlessFullscreen(window, platform);
-  return Object.freeze({
-    enter,
-    isOn,
-    leave(window: Window) {
-      if (platform === 'darwin') exitDarwinFullscreenThen(window, () => {}, clock);
-      else window.setFullScreen(false);
-    },
-    place(window: Window, fullScreen: boolean, bounds: Bounds | null) {
-      const lay = () => {
-        if (bounds && !window.isDestroyed()) window.setBounds({ ...bounds });
-      };
-      if (fullScreen) {
-        lay();
-        enter(window);
-      } else if (!isOn(window)) lay();
-      else if (platform === 'darwin') exitDarwinFullscreenThen(window, lay, clock);
-      else {
-        window.setFullScreen(false);
-        clock.after(0, lay);
-      }
-    },
-  });
-}
-
-type Place = Omit<WindowPlacement, 'zoomFactor'>;
-
-export function placeOf(window: Window, mode: BorderlessMode): Place {
-  const fullScreen = mode.isOn(window);
-  return {
-    bounds: window.bounds(),
-    fullScreen,
-    ...(window.isMaximized() && { maximized: true }),
-  };
-}
-
-/** One that takes the place of a maximized window fills the screen as that did. */
-export function takePlace(
-  window: Window,
-  mode: BorderlessMode,
-  { bounds, fullScreen, maximized }: Place,
-): void {
-  // A lock of what was never open has no place to give.
-  if (bounds === null) return;
-  if (maximized && !fullScreen) {
-    // It fills the display that it stands on, and may have to go to another first.
-    if (intersectionArea(bounds, window.bounds()) === 0) {
-      if (window.isMaximized()) window.restore();
-      window.setBounds({ x: bounds.x, y: bounds.y });
-    }
-    window.maximize();
-    return;
-  }
-  if (window.isMaximized()) window.restore();
-  mode.place(window, fullScreen, bounds);
 }
 
 /** Keeps the shell window in full screen, and out of it while the person signs in in the browser. */

@@ -8,11 +8,11 @@ import {
 import { type Log, safely } from '../../../shared/guarded.ts';
 import { type InterfaceLanguage, isInterfaceLanguage } from '../../../shared/interface-language.ts';
 import { once } from '../../../shared/queues.ts';
+import { PROGRAM_UPDATE_STEP } from '../../../shared/texts/step-texts.ts';
 import { type Clock, systemClock, within } from '../../../shared/timers.ts';
 import { showAndFocus } from '../../utils/show-and-focus.ts';
 import { INITIAL_STATE } from '../application/state-store.ts';
 import { viewFor } from '../cards/local-window-view.ts';
-import { PROGRAM_UPDATE_STEP } from '../texts/step-texts.ts';
 import { type CardPage, openCardPage } from './card-page.ts';
 import type { ShellWindowMaker } from './shell-window-maker.ts';
 import { ACCEPTED, REFUSED } from './window-actions.ts';

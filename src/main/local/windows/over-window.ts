@@ -3,7 +3,7 @@ import type { Window } from '../../../platform/windows.ts';
 import type { LocalWindowView } from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { once } from '../../../shared/queues.ts';
-import type { MainWindowPort, Release } from '../shell-profile/window-ports.ts';
+import type { MainWindowPort, Release } from '../../desktop-shell/window-ports.ts';
 import { type CardPage, openCardPage } from './card-page.ts';
 import type { KeyGate } from './key-gate.ts';
 import type { ShellWindowMaker } from './shell-window-maker.ts';

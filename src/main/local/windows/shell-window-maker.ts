@@ -8,10 +8,10 @@ import {
   WINDOW_FRAME_CHANNEL,
 } from '../../../shared/contracts/local-window-contract.ts';
 import { oneOf } from '../../../shared/strict-read.ts';
+import { UI } from '../../../shared/texts/window-texts.ts';
+import type { MainWindowLook } from '../../main-window/main-window-look.ts';
 import type { LocalConfiguration } from '../configuration/configuration.ts';
 import { applyShellWindowSessionRules } from '../session/session-rules.ts';
-import type { MainWindowLook } from '../shell-profile/main-window-look.ts';
-import { UI } from '../texts/window-texts.ts';
 import { shellWindowOptions } from './local-shell-frame.ts';
 
 export interface ShellWindowMakerPorts {

@@ -6,13 +6,13 @@ import type {
 } from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
 import type { Clock } from '../../../shared/timers.ts';
+import type { WindowPlacement } from '../../desktop-shell/window-ports.ts';
 import { showAndFocus } from '../../utils/show-and-focus.ts';
-import { shownZoom } from '../preferences/zoom-range.ts';
-import type { WindowPlacement } from '../shell-profile/window-ports.ts';
+import { takePlace } from '../../utils/window-place.ts';
+import { shownZoom } from '../../utils/zoom-range.ts';
 import { type CardPage, openCardPage } from './card-page.ts';
 import type { WindowsControllerPorts } from './controller-ports.ts';
 import type { KeyGate } from './key-gate.ts';
-import { takePlace } from './local-shell-frame.ts';
 
 /** A page that has not emptied itself by then may be gone; its window goes all the same. */
 const EMPTYING_MAX_MS = 500;

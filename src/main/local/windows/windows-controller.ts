@@ -7,7 +7,10 @@ import {
 } from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { systemClock } from '../../../shared/timers.ts';
+import type { CoverCardState, WindowPlacement } from '../../desktop-shell/window-ports.ts';
 import { showAndFocus } from '../../utils/show-and-focus.ts';
+import { placeOf } from '../../utils/window-place.ts';
+import { shownZoom } from '../../utils/zoom-range.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import {
   mainWindowShouldShow,
@@ -15,14 +18,11 @@ import {
   pageUnavailableView,
 } from '../cards/local-window-view.ts';
 import { overCancelAction, overView, withPageDialogs } from '../cards/view-decorations.ts';
-import { shownZoom } from '../preferences/zoom-range.ts';
-import type { CoverCardState, WindowPlacement } from '../shell-profile/window-ports.ts';
 import { answerCardPage } from './card-calls.ts';
 import { cardChoice } from './card-choice.ts';
 import type { WindowsController, WindowsControllerPorts } from './controller-ports.ts';
 import { createCoveredCard } from './covered-card.ts';
 import { createKeyGate } from './key-gate.ts';
-import { placeOf } from './local-shell-frame.ts';
 import { watchMainWindow } from './main-window-watch.ts';
 import { createLocalOverWindow } from './over-window.ts';
 import { createShellQuestion } from './shell-question.ts';

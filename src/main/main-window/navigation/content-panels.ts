@@ -1,5 +1,5 @@
 import type { OpenContent } from '../../../shared/contracts/page-bridge/shell-families.ts';
-import { isLocalPageUrl } from '../../local/windows/local-page-watch.ts';
+import { isLocalPageUrl } from '../../utils/local-page.ts';
 import { parseUrl } from '../../web-safety/addresses.ts';
 import { MICROSOFT_PARTITION } from '../../web-safety/browser-partitions.ts';
 import { matchesDomainList } from '../../web-safety/domain-list.ts';

@@ -1,6 +1,6 @@
 import type { NavigationEvent } from '../../../platform/pages.ts';
 import type { Window } from '../../../platform/windows.ts';
-import { isLocalPageUrl } from '../../local/windows/local-page-watch.ts';
+import { isLocalPageUrl } from '../../utils/local-page.ts';
 
 /** The window shows nothing but the workspace's own pages, wherever they lead. */
 export function stayInside({ page }: Window): void {

@@ -7,7 +7,7 @@ import { expect, test } from 'vitest';
 import { createFilesPart } from '../../../../src/main/local/cloud-files/files-part.ts';
 import { createWorkingCopies } from '../../../../src/main/local/office/working-copies.ts';
 import { fileConnectionsPart } from '../../../../src/main/local/parts/application-parts.ts';
-import { createPageGate } from '../../../../src/main/local/shell-profile/page-gate.ts';
+import { createPageGate } from '../../../../src/main/page-gate/page-gate.ts';
 import { firstRun, PIN } from '../../../support/first-run.ts';
 import { installation, type Run } from './running-application.ts';
 

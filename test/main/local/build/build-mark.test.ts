@@ -4,7 +4,7 @@ import {
   localBuildMark,
   localBuildName,
 } from '../../../../src/main/local/build/local-build-mark.ts';
-import { nativeBoxText } from '../../../../src/main/local/texts/local-native-box-text.ts';
+import { nativeBoxText } from '../../../../src/shared/texts/local-native-box-text.ts';
 
 it.each([
   ['both digests', ' 0123ABCDEF', 'beef99', '0123abcd.beef'],

@@ -1,11 +1,7 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import {
-  isHolderLockName,
-  isSaveInProgressName,
-  releaseTest,
-} from '../../../../src/main/local/office/copy-release.ts';
+import { releaseTest } from '../../../../src/main/local/office/copy-release.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 
 test('asks for the copy without changing it', async () => {
@@ -25,13 +21,4 @@ test.each([
 ])('%s says that the copy is %s', async (code, result) => {
   const refuses = () => Promise.reject(Object.assign(new Error(code), { code }));
   expect(await releaseTest('/a.docx', refuses)).toBe(result);
-});
-
-test('knows what editors keep beside a document', () => {
-  expect(['~$Offer.docx', '.~lock.Offer.docx#'].every(isHolderLockName)).toBe(true);
-  expect(['Offer.docx', '.~lock.Offer.docx'].some(isHolderLockName)).toBe(false);
-  const saving = ['a.TMP', '0aB1c2D3', '.kelvora-writing-abcdefgh234567ab'];
-  expect(saving.every(isSaveInProgressName)).toBe(true);
-  const not = ['a.tmp.docx', '0aB1c2D3e', '.kelvora-writing-abcdefgh234568ab'];
-  expect(not.some(isSaveInProgressName)).toBe(false);
 });

@@ -6,7 +6,7 @@ import {
   createWorkingCopies,
   type WorkingCopiesOptions,
 } from '../../../../src/main/local/office/working-copies.ts';
-import { createPageGate } from '../../../../src/main/local/shell-profile/page-gate.ts';
+import { createPageGate } from '../../../../src/main/page-gate/page-gate.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 

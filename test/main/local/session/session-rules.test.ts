@@ -1,12 +1,12 @@
 import { pathToFileURL } from 'node:url';
 import { expect, test } from 'vitest';
-import { isLocalNetworkHost } from '../../../../src/main/local/session/network-hosts.ts';
 import {
   applyLocalPageSessionRules,
   applyShellWindowSessionRules,
   localPageRequestAllowed,
   useNoProxy,
 } from '../../../../src/main/local/session/session-rules.ts';
+import { isLocalNetworkHost } from '../../../../src/main/web-safety/network-hosts.ts';
 import type { Page } from '../../../../src/platform/pages.ts';
 import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../../src/shared/contracts/local-constants.ts';
 import { memorySession } from '../../../support/memory-session.ts';

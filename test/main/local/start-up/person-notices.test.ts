@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { personNotices } from '../../../../src/main/local/start-up/person-notices.ts';
-import { sentenceFor } from '../../../../src/main/local/texts/sentence-for.ts';
-import { UI } from '../../../../src/main/local/texts/window-texts.ts';
+import { sentenceFor } from '../../../../src/shared/texts/sentence-for.ts';
+import { UI } from '../../../../src/shared/texts/window-texts.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 
 async function rig() {

@@ -3,8 +3,8 @@ import {
   type UpdateNotice,
   updateNoticeWords,
 } from '../../../../src/main/local/updates/telling/update-notice.ts';
-import { testBuildTitle } from '../../../../src/main/local/updates/telling/update-texts.ts';
 import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts';
+import { testBuildTitle } from '../../../../src/shared/texts/update-texts.ts';
 
 const PAGE = 'https://example.com/kelvora';
 const notes = { he: 'חיפוש מהיר.', en: 'Search is quicker.', ar: 'بحث أسرع.' };

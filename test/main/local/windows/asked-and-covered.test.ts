@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { UncoverAnswer } from '../../../../src/main/local/shell-profile/idle-lock/idle-lock-ports.ts';
+import type { UncoverAnswer } from '../../../../src/main/idle-lock/idle-lock-ports.ts';
 import { applicationState } from '../../../support/application-state.ts';
 import { settled } from '../../../support/manual-clock.ts';
 import { type CardRig, cardRig, LOCKED, OPEN, PLACE, QUESTION } from './card-rig.ts';

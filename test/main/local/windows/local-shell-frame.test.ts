@@ -1,12 +1,10 @@
 import { describe, expect, it, vi } from 'vitest';
 import {
-  borderlessMode,
   createShellWindowFullScreen,
-  placeOf,
   returnTarget,
-  takePlace,
 } from '../../../../src/main/local/windows/local-shell-frame.ts';
 import { exitDarwinFullscreenThen } from '../../../../src/main/utils/fullscreen-mode.ts';
+import { borderlessMode, placeOf, takePlace } from '../../../../src/main/utils/window-place.ts';
 import type { LocalWindowView } from '../../../../src/shared/contracts/local-window-contract.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { manualClock, settled } from '../../../support/manual-clock.ts';

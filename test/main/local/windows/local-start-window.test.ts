@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
-import { createMainWindowLook } from '../../../../src/main/local/shell-profile/main-window-look.ts';
 import {
   createLocalStartWindow,
   type StartWindowPorts,
 } from '../../../../src/main/local/windows/local-start-window.ts';
 import { createShellWindowMaker } from '../../../../src/main/local/windows/shell-window-maker.ts';
+import { createMainWindowLook } from '../../../../src/main/main-window/main-window-look.ts';
 import {
   WINDOW_CHANNEL_PREFIX,
   WINDOW_VIEW_CHANNEL,

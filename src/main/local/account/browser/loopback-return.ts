@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo, Socket } from 'node:net';
 import { LOOPBACK_ADDRESS } from '../../../../shared/contracts/local-constants.ts';
 import { safely } from '../../../../shared/guarded.ts';
+import type { ReturnPageKind } from '../../../../shared/texts/return-page-texts.ts';
 import { type Clock, systemClock } from '../../../../shared/timers.ts';
 import { judge, type Returned, type ReturnRequest } from './judge-return.ts';
 import {
@@ -10,7 +11,6 @@ import {
   DEFAULT_MAX_TARGET_CHARS,
   type LoopbackReturnOptions,
 } from './return-options.ts';
-import type { ReturnPageKind } from './return-page-texts.ts';
 import { PAGE_HEADERS, returnPagesFor } from './return-pages.ts';
 import { currentShellLanguage, loopbackReturnShell } from './return-shell.ts';
 

@@ -3,9 +3,9 @@ import {
   isInterfaceLanguage,
 } from '../../../../shared/interface-language.ts';
 import { distinctListOf, oneOf, text, whole } from '../../../../shared/strict-read.ts';
+import { RETURN_PURPOSES, type ReturnPurpose } from '../../../../shared/texts/return-page-texts.ts';
 import type { ReturnAddressHost } from '../account-settings.ts';
 import { isErrorValue } from './judge-return.ts';
-import { RETURN_PURPOSES, type ReturnPurpose } from './return-page-texts.ts';
 
 export interface LoopbackReturnOptions {
   /** What the return must bring back: at least 32 characters that nobody can guess. */

@@ -1,19 +1,19 @@
 import { createHash } from 'node:crypto';
+import { LOCAL_APPLICATION_IDENTITY } from '../../../../shared/identity.ts';
 import {
   INTERFACE_LANGUAGES,
   type InterfaceLanguage,
 } from '../../../../shared/interface-language.ts';
 import { recordOf } from '../../../../shared/record-of.ts';
-import { LOCAL_APPLICATION_IDENTITY } from '../../configuration/identity.ts';
-import { LANGUAGE_DIRECTION } from '../../texts/shell-language.ts';
-import type { TextRecord } from '../../texts/text-record.ts';
 import {
   RETURN_PAGE_KINDS,
   RETURN_PURPOSES,
   RETURN_SENTENCES,
   type ReturnPageKind,
   type ReturnPurpose,
-} from './return-page-texts.ts';
+} from '../../../../shared/texts/return-page-texts.ts';
+import { LANGUAGE_DIRECTION } from '../../../../shared/texts/shell-language.ts';
+import type { TextRecord } from '../../../../shared/texts/text-record.ts';
 
 /** Each page is ready as bytes: while the browser waits, nothing is built. */
 export type ReturnPages = Readonly<Record<ReturnPageKind, Uint8Array>>;

@@ -1,10 +1,10 @@
 import { refused } from '../../../../shared/coded-error.ts';
 import type { CodedProblem } from '../../../../shared/contracts/local-window-contract.ts';
+import { UI } from '../../../../shared/texts/window-texts.ts';
 import type { LocalAccessSnapshot, ProofAnswer } from '../../access/access-snapshot.ts';
 import type { LocalAccessState } from '../../access/access-states.ts';
 import type { LocalWorkspaceAccess } from '../../access/workspace-access.ts';
 import { REMOVAL_PROOF_MS, sameRemovalWord } from '../../removal/local-workspace-removal.ts';
-import { UI } from '../../texts/window-texts.ts';
 import type { RemovalScreen } from '../application-state.ts';
 import { problemOf } from '../state-store.ts';
 import type { RemovalPorts } from './removal-ports.ts';

@@ -2,10 +2,10 @@ import { isDeepStrictEqual } from 'node:util';
 import { safely } from '../../../../shared/guarded.ts';
 import { listenerList } from '../../../../shared/listeners.ts';
 import { text } from '../../../../shared/strict-read.ts';
+import { hasSentence } from '../../../../shared/texts/sentence-for.ts';
 import { within } from '../../../../shared/timers.ts';
 import type { LocalAccessSnapshot } from '../../access/access-snapshot.ts';
 import { type Part, type PartContext, partChannel } from '../../parts/part.ts';
-import { hasSentence } from '../../texts/sentence-for.ts';
 import type { ApplicationCore } from '../application-core.ts';
 
 const FIRST_RUN_NOTICES_WAIT_MS = 5_000;

@@ -1,12 +1,12 @@
 import type { Desktop } from '../../../../platform/desktop.ts';
 import type { Window } from '../../../../platform/windows.ts';
 import type { InterfaceLanguage } from '../../../../shared/interface-language.ts';
+import { nativeBoxText } from '../../../../shared/texts/local-native-box-text.ts';
+import { programNameKey } from '../../../../shared/texts/program-names.ts';
+import { sentenceFor } from '../../../../shared/texts/sentence-for.ts';
+import { fill } from '../../../../shared/texts/text-record.ts';
+import { UI } from '../../../../shared/texts/window-texts.ts';
 import type { ApplicationState } from '../../application/application-state.ts';
-import { nativeBoxText } from '../../texts/local-native-box-text.ts';
-import { programNameKey } from '../../texts/program-names.ts';
-import { sentenceFor } from '../../texts/sentence-for.ts';
-import { fill } from '../../texts/text-record.ts';
-import { UI } from '../../texts/window-texts.ts';
 
 export type StartFailureChoice = 'try-again' | 'close';
 

@@ -1,6 +1,6 @@
 import type { InterfaceLanguage } from '../../../../shared/interface-language.ts';
-import { S } from '../../texts/sentences.ts';
-import { updateText } from '../telling/update-texts.ts';
+import { S } from '../../../../shared/texts/sentences.ts';
+import { updateText } from '../../../../shared/texts/update-texts.ts';
 
 /** Null: this build names no page from which it is installed. */
 export function packageDamagedSentence(

@@ -1,9 +1,9 @@
 import type { Notifications } from '../../../../platform/notifications.ts';
 import { type Log, succeeds } from '../../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../../shared/interface-language.ts';
+import { testBuildTitle } from '../../../../shared/texts/update-texts.ts';
 import type { UsableUpdateBuild } from '../feed/update-build.ts';
 import { type UpdateNotice, type UpdateNoticeKind, updateNoticeWords } from './update-notice.ts';
-import { testBuildTitle } from './update-texts.ts';
 
 export interface QuietNoticePorts {
   readonly notifications: Notifications;

@@ -1,6 +1,6 @@
 import type { InterfaceLanguage } from '../../../../shared/interface-language.ts';
+import { type UpdateTextKey, updateText } from '../../../../shared/texts/update-texts.ts';
 import type { ReleaseNotes } from '../signed/update-manifest.ts';
-import { type UpdateTextKey, updateText } from './update-texts.ts';
 
 /** What the person is quietly told of updates; each kind has a text of its name. */
 const UPDATE_NOTICE_KINDS = Object.freeze([

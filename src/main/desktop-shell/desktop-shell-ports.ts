@@ -1,0 +1,91 @@
+import type { ChannelEvent } from '../../platform/channels.ts';
+import type { Session } from '../../platform/sessions.ts';
+import type { LockReason } from '../../shared/contracts/account-messages.ts';
+import type { Log } from '../../shared/guarded.ts';
+import type { InterfaceLanguage } from '../../shared/interface-language.ts';
+import type { Clock } from '../../shared/timers.ts';
+import type { TrayCounts } from '../devices/counts/tray-counts.ts';
+import type { IdleLockHold, IdleLockHost } from '../idle-lock/idle-lock-ports.ts';
+import type { LocalApplication } from '../local/application/local-application.ts';
+import type { LocalShellSettings } from '../local/preferences/local-shell-settings.ts';
+import type { MainWindowMaker } from '../main-window/main-window.ts';
+import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
+import type { PageGate } from '../page-gate/page-gate.ts';
+import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
+import type { DetachedTable } from '../page-windows/detached-table.ts';
+import type { SiteFilter } from '../web-safety/site-filter.ts';
+import type { WorkGuard } from '../work-guard/work-guard.ts';
+import type { MainWindowPort, ShellWindowHooks } from './window-ports.ts';
+
+/** Everything that faces the workspace's pages, as the rest of the program drives it. */
+export interface LocalDesktopShell {
+  readonly mainWindowPort: MainWindowPort;
+  /** The first phase of a lock that has time: the pages keep their work. */
+  beforeLock(reason: LockReason, deadlineAtMs: number): Promise<void>;
+  /** Before a backup, a restore or a removal; no page window comes back by itself. */
+  closePageWindows(): Promise<void>;
+  /** The program ends: the pages go out of sight and keep their work; later calls wait for the same. */
+  leave(): Promise<void>;
+  /** It does not end after all: the pages beside the workspace are seen again. */
+  comeBack(): void;
+  /** The cards' side, once it exists; only the first counts. */
+  attachShellWindow(hooks: ShellWindowHooks): void;
+  /** What the browsers inside the workspace show goes, as before their data is cleared. */
+  closeBrowserViews(): void;
+  /** A quit that nobody can refuse goes past the pages. */
+  approveQuit(): void;
+  /** Keeps a lock from cutting a recording. */
+  readonly idleLock: IdleLockHold;
+  /** The first test of nearly every page call. */
+  isTrustedShellSender(event: ChannelEvent): boolean;
+  /** The same for what the workspace's panels in windows of their own may ask too. */
+  isTrustedPageSender(event: ChannelEvent): boolean;
+  /** Nothing faces a page any more. */
+  dispose(): void;
+}
+
+export interface DesktopShellOptions {
+  readonly application: Pick<LocalApplication, 'pageGate' | 'lockNow' | 'windowChanged'>;
+  readonly desktop: PageDesktop;
+  readonly mainWindow: MainWindowMaker;
+  readonly detached: Pick<DetachedTable, 'isTrustedDetachedSender'>;
+  readonly gate: PageGate;
+  readonly pageSession: Session;
+  readonly siteFilter: SiteFilter;
+  readonly trayCounts?: Pick<TrayCounts, 'reset'> | undefined;
+  /** The person wants no notifications. */
+  readonly isDNDEnabled?: (() => boolean) | undefined;
+  readonly language: () => InterfaceLanguage;
+  /** In which language the workspace's pages are written. */
+  readonly preferences: Pick<
+    LocalShellSettings,
+    'pageLanguage' | 'shellLanguage' | 'idleLockMinutes'
+  >;
+  readonly questions: RecordingQuestions;
+  readonly cover: CoverPorts;
+  /** Tells a page's Save dialog what it is about. */
+  readonly downloadDialogTitle: () => string;
+  /** Makes what answers the pages' calls. */
+  readonly pageModules: (ground: PageModuleGround) => readonly PageModule[];
+  readonly makeWorkGuard: (ground: PageModuleGround) => WorkGuard;
+  readonly clock?: Clock | undefined;
+  readonly log: Log;
+}
+
+/** What a cover leaves behind and says. */
+export type CoverPorts = Pick<IdleLockHost, 'marker' | 'noticeWords' | 'coverExtension'>;
+
+/** The question before a close, a quit or a sign-out that would cut a recording. */
+export interface RecordingQuestions {
+  words(kind: 'close' | 'quit' | 'sign-out'): RecordingQuestion;
+  /** True: stop the recording. An aborted signal answers false. */
+  ask(question: RecordingQuestion, signal: AbortSignal): Promise<boolean>;
+  bringForward(): void;
+}
+
+export interface RecordingQuestion {
+  readonly message: string;
+  /** The safe answer. */
+  readonly keep: string;
+  readonly stop: string;
+}

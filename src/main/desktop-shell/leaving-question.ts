@@ -1,0 +1,87 @@
+import { type Log, safely } from '../../shared/guarded.ts';
+import type { IdleLockHold } from '../idle-lock/idle-lock-ports.ts';
+import type { PageGate } from '../page-gate/page-gate.ts';
+import type { WorkGuard } from '../work-guard/work-guard.ts';
+import type { RecordingQuestion, RecordingQuestions } from './desktop-shell-ports.ts';
+
+export interface LeavingQuestionPorts {
+  readonly gate: Pick<
+    PageGate,
+    'pageGateEpoch' | 'lockInProgress' | 'coverModeActive' | 'localMessageBoxSignal'
+  >;
+  readonly idleLock: Pick<
+    IdleLockHold,
+    'recordingReported' | 'closeCovers' | 'passBeforeClosing' | 'stopAndLock'
+  >;
+  readonly questions: RecordingQuestions;
+  readonly workGuard: WorkGuard;
+  /** Every page keeps its work by itself, in the time that a lock gives. */
+  readonly keepWork: () => Promise<void>;
+  readonly putCardAway: () => void;
+  readonly log: Log;
+}
+
+export type LeavingQuestion = ReturnType<typeof leavingQuestion>;
+type Leaving = 'close' | 'quit' | 'sign-out';
+
+/** Asks the person before they would lose a recording, or what is not saved yet. */
+export function leavingQuestion(ports: LeavingQuestionPorts) {
+  const { gate, idleLock, questions, workGuard } = ports;
+  let isOpen = false;
+
+  /** A lock closes the question, and so keeps the recording from being cut by an old answer. */
+  async function mayStopRecording(kind: Leaving): Promise<boolean> {
+    const words = safely<RecordingQuestion | null>(() => questions.words(kind), null);
+    if (words === null) {
+      ports.log('local-shell close: LOCAL_RECORDING_QUESTION_UNAVAILABLE');
+      return false;
+    }
+    isOpen = true;
+    try {
+      return (await questions.ask(words, gate.localMessageBoxSignal())) === true;
+    } catch {
+      return false;
+    } finally {
+      isOpen = false;
+    }
+  }
+
+  function bringQuestionForward(): boolean {
+    if (isOpen) safely(questions.bringForward, undefined);
+    return isOpen || workGuard.bringQuestionForward();
+  }
+
+  return Object.freeze({
+    bringQuestionForward,
+    /** True: it may go on. */
+    async confirm(kind: Leaving): Promise<boolean> {
+      if (bringQuestionForward()) return false;
+      const wasCovered = gate.coverModeActive();
+      const isCoveredQuit = wasCovered && kind === 'quit';
+      // The question about an open document can stand over the lock screen, but over no cover.
+      const saveRecording = () =>
+        isCoveredQuit && workGuard.hasOpenEditors()
+          ? idleLock.stopAndLock()
+          : idleLock.passBeforeClosing();
+      if (gate.pageGateEpoch() === null || (gate.lockInProgress() && !wasCovered)) return true;
+      // Below a card nobody sees what a page asks, and while a PIN is typed no page is heard.
+      if (kind === 'quit') safely(ports.putCardAway, undefined);
+      if (idleLock.recordingReported()) {
+        // The lock that follows covers the window, and the recording goes on behind it.
+        if (kind === 'close' && !wasCovered && idleLock.closeCovers()) return true;
+        if (!(await mayStopRecording(kind))) return false;
+        await saveRecording();
+      } else if (isCoveredQuit) await saveRecording();
+      if (kind === 'sign-out') {
+        // The lock that follows gives the pages no time, and the workspace stays on this computer.
+        await ports.keepWork();
+        return true;
+      }
+      if (wasCovered || gate.coverModeActive()) {
+        if (kind === 'quit') workGuard.approveQuit();
+        return true;
+      }
+      return kind === 'quit' ? workGuard.confirmBeforeQuit() : workGuard.confirmBeforeLock();
+    },
+  });
+}

@@ -1,0 +1,185 @@
+import type { ChannelEvent } from '../../platform/channels.ts';
+import { guarded, guardedAsync } from '../../shared/guarded.ts';
+import { systemClock } from '../../shared/timers.ts';
+import { clearOwnClipboardWrite } from '../devices/clipboard/own-clipboard.ts';
+import { setupNotifications } from '../devices/notifications/setup-notifications.ts';
+import { setupLocalPowerService } from '../devices/power-service.ts';
+import { sessionDownloads } from '../files/downloads/session-downloads.ts';
+import { createCoverMedia } from '../idle-lock/cover-media.ts';
+import { createIdleLockHold } from '../idle-lock/idle-lock-hold.ts';
+import type { PageModuleGround } from '../page-gate/page-modules.ts';
+import { isOwnPage } from '../utils/own-page.ts';
+import { borderlessMode } from '../utils/window-place.ts';
+import type { DesktopShellOptions, LocalDesktopShell } from './desktop-shell-ports.ts';
+import { setLanguageCookie } from './language-cookie.ts';
+import { leavingQuestion } from './leaving-question.ts';
+import { mainWindowPort } from './main-window-port.ts';
+import { mainWindowShowing } from './main-window-showing.ts';
+import { pageTeardown } from './page-teardown.ts';
+import { pageWindowRegistry } from './page-window-registry.ts';
+import { windowHolds } from './window-holds.ts';
+import type { ShellWindowHooks } from './window-ports.ts';
+
+/**
+ * Everything that faces the workspace's pages, put together once for the run. The cards' side comes
+ * later, by `attachShellWindow`; until then nothing of it is shown.
+ */
+export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesktopShell {
+  const { application, desktop, mainWindow, gate, pageSession, log } = options;
+  const { preferences, language } = options;
+  const { clock = systemClock } = options;
+  const { presence, notifications } = desktop;
+  const fullScreen = borderlessMode(desktop.application.platform, clock);
+  const ground = { desktop, gate, pageSession, clock, log };
+  let cards: ShellWindowHooks | null = null;
+  const shellWindow = () => cards;
+  const closedForOperation = () => teardown.closedForOperation();
+
+  const registry = pageWindowRegistry({
+    desktop,
+    mainWindow,
+    gate,
+    onMainWindowChange: application.windowChanged,
+    onHiddenForCover: window => idleLock.windowMadeWhileCovered(window, { show: true }),
+    log,
+  });
+  // Before the modules, which may open sessions of their own.
+  const downloads = sessionDownloads({
+    ...ground,
+    closedForOperation,
+    dialogTitle: options.downloadDialogTitle,
+  });
+  const media = createCoverMedia({ gate, log });
+  desktop.sessions.on('created', media.gateSession);
+
+  const isTrusted = (event: ChannelEvent) => isOwnPage(mainWindow.getMainWindow(), event);
+  const isTrustedPage = (event: ChannelEvent) =>
+    isTrusted(event) || options.detached.isTrustedDetachedSender(event);
+  const moduleGround: PageModuleGround = {
+    ...ground,
+    siteFilter: options.siteFilter,
+    workspacePage: mainWindow,
+    isTrustedShellSender: isTrusted,
+    isTrustedPageSender: isTrustedPage,
+  };
+  const workGuard = options.makeWorkGuard(moduleGround);
+  const modules = options.pageModules(moduleGround);
+  const showShellWindow = () => shellWindow()?.showShellWindow();
+  const shownNotifications = setupNotifications({
+    ...moduleGround,
+    showShellWindow,
+    isDNDEnabled: options.isDNDEnabled,
+  });
+  const power = setupLocalPowerService(moduleGround);
+
+  const languages = [preferences.pageLanguage, preferences.shellLanguage, language];
+  const showing = mainWindowShowing({
+    ...ground,
+    mainWindow,
+    fullScreen,
+    shellWindow,
+    closedForOperation,
+    setLanguage: () => setLanguageCookie({ pageSession, languages, clock, log }),
+  });
+  const holds = windowHolds({
+    gate,
+    overWindow: () => shellWindow()?.overWindow() ?? null,
+    mainWindow: mainWindow.getMainWindow,
+    log,
+  });
+
+  /** What a lock and a cover take away alike. */
+  const takenAway = {
+    withdrawNotifications() {
+      shownNotifications.withdrawShownNotifications();
+      options.trayCounts?.reset();
+      desktop.application.setBadge(0);
+      mainWindow.setCallAttention(false);
+    },
+    releasePageKeepAwake: power.releaseKeepAwake,
+    clearOwnClipboard: () =>
+      void guardedAsync(log, 'local-shell clipboard', () => clearOwnClipboardWrite(desktop, gate)),
+  };
+  const teardown = pageTeardown({
+    ...ground,
+    ...takenAway,
+    mainWindow,
+    registry,
+    showing,
+    holds,
+    fullScreen,
+    downloads,
+    modules,
+    workGuard,
+    shellWindow,
+    idleLock: () => idleLock,
+  });
+
+  const idleLock = createIdleLockHold({
+    ...ground,
+    ...options.cover,
+    ...takenAway,
+    language,
+    idleSeconds: presence.idleSeconds,
+    limitSeconds: () => (preferences.idleLockMinutes() ?? 0) * 60 || null,
+    keepComputerAwake: () => presence.keepAwake('computer'),
+    createNotification: notifications.create,
+    remember: shownNotifications.rememberShownNotification,
+    pageWindows: registry.pageWindows,
+    otherWindows: registry.otherWindows,
+    mainWindow: mainWindow.getMainWindow,
+    allPages: desktop.pages.all,
+    inCall: media.inCall,
+    placement: teardown.placement,
+    card: () => shellWindow()?.cover ?? null,
+    bringCard: showShellWindow,
+    itemZero: teardown.clearTheWay,
+    refusePickerAndApprovals: teardown.refuseWaiting,
+    abortMessageBoxes: gate.abortLocalMessageBoxes,
+    askToPreserve: workGuard.keepWork,
+    lock: application.lockNow,
+  });
+  desktop.pages.on('created', page => {
+    if (gate.coverModeActive()) idleLock.pageMadeWhileCovered(page);
+  });
+  application.pageGate().onLockStarted(teardown.lockStarted);
+
+  const { questions } = options;
+  const question = leavingQuestion({
+    ...{ gate, idleLock, questions, workGuard, log },
+    keepWork: teardown.keepWork,
+    putCardAway: () => shellWindow()?.putCardAway(),
+  });
+  return Object.freeze<LocalDesktopShell>({
+    mainWindowPort: mainWindowPort({
+      gate,
+      mainWindow,
+      showing,
+      holds,
+      teardown,
+      question,
+      fullScreen,
+    }),
+    beforeLock: teardown.beforeLock,
+    closePageWindows: teardown.closePageWindows,
+    leave: teardown.leave,
+    comeBack() {
+      workGuard.withdrawApproval();
+      teardown.comeBack();
+    },
+    closeBrowserViews: teardown.closeViews,
+    approveQuit: workGuard.approveQuit,
+    attachShellWindow(hooks) {
+      cards ??= hooks;
+    },
+    idleLock,
+    isTrustedShellSender: isTrusted,
+    isTrustedPageSender: isTrustedPage,
+    dispose() {
+      const step = (name: string, run: () => void) => guarded(log, `local-shell ${name}`, run);
+      step('hand-off', showing.endHandOff);
+      step('idle-lock hold', idleLock.dispose);
+      for (const module of modules) step(module.name, () => module.dispose?.());
+    },
+  });
+}

@@ -1,0 +1,145 @@
+import type { Window } from '../../platform/windows.ts';
+import { errorName } from '../../shared/coded-error.ts';
+import { guarded, type Log } from '../../shared/guarded.ts';
+import { listenerList } from '../../shared/listeners.ts';
+import type { MainWindowMaker } from '../main-window/main-window.ts';
+import type { PageGate } from '../page-gate/page-gate.ts';
+import { isLocalPageUrl } from '../utils/local-page.ts';
+import { showAndFocus } from '../utils/show-and-focus.ts';
+import { type BorderlessMode, placeOf, takePlace } from '../utils/window-place.ts';
+import type { ShellWindowHooks } from './window-ports.ts';
+
+export interface MainWindowShowingPorts {
+  readonly gate: Pick<
+    PageGate,
+    'coverModeActive' | 'pageGateEpoch' | 'pageWindowMayBeMade' | 'pageTeardownInProgress'
+  >;
+  readonly mainWindow: MainWindowMaker;
+  readonly fullScreen: BorderlessMode;
+  readonly shellWindow: () => ShellWindowHooks | null;
+  /** An operation closed the pages in this very unlock. */
+  readonly closedForOperation: () => boolean;
+  /** Ends before every load of the workspace's page. */
+  readonly setLanguage: () => Promise<void>;
+  readonly log: Log;
+}
+
+export type MainWindowShowing = ReturnType<typeof mainWindowShowing>;
+
+/** Brings the open workspace on the screen. A lock that comes at any wait wins. */
+export function mainWindowShowing(ports: MainWindowShowingPorts) {
+  const { gate, mainWindow, fullScreen, shellWindow, log } = ports;
+  const made = listenerList<[window: Window]>();
+  const shown = listenerList();
+  /** The unlock for which a window is being made. */
+  let makingIn: number | null = null;
+  /** The window that is still to be shown, and how to give it up. */
+  let handOff: { readonly window: Window; readonly end: () => void } | null = null;
+
+  function isCovered(asked: 'show' | 'reload'): boolean {
+    if (!gate.coverModeActive()) return false;
+    log(`local-shell ${asked} while covered: LOCAL_MAIN_WINDOW_COVERED`);
+    return true;
+  }
+
+  /** False too while the pages close for an operation: it shows the workspace again at its end. */
+  function mayShow(): boolean {
+    const closes = ports.closedForOperation() && gate.pageTeardownInProgress();
+    return gate.pageWindowMayBeMade() && !gate.coverModeActive() && !closes;
+  }
+
+  /** Answers whether the workspace is still open as it was when the answer was asked for. */
+  function sameUnlock(): () => boolean {
+    const epoch = gate.pageGateEpoch();
+    return () => epoch !== null && gate.pageGateEpoch() === epoch && mayShow();
+  }
+
+  async function make() {
+    const epoch = gate.pageGateEpoch();
+    const mayGoOn = sameUnlock();
+    makingIn = epoch;
+    await ports.setLanguage();
+    if (makingIn === epoch) makingIn = null;
+    if (!mayGoOn() || mainWindow.getMainWindow()) return;
+    let window: Window;
+    try {
+      window = mainWindow.create();
+    } catch (error) {
+      log(`local-shell main window not made: ${errorName(error)}`);
+      return;
+    }
+    made.tell(window);
+    window.on('show', shown.tell);
+    showWhenLoaded(window);
+  }
+
+  function showWhenLoaded(window: Window) {
+    endHandOff();
+    const mayGoOn = sameUnlock();
+    const listeners = [
+      window.page.on('did-finish-load', () => {
+        // The empty page with which every window begins has loaded before.
+        if (!isLocalPageUrl(window.page.url())) return;
+        endHandOff();
+        if (mayGoOn() && mainWindow.getMainWindow() === window) comeUp(window);
+      }),
+      window.on('closed', endHandOff),
+    ];
+    handOff = {
+      window,
+      end() {
+        for (const stop of listeners) stop();
+      },
+    };
+  }
+
+  /** Where the card stands that it replaces: the person may have moved that. */
+  function comeUp(window: Window) {
+    const card = shellWindow()?.cover.window();
+    if (!window.isVisible() && card?.isVisible()) {
+      takePlace(window, fullScreen, placeOf(card, fullScreen));
+    }
+    showAndFocus(window);
+  }
+
+  function endHandOff() {
+    handOff?.end();
+    handOff = null;
+  }
+
+  return Object.freeze({
+    endHandOff,
+    onMade: made.add,
+    onShown: shown.add,
+    show() {
+      if (isCovered('show')) {
+        guarded(log, 'local-shell bring the card', () => shellWindow()?.showShellWindow());
+        return;
+      }
+      if (!mayShow()) return;
+      const window = mainWindow.getMainWindow();
+      if (window === null) {
+        if (makingIn !== gate.pageGateEpoch()) void make();
+        return;
+      }
+      if (handOff?.window === window) return;
+      if (window.isVisible() || !window.page.isLoading()) comeUp(window);
+      else showWhenLoaded(window);
+    },
+    hide() {
+      endHandOff();
+      const window = mainWindow.native();
+      if (window?.isVisible()) window.hide();
+    },
+    async reload({ staysHidden = false } = {}) {
+      if (isCovered('reload')) return;
+      const window = mainWindow.getMainWindow();
+      const mayGoOn = sameUnlock();
+      if (window === null || !mayGoOn()) return;
+      await ports.setLanguage();
+      if (!mayGoOn() || mainWindow.getMainWindow() !== window) return;
+      if (!window.isVisible() && !staysHidden) showWhenLoaded(window);
+      mainWindow.reload();
+    },
+  });
+}

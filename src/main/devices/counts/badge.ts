@@ -1,0 +1,40 @@
+import { BADGE_CHANNELS } from '../../../shared/contracts/shell-service-channels.ts';
+import { safely } from '../../../shared/guarded.ts';
+import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
+import { badgeIcons } from './badge-icon.ts';
+import { normalizeBadgeCount, normalizeTrayCounts, type TrayCounts } from './tray-counts.ts';
+
+/** Shows how much waits for the person on the program's icon, where the system has a place for it. */
+export function registerBadgeIpc(
+  { desktop: { application, channels }, workspacePage, isTrustedShellSender }: PageModuleGround,
+  counts: TrayCounts,
+): PageModule {
+  const createBadgeIcon = badgeIcons(workspacePage);
+  let shown = 0;
+
+  async function overlay(count: number) {
+    const window = workspacePage.getMainWindow();
+    if (window === null) return;
+    if (count === 0) return window.setOverlay(null, '');
+    const icon = await createBadgeIcon(count);
+    // While it was drawn the page may have told a newer number.
+    if (icon === null || shown !== count) return;
+    safely(() => window.setOverlay(icon, `${count} unread`), undefined);
+  }
+
+  function show(count: number) {
+    shown = count;
+    if (application.platform === 'darwin') application.setBadge(count);
+    else if (application.platform === 'win32') void overlay(count);
+  }
+
+  channels.on(BADGE_CHANNELS.updateCounts, (event, value) => {
+    const update = isTrustedShellSender(event) ? normalizeTrayCounts(value) : null;
+    if (update !== null) show(counts.updateTrayBadge(update));
+  });
+  channels.on(BADGE_CHANNELS.update, (event, value) => {
+    const count = isTrustedShellSender(event) ? normalizeBadgeCount(value) : null;
+    if (count !== null) show(count);
+  });
+  return Object.freeze<PageModule>({ name: 'badge', dispose: counts.reset });
+}

@@ -1,0 +1,168 @@
+import { randomUUID } from 'node:crypto';
+import type { Page } from '../../../platform/pages.ts';
+import type {
+  ScreenRequest,
+  ShareableScreen,
+  SharedScreen,
+} from '../../../platform/screen-sharing.ts';
+import {
+  DISPLAY_MEDIA_PICKER_MAX_SOURCE_NAME_LENGTH,
+  type DisplayMediaPickerRequest,
+} from '../../../shared/contracts/display-media-picker.ts';
+import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
+import { DISPLAY_MEDIA_PICKER_CHANNELS } from '../../../shared/contracts/page-window-channels.ts';
+import { safely } from '../../../shared/guarded.ts';
+import { isBoolean, readRecord } from '../../../shared/strict-read.ts';
+import type { ManagedViews } from '../../browser-views/managed-views.ts';
+import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
+import { onDocumentEnd } from '../../utils/document-end.ts';
+import { showAndFocus } from '../../utils/show-and-focus.ts';
+import { MICROSOFT_PARTITION } from '../../web-safety/browser-partitions.ts';
+import {
+  isManagedDisplayMediaRequestAllowed,
+  isRequestCurrent,
+  isTrustedShellDisplayMediaRequestAllowed,
+} from './display-media-policy.ts';
+import { supportsSystemAudioLoopback } from './media-permissions.ts';
+
+const DISPLAY_MEDIA_PICKER_TIMEOUT_MS = 60_000;
+const THUMBNAIL = { width: 320, height: 180 };
+
+export interface DisplayMediaPickerPorts {
+  readonly views: Pick<ManagedViews, 'setManagedBrowserViewsOccluded'>;
+}
+
+/** What a page waits for; there is one at most. */
+interface Pending {
+  readonly id: string;
+  readonly request: ScreenRequest;
+  readonly answer: (shared: SharedScreen | null) => void;
+  /** What the person was shown. */
+  screens: readonly ShareableScreen[];
+  /** Takes back all that was done for it. */
+  readonly undo: (() => void)[];
+}
+
+/**
+ * The person chooses in the workspace's page what another page, or that one itself, may see of the
+ * screen. No page of any session is given it otherwise.
+ */
+export function registerDisplayMediaPicker(
+  ground: PageModuleGround,
+  { views }: DisplayMediaPickerPorts,
+): PageModule {
+  const { desktop, pageSession, workspacePage, isTrustedShellSender, clock } = ground;
+  const { application, channels, displays, sessions } = desktop;
+  const supportsSystemAudio = supportsSystemAudioLoopback(application);
+  let pending: Pending | null = null;
+  let isDisposed = false;
+
+  function purposeOf(request: ScreenRequest): DisplayMediaPickerRequest['purpose'] | null {
+    if (isManagedDisplayMediaRequestAllowed(request)) return 'screen_share';
+    const isOwn = request.page === workspacePage.getMainWindow()?.page;
+    return isOwn && isTrustedShellDisplayMediaRequestAllowed(request, LOCAL_ORIGIN)
+      ? 'teams_audio_capture'
+      : null;
+  }
+
+  async function choose(request: ScreenRequest): Promise<SharedScreen | null> {
+    if (isDisposed || !request.userGesture || !isRequestCurrent(request)) return null;
+    cancelPending();
+    const purpose = purposeOf(request);
+    if (purpose === null) return null;
+    return new Promise(answer => {
+      const id = `display-media-${randomUUID()}`;
+      const asked: Pending = { id, request, answer, screens: [], undo: [] };
+      const end = () => settle(asked, null);
+      pending = asked;
+      asked.undo.push(clock.after(DISPLAY_MEDIA_PICKER_TIMEOUT_MS, end));
+      asked.undo.push(onDocumentEnd(request.page, end));
+      present(asked, purpose).catch(end);
+    });
+  }
+
+  async function present(asked: Pending, purpose: DisplayMediaPickerRequest['purpose']) {
+    const screens = await displays.shareable(THUMBNAIL);
+    if (pending !== asked) return;
+    const window = workspacePage.isMainWindowReady() ? workspacePage.getMainWindow() : null;
+    if (window === null || screens.length === 0 || !isRequestCurrent(asked.request)) {
+      settle(asked, null);
+      return;
+    }
+    asked.screens = screens;
+    makeWay(asked, window.page);
+    const { wantsSound } = asked.request;
+    window.page.send(DISPLAY_MEDIA_PICKER_CHANNELS.request, {
+      requestId: asked.id,
+      sources: screens.map(({ id, label, picture }) => ({
+        id,
+        name: label.slice(0, DISPLAY_MEDIA_PICKER_MAX_SOURCE_NAME_LENGTH),
+        thumbnailDataUrl: picture && `data:image/png;base64,${picture}`,
+      })),
+      audioRequested: wantsSound,
+      systemAudioAvailable: wantsSound && supportsSystemAudio,
+      purpose,
+    } satisfies DisplayMediaPickerRequest);
+    // The meeting may stand in a window of its own.
+    showAndFocus(window);
+  }
+
+  /** The pages from outside would lie above the picker, and it goes with the page that shows it. */
+  function makeWay(asked: Pending, host: Page) {
+    asked.undo.push(
+      onDocumentEnd(host, () => settle(asked, null)),
+      () => host.send(DISPLAY_MEDIA_PICKER_CHANNELS.closed, asked.id),
+      () => views.setManagedBrowserViewsOccluded(false),
+    );
+    views.setManagedBrowserViewsOccluded(true);
+  }
+
+  /** Whatever ends it first wins. */
+  function settle(asked: Pending, shared: SharedScreen | null) {
+    if (pending !== asked) return;
+    pending = null;
+    for (const undo of asked.undo) safely(undo, undefined);
+    asked.answer(shared);
+  }
+
+  function cancelPending() {
+    if (pending !== null) settle(pending, null);
+  }
+
+  /** What is said in a wrong form of the request that waits ends it. */
+  function resolve(requestId: unknown, screenId: unknown, given: unknown = {}): boolean {
+    const asked = pending;
+    if (asked === null || requestId !== asked.id) return false;
+    const options = readRecord(given, {}, { includeSystemAudio: isBoolean });
+    const screen = asked.screens.find(({ id }) => id === screenId) ?? null;
+    const isInForm = options !== null && (screen !== null || screenId === null);
+    if (!isInForm || !isRequestCurrent(asked.request)) {
+      settle(asked, null);
+      return false;
+    }
+    const wantsSound = options.includeSystemAudio === true && asked.request.wantsSound;
+    settle(asked, screen && { screen, sound: wantsSound && supportsSystemAudio });
+    return true;
+  }
+
+  channels.handle(
+    DISPLAY_MEDIA_PICKER_CHANNELS.resolve,
+    async (event, requestId, screenId, options) => ({
+      accepted: !isDisposed && isTrustedShellSender(event) && resolve(requestId, screenId, options),
+    }),
+  );
+  pageSession.setScreenChooser(choose);
+  // Most runs need none: it is made for the first of its pages.
+  sessions.on('created', session => {
+    if (session.partition === MICROSOFT_PARTITION) session.setScreenChooser(choose);
+  });
+
+  return Object.freeze<PageModule>({
+    name: 'screen sharing',
+    refuseWaiting: cancelPending,
+    dispose() {
+      isDisposed = true;
+      cancelPending();
+    },
+  });
+}

@@ -1,0 +1,72 @@
+import type { Programs } from '../../../platform/programs.ts';
+import { SYSTEM_CHANNELS } from '../../../shared/contracts/shell-service-channels.ts';
+import { safely } from '../../../shared/guarded.ts';
+import { singleFlight } from '../../../shared/queues.ts';
+import { type Clock, every } from '../../../shared/timers.ts';
+import { tellPageNow } from '../../main-window/workspace-page.ts';
+import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
+import {
+  computeMemoryPressure,
+  type MemoryPressure,
+  type MemorySample,
+  parseDarwinVmPressureLevel,
+  shouldHibernate,
+} from './memory-pressure.ts';
+
+const SAMPLE_INTERVAL_MS = 15_000;
+const LEVEL_HISTORY = 3;
+const DARWIN_SYSCTL_PATH = '/usr/sbin/sysctl';
+const DARWIN_SYSCTL_ARGS = ['-n', 'kern.memorystatus_vm_pressure_level'];
+const DARWIN_PRESSURE_READ_TIMEOUT_MS = 2_000;
+const DARWIN_PRESSURE_MAX_OUTPUT_BYTES = 1024;
+const DARWIN_PRESSURE_MAX_AGE_MS = 2 * SAMPLE_INTERVAL_MS + 5_000;
+
+/** Tells the workspace's page when memory stays short, so that it lets go of what nobody looks at. */
+export function startMemoryMonitor({
+  desktop: { application, memory, programs },
+  workspacePage,
+  clock,
+}: PageModuleGround): PageModule {
+  const darwin = application.platform === 'darwin' ? darwinPressure(programs, clock) : null;
+  let levels: readonly MemoryPressure[] = [];
+
+  async function sampleMemory(): Promise<MemorySample> {
+    const appWorkingSetBytes = await memory.ofProgram().catch(() => 0);
+    if (darwin) {
+      const osPressure = darwin.latest();
+      return { appWorkingSetBytes, systemTotalBytes: 0, systemFreeBytes: 0, osPressure };
+    }
+    const { total, free } = safely(memory.ofComputer, { total: 0, free: 0 });
+    return { appWorkingSetBytes, systemTotalBytes: total, systemFreeBytes: free };
+  }
+
+  async function tick() {
+    const level = computeMemoryPressure(await sampleMemory());
+    void darwin?.refresh();
+    levels = [...levels, level].slice(-LEVEL_HISTORY);
+    if (shouldHibernate(levels)) {
+      tellPageNow(workspacePage, SYSTEM_CHANNELS.memoryPressure, { level });
+    }
+  }
+
+  void darwin?.refresh();
+  const dispose = every(clock, SAMPLE_INTERVAL_MS, () => void tick());
+  return Object.freeze<PageModule>({ name: 'memory monitor', dispose });
+}
+
+/** What macOS says by a program of its own; an old word does not count. */
+function darwinPressure(programs: Pick<Programs, 'run'>, clock: Clock) {
+  let last: { readonly level: MemoryPressure; readonly at: number } | null = null;
+  return Object.freeze({
+    latest: () =>
+      last !== null && clock.elapsed() - last.at <= DARWIN_PRESSURE_MAX_AGE_MS ? last.level : null,
+    refresh: singleFlight(async () => {
+      const { code, stdout } = await programs.run(DARWIN_SYSCTL_PATH, DARWIN_SYSCTL_ARGS, {
+        limitMs: DARWIN_PRESSURE_READ_TIMEOUT_MS,
+        maxOutputBytes: DARWIN_PRESSURE_MAX_OUTPUT_BYTES,
+      });
+      const level = code === 0 ? parseDarwinVmPressureLevel(stdout) : null;
+      last = level && { level, at: clock.elapsed() };
+    }),
+  });
+}

@@ -1,0 +1,143 @@
+import type { Notification, NotificationOptions } from '../../platform/notifications.ts';
+import type { Page } from '../../platform/pages.ts';
+import type { Window } from '../../platform/windows.ts';
+import type { Outcome, Refusal } from '../../shared/coded-error.ts';
+import type { LockReason } from '../../shared/contracts/account-messages.ts';
+import type { RecordingNotice } from '../../shared/contracts/local-window-contract.ts';
+import type { Log } from '../../shared/guarded.ts';
+import type { InterfaceLanguage } from '../../shared/interface-language.ts';
+import type { Clock } from '../../shared/timers.ts';
+import type { CoverCard, WindowPlacement } from '../desktop-shell/window-ports.ts';
+import type { PageGate } from '../page-gate/page-gate.ts';
+import type { CoverMarker } from './cover-marker.ts';
+
+/** What a lock may turn into a cover for: nobody was there, the person's Lock, their close, the screen lock. */
+export type CoverReason = 'idle' | 'request' | 'close' | 'os-lock';
+
+export interface HoldState {
+  readonly covered: boolean;
+  /** The cover's number; null without one. */
+  readonly cover: number | null;
+  readonly boundAt: number | null;
+  readonly boundTime: string | null;
+  /** The recording is being saved, and then the workspace locks. */
+  readonly saving: boolean;
+}
+
+/** What a lock's first phase does with the pages. */
+export interface PhaseZeroPlan {
+  readonly askWindows: boolean;
+  readonly outcomeAdmitted: boolean;
+  /** Resolves once the page told how many recordings it could not save; null: nothing to wait for. */
+  readonly outcome: Promise<number> | null;
+}
+
+export type UncoverAnswer =
+  { readonly uncovered: true } | ({ readonly uncovered: false } & Omit<Refusal, 'ok'>);
+
+/**
+ * Keeps a lock from cutting a recording: while the workspace's page records, its windows are
+ * covered instead, until the PIN is typed or the page had its time to save.
+ */
+export interface IdleLockHold {
+  /** Asked at every idle check past the limit; true holds the lock back until the next one. */
+  idleLockWaits(idleSeconds: number, limitSeconds: number): boolean;
+  /** True: the workspace was covered in place of this lock. Without a limit it never is. */
+  lockCovers(reason: LockReason, idleSeconds: number, limitSeconds: number | null): boolean;
+  /** True: the lock that closing the window causes will cover, so nothing needs to be asked. */
+  closeCovers(): boolean;
+
+  /** What the page records now, in the page's own words. */
+  report(message: unknown, sender: Page): void;
+  /** How many recordings the page could not save, in the page's own words. */
+  outcome(message: unknown, sender: Page): void;
+  recordingReported(): boolean;
+
+  covered(): boolean;
+  state(): HoldState;
+  onChange(listener: (state: HoldState) => void): () => void;
+
+  /** The proof gets a test of whether its PIN still counts for this cover. */
+  uncoverWithPin(
+    cover: number,
+    proof: (coverStillOpen: () => boolean) => Promise<Outcome>,
+  ): Promise<UncoverAnswer>;
+  /** The person stops the recording from the card: the page saves, then the workspace locks. */
+  stopAndLock(): Promise<void>;
+  /** The same before a close or quit, which locks by itself. */
+  passBeforeClosing(): Promise<void>;
+
+  phaseZeroBegins(): PhaseZeroPlan;
+  /** Told first of all at every lock and at the program's stop. */
+  lockStarted(cause: 'lock' | 'stop'): void;
+
+  /** `show`: the window was to be seen, and is once the cover ends. */
+  windowMadeWhileCovered(window: Window, made: { readonly show: boolean }): void;
+  pageMadeWhileCovered(page: Page): void;
+
+  /** What became of a recording, told once after the next unlock. */
+  takeRecordingNotice(): RecordingNotice | null;
+  dispose(): void;
+}
+
+/** What the hold asks of the workspace's side. */
+export interface IdleLockHost {
+  readonly gate: Pick<
+    PageGate,
+    | 'pageGateEpoch'
+    | 'lockUnderWay'
+    | 'beginCoverMode'
+    | 'endCoverMode'
+    | 'coverModeActive'
+    | 'openPageDialogs'
+    | 'acquireBrowserViewHold'
+    | 'beginIdleLockPass'
+  >;
+  readonly clock: Clock;
+  readonly log: Log;
+  readonly idleSeconds: () => number;
+  /** After how much idle time the workspace locks; null: never by itself. */
+  readonly limitSeconds: () => number | null;
+  readonly language: () => InterfaceLanguage;
+  readonly keepComputerAwake: () => () => void;
+  readonly createNotification: (options: NotificationOptions) => Notification;
+  /** Keeps it among those that a lock withdraws. */
+  readonly remember: (notification: Notification) => void;
+  /** The words of the notice that the windows are covered until then; null: none. */
+  readonly noticeWords: (
+    boundTime: string,
+  ) => { readonly title: string; readonly body: string } | null;
+
+  /** The live page windows, the main one first, without those that close. */
+  readonly pageWindows: () => readonly Window[];
+  /** All other live windows that face a page. */
+  readonly otherWindows: () => readonly Window[];
+  readonly mainWindow: () => Window | null;
+  /** Every page of the program, embedded ones too. */
+  readonly allPages?: (() => readonly Page[]) | undefined;
+  /** Whether the page holds a call. */
+  readonly inCall?: ((page: Page) => boolean) | undefined;
+  readonly placement: () => WindowPlacement;
+  readonly card: () => CoverCard | null;
+  /** The person pressed the notice. */
+  readonly bringCard: () => void;
+  readonly marker: CoverMarker | null;
+
+  /** What every lock does first. */
+  readonly itemZero: () => void;
+  readonly withdrawNotifications: () => void;
+  readonly releasePageKeepAwake: () => void;
+  readonly clearOwnClipboard: () => void;
+  readonly refusePickerAndApprovals: () => void;
+  readonly abortMessageBoxes: () => void;
+  /** Resolves once the page kept its work, or at the deadline in wall time. */
+  readonly askToPreserve: (page: Page, deadlineAt: number) => Promise<unknown>;
+  readonly lock: () => Promise<void>;
+
+  /** All of them when absent. */
+  readonly coverReasons?: readonly CoverReason[] | undefined;
+  /** True: a page in a call keeps its sound. */
+  readonly callsCover?: boolean | undefined;
+  /** True: not only the idle lock covers, but also the person's Lock, their close and the screen lock. */
+  readonly coverExtension?: boolean | undefined;
+}

@@ -1,0 +1,124 @@
+import type { Desktop } from '../../../platform/desktop.ts';
+import type { Window } from '../../../platform/windows.ts';
+import { type Log, safely } from '../../../shared/guarded.ts';
+import { listenerList } from '../../../shared/listeners.ts';
+import { type Clock, systemClock } from '../../../shared/timers.ts';
+import {
+  createInternetMark,
+  type InternetMark,
+  nodeInternetMarkDeps,
+} from '../../utils/internet-mark.ts';
+import type { OpenExternalPorts } from '../channel-rules/open-external.ts';
+import type { PageGate } from '../page-gate.ts';
+import type { SettingsStores } from '../settings-stores.ts';
+import { createPageChannels } from './page-channels.ts';
+import { createPageClipboard } from './page-clipboard.ts';
+import { createPageDialogs } from './page-dialogs.ts';
+import {
+  createPageWindows,
+  type OtherWindowMade,
+  type PageWindowMade,
+  type PageWindowPorts,
+  type PageWindows,
+} from './page-windows.ts';
+import { createPageOutside } from './program-launches.ts';
+
+const KEEPS_GATE: unique symbol = Symbol('keeps the page gate');
+/**
+ * A door that only this file opens: the desktop's own does not pass for it. Take it whole, as in
+ * `Pick<PageDesktop, 'channels'>`: a few of its members alone no longer tell where they come from.
+ */
+export type Gated<Door> = Door & { readonly [KEEPS_GATE]: true };
+
+export interface WindowsMade {
+  /** Those that can show the workspace; whoever hears of a hidden one shows it later. */
+  onPageWindow(listener: (window: Window, made: PageWindowMade) => void): () => void;
+  onOtherWindow(listener: (window: Window, made: OtherWindowMade) => void): () => void;
+}
+
+type DoorName = 'windows' | 'channels' | 'dialogs' | 'clipboard' | 'outside';
+
+/** The desktop of everything that faces a page: what a page may cause keeps the page gate. */
+export type PageDesktop = Omit<Desktop, DoorName> & {
+  readonly [Name in DoorName]: Gated<Desktop[Name]>;
+} & {
+  readonly windows: Pick<PageWindows, 'makeReady'>;
+  /** The small settings of whatever faces a page. */
+  readonly stores: SettingsStores;
+  /** Makes the computer treat a file that left the workspace as any download. */
+  readonly markAsDownload: InternetMark;
+  /** Told of every window made here, in the very step that makes it. */
+  readonly made: WindowsMade;
+  /** A variable of the computer, as it is now. */
+  readonly variable: (name: RunTimeName) => string | undefined;
+};
+
+/** The only variables that what faces a page may read. */
+type RunTimeName =
+  // Where the person's own scanning program is installed.
+  | 'LOCALAPPDATA'
+  | 'PATH'
+  | 'ProgramFiles'
+  | 'ProgramFiles(x86)'
+  | 'USERPROFILE'
+  // Where Windows keeps PowerShell: no search of the path may decide that.
+  | 'SystemRoot'
+  // The switch of a test, which an installed program ignores.
+  | 'DESKTOP_E2E_DISABLE_IDLE_LOCK'
+  | 'DESKTOP_E2E_AUTH_STATE_PATH'
+  | 'DESKTOP_E2E_USER_DATA_DIR';
+
+export interface PageDesktopPorts
+  extends Pick<PageWindowPorts, 'pageSession' | 'pageBridgeScript' | 'log'>,
+    OpenExternalPorts {
+  readonly desktop: Desktop;
+  readonly gate: PageGate;
+  readonly stores: SettingsStores;
+  readonly clock?: Clock | undefined;
+}
+
+export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
+  const { desktop, gate, stores, clock = systemClock } = ports;
+  // A line that cannot be written must change no answer.
+  const log: Log = line => safely(() => ports.log(line), undefined);
+  const { application: app, channels, clipboard, dialogs, outside, programs, windows } = desktop;
+  const { platform } = app;
+  const markAsDownload = createInternetMark(nodeInternetMarkDeps(programs, platform));
+  const pageWindows = listenerList<[Window, PageWindowMade]>();
+  const otherWindows = listenerList<[Window, OtherWindowMade]>();
+  return Object.freeze<PageDesktop>({
+    ...desktop,
+    windows: gated(
+      createPageWindows({
+        ...ports,
+        log,
+        windows,
+        platform,
+        onPageWindow: pageWindows.tell,
+        onOtherWindow: otherWindows.tell,
+      }),
+    ),
+    made: Object.freeze({ onPageWindow: pageWindows.add, onOtherWindow: otherWindows.add }),
+    channels: gated(
+      createPageChannels({
+        ...ports,
+        log,
+        channels,
+        platform,
+        temporaryFolder: () => app.folder('temp'),
+        writeLocalInternetMark: markAsDownload,
+      }),
+    ),
+    dialogs: gated(createPageDialogs({ dialogs, gate, clock, log })),
+    clipboard: gated(createPageClipboard({ clipboard, gate })),
+    outside: gated(createPageOutside({ outside, gate })),
+    stores,
+    markAsDownload,
+    variable: name =>
+      app.packaged && name.startsWith('DESKTOP_E2E_') ? undefined : process.env[name],
+  });
+}
+
+function gated<Door extends object>(door: Door): Gated<Door> {
+  return Object.freeze({ ...door, [KEEPS_GATE]: true as const });
+}

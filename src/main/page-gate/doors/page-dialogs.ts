@@ -1,0 +1,82 @@
+import type {
+  Dialogs,
+  FileDialogOptions,
+  MessageBoxOptions,
+  OpenAnswer,
+  SaveAnswer,
+} from '../../../platform/dialogs.ts';
+import type { Window } from '../../../platform/windows.ts';
+import { errorName } from '../../../shared/coded-error.ts';
+import type { Log } from '../../../shared/guarded.ts';
+import type { Clock } from '../../../shared/timers.ts';
+import { windowFacts } from '../../utils/window-facts.ts';
+import type { PageGate } from '../page-gate.ts';
+
+export interface PageDialogPorts {
+  readonly dialogs: Dialogs;
+  readonly gate: Pick<
+    PageGate,
+    'pageDialogRefusal' | 'localMessageBoxSignal' | 'pageFileDialogOpened'
+  >;
+  readonly clock: Clock;
+  readonly log: Log;
+}
+
+/**
+ * The dialogs as everything that faces a page shows them. While none may come on the screen they
+ * answer as if the person had cancelled.
+ */
+export function createPageDialogs({ dialogs, gate, clock, log }: PageDialogPorts): Dialogs {
+  async function choose<Answer extends SaveAnswer | OpenAnswer>(
+    kind: 'save' | 'open',
+    cancelled: Answer,
+    window: Window | undefined,
+    show: () => Promise<Answer>,
+  ): Promise<Answer> {
+    const tell = (what: string) => log(`local-shell dialog ${kind}: ${what}`);
+    const refusal = gate.pageDialogRefusal();
+    if (refusal !== null) {
+      tell(`refused (${refusal})`);
+      return cancelled;
+    }
+    const from = clock.elapsed();
+    const after = (what: string) => `${what} after ${Math.round(clock.elapsed() - from)} ms`;
+    const closed = gate.pageFileDialogOpened();
+    tell(`opened (${dialogWindowFacts(window)})`);
+    try {
+      const answer = await show();
+      tell(after(answer.canceled ? 'cancelled' : 'chosen'));
+      return answer;
+    } catch (error) {
+      tell(`${after('failed')} (${errorName(error)})`);
+      throw error;
+    } finally {
+      closed();
+    }
+  }
+
+  return Object.freeze<Dialogs>({
+    async showMessageBox(options: MessageBoxOptions, window?: Window) {
+      if (gate.pageDialogRefusal() !== null) {
+        return Object.freeze({ response: options.cancelId, checkboxChecked: false });
+      }
+      const lock = gate.localMessageBoxSignal();
+      const signal = options.signal ? AbortSignal.any([options.signal, lock]) : lock;
+      return dialogs.showMessageBox({ ...options, signal }, window);
+    },
+    showSaveDialog: (options: FileDialogOptions, window?: Window) =>
+      choose<SaveAnswer>('save', { canceled: true, filePath: '' }, window, () =>
+        dialogs.showSaveDialog(options, window),
+      ),
+    showOpenDialog: (options, window) =>
+      choose<OpenAnswer>('open', { canceled: true, filePaths: [] }, window, () =>
+        dialogs.showOpenDialog(options, window),
+      ),
+  });
+}
+
+/** What the log tells of the window from which a dialog came. */
+export function dialogWindowFacts(window: Window | null | undefined): string {
+  if (!window) return 'no window';
+  return window.isDestroyed() ? 'window destroyed' : `window ${windowFacts(window)}`;
+}

@@ -1,0 +1,80 @@
+import type { Bounds, Window } from '../../platform/windows.ts';
+import { type Clock, systemClock } from '../../shared/timers.ts';
+import type { WindowPlacement } from '../desktop-shell/window-ports.ts';
+import {
+  enterBorderlessFullscreen,
+  exitDarwinFullscreenThen,
+  isBorderlessFullscreen,
+} from './fullscreen-mode.ts';
+import { intersectionArea } from './rectangles.ts';
+
+/** How the shell window fills the screen. */
+export interface BorderlessMode {
+  enter(window: Window): void;
+  leave(window: Window): void;
+  isOn(window: Window): boolean;
+  /** Puts the window where another stands, so that they change places without a jump. */
+  place(window: Window, fullScreen: boolean, bounds: Bounds | null): void;
+}
+
+export function borderlessMode(
+  platform: NodeJS.Platform,
+  clock: Clock = systemClock,
+): BorderlessMode {
+  const enter = (window: Window) => enterBorderlessFullscreen(window, platform);
+  const isOn = (window: Window) => isBorderlessFullscreen(window, platform);
+  return Object.freeze({
+    enter,
+    isOn,
+    leave(window: Window) {
+      if (platform === 'darwin') exitDarwinFullscreenThen(window, () => {}, clock);
+      else window.setFullScreen(false);
+    },
+    place(window: Window, fullScreen: boolean, bounds: Bounds | null) {
+      const lay = () => {
+        if (bounds && !window.isDestroyed()) window.setBounds({ ...bounds });
+      };
+      if (fullScreen) {
+        lay();
+        enter(window);
+      } else if (!isOn(window)) lay();
+      else if (platform === 'darwin') exitDarwinFullscreenThen(window, lay, clock);
+      else {
+        window.setFullScreen(false);
+        clock.after(0, lay);
+      }
+    },
+  });
+}
+
+type Place = Omit<WindowPlacement, 'zoomFactor'>;
+
+export function placeOf(window: Window, mode: BorderlessMode): Place {
+  const fullScreen = mode.isOn(window);
+  return {
+    bounds: window.bounds(),
+    fullScreen,
+    ...(window.isMaximized() && { maximized: true }),
+  };
+}
+
+/** One that takes the place of a maximized window fills the screen as that did. */
+export function takePlace(
+  window: Window,
+  mode: BorderlessMode,
+  { bounds, fullScreen, maximized }: Place,
+): void {
+  // A lock of what was never open has no place to give.
+  if (bounds === null) return;
+  if (maximized && !fullScreen) {
+    // It fills the display that it stands on, and may have to go to another first.
+    if (intersectionArea(bounds, window.bounds()) === 0) {
+      if (window.isMaximized()) window.restore();
+      window.setBounds({ x: bounds.x, y: bounds.y });
+    }
+    window.maximize();
+    return;
+  }
+  if (window.isMaximized()) window.restore();
+  mode.place(window, fullScreen, bounds);
+}

@@ -1,0 +1,56 @@
+import { refused } from '../../shared/coded-error.ts';
+import type {
+  LocalBackupInspectAnswer,
+  ShellAnswer,
+} from '../../shared/contracts/local-shell-contract.ts';
+import { guardedAsync } from '../../shared/guarded.ts';
+import type { LocalShellCallPorts } from './local-shell-ports.ts';
+
+const BUSY = refused('LOCAL_SHELL_BUSY');
+const CANCELLED = refused('LOCAL_SHELL_CANCELLED');
+const NOT_AVAILABLE = refused('LOCAL_SHELL_NOT_AVAILABLE');
+
+/** A backup or a restore that the page asks for; its steps and its end are told by the shell's cards. */
+export function backupAnswers(ports: LocalShellCallPorts) {
+  const { application, closePageWindows, log } = ports;
+  /** From the moment one is accepted until it has ended. */
+  let backupRunning = false;
+
+  /** All pages close for it, the calling one too, which therefore gets its answer first. */
+  function begin(word: 'backup' | 'restore', run: () => Promise<void>): ShellAnswer {
+    // Another one may have been accepted while the person chose.
+    if (backupRunning) return BUSY;
+    backupRunning = true;
+    setImmediate(async () => {
+      await guardedAsync(log, `local-shell ${word}`, async () => {
+        await closePageWindows();
+        await run();
+      });
+      backupRunning = false;
+    });
+    return Object.freeze({ ok: true });
+  }
+
+  return {
+    backupEstimate: (): ShellAnswer => NOT_AVAILABLE,
+    async backupStart(): Promise<ShellAnswer> {
+      if (backupRunning) return BUSY;
+      const path = await ports.chooseBackupDestination();
+      return path ? begin('backup', () => application.backUp(path)) : CANCELLED;
+    },
+    async backupInspect(): Promise<LocalBackupInspectAnswer> {
+      const path = await ports.chooseBackupToRestore();
+      if (!path) return CANCELLED;
+      const { restorable, code } = await application.inspectBackup(path);
+      return { ok: true, restorable, code };
+    },
+    async backupRestore(): Promise<ShellAnswer> {
+      if (ports.chooseConfirmedBackupToRestore === undefined) return NOT_AVAILABLE;
+      if (backupRunning) return BUSY;
+      const chosen = await ports.chooseConfirmedBackupToRestore();
+      if (chosen.kind === 'cancelled') return CANCELLED;
+      if (chosen.kind === 'refused' || !chosen.path) return refused('LOCAL_SHELL_FAILED');
+      return begin('restore', () => application.restore(chosen.path));
+    },
+  };
+}

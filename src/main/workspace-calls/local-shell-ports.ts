@@ -1,0 +1,57 @@
+import type { ChannelEvent } from '../../platform/channels.ts';
+import type { LocalShellOffers } from '../../shared/contracts/local-shell-contract.ts';
+import type { Log } from '../../shared/guarded.ts';
+import type { InterfaceLanguage } from '../../shared/interface-language.ts';
+import type { IdleLockHold } from '../idle-lock/idle-lock-ports.ts';
+import type { BackupRestoreChoice } from '../local/menus/backup-flows.ts';
+import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
+
+/** Whether the call comes from a frame that may make it. */
+export type SenderTest = (event: ChannelEvent) => boolean;
+
+/** What the answers to the workspace page's own calls are made of; a call without its port is not offered. */
+export interface LocalShellCallPorts {
+  readonly desktop: Pick<PageDesktop, 'channels'>;
+  /** The top frame of the main window's page. */
+  readonly isTrustedShellSender: SenderTest;
+  /** These two take calls from detached windows too; the shell sender alone when absent. */
+  readonly isTrustedAccountOpener?: SenderTest | undefined;
+  readonly isTrustedOffersReader?: SenderTest | undefined;
+
+  readonly application: {
+    lockNow(): Promise<void>;
+    backUp(path: string): Promise<void>;
+    inspectBackup(
+      path: string,
+    ): Promise<{ readonly restorable: boolean; readonly code: string | null }>;
+    restore(path: string): Promise<void>;
+  };
+  /** Null: the person cancelled. */
+  readonly chooseBackupDestination: () => Promise<string | null>;
+  readonly chooseBackupToRestore: () => Promise<string | null>;
+  readonly chooseConfirmedBackupToRestore?: (() => Promise<BackupRestoreChoice>) | undefined;
+  /** False: the account screens cannot open now. */
+  readonly openAccount: () => boolean | Promise<boolean>;
+  readonly closePageWindows: () => Promise<void>;
+  /** Answers how many partitions were cleared whole. */
+  readonly clearBrowsingData: () => Promise<number>;
+  readonly recordWorkspaceLanguage?: ((language: InterfaceLanguage) => Promise<void>) | undefined;
+  readonly idleLock?: Pick<IdleLockHold, 'report' | 'outcome'> | undefined;
+  /** The person's quit, with its questions. */
+  readonly quit?: (() => void) | undefined;
+  readonly offers?: (() => LocalShellOffers) | undefined;
+  readonly lockWhenIdle?: LockWhenIdle | undefined;
+  readonly mailAfterSignIn?: MailAfterSignInOffer | undefined;
+  readonly log: Log;
+}
+
+export interface LockWhenIdle {
+  readonly choices: readonly number[];
+  current(): number | null;
+  choose(minutes: number | null): Promise<void>;
+}
+
+export interface MailAfterSignInOffer {
+  offer(): { readonly provider: string; readonly shownAddress: string | null } | null;
+  decline(): unknown;
+}

@@ -1,0 +1,56 @@
+import { reservedDevice } from './device-names.ts';
+import { withoutDirectionMarks } from './direction-marks.ts';
+
+/** Why a name cannot stand, in the words that pages and log lines get. */
+export type SafeFileName =
+  | { readonly ok: true; readonly filename: string }
+  | { readonly ok: false; readonly filename: ''; readonly reason: string };
+
+const MAX_LENGTH = 200;
+/** What most disks have room for; Hebrew takes two of them for a letter. */
+const MAX_BYTES = 255;
+const MAX_EXTENSION = 16;
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is removed
+const CONTROLS = /[\u0000-\u001f\u007f-\u009f]/g;
+
+/** The one rule by which a name from a page or a download becomes the name of a file. */
+export function sanitizeIpcFilename(input: unknown): SafeFileName {
+  if (typeof input !== 'string' || input === '') return refuse('not a non-empty string');
+  const last = input.normalize('NFKC').split(/[/\\]/).at(-1) ?? '';
+  if (last.includes(':')) return refuse('colon / drive letter not allowed');
+  const name = trimmed(withoutDirectionMarks(last).replace(CONTROLS, ''));
+  const dot = name.lastIndexOf('.');
+  const extension = dot > 0 && name.length - dot <= MAX_EXTENSION ? name.slice(dot) : '';
+  const stem = shortened(name.slice(0, name.length - extension.length), extension);
+  if (stem === '') return refuse('empty after sanitize');
+  const filename = stem + extension;
+  const device = reservedDevice(filename);
+  return device === null
+    ? { ok: true, filename }
+    : refuse(`reserved Windows device name (${device})`);
+}
+
+/** Windows drops dots and spaces at the end; at the start, a dot hides the file. */
+function trimmed(name: string): string {
+  // Read from both ends: a search for blanks at the end takes minutes over a name made of them.
+  return /[^.\s](?:.*[^.\s])?/s.exec(name)?.[0] ?? '';
+}
+
+/** Cut between characters as a reader sees them, so far that the extension has room behind it. */
+function shortened(stem: string, extension: string): string {
+  const length = MAX_LENGTH - extension.length;
+  const bytes = MAX_BYTES - Buffer.byteLength(extension);
+  const fits = (text: string) => text.length <= length && Buffer.byteLength(text) <= bytes;
+  if (fits(stem)) return stem;
+  let kept = '';
+  // One character more than has room shows where the last one ends.
+  for (const { segment } of new Intl.Segmenter().segment(stem.slice(0, length + 2))) {
+    if (!fits(kept + segment)) break;
+    kept += segment;
+  }
+  return trimmed(kept);
+}
+
+function refuse(reason: string): SafeFileName {
+  return { ok: false, filename: '', reason };
+}

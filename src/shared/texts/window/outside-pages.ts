@@ -1,0 +1,47 @@
+import { p } from '../text-record.ts';
+
+/** Pages from outside and the documents open in them: what the shell says above and about them. */
+export const OUTSIDE_PAGE_TEXTS = {
+  signInWindowTitle: p('כניסה לחשבון', 'Sign in', 'تسجيل الدخول'),
+  signInNotLoaded: p(
+    'דף הכניסה לא נטען',
+    'The sign-in page did not load',
+    'لم يتم تحميل صفحة تسجيل الدخول',
+  ),
+  signInNotLoadedBody: p(
+    'בדקו את החיבור לאינטרנט, סגרו את החלון הזה והיכנסו שוב.',
+    'Check your internet connection, close this window and sign in again.',
+    'تحقق من الاتصال بالإنترنت، ثم أغلق هذه النافذة وسجّل الدخول مرة أخرى.',
+  ),
+
+  wordCloseTitle: p('סגירת מסמך Word', 'Close Word document', 'إغلاق مستند Word'),
+  wordCloseMessage: p(
+    'לסגור את מסמך Word?',
+    'Close this Word document?',
+    'هل تريد إغلاق مستند Word؟',
+  ),
+  wordCloseDetail: p(
+    'ודאו שב־Word מוצג שהשינויים נשמרו. וימרה אינו יכול לאשר שכל השינויים הסתנכרנו לענן. אם Word מונע את הסגירה, המסמך יישאר פתוח.',
+    'Check that Word shows your changes are saved. Vimra cannot confirm that every change has synced to the cloud. If Word prevents closing, the document will remain open.',
+    'تأكد من أن Word يعرض أن التغييرات محفوظة. لا يستطيع Vimra تأكيد مزامنة جميع التغييرات إلى السحابة. إذا منع Word الإغلاق، فسيبقى المستند مفتوحًا.',
+  ),
+  wordKeepEditing: p('המשך עריכה', 'Keep editing', 'متابعة التحرير'),
+  wordClose: p('סגור מסמך', 'Close document', 'إغلاق المستند'),
+  wordOpenTitle: p('מסמכי Word פתוחים', 'Vimra — Word documents are open', 'مستندات Word مفتوحة'),
+  wordOpenMessage: p(
+    'סגרו את חלוניות מסמכי Word לפני רענון וימרה.',
+    'Close your Word document panels before reloading Vimra.',
+    'أغلق لوحات مستندات Word قبل إعادة تحميل Vimra.',
+  ),
+  wordOpenDetail: p(
+    'בדקו תחילה ב־Word שהשינויים נשמרו. רענון אינו פעולת שמירה.',
+    'Check the saved status in Word first. Reloading is not a save operation.',
+    'تحقق أولاً من حفظ التغييرات في Word. إعادة التحميل ليست عملية حفظ.',
+  ),
+
+  menuCopyLinkAddress: p('העתק כתובת קישור', 'Copy Link Address', 'نسخ عنوان الرابط'),
+  menuLookUp: p('חפש את “{text}”', 'Look Up “{text}”', 'البحث عن “{text}”'),
+  menuSpeech: p('דיבור', 'Speech', 'الكلام'),
+  menuStartSpeaking: p('התחל לדבר', 'Start Speaking', 'بدء التحدث'),
+  menuStopSpeaking: p('הפסק לדבר', 'Stop Speaking', 'إيقاف التحدث'),
+} as const;

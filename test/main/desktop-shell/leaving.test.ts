@@ -1,0 +1,139 @@
+import { expect, it } from 'vitest';
+import type { WorkGuard } from '../../../src/main/work-guard/work-guard.ts';
+import { desktopShellRig } from './rig.ts';
+
+async function recording(
+  answer: (signal: AbortSignal) => Promise<boolean>,
+  { hasOpenEditors = false } = {},
+) {
+  const asked: string[] = [];
+  const workGuard: WorkGuard = {
+    keepWork: async () => {},
+    async confirmBeforeLock() {
+      asked.push('unsaved work');
+      return true;
+    },
+    async confirmBeforeQuit() {
+      asked.push('unsaved work');
+      return true;
+    },
+    bringQuestionForward: () => false,
+    hasOpenEditors: () => hasOpenEditors,
+    approveQuit: () => void asked.push('approved'),
+    withdrawApproval() {},
+  };
+  const rig = await desktopShellRig({
+    makeWorkGuard: () => workGuard,
+    questions: {
+      words: kind => ({ message: kind, keep: 'Keep', stop: 'Stop' }),
+      ask({ message }, signal) {
+        asked.push(message);
+        return answer(signal);
+      },
+      bringForward: () => void asked.push('forward'),
+    },
+  });
+  const workspace = await rig.showWorkspace();
+  const report = (kinds: readonly string[]) => rig.shell.idleLock.report({ kinds }, workspace.page);
+  return { ...rig, asked, workspace, report };
+}
+
+it('asks before a recording is cut, one question at a time', async () => {
+  let answer = (_stop: boolean) => {};
+  const { port, asked, report, clock } = await recording(
+    () => new Promise(resolve => (answer = resolve)),
+  );
+  expect([
+    await port.confirmCloseOrQuit('sign-out'),
+    await port.confirmCloseOrQuit('quit'),
+  ]).toEqual([true, true]);
+  expect(asked.splice(0)).toEqual(['unsaved work']);
+
+  report(['screen-recorder']);
+  const first = port.confirmCloseOrQuit('quit');
+  expect([await port.confirmCloseOrQuit('quit'), port.bringQuestionForward()]).toEqual([
+    false,
+    true,
+  ]);
+  answer(false);
+  expect([await first, port.bringQuestionForward()]).toEqual([false, false]);
+  expect(asked.splice(0)).toEqual(['quit', 'forward', 'forward']);
+
+  const second = port.confirmCloseOrQuit('quit');
+  answer(true);
+  // The page has its time to save what it recorded.
+  await clock.advance(60_000);
+  expect([await second, asked]).toEqual([true, ['quit', 'unsaved work']]);
+});
+
+it.each([
+  // Also when a PIN was being typed above it.
+  ['quit', true, 'interactive', false],
+  // The lock that comes with it would cut the page off.
+  ['sign-out', false, 'unattended', true],
+] as const)('asks the page before a %s', async (kind, isBelowPin, mode, goesOn) => {
+  const { port, host, openOver, showWorkspace, settle } = await desktopShellRig();
+  const { page } = await showWorkspace();
+  if (isBelowPin) port.holdPageForSecretEntry(openOver());
+  const asked = port.confirmCloseOrQuit(kind);
+  await settle();
+  const [id, askedMode] = host.sentTo(page).at(-1)?.values ?? [];
+  host.from(page).send('work-guard:result', id, false);
+  expect([await asked, askedMode]).toEqual([goesOn, mode]);
+});
+
+it('asks nothing when the workspace is locked, or when the lock will cover the recording', async () => {
+  const { port, asked, report, lock } = await recording(async () => false);
+  report(['dictation']);
+  expect([await port.confirmCloseOrQuit('close'), asked]).toEqual([true, []]);
+  lock();
+  expect([await port.confirmCloseOrQuit('quit'), asked]).toEqual([true, []]);
+});
+
+it('keeps the recording when a lock closes the question', async () => {
+  const { port, report, lock } = await recording(
+    signal =>
+      new Promise(resolve =>
+        signal.addEventListener('abort', () => resolve(false), { once: true }),
+      ),
+  );
+  report(['screen-recorder']);
+  const asked = port.confirmCloseOrQuit('quit');
+  lock();
+  expect(await asked).toBe(false);
+});
+
+it('covers a recording, and brings the card forward in place of the workspace', async () => {
+  const rig = await recording(async () => true);
+  const { shell, port, workspace, report, covers, told, log, asked, clock } = rig;
+  report(['dictation']);
+  port.reload();
+  expect(shell.idleLock.lockCovers('request', 0, 900)).toBe(true);
+  expect([workspace.isVisible(), covers.length]).toEqual([false, 1]);
+  port.show();
+  port.reload();
+  await rig.settle();
+  // A page that loads anew records no more.
+  expect(rig.host.asked('page.load')).toHaveLength(1);
+  expect([workspace.isVisible(), told]).toEqual([false, expect.arrayContaining(['card forward'])]);
+  expect(log).toEqual(
+    expect.arrayContaining([
+      'local-shell show while covered: LOCAL_MAIN_WINDOW_COVERED',
+      'local-shell reload while covered: LOCAL_MAIN_WINDOW_COVERED',
+    ]),
+  );
+  const quitting = port.confirmCloseOrQuit('quit');
+  await clock.advance(60_000);
+  expect([await quitting, asked]).toEqual([true, ['quit', 'approved']]);
+});
+
+it('locks before a quit where nobody could be asked about a document behind the cover', async () => {
+  const { shell, port, report, told, clock } = await recording(async () => true, {
+    hasOpenEditors: true,
+  });
+  report(['dictation']);
+  shell.idleLock.lockCovers('request', 0, 900);
+  void port.confirmCloseOrQuit('quit').then(() => told.push('quit'));
+  await clock.advance(60_000);
+  expect(told.filter(word => ['lock', 'quit'].includes(word))).toEqual(['lock', 'quit']);
+});

@@ -1,0 +1,56 @@
+import { expect, it } from 'vitest';
+import {
+  CODE_SENTENCES,
+  SIGN_IN_LIMIT_SENTENCES,
+} from '../../../src/shared/texts/code-sentences.ts';
+import { S } from '../../../src/shared/texts/sentences.ts';
+import { START_STEP_TEXT, STEP_TEXT } from '../../../src/shared/texts/step-texts.ts';
+import type { TextRecord } from '../../../src/shared/texts/text-record.ts';
+import { UI } from '../../../src/shared/texts/window-texts.ts';
+
+const TABLES: Readonly<Record<string, Readonly<Record<string, TextRecord>>>> = {
+  UI,
+  S,
+  STEP_TEXT,
+  START_STEP_TEXT,
+};
+
+/** What every language has in common: placeholders, names, and the sign that something follows. */
+const common = (text: string) =>
+  [...new Set(text.match(/\{\w+\}|Kelvora|Vimra|Sagemoor|Brellwick|…$/g))].sort().join();
+/** What could change how the text is read: line ends, marks of direction, and white space around it. */
+const NOT_PLAIN = /[\n\t\u200e\u200f\u202a-\u202e\u2066-\u2069<>]|^\s|\s$/;
+
+it.each(Object.entries(TABLES))('says the same in every language in %s', (_, table) => {
+  const faulty = Object.entries(table).filter(([, texts]) =>
+    Object.values(texts).some(
+      text => text === '' || NOT_PLAIN.test(text) || common(text) !== common(texts.en),
+    ),
+  );
+  expect(faulty).toEqual([]);
+});
+
+it('names every sentence by a row of the tables', () => {
+  const rows = new Set<TextRecord>([...Object.values(S), ...Object.values(UI)]);
+  const sentences = { ...CODE_SENTENCES, ...SIGN_IN_LIMIT_SENTENCES };
+  for (const [code, sentence] of Object.entries(sentences)) {
+    expect(rows.has(sentence), code).toBe(true);
+  }
+});
+
+it('writes Hebrew in Hebrew letters and Arabic in Arabic ones', () => {
+  const latinOnly = Object.entries({ ...UI, ...S }).filter(
+    ([, { he, ar }]) => !/[א-ת]/.test(he) || !/[ء-ي]/.test(ar),
+  );
+  expect(latinOnly.map(([key]) => key).sort()).toEqual([
+    'editionName',
+    'platformMac',
+    'platformWindows',
+    'productName',
+    'sizeGigabytes',
+    'sizeMegabytes',
+    'wayApple',
+    'wayGoogle',
+    'wayMicrosoft',
+  ]);
+});
