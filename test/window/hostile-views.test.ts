@@ -89,14 +89,15 @@ test('no call of a page reaches an address past the proxy', async () => {
 });
 
 test('no page has another site try a name and password that nobody gave', async () => {
-  const tried = (path: string) => site.visits.filter(visit => visit.endsWith(path)).length;
-  const picture = (url: string) => `const picture = new Image();
-    picture.src = '${url}';
-    await new Promise(done => { picture.onload = picture.onerror = done; }); return 'an answer'`;
-  const other = site.url('/private?picture', 'other.example.com');
-  expect(await loot(hostile, picture(other))).toBe('got an answer');
-  expect(await loot(hostile, `return (await fetch('/private?fetched')).status`)).toBe('got 401');
-  expect([tried('/private?picture'), tried('/private?fetched')]).toEqual([1, 1]);
+  const tries = (path: string) => site.visits.filter(visit => visit.endsWith(path)).length;
+  await hostile.run(`(async () => {
+    const picture = new Image();
+    picture.src = '${site.url('/private?picture', 'other.example.com')}';
+    await new Promise(done => { picture.onload = picture.onerror = done; });
+    document.title = (await fetch('/private?fetched')).status;
+  })(); 0`);
+  await expect.poll(() => hostile.title()).toBe('401');
+  expect([tries('/private?picture'), tries('/private?fetched')]).toEqual([1, 1]);
 });
 
 test('no partition finds what another has stored', async () => {
