@@ -57,7 +57,7 @@ export function realDesktop(
     process.env.DISPLAY = display.name;
     await build({
       stdin: {
-        contents: `import { door } from '../../src/platform/bridge/door.ts'; door.expose('door', door);`,
+        contents: `import { door } from './src/platform/bridge/door.ts'; door.expose('door', door);`,
         resolveDir: process.cwd(),
       },
       outfile: bridgeScript,
