@@ -27,6 +27,7 @@ export function openShellWindows(
   });
   const controller = createWindowsController({
     application,
+    unlockFromCard: application.unlock,
     mainWindow: mainWindow.port,
     maker,
     borderless: borderlessMode('linux', more.clock),

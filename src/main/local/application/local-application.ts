@@ -14,7 +14,7 @@ import { lockPort } from './operations/lock-port.ts';
 import { noticeFlow } from './operations/notices.ts';
 import { createRecoveryKeyFlow } from './recovery-key-flow.ts';
 import { createRemovalFlow } from './removal/removal-flow.ts';
-import { REMOVE_THIS_COMPUTER_WAIT_MS } from './removal/removal-ports.ts';
+import { REMOVAL_WORK, REMOVE_THIS_COMPUTER_WAIT_MS } from './removal/removal-ports.ts';
 import { stopInOrder } from './run/ordered-stop.ts';
 import { createStart } from './run/start-sequence.ts';
 import { workspaceStart } from './run/workspace-start.ts';
@@ -64,7 +64,7 @@ export function createLocalApplication(options: ApplicationOptions) {
   const removal = createRemovalFlow({
     store,
     hooks: options.hooks?.removal ?? null,
-    work: factories.removal,
+    work: REMOVAL_WORK,
     profile: options.profile.userData,
     access,
     client,

@@ -1,6 +1,7 @@
 import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
 import type { LocalAccessState } from '../access/access-states.ts';
 import type { NewRecoveryKey } from '../vault/installation/installation-vault.ts';
+import { recoverWithKey } from '../vault/installation/recover-vault.ts';
 import { type ApplicationCore, codeOf } from './application-core.ts';
 
 export type RecoveryKeyFlow = ReturnType<typeof createRecoveryKeyFlow>;
@@ -15,7 +16,7 @@ const CLOSED_STATES: readonly LocalAccessState[] = ['locked', 'pin-setup', 'pin-
  * the open workspace.
  */
 export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => Promise<void>) {
-  const { options, factories, store, made, stopping, log } = core;
+  const { options, store, made, stopping, log } = core;
   let making = false;
 
   function keep(key: NewRecoveryKey) {
@@ -68,7 +69,7 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
     const { phase, busy } = store.current();
     if (phase !== 'recover-key' || busy) return;
     const recovered = await done(() =>
-      factories.recoverVault({
+      recoverWithKey({
         directory: core.folders.vault,
         keyStore: options.keyStore,
         recoveryKey: typed,

@@ -39,7 +39,7 @@ export function composeWindows(
   }
 
   /** The workspace's window gets ready while the PIN is checked. */
-  async function unlock(pin: string) {
+  async function unlockFromCard(pin: string) {
     const unlocking = application.unlock(pin);
     const throwAway = mainWindow.getReady();
     await unlocking;
@@ -49,7 +49,8 @@ export function composeWindows(
   // The controller answers on the same channels.
   firstCard.releaseChannels();
   const controller = createWindowsController({
-    application: { ...application, unlock },
+    application,
+    unlockFromCard,
     mainWindow,
     maker,
     borderless,

@@ -17,7 +17,9 @@ import type { ShellWindowMaker } from './shell-window-maker.ts';
 
 export interface WindowsControllerPorts {
   /** Its state is drawn, and it does what the person asks for. */
-  readonly application: LocalApplication;
+  readonly application: Omit<LocalApplication, 'unlock'>;
+  /** The person typed the PIN. */
+  readonly unlockFromCard: (pin: string) => unknown;
   readonly mainWindow: MainWindowPort;
   readonly maker: ShellWindowMaker;
   readonly borderless: BorderlessMode;

@@ -19,7 +19,8 @@ import { type Ask, bare, inTheOpen, offered, on, one, oneOrNone, refuse } from '
 import type { ShellQuestion } from './shell-question.ts';
 
 export interface WindowActionPorts {
-  readonly application: LocalApplication;
+  readonly application: WindowsControllerPorts['application'];
+  readonly unlockFromCard: WindowsControllerPorts['unlockFromCard'];
   readonly accountScreens: AccountScreens | undefined;
   readonly backups: WindowsControllerPorts['backups'];
   readonly cover: Pick<CoveredCard, 'stands' | 'uncover' | 'stopAndLock'>;
@@ -79,7 +80,7 @@ function actionTable(ports: WindowActionPorts): Readonly<Record<WindowAction, As
     refuseAccount: bare(application.refuseAccount),
 
     setPin: one(isTyped, application.setPin),
-    unlock: one(isTyped, application.unlock),
+    unlock: one(isTyped, ports.unlockFromCard),
     unlockWithRecoveryKey: one(isTyped, application.unlockWithRecoveryKey),
     recoverInstallation: press =>
       one(

@@ -275,6 +275,7 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
 
   const act = windowActions({
     application,
+    unlockFromCard: ports.unlockFromCard,
     accountScreens,
     backups: ports.backups,
     cover,

@@ -1,6 +1,6 @@
 import type { Outcome } from '../../../../shared/coded-error.ts';
 import type { OperationResult } from '../../../../shared/contracts/local-window-contract.ts';
-import { pauseText } from '../../engine/window-pauses.ts';
+import { pauseText, watchWindowPauses } from '../../engine/window-pauses.ts';
 import type { ApplicationCore } from '../application-core.ts';
 import type { Operation } from '../application-state.ts';
 
@@ -16,14 +16,14 @@ const SAID = {
 
 /** Runs a backup or a restore under its card, which stays for the caller to take away. */
 export async function showOperation(
-  { store, factories, log }: ApplicationCore,
+  { store, log }: ApplicationCore,
   kind: Operation['kind'],
   operate: (
     onEvent: (event: Omit<Operation, 'kind'>) => void,
   ) => Promise<Outcome<{ readonly damagedObjects?: number }>>,
 ): Promise<OperationResult> {
   store.set({ operation: Object.freeze({ kind, step: 'checking' }), result: null });
-  const pauses = factories.watchPauses();
+  const pauses = watchWindowPauses();
   const onEvent = ({ step, done, total }: Omit<Operation, 'kind'>) =>
     store.set({
       operation: Object.freeze({

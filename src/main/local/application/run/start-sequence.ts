@@ -1,3 +1,5 @@
+import { randomBytes } from 'node:crypto';
+import { SECRET_BYTES } from '../../../../shared/contracts/local-constants.ts';
 import { singleFlight } from '../../../../shared/queues.ts';
 import { resolveAccountSettings } from '../../account/account-settings.ts';
 import { finishFirstRestore } from '../../backup/first-restore-swap.ts';
@@ -87,7 +89,7 @@ export function createStart(core: ApplicationCore, ports: StartPorts): Applicati
     await updateWorkspace(core, engine, vault);
     goOn();
     if (!made.requestSecret) {
-      const requestSecret = factories.randomSecret();
+      const requestSecret = randomBytes(SECRET_BYTES);
       const { localSession, defaultSession } = options;
       const { pin } = vault.certificate;
       factories.applySessionPolicy(localSession, { pin, requestSecret }, { defaultSession });

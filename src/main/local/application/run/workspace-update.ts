@@ -2,7 +2,7 @@ import type { Progress } from '../../../../shared/contracts/local-window-contrac
 import { engineKeysFrom } from '../../backup/engine-keys.ts';
 import type { EngineFacade } from '../../engine/engine-facade.ts';
 import { isEngineWorkerEnded } from '../../engine/engine-work-error.ts';
-import { pauseText } from '../../engine/window-pauses.ts';
+import { pauseText, watchWindowPauses } from '../../engine/window-pauses.ts';
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
 import { type ApplicationCore, codeOf, type WorkerEngine } from '../application-core.ts';
 import type { StateStore } from '../state-store.ts';
@@ -14,8 +14,8 @@ export async function updateWorkspace(
   { engine, release }: WorkerEngine,
   vault: InstallationVault,
 ): Promise<void> {
-  const { factories, log } = core;
-  const pauses = factories.watchPauses();
+  const { log } = core;
+  const pauses = watchWindowPauses();
   /** Nobody waits for the meter: it needs some more samples to answer. */
   const tell = (line: (pause: string) => string) =>
     void pauses.stop().then(longest => log(line(pauseText(longest))));

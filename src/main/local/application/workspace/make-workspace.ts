@@ -3,12 +3,14 @@ import type { LocalVimraAccountClient } from '../../account/account-client.ts';
 import type { AccountEvent } from '../../account/service/account-log.ts';
 import { logFrontCounters } from '../../front/local-front-counters.ts';
 import { eventLine } from '../../log/event-line.ts';
-import type { MailAfterSignIn } from '../../mail/mail-after-sign-in.ts';
+import { createMailAfterSignIn, type MailAfterSignIn } from '../../mail/mail-after-sign-in.ts';
 import { makeParts, partFolders, wrapLauncherWithParts } from '../../parts/make-parts.ts';
 import type { Part, PartSetup } from '../../parts/part.ts';
 import { partKeyHandout } from '../../parts/part-keys.ts';
 import { localProviderOffers } from '../../parts/provider-offers.ts';
+import { LocalAccountChannel } from '../../programs/account-channel.ts';
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
+import { localPinStore } from '../../vault/unlock/pin-store.ts';
 import { type ApplicationCore, type Workspace, workspaceOpen } from '../application-core.ts';
 import { workspacePrograms } from './workspace-programs.ts';
 
@@ -30,7 +32,7 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
   const { vault } = making;
 
   const offers = options.mailOffers ?? localProviderOffers(options.platform).mail;
-  const mailAfterSignIn = factories.createMailAfterSignIn({
+  const mailAfterSignIn = createMailAfterSignIn({
     providerOffered: provider => offers[provider].offered,
     currentAccountId: () => client.current()?.accountId ?? null,
     canStart: () => workspaceOpen(core),
@@ -53,8 +55,8 @@ export function makeWorkspace(core: ApplicationCore, making: WorkspaceMaking): W
   });
   const unlisten = [making.listen(client), client.onChange(mailAfterSignIn.noteAccountChanged)];
 
-  const channel = factories.createChannel();
-  const pins = factories.createPinStore({
+  const channel = new LocalAccountChannel();
+  const pins = localPinStore({
     directory: core.folders.unlock,
     keyStore: options.keyStore,
     installationId: vault.installationId,
