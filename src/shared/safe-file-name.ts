@@ -19,15 +19,27 @@ export function sanitizeIpcFilename(input: unknown): SafeFileName {
   const last = input.normalize('NFKC').split(/[/\\]/).at(-1) ?? '';
   if (last.includes(':')) return refuse('colon / drive letter not allowed');
   const name = trimmed(withoutDirectionMarks(last).replace(CONTROLS, ''));
-  const dot = name.lastIndexOf('.');
-  const extension = dot > 0 && name.length - dot <= MAX_EXTENSION ? name.slice(dot) : '';
-  const stem = shortened(name.slice(0, name.length - extension.length), extension);
-  if (stem === '') return refuse('empty after sanitize');
-  const filename = stem + extension;
+  const { stem, extension } = inParts(name);
+  const kept = shortened(stem, extension);
+  if (kept === '') return refuse('empty after sanitize');
+  const filename = kept + extension;
   const device = reservedDevice(filename);
   return device === null
     ? { ok: true, filename }
     : refuse(`reserved Windows device name (${device})`);
+}
+
+/** The name for one more file where others have it already; from 2 on. */
+export function numberedFileName(name: string, number: number): string {
+  const { stem, extension } = inParts(name);
+  const end = ` (${number})${extension}`;
+  return shortened(stem, end) + end;
+}
+
+function inParts(name: string) {
+  const dot = name.lastIndexOf('.');
+  const end = dot > 0 && name.length - dot <= MAX_EXTENSION ? dot : name.length;
+  return { stem: name.slice(0, end), extension: name.slice(end) };
 }
 
 /** Windows drops dots and spaces at the end; at the start, a dot hides the file. */
@@ -36,11 +48,11 @@ function trimmed(name: string): string {
   return /[^.\s](?:.*[^.\s])?/s.exec(name)?.[0] ?? '';
 }
 
-/** Cut between characters as a reader sees them, so far that the extension has room behind it. */
-function shortened(stem: string, extension: string): string {
-  const length = MAX_LENGTH - extension.length;
-  const bytes = MAX_BYTES - Buffer.byteLength(extension);
-  const fits = (text: string) => text.length <= length && Buffer.byteLength(text) <= bytes;
+/** Cut between characters as a reader sees them, so far that the end has room behind it. */
+function shortened(stem: string, end: string): string {
+  const length = MAX_LENGTH - end.length;
+  const bytes = MAX_BYTES - byteLength(end);
+  const fits = (text: string) => text.length <= length && byteLength(text) <= bytes;
   if (fits(stem)) return stem;
   let kept = '';
   // One character more than has room shows where the last one ends.
@@ -50,6 +62,10 @@ function shortened(stem: string, extension: string): string {
   }
   return trimmed(kept);
 }
+
+const utf8 = new TextEncoder();
+/** Pages have no Buffer. */
+const byteLength = (text: string) => utf8.encode(text).length;
 
 function refuse(reason: string): SafeFileName {
   return { ok: false, filename: '', reason };

@@ -44,6 +44,7 @@ export const FILES_TEXTS = {
   ),
   keepFile: p('להשאיר', 'Keep it', 'الإبقاء عليه'),
   addFiles: p('הוספת קבצים…', 'Add files…', 'إضافة ملفات…'),
+  nameless: p('קובץ ללא שם', 'Unnamed file', 'ملف بلا اسم'),
   notAdded: p(
     'לא הצלחנו להוסיף: {names}',
     'This could not be added: {names}',
