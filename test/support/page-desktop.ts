@@ -34,7 +34,6 @@ export function testPageDesktop(
       packaged: desktop.application.packaged,
       log: line => log.push(line),
     }),
-    askToOpenExternalAddress: async () => 'refuse',
     log: line => log.push(line),
     ...ports,
   });

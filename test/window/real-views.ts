@@ -86,7 +86,6 @@ export async function realViews({
       pageSession,
       pageBridgeScript: bridgeScript,
       stores: createSettingsStores({ folder, packaged: true, log: () => {} }),
-      askToOpenExternalAddress: async () => 'refuse',
       log: () => {},
     });
     const { fence, siteFilter } = fenceOn(desktop, site.admitsPeer);

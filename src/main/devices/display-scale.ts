@@ -6,6 +6,7 @@ import { isFiniteNumber } from '../../shared/strict-read.ts';
 import type { ManagedViews } from '../browser-views/managed-views.ts';
 import { clampZoom } from '../main-window/page-size.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
+import { shownZoom } from '../utils/zoom-range.ts';
 
 export interface DisplayScalePorts {
   readonly views: Pick<ManagedViews, 'reapplyManagedBrowserBounds'>;
@@ -15,7 +16,7 @@ export interface DisplayScalePorts {
 
 /** How large the workspace's page is drawn, and how finely the display below it draws. */
 export function registerDisplayScaleIpc(
-  { desktop: { channels, displays, windows }, isTrustedShellSender }: PageModuleGround,
+  { desktop: { channels, displays, windows }, gate, isTrustedShellSender }: PageModuleGround,
   { views, keepZoom }: DisplayScalePorts,
 ): PageModule {
   const scaleOf = (window: Window) => displays.matching(window.bounds()).scaleFactor;
@@ -31,6 +32,9 @@ export function registerDisplayScaleIpc(
       event.sender.setZoom(factor);
       views.reapplyManagedBrowserBounds();
       keepZoom(factor);
+      // The shell's own windows follow the page as far as they can.
+      const shown = shownZoom(factor);
+      if (shown !== null) gate.recordAppliedZoom(shown);
       return true;
     }, false);
   });

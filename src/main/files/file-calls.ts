@@ -1,45 +1,27 @@
-import { join } from 'node:path';
 import type { ChannelEvent } from '../../platform/channels.ts';
 import type { Page } from '../../platform/pages.ts';
-import { errorName, refused } from '../../shared/coded-error.ts';
+import { errorName } from '../../shared/coded-error.ts';
 import {
-  DRAG_STAGE_MAX_BYTES,
   FILE_CHANNELS,
   INTERNAL_SAVE_MAX_BYTES,
 } from '../../shared/contracts/page-file-channels.ts';
 import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
 import { sanitizeIpcFilename } from '../../shared/safe-file-name.ts';
-import { type Fields, isRecord } from '../../shared/strict-read.ts';
+import { isRecord } from '../../shared/strict-read.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import { wholeBuffer } from '../utils/whole-buffer.ts';
 import { canonicalAllowedExistingPath } from './drag/allowed-paths.ts';
-import { createDragStage } from './drag/drag-stage.ts';
-import { sweepAbandonedTemps } from './placing/sweep-temps.ts';
-import {
-  createFileSaveToComputerJournal,
-  SAVE_TO_COMPUTER_JOURNAL_FILE,
-} from './placing/temps-journal.ts';
-import { createSaveToComputerService } from './saving/save-service.ts';
+import { registerDragIpc } from './drag/drag-calls.ts';
+import { givenBytes } from './given-bytes.ts';
+import { registerSaveToComputerIpc } from './saving/save-calls.ts';
 
 /** How one file leaves the workspace's page for the computer, and comes back. */
 export function registerFileIpc(ground: PageModuleGround): PageModule {
-  const { desktop, clock, workspacePage, isTrustedShellSender, isTrustedPageSender } = ground;
+  const { desktop, workspacePage, isTrustedShellSender, isTrustedPageSender, log } = ground;
   const { application, channels, clipboard, outside } = desktop;
-  const { platform } = application;
   const warn = (channel: string, words: string) => console.warn(`[${channel}] ${words}`);
-  const warnOfSaves = (line: string) => warn('save-to-computer', line);
-
-  const journal = createFileSaveToComputerJournal(
-    join(application.folder('userData'), SAVE_TO_COMPUTER_JOURNAL_FILE),
-    warnOfSaves,
-  );
-  void sweepAbandonedTemps({ platform, journal, clock, warn: warnOfSaves });
-  const saving = createSaveToComputerService({ desktop, journal, clock, warn: warnOfSaves });
-  const stage = createDragStage({ application, clock });
-  stage.sweptAtStart.catch(error =>
-    warn(FILE_CHANNELS.stageForDrag, `stale-stage sweep failed: ${errorName(error)}`),
-  );
-
+  const saving = registerSaveToComputerIpc(ground);
+  const clearDragStage = registerDragIpc(ground);
   const allowed = (path: unknown) => canonicalAllowedExistingPath(path, application);
 
   /** Answers only who may ask; a message of anybody else is not heard. */
@@ -54,7 +36,14 @@ export function registerFileIpc(ground: PageModuleGround): PageModule {
     });
   }
 
-  channels.handle(FILE_CHANNELS.save, async (event, value) => {
+  channels.handle(FILE_CHANNELS.save, (event, value) => {
+    const answer = keep(event, value);
+    const how = answer.saved ? 'handed to the page' : 'refused';
+    log(`local-files save-into-kelvora ended: ${how}`);
+    return answer;
+  });
+
+  function keep(event: ChannelEvent, value: unknown) {
     const refuse = (error: string) => ({ saved: false, error });
     if (!isTrustedShellSender(event)) return refuse('Untrusted sender');
     if (!isRecord(value)) return refuse('Invalid payload');
@@ -67,7 +56,7 @@ export function registerFileIpc(ground: PageModuleGround): PageModule {
     }
     const window = workspacePage.getMainWindow();
     if (!window) return refuse('No window');
-    const data = bytesOf(value, INTERNAL_SAVE_MAX_BYTES);
+    const data = givenBytes(value, INTERNAL_SAVE_MAX_BYTES);
     if (data === null) return refuse('Invalid file data');
     window.page.send(MAIN_WINDOW_EVENTS.downloadForInternalSave, {
       filename: name.filename,
@@ -76,54 +65,7 @@ export function registerFileIpc(ground: PageModuleGround): PageModule {
       fileSize: data.length,
     });
     return { saved: true };
-  });
-
-  channels.handle(FILE_CHANNELS.stageForDrag, async (event, value) => {
-    if (!isTrustedShellSender(event) || !isRecord(value)) return null;
-    const name = sanitizeIpcFilename(value.filename);
-    if (!name.ok) {
-      warn(FILE_CHANNELS.stageForDrag, `rejected unsafe filename: ${name.reason}`);
-      return null;
-    }
-    const bytes = bytesOf(value, DRAG_STAGE_MAX_BYTES);
-    if (bytes === null) return null;
-    try {
-      return await stage.stage(name.filename, bytes);
-    } catch (error) {
-      warn(FILE_CHANNELS.stageForDrag, `failed to stage temp file: ${errorName(error)}`);
-      return null;
-    }
-  });
-
-  on(FILE_CHANNELS.startDrag, isTrustedShellSender, async (page, value) => {
-    if (!isRecord(value)) return;
-    const blocked = (what: string) =>
-      console.warn(`[Security] Blocked ${FILE_CHANNELS.startDrag}${what} outside allowed dirs`);
-    const file = await allowed(value.filePath);
-    if (file === null) return blocked('');
-    const icon = await allowed(value.iconPath);
-    if (icon === null) return blocked(' icon');
-    try {
-      await page.drag(file, icon);
-    } finally {
-      stage.dragged(file);
-    }
-  });
-
-  channels.handle(FILE_CHANNELS.saveToComputer, async (event, request) =>
-    isTrustedPageSender(event) ? saving.handle(event.sender, request) : refused('write_failed'),
-  );
-
-  channels.handle(FILE_CHANNELS.openSavedToComputer, async (event, value) => {
-    if (!isTrustedPageSender(event)) return { ok: false };
-    const path = await saving.savedPathForOpen(event.sender.id, value);
-    if (path === null) {
-      const words = 'refused a path this window did not save as a document';
-      warn(FILE_CHANNELS.openSavedToComputer, words);
-      return { ok: false };
-    }
-    return { ok: (await outside.openFile(path).catch(errorName)) === '' };
-  });
+  }
 
   on(FILE_CHANNELS.revealInFolder, isTrustedPageSender, async (page, value) => {
     // Only the main window's page knows the folders themselves.
@@ -146,19 +88,8 @@ export function registerFileIpc(ground: PageModuleGround): PageModule {
     name: 'files to the computer',
     forget() {
       saving.forgetSavedPaths();
-      stage.clearAllDragStages().catch(() => {});
+      clearDragStage();
     },
     dispose: saving.abortAllSync,
   });
-}
-
-/** A view counts its own bytes only. */
-function bytesOf({ data }: Fields, most: number): Uint8Array | null {
-  const bytes =
-    data instanceof ArrayBuffer
-      ? new Uint8Array(data)
-      : ArrayBuffer.isView(data)
-        ? new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
-        : null;
-  return bytes && bytes.length > 0 && bytes.length <= most ? bytes : null;
 }

@@ -1,10 +1,12 @@
 import type { Page } from '../../platform/pages.ts';
 import type { InterfaceLanguage } from '../../shared/interface-language.ts';
 import { UI } from '../../shared/texts/window-texts.ts';
-import type { ExternalAddressAnswer } from '../page-gate/channel-rules/open-external.ts';
 import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 import type { PageGate } from '../page-gate/page-gate.ts';
-import { externalAddressKind } from '../utils/mail-or-phone-address.ts';
+import { externalAddressKind } from './outside-address.ts';
+
+/** `not-asked`: it is no plain mail or phone address, so not for this question to decide. */
+export type ExternalAddressAnswer = 'open' | 'refuse' | 'not-asked';
 
 /** Asks the person before a page hands an address to their mail or phone program. */
 export interface ExternalAddressQuestion {

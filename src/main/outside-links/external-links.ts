@@ -1,14 +1,14 @@
 import type { ChannelEvent } from '../../platform/channels.ts';
+import type { Page } from '../../platform/pages.ts';
 import {
   EXTERNAL_OPEN_PROTOCOL,
   type ExternalOpenReceipt,
 } from '../../shared/contracts/external-open.ts';
-import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
 import { WINDOW_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
 import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
-import type { OfficeLauncher } from '../page-gate/doors/program-launches.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
-import { mailOrPhoneFault } from '../utils/mail-or-phone-address.ts';
+import type { ExternalAddressQuestion } from './external-address-question.ts';
+import { localOpenExternalDecision, mailOrPhoneFault } from './outside-address.ts';
 
 const CHANNEL = WINDOW_CHANNELS.openExternal;
 
@@ -16,42 +16,40 @@ type Failure = 'DENIED' | 'INVALID_URL' | 'LAUNCH_FAILED';
 
 /** Opens what the workspace's page links to: in another program, or in a panel of its own. */
 export function registerExternalLinkIpc(
-  { desktop: { channels, outside }, workspacePage, isTrustedShellSender }: PageModuleGround,
-  officeLauncher: OfficeLauncher,
+  {
+    desktop: { channels, outside },
+    gate,
+    workspacePage,
+    isTrustedShellSender,
+    log,
+  }: PageModuleGround,
+  question: ExternalAddressQuestion,
 ): PageModule {
-  async function open(event: ChannelEvent, address: unknown): Promise<ExternalOpenReceipt> {
+  /** Nothing is answered to a page whose workspace was locked meanwhile. */
+  async function open(
+    event: ChannelEvent,
+    value: unknown,
+  ): Promise<ExternalOpenReceipt | undefined> {
+    const address = typeof value === 'string' ? value : '';
+    const decision = localOpenExternalDecision(address);
+    if (decision === 'refuse') {
+      log(`local-shell ${CHANNEL} refused: LOCAL_OPEN_EXTERNAL_REFUSED`);
+      throw failure('INVALID_URL');
+    }
     if (!isTrustedShellSender(event)) fail('DENIED', 'rejected untrusted sender');
-    if (typeof address !== 'string' || address === '' || address.trim() !== address) {
-      fail('INVALID_URL', 'rejected malformed URL payload');
-    }
-    switch (address.slice(0, address.indexOf(':') + 1)) {
-      case 'https:':
-      case 'http:':
-        return openWeb(address);
-      case 'ms-word:':
-      case 'ms-excel:':
-      case 'ms-powerpoint:':
-        return openOffice(address);
-      case 'mailto:':
-      case 'tel:': {
-        const fault = mailOrPhoneFault(address);
-        if (fault !== null) fail('INVALID_URL', fault);
-        return handOff(address);
-      }
-      default:
-        return fail('INVALID_URL', 'rejected non-allowlisted protocol');
-    }
+    if (decision === 'mail-or-phone') return openOnceAgreed(event.sender, address);
+    if (decision === 'own-page') return showInPanel(address);
+    tell('external http(s) → OS browser');
+    return handOff(new URL(address).href);
   }
 
-  async function openWeb(address: string) {
-    if (!URL.canParse(address)) fail('INVALID_URL', 'rejected malformed http(s) URL');
-    const url = new URL(address);
-    if (url.username !== '' || url.password !== '') {
-      fail('INVALID_URL', 'rejected http(s) URL with embedded credentials');
-    }
-    if (url.origin === LOCAL_ORIGIN) return showInPanel(address);
-    tell('external http(s) → OS browser');
-    return handOff(url.href);
+  async function openOnceAgreed(page: Page, address: string) {
+    const fault = mailOrPhoneFault(address);
+    if (fault !== null) fail('INVALID_URL', fault);
+    const epoch = gate.admitPageCall(CHANNEL);
+    if ((await question.ask(page, address)) !== 'open') throw failure('DENIED');
+    // What was agreed to before a lock does not count after the next unlock.
+    return gate.admitPageCall(CHANNEL) === epoch ? handOff(address) : undefined;
   }
 
   function showInPanel(url: string) {
@@ -66,14 +64,6 @@ export function registerExternalLinkIpc(
       fail('LAUNCH_FAILED', 'in-app panel dispatch failed');
     }
     return receipt('panel');
-  }
-
-  async function openOffice(address: string) {
-    const launch = officeLauncher.launchOfficeUri(address);
-    if (!launch.accepted) fail('INVALID_URL', `rejected Office URI (${launch.reason})`);
-    tell('launching validated Office URI');
-    await launch.completion.catch(() => fail('LAUNCH_FAILED', 'Office URI launch failed'));
-    return receipt('external');
   }
 
   async function handOff(address: string) {
@@ -93,9 +83,13 @@ function tell(what: string) {
   console.log(`[${CHANNEL}] ${what}`);
 }
 
-function fail(failure: Failure, reason: string): never {
+function fail(code: Failure, reason: string): never {
   console.warn(`[${CHANNEL}] ${reason}`);
-  throw new Error(`EXTERNAL_OPEN_${failure}`);
+  throw failure(code);
+}
+
+function failure(code: Failure): Error {
+  return new Error(`EXTERNAL_OPEN_${code}`);
 }
 
 function receipt(destination: ExternalOpenReceipt['destination']): ExternalOpenReceipt {

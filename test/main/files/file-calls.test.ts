@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readdir, readFile, stat, symlink, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rm, stat, symlink, utimes, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { createDragStage } from '../../../src/main/files/drag/drag-stage.ts';
 import { registerFileIpc } from '../../../src/main/files/file-calls.ts';
+import type { PageDesktop } from '../../../src/main/page-gate/doors/page-desktop.ts';
 import { testDesktop } from '../../support/desktop.ts';
 import { manualClock } from '../../support/manual-clock.ts';
 import { pageGround } from '../../support/page-ground.ts';
@@ -14,7 +15,10 @@ const LEGACY = '01234567-89ab-4def-8123-456789abcde';
 const data = new TextEncoder().encode('hello');
 
 /** By default on Windows, as far as the program knows: here no file can be marked as a download. */
-async function fileCalls(platform: NodeJS.Platform = 'win32') {
+async function fileCalls(
+  platform: NodeJS.Platform = 'win32',
+  changed: Partial<Pick<PageDesktop, 'markAsDownload'>> = {},
+) {
   const home = await temporaryFolder();
   for (const name of ['HOME', 'TMPDIR']) vi.stubEnv(name, home);
   vi.stubEnv('XDG_CONFIG_HOME', '');
@@ -34,11 +38,22 @@ async function fileCalls(platform: NodeJS.Platform = 'win32') {
   }
   const clock = manualClock(Date.now());
   const made = await pageGround({ clock, platform });
-  const module = registerFileIpc(made.ground);
+  const desktop = { ...made.ground.desktop, ...changed };
+  const module = registerFileIpc({ ...made.ground, desktop });
   const stageForDrag = (filename: string, bytes: unknown = data) =>
     made.page.request('file:stage-for-drag', { filename, data: bytes });
-  return { ...made, module, clock, home, downloads, stage, stageForDrag, warned };
+  made.host.reply('dialog.save', ({ path: proposed }) => proposed);
+  /** All of a save, up to where the page commits it. */
+  async function save(filename: string) {
+    const ask = (request: object) => made.page.request('file:save-to-computer', request);
+    const { token } = (await ask({ op: 'begin', filename, size: 5 })) as { token: string };
+    await ask({ op: 'chunk', token, offset: 0, bytes: data.slice().buffer });
+    return ask({ op: 'commit', token });
+  }
+  return { ...made, module, clock, home, downloads, stage, stageForDrag, save, warned };
 }
+
+type Calls = Awaited<ReturnType<typeof fileCalls>>;
 
 it('stages a file under its own name, for its owner alone, until it was dragged', async () => {
   const { stageForDrag, clock, page, host, stage } = await fileCalls();
@@ -75,6 +90,22 @@ it('drags nothing out that cannot be marked as a download', async () => {
   );
   const files = (await readdir(stage, { recursive: true })).filter(name => name.endsWith('.pdf'));
   expect(files).toEqual([]);
+});
+
+it.each<[string, (made: Calls) => void, boolean]>([
+  ['a lock', ({ setEpoch }) => setEpoch(null), false],
+  ['a cover', ({ gate }) => gate.beginCoverMode(), true],
+])('deals with a staged file that %s has overtaken', async (_what, begin, stays) => {
+  const marking: { readonly file: string; readonly done: (isMarked: boolean) => void }[] = [];
+  const made = await fileCalls('win32', {
+    markAsDownload: file => new Promise(done => marking.push({ file, done })),
+  });
+  const answered = made.stageForDrag('a.pdf');
+  await expect.poll(() => marking).toHaveLength(1);
+  const [{ file, done } = expect.fail()] = marking;
+  begin(made);
+  done(true);
+  expect([await answered, existsSync(file)]).toEqual([stays ? file : undefined, stays]);
 });
 
 it('drags and stages nothing else', async () => {
@@ -160,20 +191,48 @@ it('answers a foreign page with fixed values', async () => {
   expect(host.asked('dialog.save')).toEqual([]);
 });
 
-it('opens a saved document in its program, and the log tells how the road ended', async () => {
-  const { page, host, downloads, log } = await fileCalls('linux');
+it.each([
+  [true, 'saved'],
+  [false, 'saved (the mark was not written)'],
+])('opens a saved document in its program, marked: %s', async (isMarked, how) => {
+  const markAsDownload = vi.fn(async () => isMarked);
+  const { page, host, downloads, save, log } = await fileCalls('linux', { markAsDownload });
   const path = join(downloads, 'a.pdf');
-  host.reply('dialog.save', ({ path: proposed }) => proposed);
-  const ask = (request: object) => page.request('file:save-to-computer', request);
-  const { token } = (await ask({ op: 'begin', filename: 'a.pdf', size: 5 })) as { token: string };
-  await ask({ op: 'chunk', token, offset: 0, bytes: data.buffer });
-  expect(await ask({ op: 'commit', token })).toEqual({ ok: true, path });
-  expect(await page.request('file:open-saved-to-computer', path)).toEqual({ ok: true });
+  const { path: saved } = (await save('a.pdf')) as { path: string };
+  expect(await readFile(path, 'utf8')).toBe('hello');
+  expect(markAsDownload.mock.calls).toEqual([[path]]);
+  expect(await page.request('file:open-saved-to-computer', saved)).toEqual({ ok: true });
   expect(host.asked('outside.open')).toEqual([{ url: `file://${path}` }]);
   expect(await page.request('file:open-saved-to-computer', '/etc/passwd')).toEqual({ ok: false });
-  expect(log.slice(-3)).toEqual([
-    'local-files save-to-computer ended: saved (the mark was not written)',
+  expect(log.filter(line => line.startsWith('local-files'))).toEqual([
+    `local-files save-to-computer ended: ${how}`,
     'local-files open-saved-to-computer ended: opened',
     'local-files open-saved-to-computer ended: refused (not a copy this window saved)',
+  ]);
+});
+
+it.each([
+  [{ op: 'begin', filename: '/a', size: 1 }, 'invalid_name (at begin)'],
+  [{ op: 'commit', token: '/home/a/b' }, 'write_failed (at commit)'],
+  [{ op: 'abort' }, 'stopped'],
+  [{ op: '/home/a/b' }, 'write_failed'],
+])('tells the log how a save ended that came to nothing: %j', async (request, how) => {
+  const { page, log } = await fileCalls();
+  expect(await page.request('file:save-to-computer', request)).toMatchObject({ ok: false });
+  expect(log).toEqual([`local-files save-to-computer ended: ${how}`]);
+});
+
+it('knows for the log the files that a page saved last, though they are gone', async () => {
+  const { page, downloads, save, log } = await fileCalls('linux');
+  const names = Array.from({ length: 33 }, (_, at) => `${at}.pdf`);
+  for (const name of names) await save(name);
+  await rm(downloads, { recursive: true });
+  log.length = 0;
+  for (const name of names.slice(0, 2)) {
+    await page.request('file:open-saved-to-computer', join(downloads, name));
+  }
+  expect(log).toEqual([
+    'local-files open-saved-to-computer ended: refused (not a copy this window saved)',
+    'local-files open-saved-to-computer ended: not opened by the computer',
   ]);
 });

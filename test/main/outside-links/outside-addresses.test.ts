@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest';
-import { localOpenExternalDecision } from '../../../src/main/page-gate/channel-rules/open-external-decision.ts';
-import { externalAddressKind } from '../../../src/main/utils/mail-or-phone-address.ts';
+import {
+  externalAddressKind,
+  localOpenExternalDecision,
+} from '../../../src/main/outside-links/outside-address.ts';
 import { LOCAL_HOST, LOCAL_ORIGIN } from '../../../src/shared/contracts/local-constants.ts';
 
 const LONGEST = `https://example.org/${'a'.repeat(4076)}`;
@@ -22,7 +24,6 @@ it.each([
   ['https://printer.local/', 'refuse'],
   ['https://0x7f.1/', 'refuse'],
   ['https://[2606:4700::1111]/', 'refuse'],
-  [null, 'refuse'],
 ])('%.40s: %s', (address, decision) => {
   expect(localOpenExternalDecision(address)).toBe(decision);
 });

@@ -1,5 +1,5 @@
 import type { NavigationEvent, Page } from '../../../platform/pages.ts';
-import { isOfficeProtocolUri } from '../../office-addresses/office-address.ts';
+import { isOfficeProtocolUri } from '../../outside-links/office-address.ts';
 import type { OfficeLauncher } from '../../page-gate/doors/program-launches.ts';
 import { parseUrl } from '../../web-safety/addresses.ts';
 import { TEAMS_WEB_HOST } from '../../web-safety/service-hosts.ts';

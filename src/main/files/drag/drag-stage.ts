@@ -6,10 +6,10 @@ import { deleteTree } from '../../../shared/delete-tree.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
-import { isPathInside } from '../../utils/path-rules.ts';
+import { isAbsolutePath, isPathInside } from '../../utils/path-rules.ts';
 import { removeOld } from '../../utils/remove-old.ts';
 
-export const DRAG_STAGE_DIR_NAME = 'kelvora-drag-stage';
+const DRAG_STAGE_DIR_NAME = 'kelvora-drag-stage';
 /** Small pictures that pages use again and again: they stay until the workspace locks. */
 const DRAG_ICON_FILENAME = 'tovrel-drag-icon.png';
 const DRAG_STAGE_TTL_MS = 15 * 60_000;
@@ -63,12 +63,16 @@ export function createDragStage({ application, clock = systemClock }: DragStageP
     cleanUps.set(path, cancel);
   }
 
+  function holds(path: unknown): path is string {
+    if (!isAbsolutePath(path, platform)) return false;
+    return safely(() => isPathInside(dragStageRoot(), path, platform), false);
+  }
+
   async function remove(path: string): Promise<void> {
     cleanUps.get(path)?.();
     cleanUps.delete(path);
     const folder = dirname(path);
-    const isStaged = safely(() => isPathInside(dragStageRoot(), folder, platform), false);
-    if (isStaged) await deleteTree(folder).catch(() => {});
+    if (holds(folder)) await deleteTree(folder).catch(() => {});
   }
 
   const sweptAtStart = sweepStaleDragStages();
@@ -92,11 +96,12 @@ export function createDragStage({ application, clock = systemClock }: DragStageP
       if (name !== DRAG_ICON_FILENAME) cleanUpAfter(path, DRAG_STAGE_TTL_MS);
       return path;
     },
+    /** Whether it was staged here, by its path alone. */
+    holds,
+    remove,
     /** The program that got the file may still be reading it. */
     dragged(path: string) {
-      if (safely(() => isPathInside(dragStageRoot(), path, platform), false)) {
-        cleanUpAfter(path, DRAG_STAGE_POST_DRAG_CLEANUP_MS);
-      }
+      if (holds(path)) cleanUpAfter(path, DRAG_STAGE_POST_DRAG_CLEANUP_MS);
     },
     /** At a lock nothing of the workspace stays outside it. */
     async clearAllDragStages(): Promise<void> {

@@ -55,16 +55,13 @@ export function composeDesktopShell(
     pageSession,
     log,
     pageBridgeScript: join(app.resources, 'page-bridge.js'),
-    // Whoever else asks is refused by the call itself.
-    askToOpenExternalAddress: async (event, address) =>
-      shell.isTrustedShellSender(event) ? outside.ask(event.sender, address) : 'not-asked',
   });
-  const outside = createExternalAddressQuestion({ desktop: pageDesktop, gate, language });
+  const externalAddress = createExternalAddressQuestion({ desktop: pageDesktop, gate, language });
   applyLocalPageSessionRules(pageSession, {
     development: config.development,
     offlinePage: offlinePageFile(app.resources),
     configureSpellCheck: session => configureLocalSpellCheck(session, app.platform),
-    askExternalAddress: outside.ask,
+    askExternalAddress: externalAddress.ask,
   });
 
   const sessionEnd = installOsSessionEndHandler(pageDesktop, systemClock);
@@ -76,7 +73,7 @@ export function composeDesktopShell(
     desktop: pageDesktop,
     gate,
     editorProtection,
-    externalAddress: outside,
+    externalAddress,
   });
   const pageZoom = createPageZoom({ preferences: ground.preferences, gate });
   const mainWindow = createMainWindowMaker({
@@ -99,7 +96,7 @@ export function composeDesktopShell(
     isOsSessionEnding: sessionEnd.isOsSessionEnding,
     passesFor: ground.passesFor,
     bundle: ownBundle(app),
-    officeLauncher,
+    externalAddress,
     trayCounts,
     doNotDisturb,
     keepZoom: pageZoom.keep,

@@ -1,6 +1,6 @@
 import { createNavigationGuard } from '../../main-window/navigation/navigation-guard.ts';
-import { createOfficeLauncher } from '../../office-addresses/office-launcher.ts';
 import type { ExternalAddressQuestion } from '../../outside-links/external-address-question.ts';
+import { createOfficeLauncher } from '../../outside-links/office-launcher.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { gatedOfficeLaunchers } from '../../page-gate/doors/program-launches.ts';
 import type { PageGate } from '../../page-gate/page-gate.ts';

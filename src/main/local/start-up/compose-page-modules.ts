@@ -25,8 +25,8 @@ import { registerCopyToThisComputerIpc } from '../../files/copying/copy-calls.ts
 import { registerFileIpc } from '../../files/file-calls.ts';
 import { registerPrintCaptureIpc } from '../../files/paper/print-calls.ts';
 import { registerScannerIpc } from '../../files/scanning/scan-calls.ts';
+import type { ExternalAddressQuestion } from '../../outside-links/external-address-question.ts';
 import { registerExternalLinkIpc } from '../../outside-links/external-links.ts';
-import type { OfficeLauncher } from '../../page-gate/doors/program-launches.ts';
 import type { PageModuleMaker } from '../../page-gate/page-modules.ts';
 import type { DetachedTable } from '../../page-windows/detached-table.ts';
 import { setupDetachedHandlers } from '../../page-windows/detached-windows.ts';
@@ -46,7 +46,7 @@ export function composePageModules({
   detached: table,
   passesFor,
   bundle,
-  officeLauncher,
+  externalAddress,
   trayCounts,
   doNotDisturb,
   keepZoom,
@@ -58,7 +58,7 @@ export function composePageModules({
     ground => registerLocalAutoStartIpc(ground, loginItem),
     ground => registerBadgeIpc(ground, trayCounts),
     registerWindowControlsIpc,
-    ground => registerExternalLinkIpc(ground, officeLauncher),
+    ground => registerExternalLinkIpc(ground, externalAddress),
     registerFileIpc,
     ground => registerCopyToThisComputerIpc(ground, fetch),
     registerClipboardIpc,
@@ -98,7 +98,7 @@ interface PageModulePorts {
   readonly isOsSessionEnding: () => boolean;
   readonly passesFor: NodeJS.Platform;
   readonly bundle: BundleProperties;
-  readonly officeLauncher: OfficeLauncher;
+  readonly externalAddress: ExternalAddressQuestion;
   readonly trayCounts: TrayCounts;
   readonly doNotDisturb: DoNotDisturb;
   readonly keepZoom: (factor: number) => unknown;

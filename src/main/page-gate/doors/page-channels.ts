@@ -1,56 +1,39 @@
-import type { ChannelEvent, Channels } from '../../../platform/channels.ts';
-import type { PageCall } from '../channel-rules/channel-rule.ts';
-import { type DragOutPorts, dragOutRules } from '../channel-rules/drag-out.ts';
-import { type OpenExternalPorts, openExternalRules } from '../channel-rules/open-external.ts';
-import {
-  SAVE_ROAD_CHANNELS,
-  type SaveRoadPorts,
-  saveRoadRules,
-} from '../channel-rules/save-roads.ts';
-import { zoomRules } from '../channel-rules/zoom.ts';
+import type { Channels } from '../../../platform/channels.ts';
+import { LOCAL_FILES_CHANNELS } from '../../../shared/contracts/local-shell-contract.ts';
+import { FILE_CHANNELS } from '../../../shared/contracts/page-file-channels.ts';
+import type { Log } from '../../../shared/guarded.ts';
 import type { PageGate } from '../page-gate.ts';
 import { untrustedSender } from '../untrusted-sender.ts';
 
-export interface PageChannelPorts extends OpenExternalPorts, DragOutPorts, SaveRoadPorts {
+export interface PageChannelPorts {
   readonly channels: Channels;
   readonly gate: Pick<
     PageGate,
-    'admitPageCall' | 'pageGateEpoch' | 'pageCallRefusal' | 'browserViewsHeld' | 'recordAppliedZoom'
+    'admitPageCall' | 'pageGateEpoch' | 'pageCallRefusal' | 'browserViewsHeld'
   >;
+  readonly log: Log;
 }
+
+/** The roads on which files leave a page, and how the log calls them. */
+const SAVE_ROAD_CHANNELS: Readonly<Record<string, string>> = Object.freeze({
+  [FILE_CHANNELS.saveToComputer]: 'save-to-computer',
+  [FILE_CHANNELS.openSavedToComputer]: 'open-saved-to-computer',
+  [FILE_CHANNELS.save]: 'save-into-kelvora',
+  [FILE_CHANNELS.stageForDrag]: 'stage-for-drag',
+  [FILE_CHANNELS.startDrag]: 'drag-out',
+  [LOCAL_FILES_CHANNELS.copyToThisComputer]: 'copy-to-this-computer',
+});
 
 /**
  * The channels as everything that faces a page answers them: no handler runs while the workspace
  * is closed, covered or waiting for a PIN, and no answer passes a lock.
  */
-export function createPageChannels(ports: PageChannelPorts): Channels {
-  const { channels, gate, log } = ports;
-  const rules = [
-    openExternalRules(ports),
-    dragOutRules(ports),
-    saveRoadRules(ports),
-    zoomRules(gate.recordAppliedZoom),
-  ];
-  const requests = new Map(rules.flatMap(rule => Object.entries(rule.requests)));
-  const messages = new Map(rules.flatMap(rule => Object.entries(rule.messages ?? {})));
-
+export function createPageChannels({ channels, gate, log }: PageChannelPorts): Channels {
   /** Null, once the log knows of it, when the gate refuses the call. */
-  function admit(
-    channel: string,
-    event: ChannelEvent,
-    values: readonly unknown[],
-  ): PageCall | null {
+  function admit(channel: string): number | null {
     const epoch = gate.admitPageCall(channel);
-    if (epoch === null) {
-      tellRefused(channel, gate.pageCallRefusal(channel));
-      return null;
-    }
-    return {
-      event,
-      values,
-      isStillAdmitted: () => gate.admitPageCall(channel) === epoch,
-      isOvertaken: () => gate.pageGateEpoch() !== epoch,
-    };
+    if (epoch === null) tellRefused(channel, gate.pageCallRefusal(channel));
+    return epoch;
   }
 
   function tellRefused(channel: string, code: string | null) {
@@ -65,28 +48,22 @@ export function createPageChannels(ports: PageChannelPorts): Channels {
     ...channels,
     handle: (channel, answer) =>
       channels.handle(channel, async (event, ...values) => {
-        const call = admit(channel, event, values);
-        if (call === null) return undefined;
+        const epoch = admit(channel);
+        if (epoch === null) return undefined;
         if (isHeld(channel)) return untrustedSender(channel);
-        const run = async () => answer(event, ...values);
-        const answering = requests.get(channel)?.(call, run) ?? run();
+        const answering = (async () => answer(event, ...values))();
         await Promise.allSettled([answering]);
-        if (!call.isOvertaken()) return answering;
+        if (gate.pageGateEpoch() === epoch) return answering;
         tellRefused(channel, 'LOCAL_GATE_CHANGED');
         return undefined;
       }),
     on: (channel, hear) =>
       channels.on(channel, (event, ...values) => {
-        const call = admit(channel, event, values);
-        if (call === null || isHeld(channel)) return;
-        const run = () => hear(event, ...values);
-        const rule = messages.get(channel);
-        if (rule) rule(call, run);
-        else run();
+        if (admit(channel) !== null && !isHeld(channel)) hear(event, ...values);
       }),
     answerRead: (channel, read) =>
       channels.answerRead(channel, (event, ...values) =>
-        admit(channel, event, values) === null || isHeld(channel) ? null : read(event, ...values),
+        admit(channel) === null || isHeld(channel) ? null : read(event, ...values),
       ),
   });
 }

@@ -8,7 +8,6 @@ import {
   type InternetMark,
   nodeInternetMarkDeps,
 } from '../../utils/internet-mark.ts';
-import type { OpenExternalPorts } from '../channel-rules/open-external.ts';
 import type { PageGate } from '../page-gate.ts';
 import type { SettingsStores } from '../settings-stores.ts';
 import { createPageChannels } from './page-channels.ts';
@@ -69,8 +68,7 @@ type RunTimeName =
   | 'DESKTOP_E2E_USER_DATA_DIR';
 
 export interface PageDesktopPorts
-  extends Pick<PageWindowPorts, 'pageSession' | 'pageBridgeScript' | 'log'>,
-    OpenExternalPorts {
+  extends Pick<PageWindowPorts, 'pageSession' | 'pageBridgeScript' | 'log'> {
   readonly desktop: Desktop;
   readonly gate: PageGate;
   readonly stores: SettingsStores;
@@ -83,7 +81,6 @@ export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
   const log: Log = line => safely(() => ports.log(line), undefined);
   const { application: app, channels, clipboard, dialogs, outside, programs, windows } = desktop;
   const { platform } = app;
-  const markAsDownload = createInternetMark(nodeInternetMarkDeps(programs, platform));
   const pageWindows = listenerList<[Window, PageWindowMade]>();
   const otherWindows = listenerList<[Window, OtherWindowMade]>();
   return Object.freeze<PageDesktop>({
@@ -99,21 +96,12 @@ export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
       }),
     ),
     made: Object.freeze({ onPageWindow: pageWindows.add, onOtherWindow: otherWindows.add }),
-    channels: gated(
-      createPageChannels({
-        ...ports,
-        log,
-        channels,
-        platform,
-        temporaryFolder: () => app.folder('temp'),
-        writeLocalInternetMark: markAsDownload,
-      }),
-    ),
+    channels: gated(createPageChannels({ channels, gate, log })),
     dialogs: gated(createPageDialogs({ dialogs, gate, clock, log })),
     clipboard: gated(createPageClipboard({ clipboard, gate })),
     outside: gated(createPageOutside({ outside, gate })),
     stores,
-    markAsDownload,
+    markAsDownload: createInternetMark(nodeInternetMarkDeps(programs, platform)),
     variable: name =>
       app.packaged && name.startsWith('DESKTOP_E2E_') ? undefined : process.env[name],
   });

@@ -2,8 +2,8 @@ import { expect, it, vi } from 'vitest';
 import {
   redactOfficeUriForLog,
   validateOfficeUri,
-} from '../../../src/main/office-addresses/office-address.ts';
-import { createOfficeLauncher } from '../../../src/main/office-addresses/office-launcher.ts';
+} from '../../../src/main/outside-links/office-address.ts';
+import { createOfficeLauncher } from '../../../src/main/outside-links/office-launcher.ts';
 import type { Programs } from '../../../src/platform/programs.ts';
 import { testDesktop } from '../../support/desktop.ts';
 import { testPageDesktop } from '../../support/page-desktop.ts';
