@@ -157,10 +157,10 @@ test('asks no editor where an open file refuses nobody', () => {
 /** A busy disk may take its time between the steps of one save. */
 const FAST = {
   pollMs: 20,
-  saveStillMs: 300,
+  saveStillMs: 1000,
   releaseStillMs: 60,
   releaseRetestMs: 60,
-  goneStillMs: 300,
+  goneStillMs: 1000,
   eventSettleMs: 5,
 };
 
