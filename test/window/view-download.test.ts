@@ -42,7 +42,8 @@ test('what a page from outside downloads comes whole to the page of the workspac
   await view.page.run(`location = '/file?length=${length}&name=notes%20שלי.txt'; 0`);
   const told = async () => JSON.parse(String(await page.run('JSON.stringify(told)')));
   await expect.poll(told).toEqual(['notes שלי.txt', length, true, 'completed']);
-  const [run = ''] = readdirSync(join(temporary, 'vimra-local-download-staging'));
-  const left = () => readdirSync(join(temporary, 'vimra-local-download-staging', run));
+  const staging = join(temporary, `vimra-local-download-staging-${process.getuid?.()}`);
+  const [run = ''] = readdirSync(staging);
+  const left = () => readdirSync(join(staging, run));
   await expect.poll(left).toEqual([]);
 });

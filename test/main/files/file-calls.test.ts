@@ -1,6 +1,16 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readdir, readFile, rm, stat, symlink, utimes, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import {
+  chown,
+  mkdir,
+  readdir,
+  readFile,
+  rm,
+  stat,
+  symlink,
+  utimes,
+  writeFile,
+} from 'node:fs/promises';
+import { dirname, join, relative, sep } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { createDragStage } from '../../../src/main/files/drag/drag-stage.ts';
 import { registerFileIpc } from '../../../src/main/files/file-calls.ts';
@@ -83,12 +93,12 @@ it('leaves nothing staged at a lock', async () => {
 });
 
 it('drags nothing out that cannot be marked as a download', async () => {
-  const { stageForDrag, stage, log } = await fileCalls('linux');
+  const { stageForDrag, home, log } = await fileCalls('linux');
   expect(await stageForDrag('a.pdf')).toBeNull();
   expect(log.at(-1)).toBe(
     'local-shell file:stage-for-drag refused: LOCAL_DRAG_STAGE_MARK_NOT_WRITTEN',
   );
-  const files = (await readdir(stage, { recursive: true })).filter(name => name.endsWith('.pdf'));
+  const files = (await readdir(home, { recursive: true })).filter(name => name.endsWith('.pdf'));
   expect(files).toEqual([]);
 });
 
@@ -127,10 +137,23 @@ it('empties no folder to which somebody else has linked', async () => {
   onTestFinished(() => void vi.unstubAllEnvs());
   // The folder of this very profile stands there under its own name.
   const profile = application.folder('userData');
-  await symlink(dirname(profile), join(home, 'kelvora-drag-stage'));
+  for (const name of ['', `-${process.getuid?.()}`]) {
+    await symlink(dirname(profile), join(home, `kelvora-drag-stage${name}`));
+  }
   await writeFile(join(profile, 'vault'), 'mine');
-  await expect(createDragStage({ application }).sweptAtStart).rejects.toThrow();
+  await expect(createDragStage({ application }).stage('a.pdf', data)).rejects.toThrow();
   expect(await readFile(join(profile, 'vault'), 'utf8')).toBe('mine');
+});
+
+it.runIf(process.getuid?.() === 0)('drags for whoever comes second to the computer', async () => {
+  const { stageForDrag, stage, home } = await fileCalls();
+  await chown(stage, 12345, 12345);
+  const file = String(await stageForDrag('a.pdf'));
+  const [folder = ''] = relative(home, file).split(sep);
+  expect([await readFile(file, 'utf8'), (await stat(join(home, folder))).uid]).toEqual([
+    'hello',
+    0,
+  ]);
 });
 
 it('shows in its folder what lies among the downloads, and copies its true path', async () => {

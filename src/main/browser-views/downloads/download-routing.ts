@@ -1,5 +1,4 @@
 import { rmSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Page } from '../../../platform/pages.ts';
 import type { Download, Sessions } from '../../../platform/sessions.ts';
 import { codeOf, errorName } from '../../../shared/coded-error.ts';
@@ -42,7 +41,7 @@ export function createDownloadRouting({
   clock = systemClock,
   log = console.error,
 }: DownloadRoutingPorts): DownloadRouting {
-  const staging = openDownloadStaging(join(temporaryFolder, 'vimra-local-download-staging'));
+  const staging = openDownloadStaging(temporaryFolder);
   const routed = new Set<string>();
   let sequence = 0;
 

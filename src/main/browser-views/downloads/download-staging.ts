@@ -1,6 +1,7 @@
-import { chmodSync, lstatSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { safely } from '../../../shared/guarded.ts';
+import { ownTemporaryFolder } from '../../../shared/own-temporary-folder.ts';
 import { processAlive } from '../../../shared/process-alive.ts';
 
 export interface DownloadStaging {
@@ -9,30 +10,23 @@ export interface DownloadStaging {
 }
 
 /** Files from outside on their way into the workspace; what a crash has left there goes at once. */
-export function openDownloadStaging(folder: string): DownloadStaging {
+export function openDownloadStaging(temporaryFolder: string): DownloadStaging {
+  const folder = ownTemporaryFolder(temporaryFolder, 'vimra-local-download-staging');
   // Another run of the same person may have files there.
-  const own = join(folder, String(process.pid));
+  const run = String(process.pid);
 
-  function makeOwn(wanted: string) {
-    mkdirSync(wanted, { recursive: true, mode: 0o700 });
-    const found = lstatSync(wanted);
-    const isOwn = process.getuid === undefined || found.uid === process.getuid();
-    if (!found.isDirectory() || !isOwn) throw new Error('The folder belongs to somebody else.');
-    chmodSync(wanted, 0o700);
-  }
-
-  safely(() => {
-    makeOwn(folder);
-    for (const name of readdirSync(folder)) {
-      const left = join(folder, name);
-      if (left === own || !processAlive(Number(name))) rmSync(left, { recursive: true });
+  for (const left of folder.left()) {
+    for (const name of safely(() => readdirSync(left), [])) {
+      if (name !== run && processAlive(Number(name))) continue;
+      safely(() => rmSync(join(left, name), { recursive: true }), undefined);
     }
-  }, undefined);
+  }
 
   return Object.freeze({
     prepare(name: string) {
-      makeOwn(folder);
-      makeOwn(own);
+      folder.prepare();
+      const own = join(folder.path, run);
+      mkdirSync(own, { recursive: true, mode: 0o700 });
       return join(own, name);
     },
   });

@@ -1,9 +1,12 @@
 import { randomUUID } from 'node:crypto';
-import { lstat, mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
-import { unlessMissing } from '../../../shared/atomic-file.ts';
 import { deleteTree } from '../../../shared/delete-tree.ts';
 import { safely } from '../../../shared/guarded.ts';
+import {
+  type OwnTemporaryFolder,
+  ownTemporaryFolder,
+} from '../../../shared/own-temporary-folder.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { isAbsolutePath, isPathInside } from '../../utils/path-rules.ts';
@@ -32,29 +35,26 @@ export function createDragStage({ application, clock = systemClock }: DragStageP
   const { platform } = application;
   const cleanUps = new Map<string, () => void>();
 
-  function dragStageParent(): string {
+  function dragStageParent(): OwnTemporaryFolder {
     const temporary = safely(() => application.folder('temp'), '');
     if (!isAbsolute(temporary)) throw new Error('DRAG_STAGE_TEMP_UNAVAILABLE');
-    return join(temporary, DRAG_STAGE_DIR_NAME);
+    return ownTemporaryFolder(temporary, DRAG_STAGE_DIR_NAME);
   }
 
   /** Profiles stage apart, and none sweeps what another has staged. */
-  function dragStageRoot(): string {
+  function dragStageRoot(parent = dragStageParent().path): string {
     const profile = basename(application.folder('userData'));
     const isPlain = DRAG_STAGE_BUILD_FOLDER_RE.test(profile);
-    return join(dragStageParent(), isPlain ? profile : DRAG_STAGE_UNKNOWN_BUILD_FOLDER);
+    return join(parent, isPlain ? profile : DRAG_STAGE_UNKNOWN_BUILD_FOLDER);
   }
 
   async function sweepStaleDragStages(): Promise<void> {
-    const parent = dragStageParent();
-    const found = await unlessMissing(lstat(parent), null);
-    if (found === null) return;
-    // Others may write to the folder above: through a link of theirs this would empty any other.
-    if (!found.isDirectory()) throw new Error('DRAG_STAGE_TEMP_UNAVAILABLE');
-    await deleteTree(dragStageRoot()).catch(() => {});
-    // Older versions staged beside the profiles' folders.
-    const older = { name: DRAG_STAGE_ENTRY_RE, olderThanMs: DRAG_STAGE_TTL_MS };
-    await removeOld(parent, { ...older, nowMs: clock.now() });
+    for (const parent of dragStageParent().left()) {
+      await deleteTree(dragStageRoot(parent)).catch(() => {});
+      // Older versions staged beside the profiles' folders.
+      const older = { name: DRAG_STAGE_ENTRY_RE, olderThanMs: DRAG_STAGE_TTL_MS };
+      await removeOld(parent, { ...older, nowMs: clock.now() });
+    }
   }
 
   function cleanUpAfter(path: string, ms: number) {
@@ -85,6 +85,7 @@ export function createDragStage({ application, clock = systemClock }: DragStageP
     /** Answers where the copy lies. */
     async stage(name: string, bytes: Uint8Array): Promise<string> {
       await sweptAtStart.catch(() => {});
+      dragStageParent().prepare();
       const path = join(dragStageRoot(), randomUUID(), name);
       await mkdir(dirname(path), { recursive: true, mode: OWNER_ONLY.folder });
       try {

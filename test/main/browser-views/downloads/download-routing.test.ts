@@ -1,14 +1,13 @@
 import {
+  chownSync,
   existsSync,
   mkdirSync,
   readdirSync,
-  renameSync,
   statSync,
-  symlinkSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, it } from 'vitest';
 import { createDownloadRouting } from '../../../../src/main/browser-views/downloads/download-routing.ts';
 import type { PageDelivery } from '../../../../src/main/main-window/workspace-page.ts';
@@ -16,6 +15,8 @@ import { testDesktop } from '../../../support/desktop.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 
 const MIB = 1024 * 1024;
+const SHARED = 'vimra-local-download-staging';
+const OWN = `${SHARED}-${process.getuid?.()}`;
 
 /** Downloads of an embedded page, and the workspace's page that gets them once it `opens`. */
 async function routing() {
@@ -50,7 +51,7 @@ async function routing() {
 
   return {
     ...{ desktop, host, clock, page, log },
-    staging: join(folder, 'vimra-local-download-staging'),
+    staging: join(folder, OWN),
     begin(name: string) {
       lastDownload += 1;
       const download = lastDownload;
@@ -193,26 +194,45 @@ it('leaves alone what was refused before', async () => {
   expect([heard(), readdirSync(join(staging, String(process.pid)))]).toEqual([[], []]);
 });
 
-it('clears what a crash has left, and takes no folder that is not its own', async () => {
+it('clears what a crash has left, an older version too, and what runs keeps its files', async () => {
   const { desktop, folder } = await testDesktop();
-  const staging = join(folder, 'vimra-local-download-staging');
-  const ports = {
+  const another = String(process.ppid);
+  const runs = [SHARED, OWN].flatMap(name =>
+    // No process has the first number.
+    ['99999999', another].map(run => join(folder, name, run)),
+  );
+  for (const run of runs) {
+    mkdirSync(run, { recursive: true });
+    writeFileSync(join(run, 'download-1'), 'text');
+  }
+  createDownloadRouting({
     sessions: desktop.sessions,
     workspacePage: { deliver: () => true },
     temporaryFolder: folder,
-  };
-  const another = String(process.ppid);
-  // No process has the first number.
-  for (const run of ['99999999', another]) {
-    mkdirSync(join(staging, run), { recursive: true });
-    writeFileSync(join(staging, run, 'download-1'), 'text');
-  }
-  createDownloadRouting(ports);
-  expect(readdirSync(staging)).toEqual([another]);
-
-  renameSync(staging, join(folder, 'elsewhere'));
-  symlinkSync(join(folder, 'elsewhere'), staging);
-  const linked = createDownloadRouting(ports);
-  expect(() => linked.ensureDownloadRoutingForPartition('persist:browser')).toThrow();
-  expect(readdirSync(staging)).toEqual([another]);
+  });
+  expect(runs.filter(existsSync)).toEqual(runs.filter(run => run.endsWith(another)));
 });
+
+it.runIf(process.getuid?.() === 0)(
+  'keeps apart from the other people of the computer',
+  async () => {
+    const { desktop, folder } = await testDesktop();
+    const left = join(folder, SHARED, '99999999');
+    mkdirSync(left, { recursive: true });
+    chownSync(dirname(left), 12345, 12345);
+    const routed = () =>
+      createDownloadRouting({
+        sessions: desktop.sessions,
+        workspacePage: { deliver: () => true },
+        temporaryFolder: folder,
+      }).ensureDownloadRoutingForPartition('persist:browser');
+    routed();
+    expect([existsSync(left), readdirSync(join(folder, OWN))]).toEqual([
+      true,
+      [String(process.pid)],
+    ]);
+    // Nor does it take what they made under its own name.
+    chownSync(join(folder, OWN), 12345, 12345);
+    expect(routed).toThrow('somebody else');
+  },
+);
