@@ -202,7 +202,7 @@ export function exampleViews(
     'remove-workspace': show({ removal: REMOVAL }),
     'remove-workspace-word': show({ removal: { ...REMOVAL, step: 'word' } }),
     'removing-workspace': show({ removal: { ...REMOVAL, step: 'removing' } }),
-    'removal-unfinished': show({ phase: 'removal-unfinished' }),
+    'removal-unfinished': show({ phase: 'removal-unfinished', leftOpens: true }),
     account: account({ removalOffered: true }),
     'account-computers': account({ screen: 'computers' }),
     'account-waits-for-deletion': account({

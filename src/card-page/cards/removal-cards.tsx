@@ -46,11 +46,12 @@ export function RemoveWorkspaceCard({ view }: CardProps<'remove-workspace'>) {
 }
 
 export function RemovalUnfinishedCard() {
-  const { view, t } = useCard();
+  const { view, t, offers } = useCard();
   const problem = useProblem(view.error);
   return (
     <Card title={t('removeWorkspaceTitle')}>
       <p>{t('removalUnfinishedBody')}</p>
+      {!offers('keepWhatIsLeft') && <p>{t('removalUnfinishedLost')}</p>}
       {problem.text && <Problem>{problem.text}</Problem>}
       <div class="buttons">
         <Ask action="finishRemoval" look="primary">

@@ -30,6 +30,8 @@ export interface ApplicationState {
   readonly nowMs: number;
   readonly starting: StartingCard | null;
   readonly folderRoad?: true;
+  /** Whether what an unfinished removal left could still be opened. */
+  readonly leftOpens?: boolean;
   readonly updateStep: string | null;
   readonly updateProgress?: Progress | null;
   readonly unavailable: Unavailable | null;

@@ -113,7 +113,10 @@ function phaseCard(state: ApplicationState): LocalWindowView | null {
     case 'removal-unfinished':
       return state.busy
         ? card(state, 'removing-workspace', [], { busy: true })
-        : card(state, 'removal-unfinished', ['finishRemoval', 'keepWhatIsLeft']);
+        : card(state, 'removal-unfinished', [
+            'finishRemoval',
+            ...(state.leftOpens ? (['keepWhatIsLeft'] as const) : []),
+          ]);
     case 'updating':
       return card(state, 'updating', [], {
         step: state.updateStep,

@@ -29,32 +29,42 @@ const INSTALLATION_SCOPE_FOLDERS = Object.freeze([
 ]);
 const POLL_MS = 250;
 
-export interface StageOneInput {
+export interface WorkspaceData {
   readonly profile: string;
   readonly places: ComputerPlaces;
   readonly appName: string;
+  readonly runSecurity?: ((args: readonly string[]) => Promise<number>) | undefined;
+  readonly now?: (() => number) | undefined;
+}
+
+export interface StageOneInput extends Omit<WorkspaceData, 'runSecurity'> {
   readonly ports: {
     readonly removeThisComputer: () => Promise<unknown>;
     readonly stopProcesses: () => Promise<unknown>;
     readonly closeWindows: () => unknown;
-    readonly runSecurity?: ((args: readonly string[]) => Promise<number>) | undefined;
+    readonly runSecurity?: WorkspaceData['runSecurity'];
   };
-  readonly now?: (() => number) | undefined;
 }
 
 /** In the running application: everything stops, then the keys go, then all they opened. */
 export async function removeWorkspaceStageOne(input: StageOneInput): Promise<void> {
-  const { places, appName, ports, now = Date.now } = input;
-  const { profile } = removableFolders(input.profile, places);
+  const { ports, ...data } = input;
+  removableFolders(input.profile, input.places);
   await settle(ports.removeThisComputer);
   await ports.stopProcesses();
   await ports.closeWindows();
+  await removeWorkspaceData({ ...data, runSecurity: ports.runSecurity });
+}
+
+/** Deletes the keys and all they opened; nothing of the workspace may be open any more. */
+export async function removeWorkspaceData(input: WorkspaceData): Promise<void> {
+  const { places, appName, runSecurity, now = Date.now } = input;
+  const { profile } = removableFolders(input.profile, places);
   const data = join(profile, 'local');
   // A crash from here on must not look like a workspace that lost its key.
   markRemovalUnderWay(profile, now());
   await removeTreeNoFollow(join(data, 'vault'), profile);
   await removeTreeNoFollow(data, profile);
-  const { runSecurity } = ports;
   if (places.platform === 'darwin' && runSecurity) {
     await settle(() => runSecurity(['delete-generic-password', '-s', `${appName} Safe Storage`]));
   }
@@ -92,10 +102,16 @@ export async function finishWorkspaceRemoval(input: {
 
 /** The mark goes last: while anything is left, a start still knows what happened here. */
 async function removeProfileMarkLast(profile: string): Promise<void> {
-  for (const name of await readdir(profile)) {
-    if (name !== REMOVAL_TICKET_FILE) await removeTreeNoFollow(join(profile, name), profile);
+  const names = (await readdir(profile)).filter(name => name !== REMOVAL_TICKET_FILE);
+  // What can't be deleted, as a file that another program holds, keeps nothing else here.
+  const ends = await Promise.allSettled(
+    names.map(name => removeTreeNoFollow(join(profile, name), profile)),
+  );
+  if (ends.every(({ status }) => status === 'fulfilled')) {
+    await removeTreeNoFollow(profile, dirname(profile));
+  } else {
+    refuse();
   }
-  await removeTreeNoFollow(profile, dirname(profile));
 }
 
 /** Deletes an installation that never opened a workspace; settings and logs stay. */

@@ -148,6 +148,11 @@ export const REMOVAL_TEXTS = {
     'Removing your workspace began and was not finished. A part of it is already deleted.',
     'بدأت إزالة مساحة عملك ولم تكتمل. حُذف جزء منها بالفعل.',
   ),
+  removalUnfinishedLost: p(
+    'מה שנותר כבר לא ניתן לפתיחה. אחרי השלמת ההסרה אפשר להתחיל מחדש.',
+    'What is left can no longer be opened. Once it is removed, you can start anew.',
+    'لم يعد من الممكن فتح ما تبقى. بعد إكمال الإزالة يمكنك البدء من جديد.',
+  ),
   removalUnfinishedFinish: p('השלמת ההסרה', 'Finish removing it', 'إكمال الإزالة'),
   removalUnfinishedKeep: p('להשאיר את מה שנותר', 'Keep what is left', 'الاحتفاظ بما تبقى'),
 } as const;

@@ -7,7 +7,7 @@ import type { RemovalPorts } from '../../../../src/main/local/application/remova
 import { createStateStore } from '../../../../src/main/local/application/state-store.ts';
 import { LocalRemovalError } from '../../../../src/main/local/removal/folder-guard.ts';
 import { accessSnapshot } from '../../../support/application-state.ts';
-import { manualClock, settled } from '../../../support/manual-clock.ts';
+import { manualClock } from '../../../support/manual-clock.ts';
 
 function make({ confirmed = true, state = 'locked' as LocalAccessState, ticket = false } = {}) {
   const clock = manualClock();
@@ -30,6 +30,7 @@ function make({ confirmed = true, state = 'locked' as LocalAccessState, ticket =
       await ports.stopProcesses();
       seen.push('delete');
     }),
+    data: vi.fn(async () => void seen.push('delete')),
     writeTicket: vi.fn(() => 'ticket'),
     installationScope: vi.fn(async () => void seen.push('delete installation')),
     ticketLeft: () => ticket,
@@ -180,14 +181,26 @@ describe('the removal screen', () => {
 });
 
 describe('a removal that did not finish', () => {
-  it('is finished or left, as the person says', async () => {
+  function unfinished() {
     const run = make({ ticket: true });
     expect(run.flow.unfinishedAtStart()).toBe(true);
     run.store.set({ phase: 'removal-unfinished' });
-    await run.flow.operations.keepWhatIsLeft();
-    expect(run.flow.unfinishedAtStart()).toBe(false);
-    await run.flow.operations.finishRemoval();
-    await settled();
-    expect(run.seen).toEqual(['drop ticket', 'start', 'stage 2', 'quit']);
+    return run;
+  }
+
+  it('is asked about at every start until what it left was opened', async () => {
+    const { flow, seen } = unfinished();
+    flow.vaultOpened();
+    await flow.operations.keepWhatIsLeft();
+    expect(flow.unfinishedAtStart()).toBe(false);
+    expect(seen).toEqual(['start']);
+    flow.vaultOpened();
+    expect(seen).toEqual(['start', 'drop ticket']);
+  });
+
+  it('is finished though its second stage may never begin', async () => {
+    const { flow, seen } = unfinished();
+    await flow.operations.finishRemoval();
+    expect(seen).toEqual(['delete', 'stage 2', 'quit']);
   });
 });

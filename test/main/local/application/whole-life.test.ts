@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { viewFor } from '../../../../src/main/local/cards/local-window-view.ts';
 import { firstRun, PIN } from '../../../support/first-run.ts';
 import { applicationOptions } from './application-options.ts';
 import { installation } from './running-application.ts';
@@ -92,4 +93,44 @@ test('whoever deletes the plain files of the vault reads no recovery key', async
   await second.application.unlock(PIN);
   await second.application.acknowledgeRecoveryKey();
   await second.shows(null);
+});
+
+test('a removal that broke off leaves a way in, whatever it had deleted', async () => {
+  const computer = await installation();
+  const vault = join(computer.userData, 'local', 'vault');
+  const first = await computer.start();
+  const recoveryKey = await firstRun(first);
+  await first.application.shutdown();
+  const breakOff = () => writeFile(join(computer.userData, 'remove-ticket.json'), '{}');
+  const canKeep = ({ state }: typeof first) => viewFor(state())?.actions.includes('keepWhatIsLeft');
+
+  await breakOff();
+  await rm(join(vault, 'installation-key.sealed'));
+  const second = await computer.start();
+  expect(canKeep(second)).toBe(true);
+  await second.application.keepWhatIsLeft();
+  await second.shows('recover-key');
+  await second.application.shutdown();
+
+  const third = await computer.start();
+  await third.application.keepWhatIsLeft();
+  await third.application.recoverInstallation(recoveryKey);
+  await third.shows('locked');
+  await third.application.shutdown();
+
+  const fourth = await computer.start();
+  await fourth.shows('locked');
+  await fourth.application.shutdown();
+
+  await breakOff();
+  await rm(vault, { recursive: true });
+  const fifth = await computer.start();
+  expect(canKeep(fifth)).toBe(false);
+  await fifth.application.finishRemoval();
+  await fifth.application.shutdown();
+
+  // The second stage never ran here.
+  const last = await computer.start();
+  await last.application.keepWhatIsLeft();
+  await last.shows('recovery-key');
 });

@@ -176,26 +176,29 @@ export function createRemovalFlow(ports: RemovalPorts) {
       store.set({ lastError: refusal });
       return;
     }
-    running = Promise.resolve();
     store.set({ busy: true, lastError: null });
-    log('the unfinished removal is finished: its stage 2 starts again');
-    run.startStageTwo();
-    hooks.quit();
+    running = run.finishRemoval();
+    return running;
   }
 
   async function keepWhatIsLeft(): Promise<void> {
     if (running || !unfinished()) return;
     leftoverKept = true;
+    log('the unfinished removal is left as it is: the start goes on');
+    await ports.startAgain();
+  }
+
+  /** Only now: whoever can't open what is left is offered at the next start to remove it. */
+  function vaultOpened(): void {
+    if (!leftoverKept || !work.ticketLeft(profile)) return;
     try {
       work.dropTicket(profile);
-      log('the unfinished removal was left as it is: its ticket went, the start goes on');
+      log('what a removal had left was opened: its ticket went');
     } catch (error) {
-      const code = ports.codeOf(error);
       log(
-        `the unfinished removal was left as it is; its ticket could not go (${code}): asked again at the next start`,
+        `a removal's ticket could not go (${ports.codeOf(error)}): asked again at the next start`,
       );
     }
-    await ports.startAgain();
   }
 
   return Object.freeze({
@@ -225,6 +228,7 @@ export function createRemovalFlow(ports: RemovalPorts) {
     dropProof() {
       proof = null;
     },
+    vaultOpened,
     /** A start must ask the person before it makes anything of what a removal left. */
     unfinishedAtStart: () => hooks !== null && !leftoverKept && work.ticketLeft(profile),
   });

@@ -6,6 +6,7 @@ import { removableFolders } from '../../removal/folder-guard.ts';
 import type { ComputerPlaces } from '../../removal/local-removal-places.ts';
 import {
   removeInstallationScope,
+  removeWorkspaceData,
   removeWorkspaceStageOne,
 } from '../../removal/local-workspace-removal.ts';
 import {
@@ -33,6 +34,7 @@ export interface RemovalHooks {
 export interface RemovalWork {
   readonly check: typeof removableFolders;
   readonly stageOne: typeof removeWorkspaceStageOne;
+  readonly data: typeof removeWorkspaceData;
   readonly writeTicket: typeof writeRemovalTicket;
   readonly installationScope: typeof removeInstallationScope;
   readonly ticketLeft: typeof removalTicketLeft;
@@ -42,6 +44,7 @@ export interface RemovalWork {
 export const REMOVAL_WORK: RemovalWork = Object.freeze({
   check: removableFolders,
   stageOne: removeWorkspaceStageOne,
+  data: removeWorkspaceData,
   writeTicket: writeRemovalTicket,
   installationScope: removeInstallationScope,
   ticketLeft: removalTicketLeft,

@@ -42,6 +42,19 @@ export function removalRun(ports: RemovalPorts, hooks: RemovalHooks) {
     return null;
   }
 
+  /** Nothing was opened in this run, so that nothing need be stopped. */
+  async function finishRemoval(): Promise<void> {
+    log('the unfinished removal is finished: its stage 2 starts again');
+    try {
+      const { places, appName, runSecurity } = hooks;
+      await work.data({ profile, places, appName, runSecurity });
+    } catch (error) {
+      log(`the removal: the workspace could not be deleted here (${codeOf(error)})`);
+    }
+    startStageTwo();
+    hooks.quit();
+  }
+
   async function removeInstallation() {
     await removeThisComputer();
     try {
@@ -91,5 +104,5 @@ export function removalRun(ports: RemovalPorts, hooks: RemovalHooks) {
     }
   }
 
-  return Object.freeze({ removeWorkspace, startStageTwo });
+  return Object.freeze({ removeWorkspace, finishRemoval });
 }

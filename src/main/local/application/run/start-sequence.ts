@@ -12,14 +12,14 @@ import type { DocumentsFlow } from '../documents-flow.ts';
 import type { RecoveryKeyFlow } from '../recovery-key-flow.ts';
 import type { RemovalFlow } from '../removal/removal-flow.ts';
 import { StartStopped, startStopped } from './start-stopped.ts';
-import { openVault } from './vault-opening.ts';
+import { openVault, vaultCanOpen } from './vault-opening.ts';
 import type { WorkspaceStart } from './workspace-start.ts';
 import { updateWorkspace } from './workspace-update.ts';
 
 export interface StartPorts {
   readonly documents: Pick<DocumentsFlow, 'load'>;
   readonly recoveryKey: Pick<RecoveryKeyFlow, 'showNew'>;
-  readonly removal: Pick<RemovalFlow, 'unfinishedAtStart'>;
+  readonly removal: Pick<RemovalFlow, 'unfinishedAtStart' | 'vaultOpened'>;
   readonly workspace: WorkspaceStart;
 }
 
@@ -49,7 +49,8 @@ export function createStart(core: ApplicationCore, ports: StartPorts): Applicati
     if (!options.hasSingleInstanceLock()) throw new StartStopped('LOCAL_SECOND_COPY');
     if (removal.unfinishedAtStart()) {
       log('a removal of the workspace was begun and did not finish: the person is asked');
-      store.set({ phase: 'removal-unfinished', busy: false, lastError: null });
+      const leftOpens = await vaultCanOpen(core);
+      store.set({ phase: 'removal-unfinished', leftOpens, busy: false, lastError: null });
       return;
     }
     if (!made.installation) await takeRestoredWorkspace(core);
@@ -64,6 +65,7 @@ export function createStart(core: ApplicationCore, ports: StartPorts): Applicati
     if (!made.installation) store.startStepIs('vault');
     const vault = made.installation ?? (await openVault(core));
     if (!vault) return;
+    removal.vaultOpened();
     goOn();
     store.startStepIs('workspace');
     await afterVault(vault, made.engine);

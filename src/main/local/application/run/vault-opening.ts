@@ -1,4 +1,5 @@
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
+import type { RecoveryStatus } from '../../vault/recovery/recovery-files.ts';
 import { type ApplicationCore, codeOf } from '../application-core.ts';
 import { StartStopped } from './start-stopped.ts';
 
@@ -36,6 +37,22 @@ export async function openVault(core: ApplicationCore): Promise<InstallationVaul
   }
 }
 
+/**
+ * Whether a start would get past the vault with what a removal left: by the key, by its recovery, or
+ * as a first run where nothing is left at all.
+ */
+export async function vaultCanOpen(core: ApplicationCore): Promise<boolean> {
+  const { factories, folders } = core;
+  if (!factories.exists(folders.local)) return true;
+  try {
+    const found = await factories.inspectVault({ directory: folders.vault });
+    return found.keyFile === 'present' || isRecoverable(found);
+  } catch {
+    // What can't be read now may be whole: nobody is told to delete it for that.
+    return true;
+  }
+}
+
 function workspaceExists({ made, folders }: ApplicationCore): boolean {
   const found = made.engine?.engine.inspectLocalWorkspace({
     root: folders.engineRoot,
@@ -47,9 +64,12 @@ function workspaceExists({ made, folders }: ApplicationCore): boolean {
 
 async function canBeRecovered({ factories, folders }: ApplicationCore): Promise<boolean> {
   try {
-    const { recovery } = await factories.inspectVault({ directory: folders.vault });
-    return recovery === 'unconfirmed' || recovery === 'confirmed';
+    return isRecoverable(await factories.inspectVault({ directory: folders.vault }));
   } catch {
     return false;
   }
+}
+
+function isRecoverable({ recovery }: RecoveryStatus): boolean {
+  return recovery === 'unconfirmed' || recovery === 'confirmed';
 }
