@@ -5,6 +5,7 @@ import { basename, dirname, join } from 'node:path';
 import { codeOf } from '../shared/coded-error.ts';
 import { deleteTree } from '../shared/delete-tree.ts';
 import { safely, succeeds } from '../shared/guarded.ts';
+import { isOwnFolder } from '../shared/own-temporary-folder.ts';
 import { processAlive } from '../shared/process-alive.ts';
 
 /** Holds a file for which the person has not chosen a place. */
@@ -62,6 +63,7 @@ export async function clearAbandonedFiles(): Promise<void> {
     const owner = FOLDER.exec(name)?.[1];
     const folder = join(tmpdir(), name);
     if (owner === undefined || folders.has(folder) || isOther(Number(owner))) continue;
+    if (!isOwnFolder(folder)) continue;
     const copy = await readFile(join(folder, BESIDE), 'utf8').catch(() => '');
     if (COPY.test(basename(copy))) await succeeds(rm(copy, { force: true }));
     await succeeds(deleteTree(folder));

@@ -1,8 +1,9 @@
 import { spawnSync } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { chownSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Download } from '../../src/platform/sessions.ts';
+import { clearAbandonedFiles } from '../../src/platform/waiting-files.ts';
 import { testDesktop } from '../support/desktop.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 
@@ -81,6 +82,20 @@ test('what a killed run left goes at the next start, and nothing else', async ()
   await testDesktop();
   const stand = () => [...left, ...others].filter(name => existsSync(join(folder, name)));
   await expect.poll(stand).toEqual(others);
+});
+
+test.runIf(process.getuid?.() === 0)('another person names nothing for it to take', async () => {
+  const folder = await temporaryFolder();
+  vi.stubEnv('TMPDIR', folder);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const theirs = join(folder, `kelvora-download-${spawnSync('true').pid}-aB3dE6`);
+  const mine = join(folder, '.kelvora-aB3dE6.download');
+  mkdirSync(theirs);
+  writeFileSync(mine, 'content');
+  writeFileSync(join(theirs, 'beside'), mine);
+  chownSync(theirs, 12345, 12345);
+  await clearAbandonedFiles();
+  expect([theirs, mine].filter(existsSync)).toEqual([theirs, mine]);
 });
 
 test('a cancelled dialog cancels the download and leaves nothing behind', async () => {
