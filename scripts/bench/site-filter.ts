@@ -8,7 +8,7 @@ import { screenFilterRequest } from '../../src/main/web-safety/request-screening
 import { createSiteFilter } from '../../src/main/web-safety/site-filter.ts';
 import { createDesktop } from '../../src/platform/desktop.ts';
 import type { Session } from '../../src/platform/sessions.ts';
-import { createWindowHost, windowHostCommand } from '../../src/platform/window-host.ts';
+import { createWindowHost, windowHostPrograms } from '../../src/platform/window-host.ts';
 import { memoryKeyStore } from '../../test/support/memory-key-store.ts';
 import { BUILD } from '../build.mjs';
 import { startVirtualDisplay } from '../display.mjs';
@@ -28,7 +28,7 @@ siteFilter.refreshLists();
 
 const display = await startVirtualDisplay();
 process.env.DISPLAY = display.name;
-const host = createWindowHost({ command: windowHostCommand(join(BUILD, 'window-host')) });
+const host = createWindowHost(windowHostPrograms(join(BUILD, 'window-host')));
 const desktop = createDesktop({
   host,
   facts: { name: 'Bench', version: '1', packaged: false, resources: folder },

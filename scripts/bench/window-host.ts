@@ -1,12 +1,12 @@
 import { join } from 'node:path';
-import { createWindowHost, windowHostCommand } from '../../src/platform/window-host.ts';
+import { createWindowHost, windowHostPrograms } from '../../src/platform/window-host.ts';
 import { BUILD } from '../build.mjs';
 import { startVirtualDisplay } from '../display.mjs';
 import { medianMs } from '../measure.ts';
 
 const display = await startVirtualDisplay();
 process.env.DISPLAY = display.name;
-const host = createWindowHost({ command: windowHostCommand(join(BUILD, 'window-host')) });
+const host = createWindowHost(windowHostPrograms(join(BUILD, 'window-host')));
 await host.start({ name: 'Bench', icons: '', switches: {}, schemes: [], questionMs: 1000 });
 
 const thousandCalls = await medianMs(9, async () => {

@@ -1,4 +1,5 @@
 import { codedError } from '../shared/coded-error.ts';
+import type { CurtainPlace } from './curtain.ts';
 import type { HostEvents } from './protocol/events.ts';
 import type { Operations } from './protocol/operations.ts';
 import type { StartOptions } from './protocol/protocol.ts';
@@ -23,14 +24,23 @@ export interface Host {
     question: Name,
     decide: (args: Parameters<Questions[Name]>[0]) => ReturnType<Questions[Name]>,
   ): void;
+  /** Windows will be shown that are to go at once when they go. */
+  prepareToVacate(): void;
+  /**
+   * What stands in this place was told to go. Where the host has no time for it, a curtain falls
+   * there in a moment and stays until all has gone.
+   */
+  vacate(place: CurtainPlace): void;
+  /** A host that has not done by then what it was told before is ended, and lost. */
+  mustAnswer(ms: number): void;
   /** Told once, unless `end` was called before. */
   onLost(hear: (reason: HostLoss) => void): void;
   /** Takes everything on the screen away at once. */
   end(): void;
 }
 
-/** `ended`: its process is gone; `silent`: it lives and does not answer. */
-export type HostLoss = 'ended' | 'silent';
+/** `ended`: its process is gone; `silent`: it lives and does not answer; `overdue`: not when it had to. */
+export type HostLoss = 'ended' | 'silent' | 'overdue';
 
 export class HostError extends codedError('HostError', {
   gone: 'The window, page or session is gone.',

@@ -2,6 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Clock, every, systemClock } from '../shared/timers.ts';
+import { type CurtainPlace, createCurtain } from './curtain.ts';
 import { type Host, HostError, type HostLoss } from './host.ts';
 import type { StartOptions, ToHost } from './protocol/protocol.ts';
 import { SAFE_ANSWERS } from './protocol/questions.ts';
@@ -10,24 +11,38 @@ import { createWire, eachLine } from './wire.ts';
 export interface WindowHostOptions {
   /** The program that shows the windows, and its arguments. */
   readonly command: readonly [program: string, ...args: string[]];
+  /** The program that stands in for it while it has no time. */
+  readonly curtain: WindowHostOptions['command'];
   readonly clock?: Clock;
 }
 
 /** How often the host is asked whether it lives, and how many silent times mean that it does not. */
 const PING_MS = 5000;
 const MOST_UNANSWERED = 3;
+/** What is to go from the screen goes sooner, unless something holds the host up. */
+const PROMPT_MS = 50;
+/** The screen learns a moment later that a host is gone with all its windows. */
+const LAST_SEEN_MS = 200;
+/** In so many steps a host is waited for that has to answer by a certain time. */
+const LOOKS = 6;
 
 /** The folder `window-host` as it is shipped, run by a Python that knows Qt. */
-export function windowHostCommand(folder: string): WindowHostOptions['command'] {
+export function windowHostPrograms(folder: string): Pick<WindowHostOptions, 'command' | 'curtain'> {
   // The system's own Python has the system's Qt packages, whatever stands first on the path.
   const own = '/usr/bin/python3';
-  return [existsSync(own) ? own : 'python3', join(folder, 'main.py')];
+  const python = existsSync(own) ? own : 'python3';
+  return {
+    command: [python, join(folder, 'main.py')],
+    curtain: [python, join(folder, 'curtain.py')],
+  };
 }
 
 /** A host in a process of its own, which ends with this one. */
-export function createWindowHost({ command, clock = systemClock }: WindowHostOptions): Host {
-  const [program, ...args] = command;
+export function createWindowHost(options: WindowHostOptions): Host {
+  const { clock = systemClock } = options;
+  const [program, ...args] = options.command;
   const wire = createWire();
+  const curtain = createCurtain(options.curtain, clock);
   let tellLoss: (reason: HostLoss) => void = () => {};
   let child: ChildProcess | null = null;
   let stopPings = () => {};
@@ -48,13 +63,17 @@ export function createWindowHost({ command, clock = systemClock }: WindowHostOpt
     tellLoss(reason);
   }
 
+  function giveUp(reason: HostLoss) {
+    child?.kill('SIGKILL');
+    lose(reason);
+  }
+
   /** Counted, not timed: after a step that blocked this process the answers are still to be read. */
   function watch() {
     let unanswered = 0;
     stopPings = every(clock, PING_MS, () => {
       if (unanswered >= MOST_UNANSWERED) {
-        child?.kill('SIGKILL');
-        lose('silent');
+        giveUp('silent');
         return;
       }
       unanswered += 1;
@@ -76,7 +95,10 @@ export function createWindowHost({ command, clock = systemClock }: WindowHostOpt
       detached: process.platform !== 'win32',
     });
     child.on('error', () => lose('ended'));
-    child.on('exit', () => lose('ended'));
+    child.on('exit', () => {
+      lose('ended');
+      clock.after(LAST_SEEN_MS, curtain.end);
+    });
     // Its end is told by `exit`; what was being written is of no use to anybody.
     child.stdin?.on('error', () => {});
     if (child.stdout) eachLine(child.stdout, wire.hear);
@@ -98,6 +120,27 @@ export function createWindowHost({ command, clock = systemClock }: WindowHostOpt
     });
   }
 
+  /** Counted too: a computer that slept meanwhile gives the host no less time. */
+  function mustAnswer(ms: number) {
+    let looks = 0;
+    const stop = every(clock, Math.ceil(ms / LOOKS), () => {
+      looks += 1;
+      if (looks === LOOKS) giveUp('overdue');
+    });
+    wire.call('ping', {}).then(stop, stop);
+  }
+
+  function vacate(place: CurtainPlace) {
+    if (isOver) return;
+    let lift = clock.after(PROMPT_MS, () => {
+      lift = curtain.fall(place);
+    });
+    const hasGone = () => {
+      if (!isOver) lift();
+    };
+    wire.call('window.settle', {}).then(hasGone, hasGone);
+  }
+
   return Object.freeze({
     prepare: open,
     start,
@@ -105,6 +148,9 @@ export function createWindowHost({ command, clock = systemClock }: WindowHostOpt
     tell: wire.tell,
     on: wire.on,
     answer: wire.answer,
+    prepareToVacate: curtain.prepare,
+    vacate,
+    mustAnswer,
     onLost(hear: (reason: HostLoss) => void) {
       tellLoss = hear;
     },

@@ -36,6 +36,8 @@ export interface WindowOptions {
   /** `#RRGGBB` or `#AARRGGBB`, seen until the page paints. */
   readonly backgroundColor?: string;
   readonly page?: PageOptions;
+  /** True: once it is hidden nobody sees it a moment longer, even where the desktop has no time. */
+  readonly secret?: boolean | undefined;
   /** Asked at each call that would bring it before the person's eyes; true: the call does nothing. */
   readonly refuses?: ((call: ShowingCall) => boolean) | undefined;
 }
@@ -210,6 +212,11 @@ export function openWindow(
     state.order('window.do', { action }, expected).catch(() => {});
   }
 
+  function comeUp(action: 'show' | 'show-inactive', expected: Partial<WindowState>) {
+    act(action, expected);
+    if (options.secret) host.prepareToVacate();
+  }
+
   function set(features: Omit<Arguments<'window.set'>, 'window'>) {
     requireAlive();
     state.order('window.set', features).catch(() => {});
@@ -263,9 +270,13 @@ export function openWindow(
     ...heard(events),
     id,
     page,
-    show: unlessRefused('show', () => act('show', { visible: true, minimized: false })),
-    showInactive: unlessRefused('showInactive', () => act('show-inactive', { visible: true })),
-    hide: () => act('hide', { visible: false, focused: false }),
+    show: unlessRefused('show', () => comeUp('show', { visible: true, minimized: false })),
+    showInactive: unlessRefused('showInactive', () => comeUp('show-inactive', { visible: true })),
+    hide() {
+      const { bounds, visible, minimized } = state.now();
+      act('hide', { visible: false, focused: false });
+      if (options.secret && visible && !minimized) host.vacate({ ...bounds, colour: background });
+    },
     focus: unlessRefused('focus', () => act('focus')),
     moveTop: unlessRefused('moveTop', () => act('raise')),
     minimize: unlessRefused('minimize', () => act('minimize', { minimized: true, focused: false })),

@@ -11,6 +11,8 @@ export interface Windows extends Heard<{ created: readonly [window: Window] }> {
   all(): readonly Window[];
   /** The window that shows the page, as its own or as a view. */
   ofPage(page: Page): Window | null;
+  /** By then all is done that was ordered before, or every window is given up: `host-lost` follows. */
+  insist(ms: number): void;
 }
 
 /** What the rest of the layer does with windows, beside what everybody may. */
@@ -62,6 +64,7 @@ export function createWindows({ host, pages, onLastClosed }: WindowPorts): Windo
       },
       all: () => [...controls.values()].map(({ window }) => window),
       ofPage: (page: Page) => controlOf(page)?.window ?? null,
+      insist: host.mustAnswer,
     }),
     dragWindowOf: (page: Page) => controlOf(page)?.drag(),
     async closeAll() {

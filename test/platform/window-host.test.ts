@@ -26,8 +26,15 @@ const HOST = `
 `;
 const OPTIONS = { name: 'Test', icons: '', switches: {}, schemes: [], questionMs: 1000 };
 
+/** Takes what it is told, and shows nothing. */
+const CURTAIN = [process.execPath, '-e', 'process.stdin.resume()'] as const;
+
 async function started(clock = manualClock()) {
-  const host = createWindowHost({ command: [process.execPath, '-e', HOST], clock });
+  const host = createWindowHost({
+    command: [process.execPath, '-e', HOST],
+    curtain: CURTAIN,
+    clock,
+  });
   onTestFinished(host.end);
   const losses: HostLoss[] = [];
   host.onLost(reason => losses.push(reason));
@@ -96,6 +103,15 @@ test('a host that lives and does not answer is told as silent', async () => {
   expect(losses).toEqual(['silent']);
 });
 
+test('a host that has to answer by a certain time is told as overdue, unless it does', async () => {
+  const { host, losses, clock } = await started();
+  host.mustAnswer(3000);
+  await clock.advance(2999);
+  expect(losses).toEqual([]);
+  await clock.advance(1);
+  expect(losses).toEqual(['overdue']);
+});
+
 test('an end that was wanted is no loss', async () => {
   const { host, losses } = await started();
   host.end();
@@ -104,6 +120,7 @@ test('an end that was wanted is no loss', async () => {
 });
 
 test('a host that cannot be started fails the start', async () => {
-  const host = createWindowHost({ command: ['/no/such/program'] });
+  const nowhere = ['/no/such/program'] as const;
+  const host = createWindowHost({ command: nowhere, curtain: nowhere });
   await expect(host.start(OPTIONS)).rejects.toMatchObject({ code: 'lost' });
 });

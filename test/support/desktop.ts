@@ -166,6 +166,9 @@ function testHost(): TestHost {
         );
     },
     answer: (name, decide) => void deciders.set(name, decide),
+    prepareToVacate: () => {},
+    vacate: () => {},
+    mustAnswer: () => {},
     onLost(hear) {
       tellLoss = hear;
     },

@@ -72,7 +72,7 @@ test('windows go with the program that showed them, however that ended', async (
   process.env.DISPLAY = display.name;
   const input = LINES.map(line => `${JSON.stringify(line)}\n`).join('');
   const program = `
-    const [command, ...args] = ${JSON.stringify(WINDOW_HOST)};
+    const [command, ...args] = ${JSON.stringify(WINDOW_HOST.command)};
     const stdio = ['pipe', 'pipe', 'inherit'];
     const host = require('node:child_process').spawn(command, args, { stdio });
     host.stdin.write(${JSON.stringify(input)});

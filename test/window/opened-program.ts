@@ -7,9 +7,10 @@ import { endingPorts } from '../../src/main/local/quit/local-ending-mark.ts';
 import { createQuitRoad } from '../../src/main/local/quit/quit-road.ts';
 import { composeShell } from '../../src/main/local/start-up/compose-shell.ts';
 import type { ShellPorts } from '../../src/main/local/start-up/shell-ground.ts';
+import type { Application } from '../../src/platform/application.ts';
 import { createDesktop, type Desktop } from '../../src/platform/desktop.ts';
 import { createNetwork, type NetworkPorts } from '../../src/platform/network/network.ts';
-import { createWindowHost, windowHostCommand } from '../../src/platform/window-host.ts';
+import { createWindowHost, windowHostPrograms } from '../../src/platform/window-host.ts';
 import { PRIVATE_SCHEMES } from '../../src/shared/contracts/private-schemes.ts';
 import { accountClientAt } from '../support/account-client.ts';
 import { accountServiceForTest, GRACE } from '../support/account-service.ts';
@@ -23,6 +24,9 @@ export interface OpenedProgramOptions extends Pick<ShellPorts, 'admitsPeer' | 'r
   readonly folder: string;
   /** Where the names of the internet lead. */
   readonly ways: Pick<NetworkPorts, 'resolve' | 'connectTo'>;
+  /** Hears with which code the program wants to end; it ends with this process when absent. */
+  readonly endProcess?: (code: number) => void;
+  readonly relaunch?: Application['relaunch'];
   /** Before the engine starts. */
   readonly prepare?: (desktop: Desktop) => void;
   /** Ends the account service with whoever asked; a test when absent. */
@@ -39,11 +43,14 @@ export async function openProgram({
   ways,
   prepare,
   whenOver,
+  endProcess,
+  relaunch,
   ...ports
 }: OpenedProgramOptions) {
-  const host = createWindowHost({ command: windowHostCommand(join(build, 'window-host')) });
-  const desktop = createDesktop({
+  const host = createWindowHost(windowHostPrograms(join(build, 'window-host')));
+  const made = createDesktop({
     host,
+    ...(endProcess && { endProcess }),
     facts: {
       name: 'Test',
       version: '1.0.0',
@@ -54,7 +61,8 @@ export async function openProgram({
     keyStore: memoryKeyStore(),
     network: createNetwork({ host, ...ways }),
   });
-  const { application: app } = desktop;
+  const app = { ...made.application, ...(relaunch && { relaunch }) };
+  const desktop = { ...made, application: app };
   for (const name of ['userData', 'sessionData'] as const) app.setFolder(name, folder);
   app.on('all-windows-closed', () => {});
   app.requestLock();

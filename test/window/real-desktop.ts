@@ -7,13 +7,13 @@ import { afterAll, beforeAll } from 'vitest';
 import { startVirtualDisplay } from '../../scripts/display.mjs';
 import { createDesktop, type Desktop } from '../../src/platform/desktop.ts';
 import { createNetwork, type NetworkPorts } from '../../src/platform/network/network.ts';
-import { createWindowHost, windowHostCommand } from '../../src/platform/window-host.ts';
+import { createWindowHost, windowHostPrograms } from '../../src/platform/window-host.ts';
 import { PRIVATE_SCHEMES } from '../../src/shared/contracts/private-schemes.ts';
 import { type Clock, systemClock } from '../../src/shared/timers.ts';
 import { memoryKeyStore } from '../support/memory-key-store.ts';
 import { SHIPPED } from '../support/shipped.ts';
 
-export const WINDOW_HOST = windowHostCommand(join(SHIPPED, 'window-host'));
+export const WINDOW_HOST = windowHostPrograms(join(SHIPPED, 'window-host'));
 
 export interface RealDesktop {
   readonly desktop: Desktop;
@@ -30,11 +30,12 @@ export function realDesktop(
   prepare: (desktop: Desktop) => unknown = () => {},
   clock: Clock = systemClock,
   resolve?: NetworkPorts['resolve'],
+  command = WINDOW_HOST.command,
 ): RealDesktop {
   const folder = mkdtempSync(join(tmpdir(), 'real-desktop-'));
   const bridgeScript = join(folder, 'bridge.js');
   const exits: number[] = [];
-  const host = createWindowHost({ command: WINDOW_HOST, clock });
+  const host = createWindowHost({ ...WINDOW_HOST, command, clock });
   const desktop = createDesktop({
     host,
     facts: {

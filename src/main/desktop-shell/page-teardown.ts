@@ -5,6 +5,7 @@ import { type Clock, within } from '../../shared/timers.ts';
 import type { IdleLockHold, PhaseZeroPlan } from '../idle-lock/idle-lock-ports.ts';
 import type { LockCause } from '../local/access/access-snapshot.ts';
 import type { WorkspacePage } from '../main-window/workspace-page.ts';
+import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 import type { PageGate } from '../page-gate/page-gate.ts';
 import type { PageModule } from '../page-gate/page-modules.ts';
 import { type BorderlessMode, placeOf } from '../utils/window-place.ts';
@@ -20,6 +21,7 @@ const PAGE_WINDOW_CLOSE_DEADLINE_MS = 2000;
 const KEEP_BEFORE_CLOSING_MS = 3000;
 
 export interface PageTeardownPorts {
+  readonly desktop: Pick<PageDesktop, 'windows'>;
   readonly gate: PageGate;
   readonly mainWindow: Pick<WorkspacePage, 'getMainWindow'>;
   readonly registry: PageWindowRegistry;
@@ -46,7 +48,7 @@ export type PageTeardown = ReturnType<typeof pageTeardown>;
  * operation that needs them gone. No failed step stops the others, and nothing is shown meanwhile.
  */
 export function pageTeardown(ports: PageTeardownPorts) {
-  const { gate, mainWindow, registry, modules, shellWindow, clock, log } = ports;
+  const { desktop, gate, mainWindow, registry, modules, shellWindow, clock, log } = ports;
   /** The unlock in which an operation closed the pages. */
   let operationEpoch: number | null = null;
   /** Taken when the workspace went out of sight, for the lock screen of the same lock. */
@@ -180,6 +182,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
         step('show the lock window', () => shellWindow()?.showForLock(here));
         hideEverything();
       }
+      desktop.windows.insist(deadlineAtMs - clock.now());
       if (!askWindows) return;
       // No page is heard while a PIN is typed above it.
       step('drop the holds', ports.holds.dropAll);
@@ -199,6 +202,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
       // A program that ends shows no lock screen on its way.
       if (cause !== 'stop') step('show the lock window', () => shellWindow()?.showForLock(here));
       void closeEveryPageWindow().finally(endTeardown);
+      if (cause !== 'stop') desktop.windows.insist(KEEP_BEFORE_CLOSING_MS);
       step('withdraw notifications', ports.withdrawNotifications);
       step('release keep-awake', ports.releasePageKeepAwake);
       eachModule('lock', module => module.lock?.());

@@ -191,6 +191,8 @@ export interface Operations {
   /** Made hidden. */
   'window.create'(args: WindowMaking): WindowState;
   'window.do'(args: { window: number; action: WindowAction }): WindowState;
+  /** Answered once every window that was told to go has left the screen. */
+  'window.settle'(args: Record<string, never>): Done;
   'window.place'(args: { window: number; bounds: Bounds }): WindowState;
   'window.set'(args: { window: number } & WindowFeatures): WindowState;
   /** The window follows the pointer until its button is let go: frameless windows are moved so. */

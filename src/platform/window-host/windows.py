@@ -8,7 +8,7 @@ from pages import destroy_page
 from qt import QtCore, QtGui, QtWidgets
 from window import TITLE_HEIGHT, Hint, Window, change_flags, hide_from_capture, once_replaced
 from window import shared, windows
-from wire import operation
+from wire import Later, operation
 
 Qt = QtCore.Qt
 # What Qt takes for no limit.
@@ -172,6 +172,13 @@ def act(window, action):
             "leave-simple-full-screen": entry.leave_simple_full_screen,
         }[action]()
     return entry.state()
+
+
+@operation("window.settle")
+def settle():
+    later = Later()
+    once_replaced(later.answer)
+    return later
 
 
 @operation("window.place")

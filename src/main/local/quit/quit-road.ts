@@ -201,7 +201,7 @@ export function createQuitRoad(
     tail.mark('will-quit');
   });
   // Nobody is asked any more: the will-quit follows at once.
-  app.on('host-lost', () => {
+  app.on('host-lost', reason => {
     log('the windows are lost; the program ends: LOCAL_WINDOWS_LOST');
     const hasLasted = clock.elapsed() - begunAt >= LEAST_RUN_BEFORE_REOPENING_MS;
     // A signal or the session's end stops everything without a quit, and takes the windows too.
@@ -210,7 +210,8 @@ export function createQuitRoad(
     if (isLeaving) return;
     // The person saw everything vanish, and has asked for nothing of the kind.
     mayUpdate = false;
-    if (running && hasLasted) reopenAfterEnd();
+    // Where a lock was to take them away, somebody had opened the workspace by hand.
+    if (running && (hasLasted || reason === 'overdue')) reopenAfterEnd();
   });
   app.on('second-start', secondStarts.secondStart);
   app.on('recalled', secondStarts.secondStart);

@@ -62,7 +62,8 @@ export function createPageWindows(ports: PageWindowPorts): PageWindows {
   }
 
   function make(options: WindowOptions, isHidden: boolean) {
-    return windows.create({ ...options, ...(isHidden && { show: false }), refuses: keepsHidden });
+    const hidden = isHidden && { show: false };
+    return windows.create({ ...options, ...hidden, secret: true, refuses: keepsHidden });
   }
 
   function makePageWindow(options: WindowOptions, hiddenForCover: boolean) {

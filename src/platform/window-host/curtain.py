@@ -1,0 +1,66 @@
+"""Stands where windows are to go whose host has no time for it: a host that hangs draws nothing.
+
+Each line it reads is a curtain's number with its place and colour, or with null: it goes again.
+"""
+
+import json
+import os
+import sys
+import threading
+
+# The web engine, which the host needs, would take ten times the memory.
+try:
+    from PySide6 import QtCore, QtGui
+    from PySide6.QtCore import Signal
+except ImportError:
+    from PyQt6 import QtCore, QtGui
+    from PyQt6.QtCore import pyqtSignal as Signal
+
+Hint = QtCore.Qt.WindowType
+
+
+class Curtain(QtGui.QRasterWindow):
+    def __init__(self, x, y, width, height, colour):
+        super().__init__()
+        # What is to go may be seen through nothing.
+        self.colour = QtGui.QColor(QtGui.QColor(colour).rgb())
+        # A tool tip stands before all others at once: no window manager is asked.
+        self.setFlags(Hint.ToolTip | Hint.WindowStaysOnTopHint | Hint.WindowDoesNotAcceptFocus)
+        self.setGeometry(x, y, width, height)
+        self.show()
+        # Whoever types a PIN blindly would type it into what is to go.
+        self.setKeyboardGrabEnabled(True)
+
+    def paintEvent(self, _event):
+        painter = QtGui.QPainter(self)
+        painter.fillRect(QtCore.QRect(0, 0, self.width(), self.height()), self.colour)
+        painter.end()
+
+
+class Orders(QtCore.QObject):
+    came = Signal(str)
+
+    def __init__(self):
+        super().__init__()
+        self.curtains = {}
+        self.came.connect(self.follow, QtCore.Qt.ConnectionType.QueuedConnection)
+
+    def read(self):
+        for line in sys.stdin:
+            self.came.emit(line)
+        os._exit(0)
+
+    def follow(self, line):
+        number, place = json.loads(line)
+        before = self.curtains.pop(number, None)
+        if before is not None:
+            before.destroy()
+        if place is not None:
+            self.curtains[number] = Curtain(**place)
+
+
+application = QtGui.QGuiApplication(sys.argv[:1])
+application.setQuitOnLastWindowClosed(False)
+orders = Orders()
+threading.Thread(target=orders.read, daemon=True).start()
+application.exec()

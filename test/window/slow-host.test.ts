@@ -1,0 +1,86 @@
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { startVirtualDisplay } from '../../scripts/display.mjs';
+import type { Page } from '../../src/platform/pages.ts';
+import { internetForTest } from '../support/played-internet.ts';
+import { processesBelow } from '../support/processes.ts';
+import { SHIPPED } from '../support/shipped.ts';
+import { temporaryFolder } from '../support/temporary-folder.ts';
+import { openProgram } from './opened-program.ts';
+import { realDesktop } from './real-desktop.ts';
+import { watchPoint } from './watched-point.ts';
+
+const RED = '#ff0000';
+const BLUE = '#0000ff';
+/** The empty desktop. */
+const NOTHING = '#000000';
+
+const redden = (page: Page) =>
+  page.run(`{
+    const red = document.createElement('div');
+    red.style = 'position: fixed; inset: 0; z-index: 99; background: ${RED}';
+    document.body.append(red);
+  } 0`);
+
+/** Stopped, it does nothing more: no page can hold it up for longer. */
+function signalHost(signal: 'SIGSTOP' | 'SIGCONT') {
+  for (const { pid } of processesBelow(process.pid, 'window-host/main.py')) {
+    process.kill(pid, signal);
+  }
+}
+
+describe('a window that holds a secret', () => {
+  const { desktop, xdotool } = realDesktop();
+
+  test('is neither seen nor typed in once it is hidden, though its host still has to do it', async () => {
+    const look = { frame: false, backgroundColor: BLUE, secret: true };
+    const place = { x: 300, y: 200, width: 600, height: 400 };
+    const window = desktop.windows.create({ ...place, ...look });
+    await window.page.load('about:blank');
+    await redden(window.page);
+    const seen = watchPoint(600, 400);
+    await expect.poll(() => seen.at(-1)).toBe(RED);
+
+    const type = (key: string) => () => {
+      xdotool('key', key);
+      return window.page.run('typed');
+    };
+    await window.page.run(`typed = ''; onkeydown = ({ key }) => { typed += key; }; 0`);
+    await expect.poll(type('a')).toContain('a');
+
+    signalHost('SIGSTOP');
+    window.hide();
+    await expect.poll(() => seen.at(-1)).toBe(BLUE);
+    xdotool('key', '1');
+    signalHost('SIGCONT');
+    await expect.poll(() => seen.at(-1)).toBe(NOTHING);
+    expect(await window.page.run('typed')).not.toContain('1');
+  });
+});
+
+test('a lock ends windows that do not answer it, and the program starts anew', async () => {
+  const display = await startVirtualDisplay();
+  onTestFinished(display.stop);
+  process.env.DISPLAY = display.name;
+  const internet = await internetForTest();
+  const exits: number[] = [];
+  const relaunch = vi.fn();
+  const { program, workspace, endHost } = await openProgram({
+    build: SHIPPED,
+    folder: await temporaryFolder(),
+    ways: internet.ways,
+    endProcess: code => exits.push(code),
+    relaunch,
+  });
+  onTestFinished(endHost);
+  await redden(await workspace());
+  const seen = watchPoint(700, 450);
+  await expect.poll(() => seen.at(-1)).toBe(RED);
+  const before = seen.length;
+
+  signalHost('SIGSTOP');
+  await program.lockNow();
+  await expect.poll(() => exits).toHaveLength(1);
+  expect(relaunch).toHaveBeenCalledOnce();
+  // Covered first, then gone.
+  await expect.poll(() => seen.slice(before)).toEqual(['#f5f2ec', NOTHING]);
+});

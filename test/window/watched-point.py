@@ -1,0 +1,20 @@
+"""Says each colour that a point of the screen takes: watched-point.py X Y."""
+
+import sys
+import time
+
+try:
+    from PySide6.QtGui import QGuiApplication
+except ImportError:
+    from PyQt6.QtGui import QGuiApplication
+
+application = QGuiApplication(sys.argv)
+screen = application.primaryScreen()
+x, y = map(int, sys.argv[1:3])
+before = None
+while True:
+    colour = screen.grabWindow(0, x, y, 1, 1).toImage().pixelColor(0, 0).name()
+    if colour != before:
+        print(colour, flush=True)
+        before = colour
+    time.sleep(0.002)
