@@ -5,27 +5,40 @@ import {
   spawn,
 } from 'node:child_process';
 import { once } from 'node:events';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pathToFileURL } from 'node:url';
 import { afterAll, expect, test } from 'vitest';
 import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
 
+/** The window host, whose windows stand still for as many seconds as the program's icon shows. */
+const STALLING = `
+import runpy, sys, time
+sys.path.insert(0, sys.argv[1])
+import surroundings, wire
+wire.operation("app.badge")(lambda count: time.sleep(count))
+runpy.run_path(sys.argv[1] + "/main.py", run_name="__main__")`;
+const [python, main = ''] = WINDOW_HOST.command;
+
 let bus: ChildProcess;
 let services: ChildProcessByStdio<null, Readable, null>;
 let address = '';
-const { desktop } = realDesktop(async () => {
-  const daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address=1']);
-  const [line] = await once(daemon.stdout, 'data');
-  bus = daemon;
-  address = String(line).trim();
-  process.env.DBUS_SESSION_BUS_ADDRESS = process.env.DBUS_SYSTEM_BUS_ADDRESS = address;
-  const [python] = WINDOW_HOST;
-  services = spawn(python, [join(import.meta.dirname, 'desktop-services.py')], {
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
-  await once(services.stdout, 'data');
-});
+const { desktop } = realDesktop(
+  async () => {
+    const daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address=1']);
+    const [line] = await once(daemon.stdout, 'data');
+    bus = daemon;
+    address = String(line).trim();
+    process.env.DBUS_SESSION_BUS_ADDRESS = process.env.DBUS_SYSTEM_BUS_ADDRESS = address;
+    services = spawn(python, [join(import.meta.dirname, 'desktop-services.py')], {
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    await once(services.stdout, 'data');
+  },
+  undefined,
+  undefined,
+  [python, '-c', STALLING, dirname(main)],
+);
 afterAll(() => {
   services.kill();
   bus.kill();
@@ -55,6 +68,16 @@ test('every lock is told, since some lockers never announce an unlock', async ()
   announce(`${LOGIN}.Session.Lock`);
   announce(`${LOGIN}.Session.Lock`);
   await expect.poll(() => locks).toBe(2);
+});
+
+test('a lock is told while the windows stand still', async () => {
+  const order: string[] = [];
+  desktop.presence.on('lock-screen', () => order.push('locked'));
+  desktop.application.setBadge(3);
+  const moves = desktop.clipboard.read();
+  announce(`${LOGIN}.Session.Lock`);
+  await moves.then(() => order.push('moves'));
+  expect(order).toEqual(['locked', 'moves']);
 });
 
 test('a notification tells what the person did with it', async () => {

@@ -56,6 +56,7 @@ def end():
     windows.delete_all()
     for session in sessions.sessions.values():
         session.close()
+    presence.end()
 
 
 @operation("ping")

@@ -80,8 +80,8 @@ class LastInput(QtCore.QObject):
 class PowerNews(QtCore.QObject):
     """Passes on what the login and power services announce."""
 
-    def __init__(self, parent):
-        super().__init__(parent)
+    def __init__(self):
+        super().__init__()
         self.on_battery = False
         system, session = bus.system(), bus.session()
         manager = LOGIN + ".Manager"
@@ -152,13 +152,31 @@ class Awake:
     release = None
 
 
+class Listener(QtCore.QThread):
+    """Apart from the windows, which a page may hold up just when the computer locks."""
+
+    def run(self):
+        # Held for as long as the thread runs: its listeners go with it.
+        news = PowerNews()
+        self.exec()
+        del news
+
+
+listener = Listener()
+
+
 def begin(application):
     """Where a service is missing, its news never come."""
     try:
         LastInput(application)
     except (OSError, Refusal):
         pass
-    PowerNews(application)
+    listener.start()
+
+
+def end():
+    listener.quit()
+    listener.wait()
 
 
 @operation("presence.keep-awake")

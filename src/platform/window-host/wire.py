@@ -152,6 +152,8 @@ class _Wire(QtCore.QObject):
 
 
 _wire = _Wire()
+# What the computer announces is told by a thread of its own.
+_writing = threading.Lock()
 
 
 def tell_fault(kind, error, trace):
@@ -185,7 +187,8 @@ def _fail(message, code, text):
 def _put(message):
     data = json.dumps(message).encode() + b"\n"
     try:
-        while data:
-            data = data[os.write(_wire.output, data) :]
+        with _writing:
+            while data:
+                data = data[os.write(_wire.output, data) :]
     except BrokenPipeError:
         pass  # The main side is gone, and the host about to end.
