@@ -1,3 +1,4 @@
+import { guardedAsync } from '../../src/shared/guarded.ts';
 import { systemClock } from '../../src/shared/timers.ts';
 import { engineOf } from '../shared/engine-calls.ts';
 import { fileStore, removeUnfinished } from '../shared/files/file-store.ts';
@@ -39,6 +40,7 @@ export const backendProgram: LocalProgram<
     await removeUnfinished(fileStorageRoot);
     const files = fileStore(fileStorageRoot, secrets.fileStorage);
     const keptFiles = followedFiles(files);
+    await guardedAsync(console.error, 'files: the mending', keptFiles.mend);
     const { onActivity, onChanged, ask } = shellMail(port, clock);
     const mailboxes = followedConnections({
       asks: mailboxAsks({ ask }),

@@ -1,4 +1,5 @@
-import type { FileStore } from '../../shared/files/file-store.ts';
+import { succeeds } from '../../../src/shared/guarded.ts';
+import { type FileStore, withFile } from '../../shared/files/file-store.ts';
 import { areKeptFiles, type KeptFile } from '../../shared/kept-files.ts';
 import { type Followers, latestFollowers } from '../web/followers.ts';
 import { storedList } from './stored-list.ts';
@@ -8,12 +9,19 @@ export interface KeptFiles extends Pick<Followers<never>, 'follow' | 'drop'> {
   all(): Promise<readonly KeptFile[]>;
   /** Lists a file whose content the workspace has, in place of the one of the same id. */
   keep(file: KeptFile): Promise<void>;
-  /** With its content. */
+  /** One that grows, such as a recording, is listed again only after its content is written. */
+  resized(id: string, size: number): Promise<void>;
+  /** With its content, also where the disk is full. */
   remove(id: string): Promise<void>;
+  /** Ends what a kill broke off; before any page comes. */
+  mend(): Promise<void>;
 }
 
 /** The file that holds the list. */
 const LIST = 'a5e46e8b-90c0-4fe1-9daa-5ae9406e83cd';
+
+/** Among so many of the newest stands what was growing when the program was killed. */
+const MENDED = 20;
 
 export function followedFiles(files: FileStore): KeptFiles {
   const list = storedList(files, LIST, areKeptFiles);
@@ -24,17 +32,54 @@ export function followedFiles(files: FileStore): KeptFiles {
       () => page.terminate(),
     ),
   );
-  async function change(next: (all: readonly KeptFile[]) => readonly KeptFile[]) {
-    await list.change(next);
+  /** Removed, while the list on the disk still names them: it had no room for a new one. */
+  const stillNamed = new Set<string>();
+  const forget = async (id: string) => {
+    // A mark that stays costs the next start a look.
+    if (await succeeds(files.forget(id))) stillNamed.delete(id);
+  };
+
+  async function tell() {
     pages.tell(JSON.stringify(await list.all()));
   }
+
+  async function unlist(id: string) {
+    const isWritten = await list.note(all =>
+      all.some(file => file.id === id) ? all.filter(file => file.id !== id) : all,
+    );
+    if (isWritten) await forget(id);
+    else stillNamed.add(id);
+  }
+
+  const resize = (id: string, size: number) => (all: readonly KeptFile[]) =>
+    all.some(file => file.id === id && file.size !== size)
+      ? all.map(file => (file.id === id ? { ...file, size } : file))
+      : all;
+
   return Object.freeze<KeptFiles>({
     all: list.all,
-    keep: file => change(all => [file, ...all.filter(({ id }) => id !== file.id)]),
-    /** First from the list: a file that nobody knows does less harm than a name without one. */
+    async keep(file) {
+      const named = [...stillNamed];
+      await list.change(all => [file, ...all.filter(({ id }) => id !== file.id)]);
+      await Promise.all(named.map(forget));
+      await tell();
+    },
+    async resized(id, size) {
+      const before = await list.all();
+      await list.note(resize(id, size));
+      if ((await list.all()) !== before) await tell();
+    },
     async remove(id) {
-      await change(all => all.filter(file => file.id !== id));
-      await files.remove(id);
+      await files.takeOut(id);
+      await unlist(id);
+      await tell();
+    },
+    async mend() {
+      for (const id of await files.takenOut()) await unlist(id);
+      for (const { id } of (await list.all()).slice(0, MENDED)) {
+        const size = await withFile(files, id, async file => file.length);
+        if (size !== null) await list.note(resize(id, size));
+      }
     },
     follow: pages.follow,
     drop: pages.drop,

@@ -1,5 +1,6 @@
 import { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
+import { succeeds } from '../../../src/shared/guarded.ts';
 import { serialQueue } from '../../../src/shared/queues.ts';
 import { type Guard, parseJson } from '../../../src/shared/strict-read.ts';
 import { type FileStore, withFile } from '../../shared/files/file-store.ts';
@@ -10,6 +11,11 @@ export interface StoredList<Item> {
   all(): Promise<readonly Item[]>;
   /** One after the other; a change that could not be kept did not happen. */
   change(next: (all: readonly Item[]) => readonly Item[]): Promise<void>;
+  /**
+   * The same for what is so already, whatever the disk takes: what it refuses goes with the next
+   * change. Answers whether the disk has it.
+   */
+  note(next: (all: readonly Item[]) => readonly Item[]): Promise<boolean>;
 }
 
 export function storedList<Item>(
@@ -21,6 +27,7 @@ export function storedList<Item>(
 ): StoredList<Item> {
   const turns = serialQueue();
   let kept: readonly Item[] | null = null;
+  let isWritten = true;
 
   async function read(): Promise<readonly Item[]> {
     try {
@@ -39,6 +46,11 @@ export function storedList<Item>(
     return found;
   }
 
+  async function write(all: readonly Item[]) {
+    await files.write(id, Readable.from([Buffer.from(JSON.stringify(all))]));
+    isWritten = true;
+  }
+
   return Object.freeze<StoredList<Item>>({
     all: () =>
       turns.run(async () => {
@@ -49,9 +61,15 @@ export function storedList<Item>(
       turns.run(async () => {
         const before = kept ?? (await read());
         const after = next(before);
-        if (after !== before)
-          await files.write(id, Readable.from([Buffer.from(JSON.stringify(after))]));
+        if (after !== before || !isWritten) await write(after);
         kept = after;
+      }),
+    note: next =>
+      turns.run(async () => {
+        const before = kept ?? (await read());
+        kept = next(before);
+        if (kept !== before) isWritten = false;
+        return isWritten || succeeds(write(kept));
       }),
   });
 }

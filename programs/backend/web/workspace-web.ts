@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { codeOf, errorName } from '../../../src/shared/coded-error.ts';
 import { COPY_TICKET_PATH } from '../../../src/shared/contracts/copy-to-this-computer.ts';
+import { guardedAsync } from '../../../src/shared/guarded.ts';
 import { type Guard, isUuid, oneOf, record, text } from '../../../src/shared/strict-read.ts';
 import { CONNECTION_ACTS, isConnectionProvider } from '../../shared/connections.ts';
 import { cookieIn } from '../../shared/cookies.ts';
@@ -116,7 +117,9 @@ function routesOf({
       replyJson(response, { revision: await notes.remove(id) });
     },
     async 'PUT files/id'(request, response, id) {
-      replyJson(response, { length: await files.write(id, request) });
+      const length = await files.write(id, request);
+      await guardedAsync(console.error, 'files: a size', () => keptFiles.resized(id, length));
+      replyJson(response, { length });
     },
     async 'GET files/id'(_, response, id) {
       const sent = await withFile(files, id, file => sendFile(response, file));

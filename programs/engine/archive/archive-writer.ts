@@ -5,6 +5,7 @@ import type {
   ArchiveSummary,
 } from '../../../src/shared/contracts/engine-results.ts';
 import { piecesOf } from '../../shared/files/blocks.ts';
+import { TAKEN_OUT } from '../../shared/files/file-store.ts';
 import { hasCode } from '../engine-error.ts';
 import type { WorkContext } from '../work/work-context.ts';
 import { entriesBelow } from '../workspace/folder-tree.ts';
@@ -71,7 +72,8 @@ export async function writeArchive(
           });
           if (area === 'database') await copy;
           else {
-            onFile(path);
+            // A mark has no content that could be damaged.
+            if (!path.endsWith(TAKEN_OUT)) onFile(path);
             await copy.catch(error => {
               // One bad place must not stand in the way of every backup.
               if (!hasCode(error, 'EIO')) throw error;

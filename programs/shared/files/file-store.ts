@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { open, readdir, rm } from 'node:fs/promises';
+import { lstat, open, readdir, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import {
   flushFolder,
@@ -29,6 +29,15 @@ export interface FileStore {
   /** Null when there is no such file. Whoever opens it closes it. */
   open(id: string): Promise<StoredFile | null>;
   remove(id: string): Promise<void>;
+  /**
+   * The same for a file that a list names, which a full disk may not let be written before there is
+   * room again. Until `forget` a mark says so, also to the next start.
+   */
+  takeOut(id: string): Promise<void>;
+  /** What was taken out and may still be named. Ends what a kill broke off: only before all else. */
+  takenOut(): Promise<readonly string[]>;
+  /** No list names it any more. */
+  forget(id: string): Promise<void>;
 }
 
 export interface StoredFile {
@@ -43,6 +52,8 @@ export interface StoredFile {
  * files' own folders, where a start finds it without looking through all of them.
  */
 export const UNFINISHED = '.unfinished';
+/** The ending of the marks, which stand there too. A backup has them, since it has the list. */
+export const TAKEN_OUT = '.removed';
 
 export function fileStore(
   root: string,
@@ -55,10 +66,26 @@ export function fileStore(
     if (!isUuid(id)) throw new Error('A stored file is named by a UUID.');
     return isFlat ? join(root, id) : join(root, id.slice(0, 2), id);
   };
+  const markOf = (id: string) => join(root, `${id}${TAKEN_OUT}`);
+  const unfinishedPath = () => join(root, `${randomBytes(8).toString('hex')}${UNFINISHED}`);
+
+  /** An update's backup may name the same content, so that it must not be cut off itself. */
+  async function empty(mark: string) {
+    const unfinished = unfinishedPath();
+    try {
+      const file = await open(unfinished, 'wx', 0o600);
+      await file.close();
+      await renameWhenFree(unfinished, mark);
+    } catch {
+      // Not even a place for a name: the room counts more than the mark.
+      await Promise.all([unfinished, mark].map(path => rm(path, { force: true })));
+    }
+  }
+
   return Object.freeze({
     async write(id: string, content: AsyncIterable<Uint8Array>, mayReplace = async () => true) {
       const path = pathOf(id);
-      const unfinished = join(root, `${randomBytes(8).toString('hex')}${UNFINISHED}`);
+      const unfinished = unfinishedPath();
       await makeFolderDurably(dirname(path));
       try {
         const file = await open(unfinished, 'wx', 0o600);
@@ -105,6 +132,29 @@ export function fileStore(
       // Else a power cut could bring back what the person was told is gone.
       await flushFolder(dirname(path));
     },
+    async takeOut(id: string) {
+      const path = pathOf(id);
+      // A new name needs no room.
+      const moved = changes.run(id, () => unlessMissing(renameWhenFree(path, markOf(id)), null));
+      if ((await moved) !== null)
+        await Promise.all([root, dirname(path)].map(folder => flushFolder(folder)));
+      await empty(markOf(id));
+    },
+    async takenOut() {
+      const ids: string[] = [];
+      for (const name of await readdir(root)) {
+        const id = name.slice(0, -TAKEN_OUT.length);
+        if (!name.endsWith(TAKEN_OUT) || !isUuid(id)) continue;
+        // A program that had it open has saved it once more.
+        if (await unlessMissing(lstat(pathOf(id)), null)) await rm(markOf(id), { force: true });
+        else {
+          await empty(markOf(id));
+          ids.push(id);
+        }
+      }
+      return ids;
+    },
+    forget: (id: string) => rm(markOf(id), { force: true }),
   });
 }
 

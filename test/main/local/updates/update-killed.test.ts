@@ -1,9 +1,5 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { text } from 'node:stream/consumers';
-import { build } from 'esbuild';
 import { expect, it } from 'vitest';
 import { readUpdateState } from '../../../../src/main/local/updates/checking/update-state.ts';
 import { verifyUpdateFile } from '../../../../src/main/local/updates/fetching/update-file.ts';
@@ -13,31 +9,17 @@ import {
   withState,
   writeServiceState,
 } from '../../../../src/main/local/updates/service/service-state.ts';
+import { killable } from '../../../support/killable.ts';
 import { KILLS } from '../../../support/kills.ts';
-import { SHIPPED } from '../../../support/shipped.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 import { INSTALLER_FILE } from './following-computer.ts';
 import { refusalIn } from './refusal.ts';
 import { waitingInstaller } from './waiting-installer.ts';
 
-/** A computer that can be killed before a change of its disk; null: it was. */
-async function killable(name: string) {
-  const outfile = join(SHIPPED, `${name}.js`);
-  await build({
-    entryPoints: [join(import.meta.dirname, `${name}.ts`)],
-    ...{ outfile, bundle: true, platform: 'node', format: 'esm', packages: 'external' },
-  });
-  return async (folder: string, diesBefore = 0) => {
-    const computer = spawn(process.execPath, [outfile, folder, String(diesBefore)], {
-      stdio: ['ignore', 'pipe', 'inherit'],
-    });
-    const [said] = await Promise.all([text(computer.stdout), once(computer, 'close')]);
-    return said === '' ? null : JSON.parse(said);
-  };
-}
+const programOf = (name: string) => killable(join(import.meta.dirname, `${name}.ts`));
 
 it('leaves a whole update or none, wherever it is killed, and takes it the next time', async () => {
-  const run = await killable('updating-computer');
+  const run = await programOf('updating-computer');
   const { changes } = await run(await temporaryFolder());
   for (let round = 1; round <= KILLS; round += 1) {
     const folder = await temporaryFolder();
@@ -53,7 +35,7 @@ it.each([
   { file: 'as it was checked', outcome: true, starts: '--updated --force-run;' },
   { file: 'changed', outcome: false, starts: '' },
 ])('starts after a kill during an install, and runs a file only $file', async expected => {
-  const run = await killable('installing-computer');
+  const run = await programOf('installing-computer');
   async function earlierRun() {
     const { folder, file, path, starts } = await waitingInstaller();
     const pending = { version: '1.1.0', file, validUntilMs: 1e15, readyAtMs: 0, notes: null };
