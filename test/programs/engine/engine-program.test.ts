@@ -1,4 +1,6 @@
+import { spawn } from 'node:child_process';
 import { randomBytes, randomUUID } from 'node:crypto';
+import { once } from 'node:events';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it, onTestFinished } from 'vitest';
@@ -7,6 +9,7 @@ import { engineOf } from '../../../programs/shared/engine-calls.ts';
 import { childProcessLauncher } from '../../../src/main/local/programs/child-process-launcher.ts';
 import {
   type ChildMessage,
+  encodeForChannel,
   parseChildMessage,
 } from '../../../src/shared/contracts/child-protocol.ts';
 import { SHIPPED_LAYOUT } from '../../support/shipped.ts';
@@ -14,6 +17,15 @@ import { temporaryFolder } from '../../support/temporary-folder.ts';
 
 const HOP = randomBytes(32);
 const KEY = randomBytes(32);
+
+const startMessage = (root: string, database: Uint8Array) => ({
+  type: 'kelvora-local/start',
+  protocol: 1,
+  child: 'engine',
+  secrets: { hop: HOP, database, backup: KEY },
+  settings: { root, templateDir: SHIPPED_LAYOUT.migrationsRoot },
+  peers: {},
+});
 
 /** Starts the program as the main side does; answers its first word and the means to talk to it. */
 async function start(root: string, database = KEY) {
@@ -28,17 +40,26 @@ async function start(root: string, database = KEY) {
   const first = new Promise<ChildMessage | null>(resolve =>
     program.onMessage(message => resolve(parseChildMessage(message))),
   );
-  program.send({
-    type: 'kelvora-local/start',
-    protocol: 1,
-    child: 'engine',
-    secrets: { hop: HOP, database, backup: KEY },
-    settings: { root, templateDir: SHIPPED_LAYOUT.migrationsRoot },
-    peers: {},
-  });
+  program.send(startMessage(root, database));
   const answer = await first;
   const port = answer?.type === 'kelvora-local/ready' ? (answer.port ?? 0) : 0;
   return { program, exited, answer, engine: engineOf({ port, hopSecret: HOP }) };
+}
+
+/** A main side that ends by force while its database program hangs. */
+async function hangWithoutMainSide(root: string) {
+  const message = JSON.stringify(encodeForChannel(startMessage(root, KEY)));
+  const script = `
+    const child = require('node:child_process').fork(process.argv[1], { env: {} });
+    child.on('message', ({ type }) => console.log(child.pid, type));
+    child.send(JSON.parse(process.argv[2]));`;
+  const main = spawn(process.execPath, ['-e', script, SHIPPED_LAYOUT.engineEntry, message]);
+  const [said] = await once(main.stdout, 'data');
+  const [pid, type] = String(said).trim().split(' ');
+  expect(type).toBe('kelvora-local/ready');
+  process.kill(Number(pid), 'SIGSTOP');
+  main.kill('SIGKILL');
+  await once(main, 'exit');
 }
 
 const note = (text: string, minute: number) => ({
@@ -88,7 +109,15 @@ describe('the engine program', () => {
     await discard(root, join(root, 'previous'));
     expect(await readdir(root)).toEqual(['discarded']);
     await start(root);
-    await expect.poll(() => readdir(root)).toEqual(['database', 'lock']);
+    await expect
+      .poll(() => readdir(root))
+      .toEqual(['database', 'lock', expect.stringMatching(/^lock-/)]);
+  });
+
+  it('takes the workspace from one that hangs and has lost its main side', async () => {
+    const root = await temporaryFolder();
+    await hangWithoutMainSide(root);
+    expect((await start(root)).answer).toMatchObject({ type: 'kelvora-local/ready' });
   });
 
   it('says why it cannot open the workspace', async () => {
