@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { LOOPBACK_ADDRESS } from '../shared/contracts/local-constants.ts';
+import type { Log } from '../shared/guarded.ts';
 import { once } from '../shared/queues.ts';
 import { DesktopError } from './desktop-error.ts';
 import { type Cancellable, cancellable, emitter, type Heard, heard } from './events.ts';
@@ -67,7 +68,7 @@ export interface Application extends Heard<ApplicationEvents> {
   holdReady(work: Promise<unknown>): void;
 
   /** One program for each `userData` folder: false when another one runs, which is told. */
-  requestLock(): boolean;
+  requestLock(log?: Log): boolean;
   hasLock(): boolean;
 
   /**
@@ -270,10 +271,9 @@ export function createApplication({
       holdReady(work: Promise<unknown>) {
         holds.push(work);
       },
-      requestLock() {
-        lock ??= takeInstanceLock(folder('userData'), args, started =>
-          events.tell('second-start', started),
-        );
+      requestLock(log?: Log) {
+        const tell = (started: readonly string[]) => events.tell('second-start', started);
+        lock ??= takeInstanceLock(folder('userData'), args, tell, { log });
         if (lock !== null) host.prepare();
         return lock !== null;
       },

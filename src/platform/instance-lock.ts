@@ -1,22 +1,22 @@
 import { randomUUID } from 'node:crypto';
-import {
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  watch,
-  writeFileSync,
-} from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { safely } from '../shared/guarded.ts';
+import { type Log, safely } from '../shared/guarded.ts';
 import { takeLockFile } from '../shared/lock-file.ts';
 import { listOf, text } from '../shared/strict-read.ts';
+import { every, systemClock } from '../shared/timers.ts';
+import { watchFolder } from '../shared/watch-folder.ts';
 
 export interface InstanceLock {
   release(): void;
 }
 
+export interface InstanceLockPorts {
+  readonly log?: Log | undefined;
+  readonly watch?: (folder: string, onChange: () => void, onError: () => void) => { close(): void };
+}
+
+const LOOK_EVERY_MS = 1000;
 const ARGUMENTS = listOf(text(1 << 16, { least: 0 }), 1000);
 
 /**
@@ -27,6 +27,7 @@ export function takeInstanceLock(
   folder: string,
   args: readonly string[],
   onSecondStart: (args: readonly string[]) => void,
+  { log = () => {}, watch = watchFolder }: InstanceLockPorts = {},
 ): InstanceLock | null {
   const messages = join(folder, 'second-starts');
   mkdirSync(messages, { recursive: true, mode: 0o700 });
@@ -37,15 +38,36 @@ export function takeInstanceLock(
   }
   const clear = () => readMessages(messages);
   clear();
-  const watcher = watch(messages, { persistent: false }, () => {
+  const stopHearing = hearChanges(messages, { log, watch }, () => {
     for (const message of readMessages(messages)) onSecondStart(message);
   });
   return Object.freeze({
     release() {
-      watcher.close();
+      stopHearing();
       unlock();
     },
   });
+}
+
+/** Looks by itself where the system tells of no change, as when all its watchers are taken. */
+function hearChanges(
+  folder: string,
+  { log, watch }: { readonly log: Log; readonly watch: typeof watchFolder },
+  look: () => void,
+): () => void {
+  let stop = () => {};
+  const lookOften = () => {
+    stop();
+    log('the system watches no folder for Kelvora: second starts are looked for every second');
+    stop = every(systemClock, LOOK_EVERY_MS, look);
+  };
+  try {
+    const watcher = watch(folder, look, lookOften);
+    stop = () => watcher.close();
+  } catch {
+    lookOften();
+  }
+  return () => stop();
 }
 
 /** Under its name only once it is whole, since the holder reads at once. */

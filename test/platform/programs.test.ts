@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { takeInstanceLock } from '../../src/platform/instance-lock.ts';
+import { type InstanceLockPorts, takeInstanceLock } from '../../src/platform/instance-lock.ts';
 import { programs } from '../../src/platform/programs.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 
@@ -74,11 +74,17 @@ test('a program let go reads its input to the end', async () => {
   await expect(programs.startDetached('/no/such/program', [])).rejects.toThrow();
 });
 
-test('one program holds a profile; another start is refused and told', async () => {
+const noWatcher = () => {
+  throw new Error('ENOSPC');
+};
+test.each<[string, InstanceLockPorts]>([
+  ['', {}],
+  [', though the system has no watcher left', { watch: noWatcher }],
+])('one program holds a profile; another start is refused and told%s', async (_, ports) => {
   const profile = await temporaryFolder();
   const told: (readonly string[])[] = [];
   const take = (args: readonly string[]) =>
-    takeInstanceLock(profile, args, started => told.push(started));
+    takeInstanceLock(profile, args, started => told.push(started), ports);
   const lock = take([]);
   expect(lock).not.toBeNull();
   expect(take(['--open', 'ב'])).toBeNull();

@@ -74,7 +74,7 @@ async function start(): Promise<void> {
     const ending = endingPorts(profile.userData);
     const waited = endingWaitLine(waitForClosingProcess(ending));
     if (waited !== null) log(waited);
-    if (!app.requestLock()) {
+    if (!app.requestLock(log)) {
       log(
         'start: Kelvora is already open on this profile: it was told, and this start ends: LOCAL_START_ALREADY_OPEN',
       );

@@ -1,5 +1,5 @@
-import { watch } from 'node:fs';
 import { lstat } from 'node:fs/promises';
+import { watchFolder } from '../../../shared/watch-folder.ts';
 import {
   type CopySignature,
   type ExactStatus,
@@ -22,16 +22,14 @@ export interface CopyFiles {
   lstat(path: string): Promise<{ isDirectory(): boolean }>;
   readonly lstatBig: ExactStatus;
   readonly listNames: ScanFolder;
-  /** Hears of changes in the folder itself and never keeps the process alive. */
-  watch(folder: string, onEvent: () => void, onError: () => void): { close(): void };
+  readonly watch: typeof watchFolder;
 }
 
 export const copyFiles: CopyFiles = Object.freeze({
   lstat: (path: string) => lstat(path),
   lstatBig: exactStatus,
   listNames: everyName,
-  watch: (folder: string, onEvent: () => void, onError: () => void) =>
-    watch(folder, { persistent: false }, onEvent).on('error', onError),
+  watch: watchFolder,
 });
 
 const FOLDER_NAMES_MAX = 256;
