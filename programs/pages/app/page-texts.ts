@@ -1,3 +1,4 @@
+import { BOTH_MENUS_TEXTS } from '../../../src/shared/texts/both-menus.ts';
 import { BROWSER_TEXTS } from './texts/browser.ts';
 import { CONNECTIONS_TEXTS } from './texts/connections.ts';
 import { DESK_TEXTS } from './texts/desk.ts';
@@ -21,6 +22,7 @@ export const PAGE_TEXTS = Object.freeze({
   ...RADIO_TEXTS,
   ...CONNECTIONS_TEXTS,
   ...PAPER_TEXTS,
+  ...BOTH_MENUS_TEXTS,
 });
 
 export type PageText = keyof typeof PAGE_TEXTS;

@@ -41,10 +41,3 @@ export function moment(instant: string): string {
 export function momentInName(time: number): string {
   return new Date(time).toLocaleString('sv').slice(0, -3).replace(':', '.');
 }
-
-/** Up to a day. */
-export function duration(minutes: number): string {
-  const [unit, count] = minutes % 60 === 0 ? ['hour', minutes / 60] : ['minute', minutes];
-  const format = { style: 'unit', unit, unitDisplay: 'long' } as const;
-  return new Intl.NumberFormat(numberLocale(language), format).format(count);
-}

@@ -1,3 +1,4 @@
+import { BOTH_MENUS_TEXTS } from './both-menus.ts';
 import { ACCOUNT_TEXTS } from './window/account.ts';
 import { DOCUMENT_TEXTS } from './window/documents.ts';
 import { FIRST_RUN_TEXTS } from './window/first-run.ts';
@@ -20,6 +21,7 @@ export const UI = Object.freeze({
   ...ACCOUNT_TEXTS,
   ...REMOVAL_TEXTS,
   ...MENU_TEXTS,
+  ...BOTH_MENUS_TEXTS,
   ...OUTSIDE_PAGE_TEXTS,
 });
 

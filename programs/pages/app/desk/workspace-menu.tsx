@@ -1,61 +1,50 @@
 import { useState } from 'preact/hooks';
 import type { ShellAnswer } from '../../../../src/shared/contracts/local-shell-contract.ts';
 import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
-import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
-import type { AutoStartState } from '../../../../src/shared/contracts/page-bridge/service-families.ts';
 import { Icon } from '../../../../src/shared/icon.tsx';
 import { reopenViews } from '../browser/outside-view.ts';
-import { duration, share, texts } from '../words.ts';
+import { share, texts } from '../words.ts';
+import { choose, ticked } from './choices.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
 import { tell } from './notices.tsx';
 import type { PageSize } from './page-size.ts';
-import { ask } from './question.tsx';
+import { type SettingsPorts, useSettings } from './settings.ts';
 
-interface WorkspaceMenuPorts {
-  readonly program: PageBridge;
-  readonly local: LocalShellBridge;
+interface WorkspaceMenuPorts extends SettingsPorts {
   readonly size: PageSize;
 }
 
 /** What the person does with the workspace as a whole. */
 export function WorkspaceMenu({ program, local, size }: WorkspaceMenuPorts) {
   const [isQuiet, setQuiet] = useState(false);
-  const [start, setStart] = useState<AutoStartState | null>(null);
+  const settings = useSettings({ program, local });
   /** Each time anew: the computer's own settings may have changed it. */
   function look() {
     program.getDND().then(setQuiet, () => {});
-    program.getAutoStartState().then(setStart, () => {});
+    settings.look();
   }
-  const toggle = (name: string, isOn: boolean, become: (isOn: boolean) => void): MenuEntry => ({
-    name: ticked(name, isOn),
-    act() {
-      become(!isOn);
-      look();
-    },
-  });
   const { backup } = local;
   const entries = (): readonly (readonly MenuEntry[])[] => [
-    [
-      { name: texts.lock, act: () => run(local.lock) },
-      { name: texts.lockWhenIdle, act: () => void chooseLockTime(local) },
-    ],
+    [{ name: texts.menuLockNow, act: () => run(local.lock) }, ...settings.entries()],
     [
       { name: texts.size, act: () => void chooseSize(size) },
-      toggle(texts.doNotDisturb, isQuiet, program.setDND),
-      // Elsewhere than in an installed program nobody can say.
-      ...(start && start.status !== 'unknown'
-        ? [toggle(texts.openAtLogin, start.openAtLogin, program.setAutoStart)]
-        : []),
+      {
+        name: ticked(texts.doNotDisturb, isQuiet),
+        act() {
+          program.setDND(!isQuiet);
+          look();
+        },
+      },
       { name: texts.forgetSites, act: () => void forgetSites(local) },
     ],
     [
-      { name: texts.backUp, act: () => run(backup.start) },
+      { name: texts.menuBackUp, act: () => run(backup.start) },
       { name: texts.checkBackup, act: () => void checkBackup(local) },
-      { name: texts.restore, act: () => run(backup.restore) },
+      { name: texts.menuRestore, act: () => run(backup.restore) },
     ],
     [
-      { name: texts.account, act: () => run(local.openAccount) },
-      { name: texts.quit, act: () => run(local.quit) },
+      { name: texts.menuAccount, act: () => run(local.openAccount) },
+      { name: texts.menuQuit, act: () => run(local.quit) },
     ],
   ];
   return (
@@ -65,8 +54,6 @@ export function WorkspaceMenu({ program, local, size }: WorkspaceMenuPorts) {
     </Menu>
   );
 }
-
-const ticked = (words: string, isOn: boolean) => (isOn ? `${words} ✓` : words);
 
 /** Most calls take the page away, so only what did not happen needs words. */
 async function run(call: () => Promise<ShellAnswer | undefined>, done = ''): Promise<void> {
@@ -93,50 +80,15 @@ async function checkBackup({ backup }: LocalShellBridge): Promise<void> {
   else tellRefusal(answer?.code);
 }
 
-async function chooseLockTime({ lockWhenIdle }: LocalShellBridge): Promise<void> {
-  const offered = await lockWhenIdle.read();
-  if (!offered.ok) return tellRefusal(offered.code);
-  await choose({
-    message: texts.lockWhenIdleQuestion,
-    choices: [...offered.choices, null],
-    now: offered.minutes,
-    wordsOf: time => (time === null ? texts.never : duration(time)),
-    become: lockWhenIdle.choose,
-  });
-}
-
 async function chooseSize({ now, become }: PageSize): Promise<void> {
   // The keys have finer steps.
   const choices = new Set([0.75, 1, 1.25, 1.5, 2, now()]);
   await choose({
     message: texts.sizeQuestion,
-    choices: [...choices].sort((one, other) => one - other),
+    choices: [...choices]
+      .sort((one, other) => one - other)
+      .map(value => ({ words: share(value), value })),
     now: now(),
-    wordsOf: share,
     become,
   });
-}
-
-async function choose<Choice>({
-  message,
-  choices,
-  now,
-  wordsOf,
-  become,
-}: {
-  readonly message: string;
-  readonly choices: readonly Choice[];
-  readonly now: Choice;
-  readonly wordsOf: (choice: Choice) => string;
-  readonly become: (choice: Choice) => unknown;
-}): Promise<void> {
-  const nameOf = (choice: Choice) => `choice ${choices.indexOf(choice)}`;
-  const answers = choices.map(choice => [nameOf(choice), ticked(wordsOf(choice), choice === now)]);
-  const stays = nameOf(now);
-  const chosen = await ask({
-    ...{ message, answers: Object.fromEntries(answers) },
-    ...{ main: stays, escape: stays },
-  });
-  if (chosen === stays) return;
-  for (const choice of choices) if (nameOf(choice) === chosen) await become(choice);
 }

@@ -8,28 +8,13 @@ export const WORKSPACE_TEXTS = {
     'The workspace is being locked. Open it again with your PIN.',
     'يجري قفل مساحة العمل. افتحها من جديد برمز PIN.',
   ),
-  lock: p('נעילה עכשיו', 'Lock now', 'القفل الآن'),
-  lockWhenIdle: p('נעילה כשאין שימוש…', 'Lock when idle…', 'القفل عند عدم الاستخدام…'),
-  lockWhenIdleQuestion: p(
-    'אחרי כמה זמן ללא שימוש לנעול את Kelvora?',
-    'How long may Kelvora be idle before it locks?',
-    'بعد كم من الوقت دون استخدام يُقفل Kelvora؟',
-  ),
-  never: p('אף פעם', 'Never', 'أبدًا'),
-  account: p('חשבון…', 'Account…', 'الحساب…'),
   doNotDisturb: p('נא לא להפריע', 'Do not disturb', 'عدم الإزعاج'),
-  openAtLogin: p(
-    'פתיחה כשהמחשב נדלק',
-    'Open when the computer starts',
-    'الفتح عند بدء تشغيل الحاسوب',
-  ),
   size: p('גודל התצוגה…', 'Display size…', 'حجم العرض…'),
   sizeQuestion: p(
     'באיזה גודל להציג הכול?',
     'How large should everything be?',
     'بأي حجم يظهر كل شيء؟',
   ),
-  backUp: p('גיבוי…', 'Back up…', 'نسخ احتياطي…'),
   checkBackup: p('בדיקת גיבוי…', 'Check a backup…', 'فحص نسخة احتياطية…'),
   backupIsGood: p(
     'אפשר לשחזר מהגיבוי הזה.',
@@ -41,14 +26,12 @@ export const WORKSPACE_TEXTS = {
     'This backup cannot be restored here.',
     'لا يمكن الاستعادة من هذه النسخة هنا.',
   ),
-  restore: p('שחזור מגיבוי…', 'Restore from a backup…', 'الاستعادة من نسخة احتياطية…'),
   forgetSites: p('מחיקת נתוני האתרים', 'Clear site data', 'محو بيانات المواقع'),
   sitesForgotten: p(
     'האתרים כבר לא מכירים אותך.',
     'Sites no longer know you.',
     'لم تعد المواقع تعرفك.',
   ),
-  quit: p('יציאה מ-Kelvora', 'Quit Kelvora', 'إنهاء Kelvora'),
   notKeptQuestion: p(
     'השינויים האחרונים שלך עוד לא נשמרו.',
     'Your last changes are not saved yet.',

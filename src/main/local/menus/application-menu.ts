@@ -1,9 +1,13 @@
 import type { CommandRow, MenuRole, MenuRow } from '../../../platform/menus.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
-import { fill } from '../../../shared/texts/text-record.ts';
+import {
+  SETTING_NAMES,
+  SETTINGS,
+  type Setting,
+  type SettingName,
+  type SettingValues,
+} from '../../../shared/settings.ts';
 import { UI, type UiKey } from '../../../shared/texts/window-texts.ts';
-import type { LoginItemOwner } from '../../devices/login-item/login-item-owner.ts';
-import type { LockWhenIdle } from '../../workspace-calls/local-shell-ports.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { BackupFlows } from './backup-flows.ts';
 
@@ -18,9 +22,21 @@ export interface MenuOptions {
   readonly quit: () => void;
   /** A row without its port is not there. */
   readonly openAccount?: (() => unknown) | undefined;
-  readonly idleLock?: LockWhenIdle | undefined;
-  readonly openAtLogin?: Pick<LoginItemOwner, 'current' | 'choose' | 'read'> | undefined;
   readonly removal?: { available(): boolean; open(): unknown } | undefined;
+  readonly settings: SettingPorts;
+}
+
+/** Undefined: this computer does not offer the setting. */
+export type SettingPorts = {
+  readonly [Name in SettingName]: SettingPort<SettingValues[Name]> | undefined;
+};
+
+/** How a setting stands, which need not be what was chosen: the computer may refuse it. */
+export interface SettingPort<Value> {
+  readonly current: () => Value;
+  readonly choose: (value: Value) => unknown;
+  /** Where it can change outside the program: looks anew, and has the menu drawn if it did. */
+  readonly read?: () => unknown;
 }
 
 const MAC_QUIT_ACCELERATOR = 'Command+Q';
@@ -54,7 +70,7 @@ export function startMenuTemplate({
 }
 
 function workspaceRows(options: MenuOptions, language: InterfaceLanguage): readonly MenuRow[] {
-  const { application, backups, openAccount, idleLock, openAtLogin, removal } = options;
+  const { application, backups, openAccount, removal, settings } = options;
   const covered = options.covered?.() === true;
   const enabled = application.workspaceOpen() && !covered;
   const row = (id: string, text: UiKey, run: () => unknown): CommandRow => ({
@@ -65,8 +81,7 @@ function workspaceRows(options: MenuOptions, language: InterfaceLanguage): reado
   });
   return [
     row('lock', 'menuLockNow', application.lockNow),
-    ...(idleLock ? [idleLockRow(idleLock, language)] : []),
-    ...(openAtLogin ? [openAtLoginRow(openAtLogin, language)] : []),
+    ...SETTING_NAMES.flatMap(name => settingRows(name, settings, language)),
     ...(openAccount ? [row('account', 'menuAccount', openAccount)] : []),
     SEPARATOR,
     row('back-up', 'menuBackUp', backups.backUp),
@@ -83,39 +98,38 @@ function workspaceRows(options: MenuOptions, language: InterfaceLanguage): reado
   ];
 }
 
-function idleLockRow(
-  { choices, current, choose }: LockWhenIdle,
+/** None where the setting is not offered. */
+function settingRows<Name extends SettingName>(
+  name: Name,
+  ports: SettingPorts,
   language: InterfaceLanguage,
-): MenuRow {
-  const chosen = current();
-  const choice = (minutes: number | null, label: string): MenuRow => ({
-    type: 'radio',
-    id: `idle-lock-${minutes ?? 'never'}`,
-    label,
-    checked: chosen === minutes,
-    click: begin(() => choose(minutes)),
-  });
-  return {
-    id: 'idle-lock',
-    label: UI.menuIdleLock[language],
-    submenu: [
-      choice(null, UI.menuIdleLockNever[language]),
-      ...choices.map(minutes => choice(minutes, fill(UI.menuIdleLockAfter[language], { minutes }))),
-    ],
-  };
+): readonly MenuRow[] {
+  const port = ports[name];
+  return port ? [settingRow(SETTINGS[name], port, language)] : [];
 }
 
-/** Ticked by what the computer says, which may refuse the choice or wait for an approval. */
-function openAtLoginRow(
-  { current, choose }: Pick<LoginItemOwner, 'current' | 'choose'>,
+function settingRow<Value>(
+  { id, text, choices }: Setting<Value>,
+  { current, choose }: SettingPort<Value>,
   language: InterfaceLanguage,
 ): MenuRow {
+  const label = text[language];
+  const now = current();
+  if ('on' in choices) {
+    const { on, off } = choices;
+    const click = begin(() => choose(current() === on ? off : on));
+    return { type: 'checkbox', id, label, checked: now === on, click };
+  }
   return {
-    type: 'checkbox',
-    id: 'open-at-login',
-    label: UI.menuOpenAtLogin[language],
-    checked: current(),
-    click: begin(() => choose(!current())),
+    id,
+    label,
+    submenu: choices.map(choice => ({
+      type: 'radio',
+      id: `${id}-${choice.id}`,
+      label: choice.text[language],
+      checked: now === choice.value,
+      click: begin(() => choose(choice.value)),
+    })),
   };
 }
 

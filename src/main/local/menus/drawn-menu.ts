@@ -1,10 +1,10 @@
-import type { Menus } from '../../../platform/menus.ts';
+import type { MenuRow, Menus } from '../../../platform/menus.ts';
 import { type MenuOptions, menuTemplate } from './application-menu.ts';
 
 export interface DrawnMenu {
   /** To be called whenever something that the menu shows may have changed. */
   render(): void;
-  /** Draws it anew even if nothing seems to have changed. */
+  /** To be called when a setting was found changed outside the program. */
   redraw(): void;
 }
 
@@ -13,36 +13,22 @@ export interface DrawnMenuPorts {
   readonly options: MenuOptions;
 }
 
-/** Keeps the application's menu true without building it at every change of the application. */
+/** Keeps the application's menu true, and sets it only when something in it has changed. */
 export function drawnMenu({ menus, options }: DrawnMenuPorts): DrawnMenu {
-  const { application, removal, idleLock, openAtLogin } = options;
-  let lastState = '';
   let last = '';
 
-  function render() {
-    const state = [
-      options.language(),
-      application.workspaceOpen(),
-      options.covered?.(),
-      removal?.available(),
-      idleLock?.current(),
-    ].join('|');
-    if (state !== lastState) {
-      lastState = state;
-      // The person may have changed it in the computer's own settings; a change is drawn by `redraw`.
-      void openAtLogin?.read();
-    }
-    const all = `${state}|${openAtLogin?.current()}`;
-    if (all === last) return;
-    last = all;
-    menus.setApplicationMenu(menuTemplate(options));
+  function draw(rows: readonly MenuRow[]) {
+    last = JSON.stringify(rows);
+    menus.setApplicationMenu(rows);
   }
 
   return Object.freeze({
-    render,
-    redraw() {
-      last = '';
-      render();
+    render() {
+      const rows = menuTemplate(options);
+      if (JSON.stringify(rows) === last) return;
+      draw(rows);
+      for (const setting of Object.values(options.settings)) void setting?.read?.();
     },
+    redraw: () => draw(menuTemplate(options)),
   });
 }

@@ -7,6 +7,7 @@ import {
 import type { Log } from '../../../shared/guarded.ts';
 import { type InterfaceLanguage, isInterfaceLanguage } from '../../../shared/interface-language.ts';
 import { serialQueue } from '../../../shared/queues.ts';
+import { IDLE_LOCK_MINUTES_CHOICES, type IdleLockMinutes } from '../../../shared/settings.ts';
 import {
   fieldsOf,
   type Guard,
@@ -20,10 +21,6 @@ import {
 } from '../../../shared/strict-read.ts';
 import { systemClock, wait } from '../../../shared/timers.ts';
 import { MAX_SCALE, MIN_SCALE, shownZoom } from '../../utils/zoom-range.ts';
-
-/** After how many idle minutes the workspace may lock; besides them it may never do so. */
-export const IDLE_LOCK_MINUTES_CHOICES = Object.freeze([15, 30, 60] as const);
-export type IdleLockMinutes = (typeof IDLE_LOCK_MINUTES_CHOICES)[number];
 
 export interface KeptZoom {
   readonly factor: number;

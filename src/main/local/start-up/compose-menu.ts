@@ -1,7 +1,6 @@
-import type { LoginItemOwner } from '../../devices/login-item/login-item-owner.ts';
 import type { IdleLockHold } from '../../idle-lock/idle-lock-ports.ts';
-import type { LockWhenIdle } from '../../workspace-calls/local-shell-ports.ts';
 import type { LocalApplication } from '../application/local-application.ts';
+import type { SettingPorts } from '../menus/application-menu.ts';
 import type { BackupFlows } from '../menus/backup-flows.ts';
 import { type DrawnMenu, drawnMenu } from '../menus/drawn-menu.ts';
 import type { ShellGround } from './shell-ground.ts';
@@ -9,8 +8,7 @@ import type { ShellGround } from './shell-ground.ts';
 interface Others {
   readonly application: LocalApplication;
   readonly idleLock: IdleLockHold;
-  readonly loginItem: LoginItemOwner;
-  readonly lockWhenIdle: LockWhenIdle;
+  readonly settings: SettingPorts;
   readonly backups: BackupFlows;
   readonly openAccount: () => boolean;
   readonly quit: () => void;
@@ -19,7 +17,7 @@ interface Others {
 /** The program's own commands; drawn anew whenever something that it shows changes. */
 export function composeMenu(
   { desktop }: ShellGround,
-  { application, idleLock, loginItem, lockWhenIdle, backups, openAccount, quit }: Others,
+  { application, idleLock, settings, backups, openAccount, quit }: Others,
 ): DrawnMenu {
   const { menus, application: app } = desktop;
   const menu = drawnMenu({
@@ -32,8 +30,7 @@ export function composeMenu(
       backups,
       quit,
       openAccount,
-      idleLock: lockWhenIdle,
-      openAtLogin: loginItem.offered() ? loginItem : undefined,
+      settings,
       removal: application.removalOffered()
         ? { available: application.removalAvailable, open: application.openRemoval }
         : undefined,

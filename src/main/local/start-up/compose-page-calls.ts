@@ -1,10 +1,11 @@
+import { IDLE_LOCK_MINUTES_CHOICES } from '../../../shared/settings.ts';
 import type { LocalDesktopShell } from '../../desktop-shell/desktop-shell-ports.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { clearLocalBrowsingData } from '../../web-safety/clear-browsing-data.ts';
-import type { LockWhenIdle } from '../../workspace-calls/local-shell-ports.ts';
 import { registerLocalShellIpc } from '../../workspace-calls/register-local-shell-ipc.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { BackupFlows } from '../menus/backup-flows.ts';
+import type { menuSettings } from './menu-settings.ts';
 import type { ShellGround } from './shell-ground.ts';
 
 interface Others {
@@ -12,7 +13,7 @@ interface Others {
   readonly shell: LocalDesktopShell;
   readonly pageDesktop: PageDesktop;
   readonly backups: BackupFlows;
-  readonly lockWhenIdle: LockWhenIdle;
+  readonly settings: ReturnType<typeof menuSettings>;
   readonly openAccount: () => boolean;
   readonly quit: () => void;
 }
@@ -20,7 +21,7 @@ interface Others {
 /** Answers what the workspace's own page asks of the program; the removal takes all answers back. */
 export function composePageCalls(
   { desktop, userPartitions: partitions, offers, log }: ShellGround,
-  { application, shell, pageDesktop, backups, ...others }: Others,
+  { application, shell, pageDesktop, backups, settings, ...others }: Others,
 ): () => void {
   const { sessions } = desktop;
   const { closeBrowserViews } = shell;
@@ -36,6 +37,7 @@ export function composePageCalls(
     clearBrowsingData: () => clearLocalBrowsingData({ sessions, partitions, closeBrowserViews }),
     recordWorkspaceLanguage: application.followPageLanguage,
     idleLock: shell.idleLock,
+    lockWhenIdle: { ...settings.idleLock, choices: IDLE_LOCK_MINUTES_CHOICES },
     offers: () => offers,
     mailAfterSignIn: {
       offer: application.mailAfterSignInOffer,

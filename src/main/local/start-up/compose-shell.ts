@@ -16,7 +16,7 @@ import { startLocalSelfUpdate, updateAtStart, updatesOfRun } from './compose-upd
 import { composeWindows } from './compose-windows.ts';
 import { mayDisconnect } from './disconnect-question.ts';
 import { type FirstCard, openFirstCard } from './first-card.ts';
-import { idleLockChoice } from './idle-lock-choice.ts';
+import { menuSettings } from './menu-settings.ts';
 import { packageIsWhole } from './package-at-start.ts';
 import { personNotices } from './person-notices.ts';
 import { openGround, type ShellGround, type ShellPorts } from './shell-ground.ts';
@@ -75,7 +75,7 @@ function composeProgram(
   gate.installLocalPageGate(application.pageGate());
 
   const loginItem = composeLoginItem(ground, { changed: () => menu.redraw() });
-  const lockWhenIdle = idleLockChoice({ preferences, chosen: () => menu.render() });
+  const settings = menuSettings({ preferences, loginItem, chosen: () => menu.render() });
   const { shell, pageDesktop } = composeDesktopShell(ground, {
     application,
     loginItem,
@@ -107,9 +107,9 @@ function composeProgram(
   });
   quitRoad.bringForwardBy(forward.bringToFront);
 
-  const asked = { application, backups, lockWhenIdle, openAccount: forward.openAccount, quit };
+  const asked = { application, backups, settings, openAccount: forward.openAccount, quit };
   const removePageCalls = composePageCalls(ground, { ...asked, shell, pageDesktop });
-  const menu = composeMenu(ground, { ...asked, idleLock, loginItem });
+  const menu = composeMenu(ground, { ...asked, idleLock });
   const selfUpdate =
     updates && startLocalSelfUpdate(ground, updates, { application, idleLock, ...forward, quit });
   composeQuit(ground, { application, shell, windows, removePageCalls, selfUpdate });

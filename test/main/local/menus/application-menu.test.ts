@@ -7,6 +7,8 @@ import {
 import { drawnMenu } from '../../../../src/main/local/menus/drawn-menu.ts';
 import type { CommandRow, MenuRow } from '../../../../src/platform/menus.ts';
 
+const NO_SETTINGS = { idleLock: undefined, openAtLogin: undefined };
+
 function rig(changed: Partial<MenuOptions> = {}) {
   const done: unknown[] = [];
   const options: MenuOptions = {
@@ -19,18 +21,9 @@ function rig(changed: Partial<MenuOptions> = {}) {
     },
     quit: () => done.push('quit'),
     openAccount: () => done.push('account'),
-    idleLock: {
-      choices: [15, 30, 60],
-      current: () => 30,
-      choose: async minutes => void done.push(minutes),
-    },
-    openAtLogin: {
-      current: () => true,
-      choose: async on => {
-        done.push(on);
-        return { on: true, needsApproval: false };
-      },
-      read: async () => ({ on: true, needsApproval: false }),
+    settings: {
+      idleLock: { current: () => 30, choose: async minutes => void done.push(minutes) },
+      openAtLogin: { current: () => true, choose: on => done.push(on) },
     },
     removal: { available: () => true, open: () => done.push('remove') },
     ...changed,
@@ -74,12 +67,12 @@ it.each<[string, Partial<MenuOptions>, string]>([
   ],
   [
     'a program that offers little',
-    { openAccount: undefined, idleLock: undefined, openAtLogin: undefined, removal: undefined },
+    { openAccount: undefined, settings: NO_SETTINGS, removal: undefined },
     'lock - back-up restore - close',
   ],
   [
     'macOS',
-    { platform: 'darwin', idleLock: undefined, openAtLogin: undefined, removal: undefined },
+    { platform: 'darwin', settings: NO_SETTINGS, removal: undefined },
     'about - lock account - back-up restore - hide hide-others show-all - close',
   ],
 ])('offers the commands of %s', (_, changed, rows) => {
@@ -119,12 +112,14 @@ it('is drawn when something in it changed, and only then', () => {
   const drawn: unknown[] = [];
   const { options } = rig({
     application: { workspaceOpen: () => open, lockNow: async () => {} },
-    openAtLogin: {
-      current: () => false,
-      choose: async () => ({ on: false, needsApproval: false }),
-      read: async () => {
-        reads += 1;
-        return { on: false, needsApproval: false };
+    settings: {
+      ...NO_SETTINGS,
+      openAtLogin: {
+        current: () => false,
+        choose() {},
+        read() {
+          reads += 1;
+        },
       },
     },
   });
