@@ -19,6 +19,8 @@ export interface OpenCopies {
    * changing now should be looked at again, or null.
    */
   compare(): Promise<number | null>;
+  /** Notes which copies a program shows to have by now; answers whether others still wait for one. */
+  seeTaken(): Promise<boolean>;
   /** Lays a copy of the file open, unless one lies there that has nothing older. */
   layOpen(fileId: string): Promise<LaidOpen>;
   /** No program took the new copy, and none will. */
@@ -74,6 +76,8 @@ const RECORDS = '6c1f0c1e-3f0a-4b57-9a53-0f6d6f5a1c9b';
 const STILL_MS = 3_000;
 /** An editor may let go for a moment while it saves. */
 const FREE_MS = 60_000;
+/** One that broke down leaves its mark, which looks like that of one that has yet to save. */
+const LEFT_MARK_MS = 60 * 60_000;
 /** Nor is every file that an editor makes meant to stay. */
 const STRANGER_MS = 10_000;
 
@@ -87,10 +91,19 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
   const isMarked = (copy: CopyRecord) =>
     folders.isHeld(copy.folder, hasRestartedSince(copy) ? clock.now() - uptime() * 1000 : 0);
 
-  const change = (copy: Pick<CopyRecord, 'copyId'>, members: Partial<CopyRecord>) =>
-    records.change(all =>
-      all.map(one => (one.copyId === copy.copyId ? { ...one, ...members } : one)),
-    );
+  type Changed = (copy: Pick<CopyRecord, 'copyId'>, members: Partial<CopyRecord>) => Promise<void>;
+  const withMembers =
+    (...[{ copyId }, members]: Parameters<Changed>) =>
+    (all: readonly CopyRecord[]) =>
+      all.map(one => (one.copyId === copyId ? { ...one, ...members } : one));
+  const change: Changed = (copy, members) => records.change(withMembers(copy, members));
+  /** For what was seen or done already: a full disk must not keep a copy lying open. */
+  const note: Changed = async (copy, members) => {
+    await records.note(withMembers(copy, members));
+  };
+
+  /** What changed at a time yet to come did so before the person set the clock back. */
+  const isWithin = (ms: number, changedAt: number) => Math.abs(clock.now() - changedAt) < ms;
 
   async function look(copy: CopyRecord): Promise<Watched> {
     const sight = await folders.look(copy);
@@ -111,7 +124,7 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
   /** Answers how long the copy has yet to stand still. */
   async function compareOne(copy: CopyRecord): Promise<number> {
     // The longer the time that is noted, the surer the computer's next start shows.
-    if (uptime() > 2 * copy.uptime) await change(copy, { uptime: uptime() });
+    if (uptime() > 2 * copy.uptime) await note(copy, { uptime: uptime() });
     const seen = await look(copy);
     if (seen.sight && !seen.isKept) {
       // The wall clock knows of changes that nobody saw, but the person may have set it.
@@ -138,13 +151,14 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
   async function isFree(copy: CopyRecord, seen: Watched): Promise<boolean> {
     if (seen.sight === null) {
       // An editor that broke down may yet restore what it had open, and save that.
-      return clock.elapsed() - seen.since >= FREE_MS && !(await isMarked(copy));
+      const goneMs = clock.elapsed() - seen.since;
+      return goneMs >= LEFT_MARK_MS || (goneMs >= FREE_MS && !(await isMarked(copy)));
     }
     if (seen.isReleased) return true;
     const held = await isHeld(copy);
     if (held !== false) {
       seen.freeSince = null;
-      if (held && !copy.wasHeld) await change(copy, { wasHeld: true });
+      if (held && !copy.wasHeld) await note(copy, { wasHeld: true });
       return false;
     }
     if (hasRestartedSince(copy)) return true;
@@ -169,14 +183,15 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
     if (sight === null) return drop(copy);
     if (!(await folders.remove(copy, sight))) return;
     await look(copy);
-    await change(copy, { uptime: uptime(), wasHeld: false, isParted: false });
+    await note(copy, { uptime: uptime(), wasHeld: false, isParted: false });
     await shell.ask('close-working-copy', { copyId: copy.copyId });
   }
 
   async function drop(copy: CopyRecord) {
     // What is saved into a folder without a record would come back as another document.
-    if (!(await folders.removeFolder(copy.folder, clock.now() - FREE_MS))) return;
-    await records.change(all => all.filter(({ copyId }) => copyId !== copy.copyId));
+    if (!(await folders.removeFolder(copy.folder, changedAt => isWithin(FREE_MS, changedAt))))
+      return;
+    await records.note(all => all.filter(({ copyId }) => copyId !== copy.copyId));
     watched.delete(copy.copyId);
   }
 
@@ -186,7 +201,7 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
     for (const place of await folders.documents()) {
       if (isKnown.has(pathOf(place))) continue;
       const sight = await folders.look(place);
-      if (!sight || clock.now() - sight.changedAt < STRANGER_MS) continue;
+      if (!sight || isWithin(STRANGER_MS, sight.changedAt)) continue;
       await addRecord({ ...place, fileId: randomUUID(), base: null });
     }
   }
@@ -230,6 +245,16 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
       return waits.length > 0 ? Math.min(...waits) : null;
     },
 
+    async seeTaken() {
+      let isOneWaiting = false;
+      for (const copy of await records.all()) {
+        if (copy.wasHeld || !watched.get(copy.copyId)?.sight) continue;
+        if (await isHeld(copy)) await note(copy, { wasHeld: true });
+        else isOneWaiting = true;
+      }
+      return isOneWaiting;
+    },
+
     async layOpen(fileId) {
       const base = await digestOfFile(files, fileId);
       const name = (await keptFiles.all()).find(({ id }) => id === fileId)?.name;
@@ -268,7 +293,7 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
       const seen = watched.get(copyId);
       if (seen) seen.isReleased = true;
     },
-    letGo: copy => change(copy, { wasHeld: true }),
+    letGo: copy => note(copy, { wasHeld: true }),
 
     async forget(fileId) {
       for (const copy of await records.all()) {
@@ -278,7 +303,7 @@ export function openCopies(ports: OpenCopiesPorts): OpenCopies {
         const isSame = !sight || (await digestOf(folders.read(copy, sight))) === copy.base;
         if (!isSame || (sight && !(await folders.remove(copy, sight)))) continue;
         // An editor that saves it once more brings it back, whatever it holds.
-        await change(copy, { base: null, coming: null });
+        await note(copy, { base: null, coming: null });
         await look(copy);
       }
     },

@@ -38,6 +38,8 @@ export interface OutsideDocumentsPorts {
 
 /** Saves may go untold: those during a lock or a cover, or while this program was away. */
 const COMPARE_MS = 30_000;
+/** A person may look at a document for a moment only, and its program then never shows again. */
+const TAKEN_MS = 2_500;
 
 export async function outsideDocuments({
   root,
@@ -61,6 +63,7 @@ export async function outsideDocuments({
   let shown = '[]';
   let isCovered = false;
   let cancelLook = () => {};
+  let cancelWatch = () => {};
 
   const pages = latestFollowers(tell => tell(shown));
 
@@ -91,7 +94,15 @@ export async function outsideDocuments({
       cancelLook();
       const waitMs = await copies.compare();
       if (waitMs !== null) cancelLook = clock.after(waitMs, compare);
+      await watchTaken();
     });
+
+  /** Until each copy has shown the program that has it. */
+  async function watchTaken() {
+    cancelWatch();
+    if (!mayTouch() || !(await copies.seeTaken())) return;
+    cancelWatch = clock.after(TAKEN_MS, () => void inTurn(watchTaken));
+  }
 
   async function opened({ copy, isNew }: LaidOpen) {
     const answer = await shell.ask('open-working-copy', askedOf(copy));
@@ -118,7 +129,7 @@ export async function outsideDocuments({
       const failure = laid ? await opened(laid) : 'failed';
       if (failure) openings.set(fileId, failure);
       else openings.delete(fileId);
-      await inTurn(() => {});
+      await inTurn(watchTaken);
     },
     async release(fileId) {
       openings.delete(fileId);
@@ -130,8 +141,12 @@ export async function outsideDocuments({
     },
     async remove(fileId) {
       // In turn: the name of a file that is just coming back would come back without it.
-      await turns.run(() => keptFiles.remove(fileId));
-      await inTurn(() => copies.forget(fileId));
+      await turns.run(async () => {
+        // First: after a kill in between nobody would know of a copy that lies open.
+        await guardedAsync(console.error, 'outside: a removal', () => copies.forget(fileId));
+        await keptFiles.remove(fileId);
+      });
+      await inTurn(() => {});
     },
     unlock: () => void compare(),
     lock() {

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import {
   AtomicTargetExistsError,
   flushFolder,
+  isDiskFull,
   makeFolderDurably,
   publishWithoutReplacing,
   renameWhenFree,
@@ -48,10 +49,10 @@ export interface WorkingFolders {
   /** False when the file has changed since that sight: then it stays. */
   remove(place: Place, sight: FileSight): Promise<boolean>;
   /**
-   * With what editors left in it before that time. False when anything else lies there: then all of
-   * it stays.
+   * With what editors left in it. False when one of them did so only now, or anything else lies
+   * there: then all of it stays.
    */
-  removeFolder(folder: string, before: number): Promise<boolean>;
+  removeFolder(folder: string, isNew: (changedAt: number) => boolean): Promise<boolean>;
 }
 
 const ALPHABET = 'abcdefghijklmnopqrstuvwxyz234567';
@@ -170,7 +171,15 @@ export function workingFolders(root: string): WorkingFolders {
     async remove(place, sight) {
       // Set aside first: what a program saves from now on has the name to itself.
       const aside = { folder: join(place.folder, ASIDE), name: place.name };
-      await mkdir(join(root, aside.folder), { recursive: true, mode: 0o700 });
+      try {
+        await mkdir(join(root, aside.folder), { recursive: true, mode: 0o700 });
+      } catch (error) {
+        if (!isDiskFull(error)) throw error;
+        // Nor has a program room to save anything at this moment.
+        const isSame = (await look(place))?.signature === sight.signature;
+        if (isSame) await rm(pathOf(place));
+        return isSame;
+      }
       try {
         await renameWhenFree(pathOf(place), pathOf(aside));
         const isSame = (await look(aside))?.content === sight.content;
@@ -180,11 +189,11 @@ export function workingFolders(root: string): WorkingFolders {
         await putBack(place.folder);
       }
     },
-    async removeFolder(folder, before) {
+    async removeFolder(folder, isNew) {
       const entries = await entriesOf(folder);
       for (const entry of entries) {
         const sight = await look({ folder, name: entry.name });
-        if (isDocument(entry.name) || !sight || sight.changedAt > before) return false;
+        if (isDocument(entry.name) || !sight || isNew(sight.changedAt)) return false;
       }
       for (const { name } of entries) await rm(pathOf({ folder, name }), { force: true });
       return succeeds(unlessMissing(rmdir(join(root, folder)), null));

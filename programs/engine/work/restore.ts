@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { EngineKeys, WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
 import type { Source } from '../../shared/files/blocks.ts';
+import { TAKEN_OUT } from '../../shared/files/file-store.ts';
 import { openSealed, SealedFileError } from '../../shared/files/sealed-file.ts';
 import { extractArchive } from '../archive/archive-extractor.ts';
 import { withArchive } from '../archive/archive-frames.ts';
@@ -143,7 +144,7 @@ async function proveFiles(
     await goOn();
   };
   for await (const { path, folder: isFolder } of entriesBelow(folder)) {
-    if (isFolder) continue;
+    if (isFolder || path.at(-1)?.endsWith(TAKEN_OUT)) continue;
     await withQuickFile(join(folder, ...path), beforeRead, async file => {
       if (await opens(file, key)) proven += 1;
       else damaged += 1;

@@ -32,9 +32,9 @@ async function laidOpen({ name = 'Plan.docx' } = {}) {
   };
   const keptFiles = followedFiles(files);
   const folders = workingFolders(root);
-  const computer = { passedMs: 0, uptime: 5_000, held: null as boolean | null };
+  const computer = { passedMs: 0, setBackMs: 0, uptime: 5_000, held: null as boolean | null };
   const clock = {
-    now: () => Date.now() + computer.passedMs,
+    now: () => Date.now() + computer.passedMs - computer.setBackMs,
     elapsed: () => computer.passedMs,
     after: () => () => {},
   };
@@ -233,6 +233,39 @@ test('an editor that shows itself can still save, whatever the person said', asy
   await writeFile(file, 'late');
   await later();
   expect(await workspace()).toEqual({ 'Plan.docx': 'late' });
+});
+
+test('what an editor left when it broke down goes too, some time after the person’s word', async () => {
+  const { copy, copies, inFolder, later, lying } = await laidOpen();
+  await writeFile(inFolder('.~lock.Plan.docx#'), '');
+  await later();
+  copies.released(copy);
+  await later(60 * 60_000);
+  expect(await lying()).toEqual([]);
+});
+
+test('a full disk keeps no document lying open', async () => {
+  const { copies, inFolder, disk, later, lying } = await laidOpen();
+  disk.writesLeft = 0;
+  await writeFile(inFolder('.~lock.Plan.docx#'), '');
+  await later();
+  await rm(inFolder('.~lock.Plan.docx#'));
+  await later(60_000);
+  await later(60_000);
+  expect([await lying(), await copies.all()]).toEqual([[], []]);
+});
+
+test('a clock that was ahead keeps nothing lying open', async () => {
+  const { computer, copies, copy, inFolder, later, lying, workspace } = await laidOpen();
+  computer.setBackMs = 24 * 60 * 60_000;
+  await writeFile(inFolder('Plan.pdf'), 'printed');
+  await writeFile(inFolder('Plan.docx~'), 'old');
+  await later();
+  expect(await workspace()).toEqual({ 'Plan.docx': 'first', 'Plan.pdf': 'printed' });
+  for (const lying of await copies.all()) copies.released(lying);
+  await later(60_000);
+  await later(60_000);
+  expect(await lying()).not.toContain(copy.folder);
 });
 
 test('a save that came while its document was being removed outlasts a kill', async () => {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, readdir, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { expect, test } from 'vitest';
@@ -10,13 +10,17 @@ import { fileStore } from '../../../programs/shared/files/file-store.ts';
 import type { FilesNotice } from '../../../src/main/local/cloud-files/files-notices.ts';
 import { refused } from '../../../src/shared/coded-error.ts';
 import { listenerList } from '../../../src/shared/listeners.ts';
-import { systemClock } from '../../../src/shared/timers.ts';
+import { type Clock, systemClock } from '../../../src/shared/timers.ts';
+import { manualClock } from '../../support/manual-clock.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
 
 const KEY = new Uint8Array(32).fill(3);
 
 /** One document of an open workspace, and a main side that answers as it is told. */
-async function workspace() {
+async function workspace({
+  // To it every copy has stood still for long.
+  clock = { ...systemClock, now: () => Date.now() + 60_000 } as Clock,
+} = {}) {
   const folder = await temporaryFolder();
   const root = join(folder, 'copies');
   await mkdir(root);
@@ -38,8 +42,7 @@ async function workspace() {
     root,
     key: KEY,
     isUnlocked: () => main.isUnlocked,
-    // To it every copy has stood still for long.
-    clock: { ...systemClock, now: () => Date.now() + 60_000 },
+    clock,
   });
   return {
     main,
@@ -49,6 +52,7 @@ async function workspace() {
     copies: async () =>
       // A file beside the folders is no document that lies open.
       (await readdir(root, { recursive: true })).filter(name => /^[a-z2-7]{8}(?:\W|$)/.test(name)),
+    root,
     save: async (text: string) => {
       const copy = (await readdir(root, { recursive: true })).find(name => name.endsWith('docx'));
       await writeFile(join(root, copy ?? ''), text);
@@ -87,4 +91,23 @@ test('what is saved under a cover or a lock comes back after it', async () => {
   main.isUnlocked = true;
   outside.unlock();
   await expect.poll(size).toBe(12);
+});
+
+test('a document that was looked at for a few seconds lies open no longer than any other', async () => {
+  const clock = manualClock(Date.now());
+  const { outside, open, copies, root } = await workspace({ clock });
+  /** What was begun has ended. */
+  const pass = async (ms: number) => {
+    await clock.advance(ms);
+    await outside.remove(randomUUID());
+  };
+  await open();
+  await pass(10_000);
+  const [folder = ''] = await copies();
+  const mark = join(root, folder, '.~lock.Plan.docx#');
+  await writeFile(mark, '');
+  await pass(3_000);
+  await rm(mark);
+  for (let minute = 0; minute < 4; minute += 1) await pass(60_000);
+  expect(await copies()).toEqual([]);
 });

@@ -1,9 +1,10 @@
-import { randomBytes } from 'node:crypto';
+import { randomBytes, randomUUID } from 'node:crypto';
 import { readdir, readFile, rm, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
 import { writeArchive } from '../../../programs/engine/archive/archive-writer.ts';
 import { lockWorkspace } from '../../../programs/engine/workspace/workspace-lock.ts';
+import { fileStore } from '../../../programs/shared/files/file-store.ts';
 import { KILLS } from '../../support/kills.ts';
 import { SHIPPED_LAYOUT } from '../../support/shipped.ts';
 import { temporaryFolder } from '../../support/temporary-folder.ts';
@@ -89,9 +90,11 @@ describe('a backup', () => {
     const [damaged = ''] = current.files;
     const name = damaged.slice(0, 36);
     await truncate(join(roots.fileStoreRoot, name.slice(0, 2), name), 1000);
+    // The mark of a file that was removed is none.
+    await fileStore(roots.fileStoreRoot, keysOf(KEY).fileStorage).takeOut(randomUUID());
     const archivePath = `${options.archivePath}-2`;
     const backup = await engine.backupLocalWorkspace({ ...options, archivePath });
-    expect(backup).toMatchObject({ objects: 6, damagedObjects: 1 });
+    expect(backup).toMatchObject({ objects: 7, damagedObjects: 1 });
     const { proof } = await engine.restoreLocalWorkspace({ ...options, archivePath });
     expect(proof).toEqual({ objects: 6, proven: 5, damaged: 1 });
   });
