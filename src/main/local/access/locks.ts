@@ -89,11 +89,12 @@ export function workspaceLocks(
   }
 
   async function finishLock(reason: LockReason): Promise<LocalAccessOutcome> {
-    const removed = await session.removeCookies();
+    // The windows' side does this, and a page may hold that up: nothing else waits for it.
+    const removed = locks.during(session.removeCookies());
     await settling.settleClosed();
     await session.lockBackend(reason);
     core.tell();
-    return outcome(removed ? DONE : refuse('LOCAL_ACCESS_FAILED'));
+    return outcome((await removed) ? DONE : refuse('LOCAL_ACCESS_FAILED'));
   }
 
   /** Also ends a proof after which no PIN was chosen in time. */

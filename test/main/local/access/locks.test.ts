@@ -78,6 +78,20 @@ describe('a lock', () => {
     expect(standing(made)).toEqual(CLOSED);
   });
 
+  it('shows and reaches the backend while windows that hang keep the cookies, and opens only then', async () => {
+    const { access, backend, hooks } = await rigIn('unlocked');
+    let goOn = () => {};
+    hooks.within = moment =>
+      moment === 'cookies.remove asked' && new Promise<void>(resolve => (goOn = resolve));
+    void access.lock('sleep');
+    void access.unlock(PIN);
+    await settled();
+    expect([access.snapshot().state, backend.locks.at(-1)]).toEqual(['locked', 'sleep']);
+    goOn();
+    await settled();
+    expect(access.snapshot().state).toBe('unlocked');
+  });
+
   it('that the backend did not confirm is sent again, but never against a newer session', async () => {
     const made = await rigIn('unlocked');
     const { access, backend, refusals } = made;
