@@ -1,16 +1,6 @@
 import { randomBytes } from 'node:crypto';
-import { constants } from 'node:fs';
-import {
-  copyFile,
-  link,
-  lstat,
-  mkdir,
-  open,
-  readdir,
-  readFile,
-  rename,
-  rm,
-} from 'node:fs/promises';
+import { constants, mkdirSync } from 'node:fs';
+import { copyFile, link, lstat, open, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { codeOf } from './coded-error.ts';
 import { systemClock, wait } from './timers.ts';
@@ -90,7 +80,8 @@ export async function renameWhenFree(
 /** Creates the folder with its parents and flushes every folder that gained an entry. */
 export async function makeFolderDurably(folder: string, mode = 0o700): Promise<void> {
   const wanted = resolve(folder);
-  const created = await mkdir(wanted, { recursive: true, mode });
+  // The one that doesn't block takes a full disk for a missing folder.
+  const created = mkdirSync(wanted, { recursive: true, mode });
   if (created === undefined) return;
   const first = withoutLongPathPrefix(created);
   const below = relative(first, wanted);

@@ -4,7 +4,9 @@ import { removeStaleTemporaryFiles, writeFileAtomic } from '../../shared/atomic-
 import { codeOf } from '../../shared/coded-error.ts';
 import { guardedAsync, type Log } from '../../shared/guarded.ts';
 import { serialQueue } from '../../shared/queues.ts';
+import { steadyWrite } from '../../shared/steady-write.ts';
 import { type Fields, isRecord, parseJson } from '../../shared/strict-read.ts';
+import type { Clock } from '../../shared/timers.ts';
 import { LocalShellProfileError } from './shell-profile-error.ts';
 
 export type StoreName =
@@ -71,11 +73,12 @@ export interface SettingsStorePorts {
   readonly packaged: boolean;
   readonly log: Log;
   readonly writeFile?: ((file: string, text: string) => Promise<void>) | undefined;
+  readonly clock?: Clock | undefined;
 }
 
 /** The small settings of everything that faces a page, in one file for each name. */
 export function createSettingsStores(ports: SettingsStorePorts): SettingsStores {
-  const { folder, packaged, log, writeFile = writeFileAtomic } = ports;
+  const { folder, packaged, log, writeFile = writeFileAtomic, clock } = ports;
   const opened = new Map<StoreName, { readonly key: string; readonly store: SettingsStore }>();
   const writes = serialQueue();
 
@@ -91,10 +94,15 @@ export function createSettingsStores(ports: SettingsStorePorts): SettingsStores 
       // The write that waits takes all values of its own moment.
       if (isWaiting) return;
       isWaiting = true;
-      void writes.run(() => {
+      void guardedAsync(log, step, write);
+    });
+    const write = steadyWrite({
+      queue: writes,
+      clock,
+      write() {
         isWaiting = false;
-        return guardedAsync(log, step, () => writeFile(path, `${JSON.stringify(store.store)}\n`));
-      });
+        return writeFile(path, `${JSON.stringify(store.store)}\n`);
+      },
     });
     return name === 'shell-config' && packaged ? withoutDeveloperTools(store) : store;
   }

@@ -6,8 +6,8 @@ import {
 } from '../../../shared/atomic-file.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import { type InterfaceLanguage, isInterfaceLanguage } from '../../../shared/interface-language.ts';
-import { serialQueue } from '../../../shared/queues.ts';
 import { IDLE_LOCK_MINUTES_CHOICES, type IdleLockMinutes } from '../../../shared/settings.ts';
+import { steadyWrite } from '../../../shared/steady-write.ts';
 import {
   fieldsOf,
   type Guard,
@@ -19,7 +19,7 @@ import {
   readMembers,
   text,
 } from '../../../shared/strict-read.ts';
-import { systemClock, wait } from '../../../shared/timers.ts';
+import { type Clock, systemClock, wait } from '../../../shared/timers.ts';
 import { MAX_SCALE, MIN_SCALE, shownZoom } from '../../utils/zoom-range.ts';
 
 export interface KeptZoom {
@@ -49,7 +49,7 @@ export type LocalShellSettings = Awaited<ReturnType<typeof openLocalShellSetting
 
 /**
  * The person's few choices about the shell itself. Nothing here ever fails towards its caller: what
- * the disk refuses still holds for this run.
+ * the disk refuses holds all the same, and is written as soon as it can be.
  */
 export async function openLocalShellSettings(options: {
   readonly file: string;
@@ -57,8 +57,9 @@ export async function openLocalShellSettings(options: {
   readonly fallbackLanguage: InterfaceLanguage;
   readonly log?: Log | undefined;
   readonly writeFile?: ((file: string, text: string) => Promise<void>) | undefined;
+  readonly clock?: Clock | undefined;
 }) {
-  const { file, fallbackLanguage, log = () => {}, writeFile = writeFileAtomic } = options;
+  const { file, fallbackLanguage, log = () => {}, writeFile = writeFileAtomic, clock } = options;
   const tell = (line: string) => log(`local-shell-settings: ${line}`);
   await removeStaleTemporaryFiles(dirname(file), [basename(file)]).catch(() =>
     tell('LOCAL_SHELL_SETTINGS_LEFTOVERS_KEPT'),
@@ -70,7 +71,16 @@ export async function openLocalShellSettings(options: {
   if (found === null) tell('LOCAL_SHELL_SETTINGS_NOT_READ');
   let changed: Partial<Values> = {};
   let values = found ?? readValues('');
-  const writes = serialQueue();
+  const write = steadyWrite({
+    clock,
+    async write() {
+      if (found === null) {
+        found = await readNow();
+        values = { ...found, ...changed };
+      }
+      await writeFile(file, `${JSON.stringify(values)}\n`);
+    },
+  });
 
   async function readNow(): Promise<Values> {
     return readValues((await readOptional(file)) ?? '');
@@ -80,17 +90,7 @@ export async function openLocalShellSettings(options: {
   function keep(change: Partial<Values>): Promise<void> {
     changed = { ...changed, ...change };
     values = { ...values, ...change };
-    return writes.run(async () => {
-      try {
-        if (found === null) {
-          found = await readNow();
-          values = { ...found, ...changed };
-        }
-        await writeFile(file, `${JSON.stringify(values)}\n`);
-      } catch {
-        tell('LOCAL_SHELL_SETTINGS_NOT_WRITTEN');
-      }
-    });
+    return write().catch(() => tell('LOCAL_SHELL_SETTINGS_NOT_WRITTEN'));
   }
 
   const refuse = (name: string) => tell(`LOCAL_SHELL_SETTING_REFUSED (${name})`);

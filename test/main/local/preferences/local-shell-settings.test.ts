@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync, rmdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { openLocalShellSettings } from '../../../../src/main/local/preferences/local-shell-settings.ts';
+import { manualClock } from '../../../support/manual-clock.ts';
 import { temporaryFolder } from '../../../support/temporary-folder.ts';
 
 async function open(kept?: string) {
@@ -69,17 +70,28 @@ it('refuses by name what no shell can use, and changes nothing', async () => {
   expect(text()).toBe('{"language":"he"}');
 });
 
-it('holds a choice for this run even when the disk refuses it', async () => {
+it('holds a choice that a full disk refuses, and writes it once there is room', async () => {
   const log: string[] = [];
+  const clock = manualClock();
+  const written: string[] = [];
+  let isFull = true;
   const settings = await openLocalShellSettings({
     file: join(await temporaryFolder(), 'local-shell.json'),
     fallbackLanguage: 'en',
     log: line => log.push(line),
-    writeFile: () => Promise.reject(new Error('full')),
+    async writeFile(_, text) {
+      if (isFull) throw new Error('full');
+      written.push(text);
+    },
+    clock,
   });
   await settings.recordShellLanguage('he');
   expect(settings.shellLanguage()).toBe('he');
+  await clock.advance(60_000);
   expect(log).toEqual(['local-shell-settings: LOCAL_SHELL_SETTINGS_NOT_WRITTEN']);
+  isFull = false;
+  await clock.advance(60_000);
+  expect(written).toEqual(['{"language":"he"}\n']);
 });
 
 it('loses nothing of a file that could not be read for a moment', async () => {
