@@ -1,6 +1,7 @@
 import { makeFolderDurably } from '../../src/shared/atomic-file.ts';
 import { codeOf } from '../../src/shared/coded-error.ts';
 import { isRecord } from '../../src/shared/strict-read.ts';
+import { every, systemClock } from '../../src/shared/timers.ts';
 import { MAX_CALL_BYTES } from '../shared/engine-calls.ts';
 import type { LocalProgram } from '../shared/local-program.ts';
 import { type LoopbackOptions, serveLoopback } from '../shared/loopback-server.ts';
@@ -10,8 +11,12 @@ import { migrate, missingMigrations, readMigrationChain } from './database/migra
 import { type WorkspaceCalls, workspaceCalls } from './database/workspace-calls.ts';
 import { EngineError } from './engine-error.ts';
 import { deleteDiscarded } from './workspace/discarded.ts';
+import { diskReserve } from './workspace/disk-reserve.ts';
 import { databaseFolder, databasePath, requireNoSwitch } from './workspace/workspace-folders.ts';
 import { lockWorkspace } from './workspace/workspace-lock.ts';
+
+/** Room may be short for a while only. */
+const FILL_MS = 10 * 60_000;
 
 /** Holds the workspace's database open and answers the backend from it. */
 export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', never> = {
@@ -39,12 +44,22 @@ export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', nev
         throw new EngineError('LOCAL_ENGINE_SCHEMA_OLDER');
       }
       migrate(database, missing);
-      const server = await serveLoopback({ hop, answer: answerFrom(workspaceCalls(database)) });
+      const reserve = diskReserve(root);
+      const { writePerson, removeNote, ...calls } = workspaceCalls(database);
+      const answer = answerFrom({
+        ...calls,
+        // Each lock and unlock changes it.
+        writePerson: given => reserve.use(() => writePerson(given)),
+        removeNote: given => reserve.use(() => removeNote(given)),
+      });
+      const server = await serveLoopback({ hop, answer });
       // Nobody waits for it: a large workspace takes long.
-      void deleteDiscarded(root);
+      void deleteDiscarded(root).then(reserve.fill);
+      const stopFilling = every(systemClock, FILL_MS, () => void reserve.fill());
       return {
         port: server.port,
         async close() {
+          stopFilling();
           await server.close();
           release();
         },

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { type FileHandle, lstat, mkdir, open, readdir, rm, rmdir } from 'node:fs/promises';
+import { type FileHandle, lstat, open, readdir, rm, rmdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import {
   AtomicTargetExistsError,
@@ -172,7 +172,7 @@ export function workingFolders(root: string): WorkingFolders {
       // Set aside first: what a program saves from now on has the name to itself.
       const aside = { folder: join(place.folder, ASIDE), name: place.name };
       try {
-        await mkdir(join(root, aside.folder), { recursive: true, mode: 0o700 });
+        await makeFolderDurably(join(root, aside.folder));
       } catch (error) {
         if (!isDiskFull(error)) throw error;
         // Nor has a program room to save anything at this moment.

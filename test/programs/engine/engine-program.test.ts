@@ -109,9 +109,7 @@ describe('the engine program', () => {
     await discard(root, join(root, 'previous'));
     expect(await readdir(root)).toEqual(['discarded']);
     await start(root);
-    await expect
-      .poll(() => readdir(root))
-      .toEqual(['database', 'lock', expect.stringMatching(/^lock-/)]);
+    await expect.poll(() => readdir(root)).not.toContain('discarded');
   });
 
   it('takes the workspace from one that hangs and has lost its main side', async () => {
