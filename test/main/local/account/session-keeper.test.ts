@@ -282,6 +282,49 @@ describe('a sign-out', () => {
   });
 
   it.each([
+    ['kept', []],
+    ['refused by the disk', ['save'] as const],
+  ])('waits for no request that is under way, and is %s', async (_, failing) => {
+    const { service, disk, heard, run } = computer();
+    const keeper = run();
+    let answer = () => {};
+    service.arriving = async request => {
+      if (request === 'renew') await new Promise<void>(resolve => (answer = resolve));
+    };
+    const session = keeper.ensureSession();
+    await settled();
+    disk.failing = failing;
+    const signOut = keeper.signOut(() => heard.push('signed out here'));
+    await settled();
+    expect(heard.at(-1)).toBe('signed out here');
+    expect(disk.record?.signOutPending ?? 'removed').toBe(failing.length === 0 || 'removed');
+    answer();
+    // What the late answer brings ends the session, and signs nobody in again.
+    expect([said(await session), await signOut]).toEqual(['not-signed-in', 'told']);
+    expect([service.signedOut, disk.record, keeper.currentRecord()]).toEqual([true, null, null]);
+    expect(service.presented).toHaveLength(1);
+  });
+
+  it('counts for a new chain that was being started', async () => {
+    const { service, disk, clock, run } = computer();
+    const keeper = run();
+    let answer = () => {};
+    const replaced = keeper.replaceChain(async record => {
+      await new Promise<void>(resolve => (answer = resolve));
+      const credentials = service.start();
+      const next = { ...record, renewalHandle: credentials.renewalHandle };
+      return { value: null, adopt: { record: next, credentials, issuedAtMs: clock.now() } };
+    });
+    await settled();
+    const signOut = keeper.signOut(() => {});
+    await settled();
+    answer();
+    await replaced;
+    expect(await signOut).toBe('told');
+    expect([service.signedOut, disk.record]).toEqual([true, null]);
+  });
+
+  it.each([
     ['ends the old sign-in at the service', null, true],
     ['gives up on it', REQUEST_LOST, false],
   ])('before a new sign-in %s', async (_, answer, told) => {

@@ -45,13 +45,13 @@ export function handlePresenter(
     for (let attempt = 1; ; attempt += 1) {
       const answer = await ask(key, presented);
       if (answer?.ok) {
-        await adopt(presented, answer.value);
+        await adopt(answer.value);
         return { end: 'renewed' };
       }
       const fate = answer === null ? UNEXPECTED : judgeRenewal(answer);
       if (fate.fate === 'over') return { end: 'over', reason: fate.reason };
       if (fate.fate === 'unspent' && unspent) {
-        await change({ ...presented, presenting: false, presentingSinceMs: null });
+        await inForce.changeNow({ presenting: false, presentingSinceMs: null }, 'renewal');
         return refusedWith(fate.refusal);
       }
       // This try or an earlier one may have reached the service: no later answer undoes that.
@@ -76,10 +76,8 @@ export function handlePresenter(
 
   /** Null when the disk refuses: then nothing may be sent. */
   async function markPresenting(record: AccountRecord): Promise<AccountRecord | null> {
-    const marked = { ...record, presenting: true, presentingSinceMs: now() };
-    if (!(await inForce.save(marked, 'renewal'))) return null;
-    inForce.update(marked);
-    return marked;
+    const marks = { presenting: true, presentingSinceMs: now() };
+    return (await inForce.change(marks, 'renewal')) ? { ...record, ...marks } : null;
   }
 
   async function ask(key: DeviceKey, { renewalHandle }: AccountRecord) {
@@ -91,22 +89,18 @@ export function handlePresenter(
     }
   }
 
-  async function adopt(record: AccountRecord, credentials: SessionCredentials) {
+  /** In force also when the disk refuses: the service has the last word on a handle. */
+  async function adopt(credentials: SessionCredentials) {
     inForce.setToken(credentials, now());
-    await change({
-      ...record,
-      renewalHandle: credentials.renewalHandle,
+    const { renewalHandle, renewalRepeatSeconds } = credentials;
+    const members = {
+      renewalHandle,
       presenting: false,
       presentingSinceMs: null,
-      renewalRepeatSeconds: Math.min(credentials.renewalRepeatSeconds, MAX_RECORD_REPEAT_SECONDS),
-    });
+      renewalRepeatSeconds: Math.min(renewalRepeatSeconds, MAX_RECORD_REPEAT_SECONDS),
+    };
+    await inForce.changeNow(members, 'renewal');
     log({ event: 'renewal-succeeded' });
-  }
-
-  /** In force also when the disk refuses: the service has the last word on a handle. */
-  async function change(record: AccountRecord) {
-    inForce.update(record);
-    await inForce.save(record, 'renewal');
   }
 }
 

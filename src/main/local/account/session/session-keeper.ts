@@ -119,7 +119,10 @@ export function createSessionKeeper(ports: SessionKeeperPorts): SessionKeeper {
   }
 
   async function endNow(reason: SignInEnd) {
+    const wasSignedIn = inForce.signedIn !== null;
     await forget();
+    // Whoever signed out meanwhile hears no other reason.
+    if (!wasSignedIn) return;
     log({ event: 'session-ended', code: reason });
     ports.onEnded(reason);
   }
@@ -182,12 +185,15 @@ export function createSessionKeeper(ports: SessionKeeperPorts): SessionKeeper {
     if (turns.stopped) return { kind: 'closed' };
     if (inForce.signedIn === null) return { kind: 'not-signed-in' };
     const { value, adopt } = await task(inForce.signedIn);
-    if (adopt === undefined) return { kind: 'done', value, adopted: false };
-    if (!(await inForce.save(adopt.record, 'sign-in'))) {
+    const { record: before } = inForce;
+    if (adopt === undefined || before === null) return { kind: 'done', value, adopted: false };
+    // Whoever signed out meanwhile is signed out of the new chain too, which its handle then ends.
+    const record = { ...adopt.record, signOutPending: before.signOutPending };
+    if (!(await inForce.save(record, 'sign-in'))) {
       await endNow('sign-in-needed');
       return { kind: 'storage-failed', value };
     }
-    putInForce(adopt);
+    putInForce({ ...adopt, record });
     return { kind: 'done', value, adopted: true };
   }
 

@@ -1,3 +1,4 @@
+import { serialQueue } from '../../../../shared/queues.ts';
 import type { AccountRecord } from '../stored/sign-in-record.ts';
 import type { SessionKeeperPorts, SessionToken } from './session-keeper.ts';
 
@@ -10,13 +11,20 @@ export interface SignInInForce {
   /** The session token, as long as it surely lives. */
   readonly token: string | null;
 
-  /** Saves a change first; answers false, and logs it, when the disk refuses. */
+  /**
+   * Gives the sign-in other members, on the disk first; answers false, and logs it, when the disk
+   * refuses. Members that another change gave it meanwhile stay.
+   */
+  change(members: Partial<AccountRecord>, step: SaveStep): Promise<boolean>;
+  /** The same at once, whatever the disk will say. */
+  changeNow(members: Partial<AccountRecord>, step: SaveStep): Promise<boolean>;
+  /** Marks it as signed out: from then on earlier requests no longer speak for it. */
+  markSignedOut(): Promise<'marked' | 'not-signed-in' | 'refused'>;
+  /** Answers false, and logs it, when the disk refuses. */
   save(record: AccountRecord, step: SaveStep): Promise<boolean>;
   /** Throws when the disk refuses. */
   saveNew(record: AccountRecord): Promise<void>;
-  /** The same sign-in with other members. */
-  update(record: AccountRecord): void;
-  /** Another sign-in, or another state of it in which earlier requests no longer speak for it. */
+  /** Another sign-in. */
   replace(record: AccountRecord): void;
   setToken(given: SessionToken, issuedAtMs: number): void;
   dropToken(): void;
@@ -38,6 +46,8 @@ export function signInInForce({
   let token: { readonly text: string; readonly until: number } | null = null;
   let generation = 0;
   let removalOwed = false;
+  /** A sign-out is written while a renewal is under way: neither may undo what the other wrote. */
+  const disk = serialQueue();
 
   async function remove() {
     try {
@@ -49,10 +59,29 @@ export function signInInForce({
     }
   }
 
-  async function saveNew(next: AccountRecord) {
+  async function write(next: AccountRecord) {
     await records.save(next);
     removalOwed = false;
   }
+
+  /** Within the queue of the disk. */
+  async function writeChange(members: Partial<AccountRecord>, step: SaveStep) {
+    if (record === null) return false;
+    try {
+      await write({ ...record, ...members });
+    } catch {
+      log({ event: 'storage-failed', code: step });
+      return false;
+    }
+    // Forgotten meanwhile: its removal waits for its turn.
+    if (record === null) return false;
+    record = { ...record, ...members };
+    return true;
+  }
+
+  const change = (members: Partial<AccountRecord>, step: SaveStep) =>
+    disk.run(() => writeChange(members, step));
+  const saveNew = (next: AccountRecord) => disk.run(() => write(next));
 
   return Object.freeze({
     get record() {
@@ -68,6 +97,18 @@ export function signInInForce({
       return token !== null && scheduler.now() < token.until ? token.text : null;
     },
 
+    change,
+    changeNow(members: Partial<AccountRecord>, step: SaveStep) {
+      if (record !== null) record = { ...record, ...members };
+      return change(members, step);
+    },
+    markSignedOut: () =>
+      disk.run(async () => {
+        if (record === null || record.signOutPending) return 'not-signed-in';
+        if (!(await writeChange({ signOutPending: true }, 'sign-out'))) return 'refused';
+        generation += 1;
+        return 'marked';
+      }),
     async save(next: AccountRecord, step: SaveStep) {
       try {
         await saveNew(next);
@@ -78,9 +119,6 @@ export function signInInForce({
       }
     },
     saveNew,
-    update(next: AccountRecord) {
-      record = next;
-    },
     replace(next: AccountRecord) {
       record = next;
       generation += 1;
@@ -97,10 +135,8 @@ export function signInInForce({
       record = null;
       token = null;
       generation += 1;
-      await remove();
+      await disk.run(remove);
     },
-    async removeForgotten() {
-      if (removalOwed) await remove();
-    },
+    removeForgotten: () => disk.run(() => (removalOwed ? remove() : undefined)),
   });
 }

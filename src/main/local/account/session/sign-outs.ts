@@ -104,6 +104,15 @@ export function signOuts({
     }
   }
 
+  /** Signs out on this computer alone. */
+  async function leaveHere(onSignedOutHere: () => void) {
+    const marked = await inForce.markSignedOut();
+    if (marked === 'not-signed-in') return marked;
+    if (marked === 'refused') await forget();
+    onSignedOutHere();
+    return marked === 'refused' ? 'forgotten' : marked;
+  }
+
   /** Without a mark on the disk there is nothing that could tell the service later: once or never. */
   async function tellWithoutMark(token: string | null) {
     const key = deviceKey();
@@ -114,24 +123,22 @@ export function signOuts({
   }
 
   return Object.freeze<SignOuts>({
-    signOut(onSignedOutHere) {
+    async signOut(onSignedOutHere) {
       turns.giveWay();
       const turn = turns.current;
+      // Ahead of the queue, in which a request may be under way that a silent service never answers.
+      const { token } = inForce;
+      const here = await leaveHere(onSignedOutHere);
       return queue.run(async () => {
-        const { record, token } = inForce;
-        if (record === null) return 'not-signed-in';
-        cancelTimer();
-        if (!record.signOutPending) {
-          const marked = { ...record, signOutPending: true };
-          if (await inForce.save(marked, 'sign-out')) {
-            inForce.replace(marked);
-            onSignedOutHere();
-          } else {
-            await forget();
-            onSignedOutHere();
-            return tellWithoutMark(token);
-          }
+        // A sign-in whose session was being saved when the person signed out.
+        const now = here === 'not-signed-in' ? await leaveHere(onSignedOutHere) : here;
+        if (now === 'forgotten') {
+          const last = inForce.token ?? token;
+          inForce.dropToken();
+          return tellWithoutMark(last);
         }
+        if (inForce.record === null) return now === 'marked' ? 'told' : 'not-signed-in';
+        cancelTimer();
         const told = await tell(turn);
         if (told === 'pending') {
           log({ event: 'sign-out-pending' });
