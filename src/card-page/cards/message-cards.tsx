@@ -2,6 +2,7 @@ import { type CardProps, useCard } from '../card-context.ts';
 import { Ask } from '../parts/ask.tsx';
 import { Card, Problem } from '../parts/card.tsx';
 import { Notices } from '../parts/notices.tsx';
+import { Steps } from '../parts/progress.tsx';
 import { useProblem } from '../parts/waits.ts';
 
 const RESULT_TITLES = {
@@ -28,7 +29,7 @@ export function ResultCard({ view }: CardProps<'result'>) {
 }
 
 export function NoticeCard({ view }: CardProps<'notice'>) {
-  const { t } = useCard();
+  const { t, offers } = useCard();
   const { recordingNotice, freshNotices, error } = view;
   const problem = useProblem(error);
   return (
@@ -36,11 +37,13 @@ export function NoticeCard({ view }: CardProps<'notice'>) {
       {recordingNotice && <p>{t(recordingNotice)}</p>}
       <Notices codes={freshNotices} />
       {problem.text && <Problem>{problem.text}</Problem>}
+      {offers('cancelSignIn') && <Steps step={t(view.signingIn ? 'firstRunWaiting' : 'busy')} />}
       <div class="buttons">
         <Ask action="dismissNotices" look="primary">
           {t('ok')}
         </Ask>
         <Ask action="removePreviousDevice">{t('removeOldComputer')}</Ask>
+        <Ask action="cancelSignIn">{t('cancel')}</Ask>
       </div>
     </Card>
   );

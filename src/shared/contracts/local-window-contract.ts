@@ -143,6 +143,8 @@ export interface ScreenFacts {
   notice: {
     readonly freshNotices: readonly string[];
     readonly recordingNotice?: RecordingNotice;
+    /** What the card asked for goes on in the person's browser. */
+    readonly signingIn?: boolean;
   };
   account: { readonly account: AccountCardView; readonly buildLabel?: string };
   'opening-workspace': Nothing;

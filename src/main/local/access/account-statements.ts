@@ -8,6 +8,7 @@ import { safely } from '../../../shared/guarded.ts';
 import { LOOPBACK_HTTP_BUILT_IN, plainHttpAllowed } from '../../../shared/service-origin.ts';
 import { type AccessCore, refuse } from './access-core.ts';
 import type { WorkspaceAccessOptions } from './access-ports.ts';
+import type { AccountWaits } from './account-waits.ts';
 import type { BoundAccount } from './bound-account.ts';
 import type { LocalWorkspaceAccess } from './workspace-access.ts';
 
@@ -16,6 +17,7 @@ type Accepted = { readonly ok: true; readonly value: AccountReply['sign-in'] };
 /** Has the account service vouch to the backend for who is signed in on this computer. */
 export async function presentStatement(
   options: WorkspaceAccessOptions,
+  { unlessLocked }: AccountWaits,
   purpose: SignInPurpose,
   lockBegan: () => boolean,
 ): Promise<Accepted | Refusal> {
@@ -23,7 +25,9 @@ export async function presentStatement(
   const challenge = await channel.challenge();
   if (!challenge.ok) return challenge;
   const { windowJkt, requestId } = challenge.value;
-  const issued = await account.requestStatement(LOCAL_SIGN_IN_AUDIENCE, windowJkt, requestId);
+  const issued = await unlessLocked(
+    account.requestStatement(LOCAL_SIGN_IN_AUDIENCE, windowJkt, requestId),
+  );
   if (!issued.ok) return issued;
   if (lockBegan()) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
   const { statement } = issued;

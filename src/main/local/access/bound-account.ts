@@ -10,6 +10,7 @@ import {
   type LocalAccessNotice,
   type PinProofWay,
 } from './access-snapshot.ts';
+import type { AccountWaits } from './account-waits.ts';
 
 /** How the workspace lives beside the account client's sign-in. Nothing here opens or closes it. */
 export interface BoundAccount {
@@ -31,7 +32,7 @@ export const SIGNED_OUT_NOTICES: readonly LocalAccessNotice[] = [
   'device-removed',
 ];
 
-export function boundAccount(core: AccessCore): BoundAccount {
+export function boundAccount(core: AccessCore, { unlessLocked }: AccountWaits): BoundAccount {
   const { options, memory, tell } = core;
   const { account, onConnectionLost } = options;
   const { notices } = memory;
@@ -49,7 +50,7 @@ export function boundAccount(core: AccessCore): BoundAccount {
    */
   async function letGo({ accountId, deviceId }: AccountSignIn) {
     lettingGo = accountId;
-    const removed = await account.removeDevice(deviceId);
+    const removed = await account.removeDevice(deviceId, { quietly: true });
     if (!removed.ok) await account.signOut();
   }
 
@@ -65,10 +66,12 @@ export function boundAccount(core: AccessCore): BoundAccount {
   return Object.freeze({
     suspension,
     isOther,
-    refuseOther: () => refuseOther().catch(() => {}),
+    async refuseOther() {
+      await unlessLocked(refuseOther()).catch(() => {});
+    },
     async release(accountId: string) {
       const signIn = account.current();
-      if (signIn?.accountId === accountId) await letGo(signIn).catch(() => {});
+      if (signIn?.accountId === accountId) await unlessLocked(letGo(signIn)).catch(() => {});
     },
 
     onChange(signIn: AccountSignIn | null, reason: AccountChangeReason) {

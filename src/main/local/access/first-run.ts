@@ -11,6 +11,7 @@ import { type AccessCore, DONE, type HeldConfirmation, refuse } from './access-c
 import type { AccountPort } from './access-ports.ts';
 import type { LocalAccessOutcome, PendingAccount } from './access-snapshot.ts';
 import { presentStatement } from './account-statements.ts';
+import type { AccountWaits } from './account-waits.ts';
 import type { BoundAccount } from './bound-account.ts';
 import type { Settling } from './settling.ts';
 import type { WorkspaceSession } from './workspace-session.ts';
@@ -46,6 +47,7 @@ export function firstRunBinding(
   session: WorkspaceSession,
   settling: Settling,
   bond: BoundAccount,
+  waits: AccountWaits,
 ): FirstRun {
   const { options, memory, clock, move, run, later } = core;
   const { channel, account, recovery, firstRunLanguage } = options;
@@ -62,7 +64,7 @@ export function firstRunBinding(
       return refuse('LOCAL_ACCOUNT_OTHER_ACCOUNT');
     }
     await session.repeatPendingLock();
-    const answer = await presentStatement(options, purpose, lockBegan);
+    const answer = await presentStatement(options, waits, purpose, lockBegan);
     if (!answer.ok) {
       if (answer.code === 'LOCAL_ACCOUNT_OTHER_ACCOUNT') await bond.refuseOther();
       if (answer.code === 'LOCAL_ACCOUNT_PURPOSE_REFUSED') await settling.settle();
@@ -99,8 +101,10 @@ export function firstRunBinding(
     { pendingId, accountId, expiresInSeconds }: PendingSignIn,
     lockBegan: () => boolean,
   ): Promise<Outcome> {
-    const shown = lockBegan() ? null : await shownAccount(account, accountId).catch(() => null);
-    if (lockBegan() || shown === null) {
+    const shown = lockBegan()
+      ? null
+      : await waits.unlessLocked(shownAccount(account, accountId)).catch(() => null);
+    if (lockBegan() || shown === null || 'code' in shown) {
       const code = lockBegan() ? 'LOCAL_ACCESS_LOCKED_MEANWHILE' : 'LOCAL_ACCESS_ACCOUNT_NOT_SHOWN';
       await channel.cancel(pendingId);
       return refuse(code);
@@ -151,7 +155,10 @@ export function firstRunBinding(
       run('firstRun', async lockBegan => {
         let signIn = account.current();
         if (signIn === null) {
-          const signedIn = await account.signIn();
+          const signedIn = await waits.inBrowser(
+            account.signIn(),
+            late => late.ok && bond.release(late.signIn.accountId),
+          );
           if (!signedIn.ok) return signedIn;
           signIn = signedIn.signIn;
         }
@@ -172,7 +179,7 @@ export function firstRunBinding(
       run('confirmAccount', async lockBegan => {
         const early = await confirmationProblem();
         if (early !== null) return early;
-        const reported = await account.confirmThisComputer();
+        const reported = await waits.unlessLocked(account.confirmThisComputer());
         if (!reported.ok) return reported;
         const late = await confirmationProblem();
         if (late !== null) return late;
@@ -209,7 +216,10 @@ export function firstRunBinding(
     },
     async releaseIfUnbound(accountId: string) {
       const status = await channel.status();
-      if (status.ok && status.value.person === 'none') await bond.release(accountId);
+      if (!status.ok || status.value.person !== 'none') return;
+      const released = bond.release(accountId);
+      // Where a PIN may be typed, nobody waits for the service.
+      if (memory.state === 'first-run') await released;
     },
   });
 

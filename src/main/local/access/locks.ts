@@ -3,9 +3,9 @@ import { safely } from '../../../shared/guarded.ts';
 import { within } from '../../../shared/timers.ts';
 import { type AccessCore, DONE, refuse, saysYes } from './access-core.ts';
 import type { LocalAccessOutcome } from './access-snapshot.ts';
+import type { AccountWaits } from './account-waits.ts';
 import type { FirstRun } from './first-run.ts';
 import type { Settling } from './settling.ts';
-import type { SignInAgain } from './sign-in-again.ts';
 import type { WorkspaceSession } from './workspace-session.ts';
 
 /** Locks wait for no operation: they act at once and every operation finds itself overtaken. */
@@ -32,7 +32,7 @@ export function workspaceLocks(
   session: WorkspaceSession,
   settling: Settling,
   firstRun: FirstRun,
-  signInAgain: SignInAgain,
+  waits: AccountWaits,
 ): Locks {
   const { options, memory, clock, locks, outcome } = core;
   const { beforeLock, lockCovers, idleLockWaits, idleLockMinutes, signals, front } = options;
@@ -41,7 +41,7 @@ export function workspaceLocks(
   async function lock(reason: LockReason): Promise<LocalAccessOutcome> {
     const gentle = GENTLE_REASONS[reason];
     if (gentle?.mayCover && core.isOpenForProof() && coversNow(reason)) {
-      signInAgain.endWait();
+      waits.endBrowser();
       return outcome(DONE);
     }
     if (gentle === undefined || beforeLock === undefined || !core.isOpen()) {
@@ -74,7 +74,7 @@ export function workspaceLocks(
   async function lockAtOnce(reason: LockReason): Promise<LocalAccessOutcome> {
     // All up to the first wait happens in this very call: from then on nothing is served.
     locks.raise('lock');
-    signInAgain.endWait();
+    waits.endBrowser();
     memory.proof = null;
     safely(() => front.setLocked(true), undefined);
     const dropped = firstRun.dropConfirmation();

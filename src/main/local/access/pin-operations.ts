@@ -4,6 +4,7 @@ import { isLocalShellError, type LocalShellCode } from '../vault/shell-error.ts'
 import { checkPinRules } from '../vault/unlock/pin-rules.ts';
 import { type AccessCore, DONE, refuse, saysYes } from './access-core.ts';
 import type { MoveName, States } from './access-states.ts';
+import type { AccountWaits } from './account-waits.ts';
 import { boundAccountWay } from './bound-account.ts';
 import type { FirstRun } from './first-run.ts';
 import type { Settling } from './settling.ts';
@@ -155,6 +156,7 @@ function refusalOf(error: unknown) {
 export function signInProof(
   core: AccessCore,
   { signInToWorkspace }: FirstRun,
+  waits: AccountWaits,
 ): LocalWorkspaceAccess['proveWithSignIn'] {
   const { options, memory, run, outcome } = core;
   const { account, pinResetBySignIn } = options;
@@ -168,10 +170,11 @@ export function signInProof(
       // The standing sign-in proves nothing about who sits here now.
       await account.signOut();
       const door = doorOfAccountWay(accountWay);
-      const signedIn = await account.signIn({
-        authentication: 'fresh',
-        way: door === null || door === 'email' ? undefined : door,
-      });
+      const way = door === null || door === 'email' ? undefined : door;
+      const signedIn = await waits.inBrowser(
+        account.signIn({ authentication: 'fresh', way }),
+        late => late.ok && account.signOut(),
+      );
       if (!signedIn.ok) return signedIn;
       if (signedIn.authentication?.requested !== 'fresh') return refuse('sign-in-not-fresh');
       return signInToWorkspace(signedIn.signIn, 'pin-proof', lockBegan);

@@ -64,7 +64,8 @@ export function accessSettling(core: AccessCore, bond: BoundAccount): Settling {
     memory.boundAccountId = status.value.accountId;
     if (memory.suspendedSeenAtMs !== null) memory.notices.add('account-suspended');
     const signIn = account.current();
-    if (signIn !== null && bond.isOther(signIn)) await bond.refuseOther();
+    // A silent service must not hold up the PIN.
+    if (signIn !== null && bond.isOther(signIn)) void bond.refuseOther();
     return settleByPin();
   }
 

@@ -1,41 +1,40 @@
 import type { Outcome, Refusal } from '../../../shared/coded-error.ts';
 import type { AccountReply } from '../../../shared/contracts/account-messages.ts';
 import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
-import { safely } from '../../../shared/guarded.ts';
 import { type AccessCore, DONE, refuse } from './access-core.ts';
 import { presentStatement } from './account-statements.ts';
+import type { AccountWaits } from './account-waits.ts';
 import { type BoundAccount, SIGNED_OUT_NOTICES } from './bound-account.ts';
 import { isSignInWay } from './local-sign-in-ways.ts';
 import type { LocalWorkspaceAccess } from './workspace-access.ts';
 
 /** Ties an open workspace to its account again; the workspace itself stays as it is. */
-export interface SignInAgain
-  extends Pick<LocalWorkspaceAccess, 'signInAgain' | 'removePreviousDevice'> {
-  /** No browser's sign-in stays open for whoever comes next. */
-  endWait(): void;
-}
+export type SignInAgain = Pick<LocalWorkspaceAccess, 'signInAgain' | 'removePreviousDevice'>;
 
 type Reconnected = Extract<AccountReply['sign-in'], { outcome: 'reconnected' }>;
 
-export function signInAgain(core: AccessCore, bond: BoundAccount): SignInAgain {
+export function signInAgain(
+  core: AccessCore,
+  bond: BoundAccount,
+  waits: AccountWaits,
+): SignInAgain {
   const { options, memory, run, tell } = core;
   const { account, pins } = options;
   const { notices } = memory;
-  let waiting = false;
 
-  async function signIn(way: SignInWay | undefined) {
-    waiting = true;
-    try {
-      return await account.signIn(way === undefined || way === 'email' ? undefined : { way });
-    } finally {
-      waiting = false;
-    }
+  function signIn(way: SignInWay | undefined) {
+    const options = way === undefined || way === 'email' ? undefined : { way };
+    return waits.inBrowser(account.signIn(options), async late => {
+      if (!late.ok) account.dropHeldSignIn();
+      else if (bond.isOther(late.signIn)) await bond.refuseOther();
+      else await account.signOut();
+    });
   }
 
   async function reconnect(
     lockBegan: () => boolean,
   ): Promise<{ readonly ok: true; readonly value: Reconnected } | Refusal> {
-    const answer = await presentStatement(options, 'reconnect', lockBegan);
+    const answer = await presentStatement(options, waits, 'reconnect', lockBegan);
     if (!answer.ok) return answer;
     const { value } = answer;
     if (value.outcome !== 'reconnected' || value.accountId !== memory.boundAccountId) {
@@ -94,15 +93,11 @@ export function signInAgain(core: AccessCore, bond: BoundAccount): SignInAgain {
       run('removePreviousDevice', async () => {
         const { previousDeviceId } = memory;
         if (previousDeviceId === null) return refuse('LOCAL_ACCESS_NOT_NOW');
-        const removed = await account.removeDevice(previousDeviceId);
+        const removed = await waits.inBrowser(account.removeDevice(previousDeviceId));
         if (!removed.ok && removed.code !== 'not-found') return removed;
         memory.previousDeviceId = null;
         notices.delete('previous-device');
         return DONE;
       }),
-
-    endWait() {
-      if (waiting) safely(() => account.cancelSignIn(), undefined);
-    },
   });
 }

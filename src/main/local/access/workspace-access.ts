@@ -13,6 +13,7 @@ import type {
   ProofAnswer,
 } from './access-snapshot.ts';
 import { hostedStatements } from './account-statements.ts';
+import { accountWaits } from './account-waits.ts';
 import { boundAccount } from './bound-account.ts';
 import { firstRunBinding } from './first-run.ts';
 import { workspaceLocks } from './locks.ts';
@@ -76,12 +77,13 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions): LocalWor
   const core = accessCore(options);
   const { memory, locks, clock, run, later } = core;
   const { account, channel, front, signals } = options;
-  const bond = boundAccount(core);
+  const waits = accountWaits(core);
+  const bond = boundAccount(core, waits);
   const session = workspaceSession(core, bond.noteNotSignedIn);
   const settling = accessSettling(core, bond);
-  const binding = firstRunBinding(core, session, settling, bond);
-  const again = signInAgain(core, bond);
-  const { lock, lockAtOnce, checkIdle } = workspaceLocks(core, session, settling, binding, again);
+  const binding = firstRunBinding(core, session, settling, bond, waits);
+  const again = signInAgain(core, bond, waits);
+  const { lock, lockAtOnce, checkIdle } = workspaceLocks(core, session, settling, binding, waits);
 
   /** A restarted backend has forgotten what waited there and may not know of the last lock. */
   const onBackendReady = () =>
@@ -111,7 +113,7 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions): LocalWor
   async function end() {
     memory.stopped = true;
     locks.raise('stop');
-    again.endWait();
+    waits.endBrowser();
     settling.stop();
     binding.dropConfirmation();
     memory.proof = null;
@@ -143,7 +145,7 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions): LocalWor
     refuseAccount: binding.refuseAccount,
     ...pinOperations(core, session, settling),
     ...proofs(core),
-    proveWithSignIn: signInProof(core, binding),
+    proveWithSignIn: signInProof(core, binding, waits),
     signInAgain: again.signInAgain,
     removePreviousDevice: again.removePreviousDevice,
     requestHostedStatement: hostedStatements(core, bond),

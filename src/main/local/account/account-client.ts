@@ -176,8 +176,14 @@ export interface LocalVimraAccountClient {
     | AccountRefusal
   >;
   renameDevice(deviceId: string, name: string): Promise<AccountAnswer<true>>;
-  /** May open the browser once, when the service asks for a recent sign-in. */
-  removeDevice(deviceId: string): Promise<AccountAnswer<true>>;
+  /**
+   * May open the browser once, when the service asks for a recent sign-in; not with `quietly`, for a
+   * removal that the person doesn't wait for.
+   */
+  removeDevice(
+    deviceId: string,
+    options?: { readonly quietly: boolean },
+  ): Promise<AccountAnswer<true>>;
   /** Reports that the person confirmed this computer's registration. */
   confirmThisComputer(): Promise<AccountAnswer<true>>;
 

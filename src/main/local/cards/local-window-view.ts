@@ -221,13 +221,12 @@ function unlockedCard(state: ApplicationState): LocalWindowView | null {
   if (freshNotices.length === 0 && !recordingNotice) return null;
   const previous =
     freshNotices.includes('previous-device') && Boolean(state.access?.previousDeviceId);
-  const actions: WindowAction[] = previous
-    ? ['removePreviousDevice', 'dismissNotices']
-    : ['dismissNotices'];
-  return card(state, 'notice', actions, {
-    freshNotices,
-    ...(recordingNotice && { recordingNotice }),
-  });
+  const facts = { freshNotices, ...(recordingNotice && { recordingNotice }) };
+  if (!previous) return card(state, 'notice', ['dismissNotices'], facts);
+  // The account service, or the browser that it asks for, may never answer.
+  return state.busy
+    ? card(state, 'notice', ['cancelSignIn'], { ...facts, busy: false, signingIn: state.signingIn })
+    : card(state, 'notice', ['removePreviousDevice', 'dismissNotices'], facts);
 }
 
 function documentsCard(state: ApplicationState, documents: DocumentsScreen): LocalWindowView {

@@ -105,6 +105,23 @@ describe.each(Object.entries(SCENARIOS))('%s', (_name, scenario) => {
   });
 });
 
+it.each<[string, (access: LocalWorkspaceAccess) => Promise<unknown>]>([
+  ['account.signIn', access => access.signInAgain(PIN)],
+  ['account.requestStatement', access => access.signInAgain(PIN)],
+  ['account.removeDevice', access => access.removePreviousDevice()],
+])('the right PIN opens after a lock though %s is never answered', async (call, operate) => {
+  const made = await rigIn('unlocked');
+  if (call === 'account.removeDevice') await made.access.signInAgain(PIN);
+  made.hooks.within = moment => moment === `${call} asked` && new Promise(() => {});
+  const overtaken = operate(made.access);
+  await settled();
+  expect(made.asked).toContain(call);
+  await made.access.lock('sleep');
+  expect(await overtaken).toMatchObject({ code: 'LOCAL_ACCESS_LOCKED_MEANWHILE' });
+  expect(await made.access.unlock(PIN)).toMatchObject({ ok: true });
+  expect(standing(made)).toMatchObject(OPEN);
+});
+
 it('a lock overtakes an operation that still waits for its turn', async () => {
   const made = await rigIn('locked');
   const unlocks = [made.access.unlock('000001'), made.access.unlock(PIN)];

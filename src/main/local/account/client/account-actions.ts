@@ -8,9 +8,10 @@ import type {
 import { failed } from '../account-failures.ts';
 import { type AccountCode, DELETION_WORD } from '../service/account-codes.ts';
 import type { Deletion, ServiceOutcome } from '../service/account-service.ts';
+import type { Attempts } from './attempts.ts';
 import type { ClientCore } from './client-core.ts';
 import { readOptions } from './options.ts';
-import type { WithSession } from './session-routes.ts';
+import type { SessionCall, WithSession } from './session-routes.ts';
 
 type AccountActions = Pick<
   LocalVimraAccountClient,
@@ -33,14 +34,31 @@ export function accountActions(
   core: ClientCore,
   withSession: WithSession,
   reauthenticate: LocalVimraAccountClient['reauthenticate'],
+  attempts: Pick<Attempts, 'watch'>,
 ): AccountActions {
   const { keeper, log, service } = core;
   let confirmedDeviceId: string | null = null;
 
-  /** The service may ask for a recent sign-in: the browser then opens once, never in a loop. */
-  async function withFreshSignIn<T>(ask: () => Promise<AccountAnswer<T>>) {
+  /**
+   * The service may ask for a recent sign-in: the browser then opens once, never in a loop. Once
+   * somebody cancelled, as every lock does, neither does it open nor is anything more asked for.
+   */
+  async function withFreshSignIn<T>(
+    call: SessionCall<T>,
+    quietly = false,
+  ): Promise<AccountAnswer<T>> {
+    const cancelled = attempts.watch();
+    async function ask(): Promise<AccountAnswer<T>> {
+      let isWanted = true;
+      const answer = await withSession<T>(async session => {
+        isWanted = !cancelled();
+        return isWanted ? call(session) : NOT_SENT;
+      });
+      return isWanted ? answer : failed('sign-in-cancelled');
+    }
     const first = await ask();
-    if (first.ok || first.code !== 'fresh-sign-in-required') return first;
+    if (first.ok || first.code !== 'fresh-sign-in-required' || quietly) return first;
+    if (cancelled()) return failed('sign-in-cancelled');
     const signedIn = await reauthenticate({ authentication: 'fresh' });
     return signedIn.ok ? ask() : signedIn;
   }
@@ -95,16 +113,14 @@ export function accountActions(
     },
     renameDevice: (deviceId, name) =>
       withSession(({ key, token }) => service.renameDevice(key, token, deviceId, name)),
-    removeDevice: deviceId =>
-      withFreshSignIn(() =>
-        withSession(async ({ key, token, record, generation }) => {
-          const removed = await service.removeDevice(key, token, deviceId);
-          if (removed.ok && record.deviceId === deviceId) {
-            await keeper.end('device-removed', generation);
-          }
-          return removed;
-        }),
-      ),
+    removeDevice: (deviceId, { quietly } = { quietly: false }) =>
+      withFreshSignIn(async ({ key, token, record, generation }) => {
+        const removed = await service.removeDevice(key, token, deviceId);
+        if (removed.ok && record.deviceId === deviceId) {
+          await keeper.end('device-removed', generation);
+        }
+        return removed;
+      }, quietly),
     async confirmThisComputer() {
       const record = core.record();
       if (record === null) return failed(core.closed() ? 'closed' : 'not-signed-in');
@@ -122,10 +138,8 @@ export function accountActions(
 
     async endAccount(confirm) {
       if (confirm !== DELETION_WORD) return failed('invalid-request');
-      return withFreshSignIn(() =>
-        withSession(({ key, token, generation }) =>
-          endedWith(service.deleteAccount(key, token), generation),
-        ),
+      return withFreshSignIn(({ key, token, generation }) =>
+        endedWith(service.deleteAccount(key, token), generation),
       );
     },
     async endAccountByDevice(confirm) {
@@ -158,17 +172,15 @@ export function accountActions(
         : Object.freeze({ ...alone, removalRefused });
     },
     exportAccount: () =>
-      withFreshSignIn(() =>
-        withSession(async ({ key, token, record }) => {
-          const copy = await service.exportAccount(key, token);
-          const foreign = copy.ok && copy.value.accountId !== record.accountId;
-          return foreign
-            ? { ok: false, kind: 'failed', reason: 'invalid-answer', sent: true }
-            : copy;
-        }),
-      ),
+      withFreshSignIn(async ({ key, token, record }) => {
+        const copy = await service.exportAccount(key, token);
+        const foreign = copy.ok && copy.value.accountId !== record.accountId;
+        return foreign ? { ok: false, kind: 'failed', reason: 'invalid-answer', sent: true } : copy;
+      }),
   };
 }
+
+const NOT_SENT = Object.freeze({ ok: false, kind: 'failed', reason: 'aborted', sent: false });
 
 /** So refused, the removal must not cost the person the account: it is kept all the same. */
 const KEEP_ALONE_AFTER: readonly AccountCode[] = [

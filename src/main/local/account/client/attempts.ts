@@ -25,6 +25,8 @@ export interface Attempts {
     steps: (attempt: Attempt) => Promise<T>,
   ): Promise<T | AccountRefusal>;
   cancel(): void;
+  /** Answers whether somebody cancelled since this call, be it before the browser opened. */
+  watch(): () => boolean;
   /** Cuts the running attempt short for good, or waits until it has kept its session. */
   stop(): Promise<void>;
 }
@@ -40,6 +42,7 @@ export function createAttempts(
   { scheduler, closed }: Pick<ClientCore, 'scheduler' | 'closed'>,
   start: () => Promise<AccountRefusal | null>,
 ): Attempts {
+  let cancels = 0;
   let latest: { readonly attempt: Leaving; readonly ended: Promise<unknown> } | null = null;
 
   function newAttempt(authentication: Authentication): Leaving {
@@ -92,7 +95,14 @@ export function createAttempts(
 
   return Object.freeze<Attempts>({
     run,
-    cancel: () => latest?.attempt.leave('sign-in-cancelled'),
+    cancel() {
+      cancels += 1;
+      latest?.attempt.leave('sign-in-cancelled');
+    },
+    watch() {
+      const seen = cancels;
+      return () => cancels !== seen;
+    },
     async stop() {
       latest?.attempt.leave('closed');
       await latest?.ended;

@@ -39,7 +39,7 @@ export function vimraAccountClient(ports: AccountClientPorts): LocalVimraAccount
   const held = heldSignIns(core);
   const withSession = sessionRoutes(core);
   const reauthenticate = newChain(core, attempts, held);
-  const actions = accountActions(core, withSession, reauthenticate);
+  const actions = accountActions(core, withSession, reauthenticate, attempts);
   const shown = shownAccounts(core, actions.readAccount);
   const complete = signInCompletion(core, shown);
   const present = signInPresentation(core, held, complete);

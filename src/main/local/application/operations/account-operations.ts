@@ -44,7 +44,14 @@ export function accountOperations(
     },
     /** The same without the question; true once this computer has left the account. */
     signOutReported,
-    removePreviousDevice: () => withAccess(access => access.removePreviousDevice()),
+    /** The service may want a recent sign-in first, and then the browser opens. */
+    async removePreviousDevice(): Promise<void> {
+      const opened = () => store.set({ signingIn: true });
+      const unlisten = made.workspace?.client.onSignInBrowserOpened(opened);
+      await withAccess(access => access.removePreviousDevice());
+      unlisten?.();
+      store.set({ signingIn: false });
+    },
 
     mailAfterSignInOffer: () => safely(() => mailOffer()?.pendingOffer() ?? null, null),
     declineMailAfterSignIn: () => safely(() => mailOffer()?.decline() === true, false),

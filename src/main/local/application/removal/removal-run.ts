@@ -93,9 +93,8 @@ export function removalRun(ports: RemovalPorts, hooks: RemovalHooks) {
     const deviceId = safely(() => client?.current()?.deviceId, undefined);
     if (!client || deviceId === undefined) return;
     try {
-      const answer = await within(client.removeDevice(deviceId), removeThisComputerWaitMs, {
-        clock,
-      });
+      const leaving = client.removeDevice(deviceId, { quietly: true });
+      const answer = await within(leaving, removeThisComputerWaitMs, { clock });
       if (answer.end !== 'done') log('this computer could not leave the account now');
       else if (answer.value.ok) log('this computer left the account');
       else log(`this computer could not leave the account now: ${answer.value.code}`);

@@ -93,6 +93,34 @@ describe('a change that needs a recent sign-in', () => {
     service.refuse('exportAccount', stale);
     expect(said(await client.exportAccount())).toBe('sign-in-timed-out');
   });
+
+  it('ends where it was cancelled, whatever was under way', async () => {
+    const { client, service, browser } = await signedIn();
+    const removals = () => service.asked.filter(call => call.startsWith('removeDevice')).length;
+    const remove = async () => {
+      service.refuse('removeDevice', refusedBy('fresh-sign-in-required'));
+      return said(await client.removeDevice(OTHER_COMPUTER));
+    };
+    service.arriving = async call => {
+      if (call === 'removeDevice') client.cancelSignIn();
+    };
+    expect(await remove()).toBe('sign-in-cancelled');
+    expect([browser.opened, removals()]).toEqual([[], 1]);
+
+    // The browser has just come back: the new session is kept, but nothing is changed with it.
+    service.arriving = async call => {
+      if (call === 'startSession') client.cancelSignIn();
+    };
+    expect(await remove()).toBe('sign-in-cancelled');
+    expect([browser.opened, removals()]).toEqual([['email fresh'], 2]);
+  });
+
+  it('stays as it is when nobody waits for it', async () => {
+    const { client, service, browser } = await signedIn();
+    service.refuse('removeDevice', refusedBy('fresh-sign-in-required'));
+    const answer = await client.removeDevice(THIS_COMPUTER, { quietly: true });
+    expect([said(answer), browser.opened]).toEqual(['fresh-sign-in-required', []]);
+  });
 });
 
 describe('what the person does with the account', () => {
