@@ -56,7 +56,7 @@ export const CODE_SENTENCES: Readonly<Record<string, TextRecord>> = Object.freez
   'signup-way-mismatch': S.signupWayMismatch,
   'edge-refused': S.tryAgainLater,
   'sign-in-cannot-be-fresh': S.signInCannotBeFresh,
-  'sign-in-not-confirmed': S.signInRefused,
+  'sign-in-not-confirmed': S.signInNotConfirmed,
   'proof-refused': S.tryAgain,
   'use-dpop-nonce': S.tryAgain,
   'session-refused': S.signInAgain,

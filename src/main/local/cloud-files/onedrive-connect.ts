@@ -1,6 +1,5 @@
 import { refusedBecause } from '../../../shared/coded-error.ts';
 import { fieldsOf } from '../../../shared/strict-read.ts';
-import { systemClock } from '../../../shared/timers.ts';
 import { authorizationUrl } from '../account/browser/authorization-address.ts';
 import { codeForm } from '../account/browser/exchange-code.ts';
 import { readMicrosoftIdToken } from '../connections/browser/microsoft-identity.ts';
@@ -32,7 +31,7 @@ export async function runOneDriveConnect(
   options: DriveConnectOptions,
 ): Promise<DriveConnectResult> {
   const { clientId, loginOrigin, prompt, profileUrl, returnAddressHost } = settings;
-  const { log, clock = systemClock } = options;
+  const { log } = options;
   const addresses = oneDriveStepAddresses(settings, grant, directoryId);
   if (addresses === null) return refusedBecause('LOCAL_FILES_REQUEST_INVALID', 'personal-account');
   const { authorizeUrl, exchangeUrl } = addresses;
@@ -52,14 +51,10 @@ export async function runOneDriveConnect(
           ),
         form: returned => codeForm(clientId, scopes, returned),
       },
-      async judge(tokens, { nonce, readProfile }) {
+      async judge(tokens, { nonce, nowSeconds, readProfile }) {
         const issuerFor = (directory: string) => microsoftIssuer(loginOrigin, directory);
         const expected = { clientId, nonce, issuerFor };
-        const owner = readMicrosoftIdToken(
-          tokens.idToken,
-          expected,
-          Math.floor(clock.now() / 1000),
-        );
+        const owner = readMicrosoftIdToken(tokens.idToken, expected, nowSeconds);
         if (owner === null) return refusedBecause('LOCAL_FILES_FAILED', 'id-token-refused');
         if (tokens.refreshToken === null)
           return refusedBecause('LOCAL_FILES_SCOPES_MISSING', 'no-refresh-token');

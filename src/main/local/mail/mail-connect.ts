@@ -84,7 +84,7 @@ export async function connectMailbox(
   const { asked, workAccount, log, clock = systemClock } = options;
 
   async function judge(grant: BrowserGrant): Promise<MailConnectResult> {
-    const { answer, nonce, sentAtMs } = grant;
+    const { answer, nonce, nowSeconds, sentAtMs } = grant;
     if (answer.kind === 'unavailable')
       return refusedBecause(
         'LOCAL_MAIL_PROVIDER_UNAVAILABLE',
@@ -94,7 +94,7 @@ export async function connectMailbox(
     if (answer.kind !== 'tokens')
       return refusedBecause(errorCodes[answer.error] ?? 'LOCAL_MAIL_CONNECT_REFUSED', answer.error);
 
-    const owner = kind.ownerOf(answer.idToken, nonce, Math.floor(clock.now() / 1000));
+    const owner = kind.ownerOf(answer.idToken, nonce, nowSeconds);
     if (typeof owner === 'string') return refusedBecause('LOCAL_MAIL_CONNECT_REFUSED', owner);
     const { accountId, directoryId, hostedDomain } = owner;
     const isOther =

@@ -7,6 +7,11 @@ export const ACCOUNT_SENTENCES = {
     "We couldn't confirm this sign-in on this computer. Please sign in again.",
     'لم نتمكن من تأكيد تسجيل الدخول هذا على هذا الحاسوب. يُرجى تسجيل الدخول مرة أخرى.',
   ),
+  signInNotConfirmed: p(
+    'לא הצלחנו לאשר את ההתחברות הזאת. ייתכן שהשעון של המחשב אינו מדויק: כדאי לבדוק את התאריך והשעה, ולהתחבר שוב.',
+    "We couldn't confirm this sign-in. This computer's clock may be wrong: check the date and time, then sign in again.",
+    'لم نتمكن من تأكيد تسجيل الدخول هذا. قد تكون ساعة هذا الحاسوب غير مضبوطة: تحقق من التاريخ والوقت، ثم سجّل الدخول مرة أخرى.',
+  ),
   signupWayMismatch: p(
     'נרשמת לחשבון הזה בדרך אחרת. יש להתחבר באותה דרך שבה נרשמת.',
     'You signed up to this account another way. Sign in the way you signed up.',

@@ -12,6 +12,7 @@ import {
 } from '../../../../src/main/local/cloud-files/google-pick.ts';
 import { runOneDriveConnect } from '../../../../src/main/local/cloud-files/onedrive-connect.ts';
 import { MICROSOFT_PERSONAL_DIRECTORY_ID } from '../../../../src/shared/contracts/connection-providers.ts';
+import { systemClock } from '../../../../src/shared/timers.ts';
 import { browse } from '../../../support/browse.ts';
 import { browserChoosing, driveProvidersForTest, NOA } from '../../../support/providers.ts';
 
@@ -73,6 +74,18 @@ async function connect(grant: FilesConnectGrant, attempt: Attempt = {}) {
   const result = await runOneDriveConnect(settings.microsoft, { grant, directoryId }, given);
   return { result, events: events() };
 }
+
+test('a computer whose clock is hours ahead connects by the clock of the provider', async () => {
+  const { settings, options: given } = await options({}, NOA.microsoft);
+  const now = () => Date.now() + 3 * 3_600_000;
+  const step = { grant: 'own', directoryId: null } as const;
+  const result = await runOneDriveConnect(settings.microsoft, step, {
+    ...given,
+    clock: { ...systemClock, now },
+    deadlineAtMs: now() + 60_000,
+  });
+  expect(result.ok).toBe(true);
+});
 
 async function pick(attempt: Attempt = {}, mimeTypes: readonly string[] = []) {
   const { settings, options: given } = await options(attempt, NOA.google);

@@ -15,13 +15,15 @@ export interface DirectorySignInOptions extends BrowserSignInOptions {
   readonly deviceThumbprint: string;
   /** For a Google or Apple account; absent, the directory's own sign-in with an e-mail address. */
   readonly client?: DoorFClient | undefined;
+  /** The account service's clock, where it is known: the computer's own may be wrong by hours. */
+  readonly now?: (() => number) | undefined;
 }
 
 /** Signs the person in at the maker's directory. */
 export async function runBrowserSignIn(
   options: DirectorySignInOptions,
 ): Promise<BrowserSignInResult> {
-  const { settings, deviceThumbprint, client, clock = systemClock } = options;
+  const { settings, deviceThumbprint, client, clock = systemClock, now = clock.now } = options;
   const clientId = client?.clientId ?? settings.clientId;
   // The directory cannot make another provider ask again.
   const cannotBeFresh = client !== undefined && options.authentication === 'fresh';
@@ -41,7 +43,7 @@ export async function runBrowserSignIn(
     function read({ token_type: type, access_token: accessToken, id_token: idToken }: Fields) {
       const isBearer = typeof type === 'string' && type.toLowerCase() === 'bearer';
       if (!isBearer || !isAccessToken(accessToken)) return refused('sign-in-failed');
-      const nowSeconds = Math.floor(clock.now() / 1000);
+      const nowSeconds = Math.floor(now() / 1000);
       return idTokenMatches(idToken, settings, nonce, nowSeconds, clientId)
         ? ({ ok: true, accessToken, idToken, nonceSalt } as const)
         : refused('sign-in-not-confirmed');

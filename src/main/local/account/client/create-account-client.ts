@@ -31,12 +31,11 @@ export function accountClientPorts(options: VimraAccountClientOptions): AccountC
     transport: transportTo(settings.serviceOrigin),
     timeoutMs: settings.timing.requestTimeoutMs,
   });
-  const directory = { settings, openExternal, transport: transportTo(settings.authorityOrigin) };
+  const shared = { settings, openExternal, now: service.serviceTimeMs };
+  const directory = { ...shared, transport: transportTo(settings.authorityOrigin) };
   const microsoft = settings.doorM && {
-    settings,
-    openExternal,
+    ...shared,
     transport: transportTo(settings.doorM.loginOrigin),
-    now: service.serviceTimeMs,
   };
   return {
     settings,

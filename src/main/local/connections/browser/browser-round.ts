@@ -11,7 +11,13 @@ import {
 import { pkcePair } from '../../account/browser/pkce-pair.ts';
 import { randomText } from '../../account/browser/random-text.ts';
 import type { LoopbackReturnOptions } from '../../account/browser/return-options.ts';
-import { type AccountHttpTransport, formRequest } from '../../account/service/account-http.ts';
+import {
+  type AccountHttpTransport,
+  formRequest,
+  httpDateMs,
+  singleHeader,
+  type TransportOutcome,
+} from '../../account/service/account-http.ts';
 import {
   MAX_TOKEN_ANSWER_BYTES,
   readTokenAnswer,
@@ -69,6 +75,8 @@ export interface BrowserGrant {
   /** From then on the access token's life counts. */
   readonly sentAtMs: number;
   readonly nonce: string;
+  /** By the provider's clock, which made the tokens: the computer's own may be wrong by hours. */
+  readonly nowSeconds: number;
   /** Asks the provider about the account, within the time that is left. */
   readProfile(url: string, accessToken: string): Promise<AccountProfile>;
 }
@@ -149,6 +157,7 @@ export async function browserRound<Result>(
       answer: readTokenAnswer(outcome, clock.now()),
       sentAtMs,
       nonce,
+      nowSeconds: Math.floor((answeredAtMs(outcome) ?? clock.now()) / 1000),
       async readProfile(url, accessToken) {
         if (timeLeft() <= 0) return 'unavailable';
         const headers = { authorization: `Bearer ${accessToken}`, accept: 'application/json' };
@@ -166,6 +175,10 @@ export async function browserRound<Result>(
   } finally {
     await listener.close();
   }
+}
+
+function answeredAtMs(outcome: TransportOutcome): number | null {
+  return outcome.kind === 'answer' ? httpDateMs(singleHeader(outcome, 'date') ?? '') : null;
 }
 
 function failureOfReturn(outcome: Exclude<ReturnOutcome, { readonly kind: 'code' }>): RoundFailure {

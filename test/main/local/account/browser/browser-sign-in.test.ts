@@ -101,6 +101,12 @@ test.each<[string, Round, string]>([
   expect(result.ok ? 'ok' : result.code).toBe(code);
 });
 
+test('a computer whose clock is hours ahead signs in by the service’s clock', async () => {
+  const now = () => Date.UTC(2026, 0, 1);
+  const ahead = expiring(4 * 3600 - 1);
+  expect((await signIn([ahead], { now: () => now() - 4 * 3_600_000 })).result.ok).toBe(true);
+});
+
 const MINUTE = 60_000;
 const openedAt = Date.UTC(2026, 0, 1) / 1000;
 
