@@ -69,12 +69,13 @@ async function running({ removing = false, holdsQuit = false } = {}) {
 it.each([
   { why: 'it had run for long', lasted: 60_000, opensAgain: true },
   { why: 'it had only begun', lasted: 59_000, opensAgain: false },
+  { why: 'a lock had to end them', lasted: 1000, lost: 'overdue', opensAgain: true },
   { why: 'the person was quitting', lasted: 60_000, ends: 'quit', opensAgain: false },
   { why: 'a signal was ending it', lasted: 60_000, ends: 'SIGTERM', opensAgain: false },
   { why: 'the session was ending', lasted: 60_000, ends: 'shutdown', opensAgain: false },
   { why: 'it removes the workspace', lasted: 60_000, removing: true, opensAgain: false },
-])('opens again after its windows were lost: $opensAgain, as $why', async given => {
-  const { lasted, ends, removing = false, opensAgain } = given;
+] as const)('opens again after its windows were lost: $opensAgain, as $why', async given => {
+  const { lasted, ends, lost = 'ended', removing = false, opensAgain } = given;
   const { desktop, host, signals, relaunch, exits, lastsFor, updates } = await running({
     removing,
   });
@@ -82,7 +83,7 @@ it.each([
   if (ends === 'quit') desktop.application.quit();
   if (ends === 'SIGTERM') signals.get(ends)?.();
   if (ends === 'shutdown') host.fire('presence.power', { what: ends });
-  host.lose('ended');
+  host.lose(lost);
   await expect.poll(() => exits).not.toHaveLength(0);
   expect(relaunch).toHaveBeenCalledTimes(opensAgain ? 1 : 0);
   expect(updates.atQuit).toHaveBeenCalledTimes(ends === 'quit' ? 1 : 0);
