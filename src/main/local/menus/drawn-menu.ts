@@ -4,7 +4,7 @@ import { type MenuOptions, menuTemplate } from './application-menu.ts';
 export interface DrawnMenu {
   /** To be called whenever something that the menu shows may have changed. */
   render(): void;
-  /** To be called when a setting was found changed outside the program. */
+  /** To be called when the computer told how a setting stands: it is not asked once more. */
   redraw(): void;
 }
 

@@ -8,7 +8,6 @@ import type {
 } from '../../desktop-shell/desktop-shell-ports.ts';
 import { createLocalDesktopShell } from '../../desktop-shell/local-desktop-shell.ts';
 import { createTrayCounts } from '../../devices/counts/tray-counts.ts';
-import type { LoginItemOwner } from '../../devices/login-item/login-item-owner.ts';
 import { createDoNotDisturb } from '../../devices/notifications/do-not-disturb.ts';
 import { openCoverMarker } from '../../idle-lock/cover-marker.ts';
 import { createMainWindowMaker } from '../../main-window/main-window.ts';
@@ -30,18 +29,19 @@ import type { WindowsController } from '../windows/controller-ports.ts';
 import { composeBrowserViews } from './compose-browser-views.ts';
 import { composeNavigation } from './compose-navigation.ts';
 import { composePageModules } from './compose-page-modules.ts';
+import type { Settings } from './compose-settings.ts';
 import type { ShellGround } from './shell-ground.ts';
 
 interface Others {
   readonly application: LocalApplication;
-  readonly loginItem: LoginItemOwner;
+  readonly settings: Settings;
   readonly windows: () => WindowsController;
 }
 
 /** Everything that faces the workspace's pages, and the desktop that it may use. */
 export function composeDesktopShell(
   ground: ShellGround,
-  { application, loginItem, windows }: Others,
+  { application, settings, windows }: Others,
 ): { readonly shell: LocalDesktopShell; readonly pageDesktop: PageDesktop } {
   const { desktop, config, profile, gate, stores, look, pageSession, log } = ground;
   const { application: app } = desktop;
@@ -91,7 +91,7 @@ export function composeDesktopShell(
   const detached = detachedTable();
   const front = ground.prepared?.front;
   const modulePorts = {
-    loginItem,
+    settings,
     detached,
     isOsSessionEnding: sessionEnd.isOsSessionEnding,
     passesFor: ground.passesFor,

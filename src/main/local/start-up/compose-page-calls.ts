@@ -5,7 +5,7 @@ import { clearLocalBrowsingData } from '../../web-safety/clear-browsing-data.ts'
 import { registerLocalShellIpc } from '../../workspace-calls/register-local-shell-ipc.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import type { BackupFlows } from '../menus/backup-flows.ts';
-import type { menuSettings } from './menu-settings.ts';
+import type { Settings } from './compose-settings.ts';
 import type { ShellGround } from './shell-ground.ts';
 
 interface Others {
@@ -13,7 +13,7 @@ interface Others {
   readonly shell: LocalDesktopShell;
   readonly pageDesktop: PageDesktop;
   readonly backups: BackupFlows;
-  readonly settings: ReturnType<typeof menuSettings>;
+  readonly settings: Settings;
   readonly openAccount: () => boolean;
   readonly quit: () => void;
 }

@@ -10,7 +10,6 @@ import { registerBadgeIpc } from '../../devices/counts/badge.ts';
 import type { TrayCounts } from '../../devices/counts/tray-counts.ts';
 import { registerDisplayScaleIpc } from '../../devices/display-scale.ts';
 import { registerLocalAutoStartIpc } from '../../devices/login-item/auto-start-calls.ts';
-import type { LoginItemOwner } from '../../devices/login-item/login-item-owner.ts';
 import { registerDisplayMediaPicker } from '../../devices/media/display-media-picker.ts';
 import { registerMediaPermissionsIpc } from '../../devices/media/media-permissions.ts';
 import { startMemoryMonitor } from '../../devices/memory/memory-monitor.ts';
@@ -38,10 +37,11 @@ import { createRadioRuntime } from '../../radio/radio-runtime.ts';
 import type { BundleProperties } from '../../utils/bundle-properties.ts';
 import type { LocalFront } from '../front/local-front.ts';
 import type { SessionFetch } from '../session/session-fetch.ts';
+import type { Settings } from './compose-settings.ts';
 
 /** Whoever answers further calls of the pages joins this list. */
 export function composePageModules({
-  loginItem,
+  settings,
   fetch,
   detached: table,
   passesFor,
@@ -55,7 +55,7 @@ export function composePageModules({
   ...ports
 }: PageModulePorts): readonly PageModuleMaker[] {
   return [
-    ground => registerLocalAutoStartIpc(ground, loginItem),
+    ground => registerLocalAutoStartIpc(ground, settings.openAtLogin ?? null),
     ground => registerBadgeIpc(ground, trayCounts),
     registerWindowControlsIpc,
     ground => registerExternalLinkIpc(ground, externalAddress),
@@ -89,7 +89,8 @@ export function composePageModules({
 }
 
 interface PageModulePorts {
-  readonly loginItem: LoginItemOwner;
+  /** What the program's own menu lets the person set too. */
+  readonly settings: Settings;
   /** The pages from outside inside the workspace's own. */
   readonly views: ManagedViews;
   /** Asks the workspace's programs in the name of its pages. */

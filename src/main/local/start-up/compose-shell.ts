@@ -7,16 +7,15 @@ import { composeAccountScreens } from './compose-account-screens.ts';
 import { composeApplication } from './compose-application.ts';
 import { composeDesktopShell } from './compose-desktop-shell.ts';
 import { composeFailedStart } from './compose-failed-start.ts';
-import { composeLoginItem } from './compose-login-item.ts';
 import { composeMenu } from './compose-menu.ts';
 import { composePageCalls } from './compose-page-calls.ts';
 import { composeQuit } from './compose-quit.ts';
+import { composeSettings } from './compose-settings.ts';
 import { composeTray } from './compose-tray.ts';
 import { startLocalSelfUpdate, updateAtStart, updatesOfRun } from './compose-updates.ts';
 import { composeWindows } from './compose-windows.ts';
 import { mayDisconnect } from './disconnect-question.ts';
 import { type FirstCard, openFirstCard } from './first-card.ts';
-import { menuSettings } from './menu-settings.ts';
 import { packageIsWhole } from './package-at-start.ts';
 import { personNotices } from './person-notices.ts';
 import { openGround, type ShellGround, type ShellPorts } from './shell-ground.ts';
@@ -74,11 +73,10 @@ function composeProgram(
   const language = () => application.current().language;
   gate.installLocalPageGate(application.pageGate());
 
-  const loginItem = composeLoginItem(ground, { changed: () => menu.redraw() });
-  const settings = menuSettings({ preferences, loginItem, chosen: () => menu.render() });
+  const settings = composeSettings(ground, () => menu);
   const { shell, pageDesktop } = composeDesktopShell(ground, {
     application,
-    loginItem,
+    settings,
     windows: () => windows,
   });
   const { mainWindowPort: mainWindow, idleLock } = shell;
