@@ -6,8 +6,10 @@ import {
 } from '../../../../src/main/local/menus/application-menu.ts';
 import { drawnMenu } from '../../../../src/main/local/menus/drawn-menu.ts';
 import type { CommandRow, MenuRow } from '../../../../src/platform/menus.ts';
+import { recordOf } from '../../../../src/shared/record-of.ts';
+import { SETTING_NAMES } from '../../../../src/shared/settings.ts';
 
-const NO_SETTINGS = { idleLock: undefined, openAtLogin: undefined };
+const NO_SETTINGS = recordOf(SETTING_NAMES, () => undefined);
 
 function rig(changed: Partial<MenuOptions> = {}) {
   const done: unknown[] = [];
@@ -22,6 +24,7 @@ function rig(changed: Partial<MenuOptions> = {}) {
     quit: () => done.push('quit'),
     openAccount: () => done.push('account'),
     settings: {
+      ...NO_SETTINGS,
       idleLock: { current: () => 30, choose: async minutes => void done.push(minutes) },
       openAtLogin: { current: () => true, choose: on => done.push(on) },
     },
