@@ -21,10 +21,16 @@ const common = (text: string) =>
 /** What could change how the text is read: line ends, marks of direction, and white space around it. */
 const NOT_PLAIN = /[\n\t\u200e\u200f\u202a-\u202e\u2066-\u2069<>]|^\s|\s$/;
 
+/** They name Vimra in one language only, or in its own letters. */
+const NAMED_OTHERWISE = ['wordCloseDetail', 'wordOpenTitle', 'wordOpenMessage'];
+
 it.each(Object.entries(TABLES))('says the same in every language in %s', (_, table) => {
-  const faulty = Object.entries(table).filter(([, texts]) =>
+  const faulty = Object.entries(table).filter(([key, texts]) =>
     Object.values(texts).some(
-      text => text === '' || NOT_PLAIN.test(text) || common(text) !== common(texts.en),
+      text =>
+        text === '' ||
+        NOT_PLAIN.test(text) ||
+        (common(text) !== common(texts.en) && !NAMED_OTHERWISE.includes(key)),
     ),
   );
   expect(faulty).toEqual([]);
