@@ -1,19 +1,15 @@
-import { mkdir, statfs } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
+import { freeBytes } from '../../utils/free-bytes.ts';
 import { computerDisk, type Disk } from '../placing/disk.ts';
 
 export interface CopyDisk extends Disk {
   /** One folder, not those above it. */
   readonly mkdir: (path: string) => Promise<unknown>;
-  /** Null when nobody can tell. */
-  readonly freeBytes: (folder: string) => Promise<number | null>;
+  readonly freeBytes: typeof freeBytes;
 }
 
 export const copyDisk: CopyDisk = Object.freeze<CopyDisk>({
   ...computerDisk,
   mkdir: path => mkdir(path),
-  freeBytes: folder =>
-    statfs(folder).then(
-      ({ bavail, bsize }) => bavail * bsize,
-      () => null,
-    ),
+  freeBytes,
 });

@@ -209,18 +209,20 @@ it.each([
   expect((await state())?.refused).toEqual(keeps ? [] : [INSTALLER_FILE.sha512]);
 });
 
-it('waits with the download while the person pays for it', async () => {
+it.each([
+  ['the person pays for it', 'metered', { mayDownload: async () => false }],
+  ['it would fill the disk', 'room', { freeBytes: async () => 1024 ** 3 }],
+])('waits with the download while %s', async (_, reason, waits) => {
   const { run, publish, log, downloaded } = await computer();
   publish();
-  let isMetered = true;
-  const installing = { checkSignature: async () => {}, mayDownload: async () => !isMetered };
-  const { check, waiting } = await run('1.0.0', { installing });
+  const installing = { checkSignature: async () => {}, ...waits };
+  const { check } = await run('1.0.0', { installing });
   for (const _ of [1, 2]) await check();
   expect(downloaded()).toEqual([]);
-  expect(log.filter(line => line.includes('metered'))).toHaveLength(1);
-  isMetered = false;
-  await check();
-  expect(waiting.readyToInstall()).toBe(true);
+  expect(log.filter(line => line.includes(reason))).toHaveLength(1);
+  const later = await run();
+  await later.check();
+  expect(later.waiting.readyToInstall()).toBe(true);
 });
 
 it('fetches a waiting file anew that has changed', async () => {

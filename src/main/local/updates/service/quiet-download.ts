@@ -1,12 +1,19 @@
+import { lstat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { makeFolderDurably } from '../../../../shared/atomic-file.ts';
 import { type Log, succeeds } from '../../../../shared/guarded.ts';
 import { serialQueue } from '../../../../shared/queues.ts';
 import type { Clock } from '../../../../shared/timers.ts';
+import { freeBytes } from '../../../utils/free-bytes.ts';
 import type { AcceptedCheck } from '../checking/update-check.ts';
 import type { UpdateOffer } from '../checking/update-decision.ts';
 import { fileUrl, type UpdateFeed } from '../feed/feed-addresses.ts';
-import { clearDownloads, downloadPath, removeDownload } from '../fetching/downloads-folder.ts';
+import {
+  clearDownloads,
+  downloadPath,
+  partialPathOf,
+  removeDownload,
+} from '../fetching/downloads-folder.ts';
 import type { TransferBounds, UpdateFetch } from '../fetching/transfer.ts';
 import { downloadUpdateFile } from '../fetching/update-download.ts';
 import { verifyUpdateFile } from '../fetching/update-file.ts';
@@ -28,6 +35,7 @@ export interface InstallingPorts {
   readonly checkSignature: SignatureCheck;
   /** False: it waits, since the person may pay for every byte. */
   readonly mayDownload?: (() => Promise<boolean>) | undefined;
+  readonly freeBytes?: typeof freeBytes | undefined;
 }
 
 export interface QuietDownload {
@@ -38,12 +46,16 @@ export interface QuietDownload {
   settled(): Promise<void>;
 }
 
+/** For the person's own work, and for the program that is unpacked beside the old one. */
+const SPARED_BYTES = 1024 ** 3;
+
 /** Fetches one update at a time, checks it, and only then lets it wait to be installed. */
 export function quietDownload({
   feed,
   fetchImpl,
   checkSignature,
   mayDownload = async () => true,
+  freeBytes: freeBytesOf = freeBytes,
   bounds,
   folder,
   waiting,
@@ -64,7 +76,7 @@ export function quietDownload({
 }): QuietDownload {
   const turns = serialQueue();
   let current: { readonly offer: UpdateOffer; readonly abort: AbortController } | null = null;
-  let saidMetered = false;
+  const said = new Set<string>();
 
   function stop() {
     current?.abort.abort();
@@ -92,15 +104,27 @@ export function quietDownload({
     await makeFolderDurably(dirname(path));
     await clearDownloads(folder, path);
     if (await succeeds(verifyUpdateFile(path, file))) return path;
-    if (!(await mayDownload().catch(() => true))) {
-      if (!saidMetered) log('update: the download waits (a metered connection)');
-      saidMetered = true;
-      return null;
-    }
+    if (!(await mayDownload().catch(() => true))) return waitFor('a metered connection');
+    if (!(await hasRoomFor(path, file))) return waitFor('too little room');
     const url = fileUrl(feed, file.path);
     const transfer = { fetchImpl, signal, bounds, clock };
     await downloadUpdateFile({ ...transfer, url, expected: file, destination: path });
     return path;
+  }
+
+  function waitFor(reason: string): null {
+    if (!said.has(reason)) log(`update: the download waits (${reason})`);
+    said.add(reason);
+    return null;
+  }
+
+  async function hasRoomFor(path: string, { size }: UpdateFile): Promise<boolean> {
+    const partial = partialPathOf(path);
+    const free = await freeBytesOf(dirname(path));
+    const arrived = (await lstat(partial).catch(() => null))?.size ?? 0;
+    if (free === null || free + arrived >= size + SPARED_BYTES) return true;
+    await removeDownload(partial);
+    return false;
   }
 
   async function keep(path: string, offer: UpdateOffer) {
