@@ -4,7 +4,7 @@ import {
   type ConnectionProvider,
 } from '../../../src/shared/contracts/connection-providers.ts';
 import { recordOf } from '../../../src/shared/record-of.ts';
-import { type Clock, every } from '../../../src/shared/timers.ts';
+import { type Clock, every, settledStep } from '../../../src/shared/timers.ts';
 import type { ShellMail } from '../main-side/shell-mail.ts';
 import { type Followers, latestFollowers } from '../web/followers.ts';
 import { type ConnectionAsks, type HeldConnection, heldConnection } from './held-connection.ts';
@@ -53,10 +53,12 @@ export function followedConnections({
   const all = Object.values(connections);
   const shown = () => JSON.stringify(all.map(({ current }) => current()));
 
+  const again = settledStep(clock, LOOK_AGAIN_MS, () => void read());
   async function read(): Promise<void> {
     const before = changes;
     const answer = await asks.list();
-    if (!answer.ok) return;
+    // As for a moment without the key store.
+    if (!answer.ok) return again.later();
     // The list may be older than a connect that ended meanwhile.
     if (changes !== before) return read();
     isKnown = true;

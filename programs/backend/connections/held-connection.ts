@@ -64,6 +64,7 @@ type Wish =
 /** Access is asked for anew when no more than this is left of it. */
 const LEAST_ACCESS_MS = 5 * 60_000;
 const RETRY_SECONDS = 60;
+const NOT_READY_SECONDS = 10;
 
 export function heldConnection(
   provider: ConnectionProvider,
@@ -108,13 +109,14 @@ export function heldConnection(
     }
     // The token itself is let go: nothing reads the mailbox or the drive yet.
     isOpen = answer.ok;
-    const isLocked = !answer.ok && answer.code === asks.codes.notReady;
-    problem = answer.ok || isLocked ? null : answer.code;
+    // It is locked, and a rest soon says so, or the key store was away for a moment.
+    const isNotReady = !answer.ok && answer.code === asks.codes.notReady;
+    problem = answer.ok || isNotReady ? null : answer.code;
+    const retrySeconds = isNotReady ? NOT_READY_SECONDS : RETRY_SECONDS;
     const waitMs = answer.ok
       ? answer.expiresAt - LEAST_ACCESS_MS - clock.now()
-      : (answer.retryAfterSeconds ?? RETRY_SECONDS) * 1000;
-    isSeenTo = !isLocked;
-    if (isSeenTo) cancelRenewal = clock.after(waitMs, () => askForAccess(opened));
+      : (answer.retryAfterSeconds ?? retrySeconds) * 1000;
+    cancelRenewal = clock.after(waitMs, () => askForAccess(opened));
     changed();
   }
 

@@ -17,12 +17,17 @@ async function started() {
   const clock = manualClock();
   const activity = listenerList<[MailActivityState]>();
   const asked: string[] = [];
-  const main = { accounts: [] as readonly MailAccountFacts[], beforeListed: async () => {} };
+  const main = {
+    accounts: [] as readonly MailAccountFacts[],
+    beforeListed: async () => {},
+    isAway: false,
+  };
   const shell = {
     async ask(op: string) {
       asked.push(op);
       if (op === 'connect') return { id: 1, ok: true, account: ACCOUNT };
       if (op !== 'list') return refused('LOCAL_MAIL_PROVIDER_UNAVAILABLE', 900);
+      if (main.isAway) return refused('LOCAL_MAIL_NOT_READY');
       const { accounts } = main;
       await main.beforeListed();
       return { id: 1, ok: true, accounts };
@@ -47,6 +52,20 @@ test('a sign-in that outlived the program before still brings its mailbox', asyn
   const { length } = asked;
   await clock.advance(60_000);
   expect(asked).toHaveLength(length);
+});
+
+test('a refused list is read again until it is there', async () => {
+  const { clock, asked, main, activity } = await started();
+  await clock.advance(600_000);
+  activity.tell('locked');
+  main.isAway = true;
+  main.accounts = [ACCOUNT];
+  activity.tell('active');
+  await clock.advance(30_000);
+  expect(asked).not.toContain('access-token');
+  main.isAway = false;
+  await clock.advance(10_000);
+  expect(asked).toContain('access-token');
 });
 
 test('a list from before a connect takes no mailbox away', async () => {

@@ -74,6 +74,23 @@ test('a provider that is away is asked again when it said', async () => {
   expect(asked).toHaveLength(2);
 });
 
+test('a moment without the key store is over soon, and a lock is waited for in peace', async () => {
+  const { clock, asked, mailbox, answers } = held();
+  answers(() => refused('LOCAL_MAIL_NOT_READY'));
+  await mailbox.open();
+  expect(mailbox.current()).toMatchObject({ isOpen: false, problem: null });
+  answers(() => ({ ok: true, expiresAt: clock.now() + 60 * MINUTE }) as never);
+  await clock.advance(10_000);
+  expect(mailbox.current().isOpen).toBe(true);
+
+  answers(() => refused('LOCAL_MAIL_NOT_READY'));
+  await clock.advance(55 * MINUTE);
+  mailbox.lock();
+  const { length } = asked;
+  await clock.advance(60 * MINUTE);
+  expect(asked).toHaveLength(length);
+});
+
 test('a mailbox whose grant is gone can be connected again, whatever the list says', async () => {
   const { clock, asked, mailbox, answers } = held();
   answers(() => refused('LOCAL_MAIL_PROVIDER_UNAVAILABLE'));

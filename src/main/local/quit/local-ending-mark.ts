@@ -93,9 +93,8 @@ export function waitForClosingProcess(
   const closing = closingProcess(ports);
   if (closing === null) return { kind: 'none' };
   const { pid } = closing;
-  const began = ports.now();
-  for (;;) {
-    const ms = Math.max(0, ports.now() - began);
+  // Counted by its own steps: a clock set back meanwhile would keep the person out for as long.
+  for (let ms = 0; ; ms += stepMs) {
     if (!isAlive(ports, pid)) return { kind: 'ended', pid, ms };
     if (readEndingMark(ports)?.pid !== pid) return { kind: 'called-off', pid, ms };
     if (ms >= maxMs) return { kind: 'still-closing', pid, ms };

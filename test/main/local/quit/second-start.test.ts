@@ -73,9 +73,13 @@ describe('waiting for a copy that is closing', () => {
     });
   });
 
-  it('waits no longer than its limit', () => {
+  it('waits no longer than its limit, though the clock stands or is set back', () => {
     closing();
-    expect(waitForClosingProcess(ports())).toEqual({ kind: 'still-closing', pid: 7, ms: 45_000 });
+    expect(waitForClosingProcess(ports({ now: () => NOW }))).toEqual({
+      kind: 'still-closing',
+      pid: 7,
+      ms: 45_000,
+    });
     expect(readEndingMark(ports())).toEqual({ pid: 7, at: NOW });
   });
 });

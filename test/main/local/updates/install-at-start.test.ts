@@ -201,6 +201,8 @@ it('runs no file that changes after it was checked', async () => {
 it.each([
   { version: '1.1.0', minutes: 9, ends: true, told: ['installing-at-quit'] },
   { version: '1.1.0', minutes: 10, ends: false, told: [] },
+  // The clock was set back since, and it may hang.
+  { version: '1.1.0', minutes: -60, ends: false, told: [] },
   // That one is over; the file of the next update is only held, as by a virus scanner.
   { version: '1.0.9', minutes: 9, ends: false, told: [] },
 ])('makes way for the installer of $version after $minutes minutes: $ends', async expected => {

@@ -1,5 +1,6 @@
 import { open } from 'node:fs/promises';
 import { codeOf } from '../../../../shared/coded-error.ts';
+import { leftOf, spanFrom } from '../../../../shared/spans.ts';
 import { systemClock, wait } from '../../../../shared/timers.ts';
 import { downloadPath } from '../fetching/downloads-folder.ts';
 import { readServiceState } from '../service/service-state.ts';
@@ -22,8 +23,9 @@ export async function makeWayForInstaller({
   // The new version itself is started by its installer, which ends then.
   if (!state?.pending || state.version !== installed.text) return false;
   if (state.attempts?.version !== state.pending.version) return false;
-  // One that hangs must not keep the person out of their workspace.
-  if (clock.now() - state.attempts.lastAtMs >= LONGEST_INSTALL_MS) return false;
+  // One that hangs must not keep the person out of their workspace, whatever became of the clock.
+  const { lastAtMs } = state.attempts;
+  if (leftOf(spanFrom(lastAtMs, LONGEST_INSTALL_MS), clock.now()) === 0) return false;
   if (!(await isRunning(downloadPath(folder, state.pending.file)))) return false;
   log('update: at the start the installer was still at work');
   tell({ kind: 'installing-at-quit' });
