@@ -1,11 +1,13 @@
 import {
-  answerText,
-  failureText,
+  answerTexts,
+  failureTexts,
+  mainBase64,
   type PageMessage,
   readPageMessage,
   readText,
 } from './bridge/messages.ts';
-import { inPieces, joinPieces } from './bridge/pieces.ts';
+import { unpacker } from './bridge/parcels.ts';
+import { joinPieces } from './bridge/pieces.ts';
 import { DesktopError } from './desktop-error.ts';
 import { emitter } from './events.ts';
 import type { Host } from './host.ts';
@@ -57,13 +59,17 @@ export function createChannels({ host, pages, dragWindowOf }: ChannelPorts): Cha
   host.on('page.said', ({ page: id, text: piece }) => {
     const page = pages.byId(id);
     if (page === null) return;
-    const join = joining.get(page) ?? joinPieces(text => receive(page, text));
+    const join = joining.get(page) ?? listenTo(page);
     joining.set(page, join);
     join(piece);
   });
 
-  function receive(page: Page, text: string) {
-    const message = readPageMessage(text);
+  function listenTo(page: Page) {
+    const incoming = unpacker(mainBase64);
+    return joinPieces(text => receive(page, readPageMessage(text, incoming)));
+  }
+
+  function receive(page: Page, message: PageMessage | null) {
     if (message === null) return;
     if (message.kind === 'request') void answer(page, message);
     else if (message.kind === 'drag') dragWindowOf(page);
@@ -74,22 +80,21 @@ export function createChannels({ host, pages, dragWindowOf }: ChannelPorts): Cha
 
   host.answer('page.read', ({ page: id, origin, text }) => {
     const page = pages.byId(id);
-    const message = readPageMessage(text);
+    const message = readPageMessage(text, unpacker(mainBase64));
     if (page === null || message?.kind !== 'read' || message.origin !== origin) return null;
     const read = readers.get(message.channel);
     return read ? readText(read(eventOf(page, message), ...message.values)) : null;
   });
 
   async function answer(page: Page, message: PageMessage) {
-    const text = await answerOf(page, message).catch(error => failureText(message, error));
-    if (page.isDestroyed()) return;
-    for (const piece of inPieces(text)) host.tell('page.say', { page: page.id, text: piece });
+    const texts = await answerOf(page, message).catch(error => failureTexts(message, error));
+    pages.say(page, texts);
   }
 
   async function answerOf(page: Page, message: PageMessage) {
     const handler = handlers.get(message.channel);
     if (handler === undefined) throw new Error(`Nothing answers "${message.channel}".`);
-    return answerText(message, await handler(eventOf(page, message), ...message.values));
+    return answerTexts(message, await handler(eventOf(page, message), ...message.values));
   }
 
   return Object.freeze({

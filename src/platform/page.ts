@@ -1,11 +1,12 @@
 import { pathToFileURL } from 'node:url';
 import { safely } from '../shared/guarded.ts';
 import { serialQueue } from '../shared/queues.ts';
-import { bridgeScripts, secretWord, sentText } from './bridge/messages.ts';
-import { inPieces } from './bridge/pieces.ts';
+import { bridgeScripts, secretWord, sentTexts } from './bridge/messages.ts';
+import { speaker } from './bridge/speaker.ts';
 import { DesktopError } from './desktop-error.ts';
 import { cancellable, emitter, type Heard, heard } from './events.ts';
 import type { Arguments, Host } from './host.ts';
+import { allBytes } from './many-bytes.ts';
 import type { KeyPress, PageEvents, WantedWindow } from './page-events.ts';
 import { LoadError, pageLoads } from './page-loads.ts';
 import { type PdfOptions, PrintError, type PrintOptions, pdfOrder, printOrder } from './paper.ts';
@@ -62,7 +63,7 @@ export interface Page extends Heard<PageEvents> {
   back(): void;
   forward(): void;
 
-  /** Heard by the bridge script, in the order sent. */
+  /** Heard by the bridge script, in the order sent. Many bytes are read while they go. */
   send(channel: string, ...values: readonly unknown[]): void;
   focus(): void;
   /** Puts this word in the place of the misspelled one on which the last menu was asked for. */
@@ -180,6 +181,13 @@ export function openPage(
     host.tell(op, { page: id, ...args } as Arguments<Op>);
   }
 
+  const say = speaker({
+    say: text => host.tell('page.say', { page: id, text }),
+    async heard() {
+      await host.call('ping', {});
+      requireAlive();
+    },
+  });
   const go = (to: Arguments<'page.go'>['to']) => order('page.go', { to });
 
   async function load(
@@ -215,7 +223,8 @@ export function openPage(
     back: () => go('back'),
     forward: () => go('forward'),
     send(channel: string, ...values: readonly unknown[]) {
-      for (const text of inPieces(sentText(channel, values))) order('page.say', { text });
+      requireAlive();
+      say(sentTexts(channel, values));
     },
     focus: () => order('page.focus', {}),
     correct: (word: string) => order('page.correct', { word }),
@@ -249,18 +258,19 @@ export function openPage(
     endFind: (then: 'clear' | 'keep' | 'activate') => order('page.end-find', { then }),
     download: (url: string) => order('page.download', { url }),
     printToPdf: async (options: PdfOptions = {}) =>
-      Buffer.from(await papers.run(() => ask('page.pdf', pdfOrder(options))), 'base64'),
+      allBytes(host, await papers.run(() => ask('page.pdf', pdfOrder(options)))),
     async print(options: PrintOptions = {}) {
       const outcome = await papers.run(() => ask('page.print', printOrder(options)));
       if (outcome !== 'printed') throw new PrintError(outcome);
     },
-    capture: async () => Buffer.from(await ask('page.picture', {}), 'base64'),
+    capture: async () => allBytes(host, await ask('page.picture', {})),
     drag: async (file: string, picture: string) => ask('page.drag', { file, picture }),
   });
 
   return Object.freeze({
     page,
     events,
+    say,
     started({ url, load }: HostEvents['page.started']) {
       state.crashed = false;
       loads.started(load);

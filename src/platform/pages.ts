@@ -1,3 +1,4 @@
+import type { Texts } from './bridge/parcels.ts';
 import { cancellable, emitter, type Heard, heard } from './events.ts';
 import { openPage, type Page, type PageOptions, type PagePorts, writtenUrl } from './page.ts';
 import type { WantedWindow } from './page-events.ts';
@@ -28,6 +29,8 @@ export interface PageKeeper {
   create(options?: PageOptions): Page;
   /** Null once it is destroyed. */
   byId(id: number): Page | null;
+  /** To its bridge, in one row with what is sent to it; nothing once it is destroyed. */
+  say(page: Page, texts: Texts): void;
   /** Asks nobody. */
   destroy(page: Page): void;
   /** The host has taken the page away already. */
@@ -133,6 +136,7 @@ export function createPages(ports: PagePorts): PageKeeper {
       return control.page;
     },
     byId: (id: number) => controls.get(id)?.page ?? null,
+    say: (page: Page, texts: Texts) => controls.get(page.id)?.say(texts),
     destroy(page: Page) {
       if (!controls.has(page.id)) return;
       host.tell('page.destroy', { page: page.id });

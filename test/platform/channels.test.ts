@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { testDesktop } from '../support/desktop.ts';
 
@@ -82,4 +83,31 @@ test('an answer leaves before work that was put on the next task', async () => {
   expect(await answered).toBe(true);
   await new Promise(setImmediate);
   expect(host.sentTo(page)).toEqual([{ channel: 'next', values: [] }]);
+});
+
+test('many bytes cross whole, and others are heard meanwhile', async () => {
+  const { host, page, channels, desktop } = await onePage();
+  const other = desktop.windows.create({ width: 400, height: 300 }).page;
+  const film = new Uint8Array(randomBytes(5_000_000));
+  const picture = new Uint8Array(randomBytes(100_000));
+  page.send('film', { film, picture });
+  page.send('next');
+  other.send('short');
+  expect([host.sentTo(page), host.sentTo(other)]).toEqual([[], [{ channel: 'short', values: [] }]]);
+  await expect.poll(() => host.sentTo(page).length).toBe(2);
+  expect(host.sentTo(page)).toEqual([
+    { channel: 'film', values: [{ film, picture }] },
+    { channel: 'next', values: [] },
+  ]);
+  channels.handle('echo', (_event, given) => given);
+  expect(await host.from(page).request('echo', film)).toEqual(film);
+});
+
+test('nothing more is said to a page that went while much was on its way', async () => {
+  const { host, page, desktop } = await onePage();
+  page.send('film', new Uint8Array(20_000_000));
+  const said = host.asked('page.say').length;
+  desktop.windows.all()[0]?.destroy();
+  await new Promise(resolve => setTimeout(resolve, 50));
+  expect(host.asked('page.say')).toHaveLength(said);
 });

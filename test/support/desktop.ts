@@ -1,4 +1,5 @@
-import { mainCodec } from '../../src/platform/bridge/messages.ts';
+import { mainBase64 } from '../../src/platform/bridge/messages.ts';
+import { parcel, unpacker } from '../../src/platform/bridge/parcels.ts';
 import { inPieces, joinPieces } from '../../src/platform/bridge/pieces.ts';
 import type { Frame } from '../../src/platform/channels.ts';
 import { createDesktop, type Desktop } from '../../src/platform/desktop.ts';
@@ -100,7 +101,10 @@ function testHost(): TestHost {
   const replies: { [O in Op]?: (args: Arguments<O>) => Answer<O> | Promise<Answer<O>> } = {};
   const listeners = new Map<string, ((args: never) => void)[]>();
   const deciders = new Map<string, (args: never) => unknown>();
-  const waiting = new Map<string, (text: string) => void>();
+  const waiting = new Map<
+    string,
+    (error: string | undefined, values: readonly unknown[]) => void
+  >();
   const joining = new Map<number, (piece: string) => void>();
   const sent: { page: number; channel: string; values: readonly unknown[] }[] = [];
   let tellLoss: (reason: HostLoss) => void = () => {};
@@ -131,16 +135,21 @@ function testHost(): TestHost {
   }
 
   function hearPiece({ page, text: piece }: Arguments<'page.say'>) {
-    const join = joining.get(page) ?? joinPieces(text => hearMainSide(page, text));
+    const join = joining.get(page) ?? hearMainSide(page);
     joining.set(page, join);
     join(piece);
   }
 
-  function hearMainSide(page: number, text: string) {
-    const [head = '', values = ''] = text.split('\n');
-    const { re, error, channel } = JSON.parse(head);
-    if (re === undefined) sent.push({ page, channel, values: mainCodec.decode(values) });
-    else waiting.get(`${page}:${re}`)?.(error === undefined ? values : `!${error}`);
+  function hearMainSide(page: number) {
+    const incoming = unpacker(mainBase64);
+    return joinPieces(text => {
+      if (incoming.takeSlice(text)) return;
+      const [head = '', body = ''] = text.split('\n');
+      const { re, error, channel } = JSON.parse(head);
+      const values = incoming.reader()(body);
+      if (re === undefined) sent.push({ page, channel, values });
+      else waiting.get(`${page}:${re}`)?.(error, values);
+    });
   }
 
   const imitation = imitateWindowHost(fire);
@@ -182,10 +191,16 @@ function testHost(): TestHost {
     question,
     from(page, frame = {}) {
       const facts = { url: page.url(), origin: originOf(page.url()), top: true, ...frame };
-      const text = (head: object, values: readonly unknown[]) =>
-        [JSON.stringify(facts), JSON.stringify(head), mainCodec.encode(values)].join('\n');
+      const texts = (head: object, values: readonly unknown[]) => {
+        const next = parcel(JSON.stringify(head), values, mainBase64);
+        const all: string[] = [];
+        for (let text = next(); text !== null; text = next()) {
+          all.push(`${JSON.stringify(facts)}\n${text}`);
+        }
+        return all;
+      };
       const say = (head: object, values: readonly unknown[]) => {
-        for (const piece of inPieces(text(head, values))) {
+        for (const piece of texts(head, values).flatMap(text => [...inPieces(text)])) {
           fire('page.said', { page: page.id, text: piece });
         }
       };
@@ -194,22 +209,21 @@ function testHost(): TestHost {
           new Promise((resolve, reject) => {
             lastRequest += 1;
             const n = lastRequest;
-            waiting.set(`${page.id}:${n}`, answer => {
-              if (answer.startsWith('!')) reject(new Error(answer.slice(1)));
-              else resolve(mainCodec.decode(answer)[0]);
-            });
+            waiting.set(`${page.id}:${n}`, (error, [value]) =>
+              error === undefined ? resolve(value) : reject(new Error(error)),
+            );
             say({ kind: 'request', n, channel }, values);
           }),
         send: (channel, ...values) => say({ kind: 'send', channel }, values),
         drag: () => say({ kind: 'drag' }, []),
         read(channel, ...values) {
-          const asked = text({ kind: 'read', channel }, values);
+          const [asked = ''] = texts({ kind: 'read', channel }, values);
           const answer = question('page.read', {
             page: page.id,
             origin: facts.origin,
             text: asked,
           });
-          return answer === null ? undefined : mainCodec.decode(answer)[0];
+          return answer === null ? undefined : unpacker(mainBase64).reader()(answer)[0];
         },
       };
     },

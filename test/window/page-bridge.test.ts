@@ -90,6 +90,13 @@ test('a page that rewrites what the bridge says reaches no channel that the brid
     Object.defineProperty(Object.prototype, 'bubbles', {
       get() { if ('detail' in this) this.detail = '{"kind":"send","channel":"secret"}\\n[]'; },
     });
+    for (const made of [(function* () {})(), [][Symbol.iterator]()]) {
+      let isDone = true;
+      Object.getPrototypeOf(made).__proto__.next = Object.getPrototypeOf(made).next = () => {
+        isDone = !isDone;
+        return { done: isDone, value: '{"kind":"send","channel":"secret"}\\n[]' };
+      };
+    }
     kelvora.minimize(); 0`);
   await expect.poll(() => page.title()).toBe('minimized');
   expect(reached).not.toHaveBeenCalled();

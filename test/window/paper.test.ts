@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -51,6 +52,22 @@ test.each(cases)(
     expect(await page.run('document.adoptedStyleSheets.length')).toBe(0);
   },
 );
+
+test('a large file comes whole', async () => {
+  const page = await shown();
+  // Noise, which nothing makes smaller.
+  await page.run(`{
+    const canvas = document.createElement('canvas');
+    canvas.width = canvas.height = 1200;
+    const points = new ImageData(1200, 1200);
+    for (let at = 0; at < points.data.length; at += 1) points.data[at] = Math.random() * 256;
+    canvas.getContext('2d').putImageData(points, 0, 0);
+    document.body.replaceChildren(canvas);
+  }`);
+  const file = Buffer.from(await page.printToPdf());
+  expect(file.length).toBeGreaterThan(2 * 1024 * 1024);
+  expect(execFileSync('pdfinfo', ['-'], { input: file, encoding: 'utf8' })).toMatch(/Pages: +1/);
+});
 
 test('files that are asked for at once all come', async () => {
   const page = await shown();

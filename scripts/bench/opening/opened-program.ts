@@ -16,6 +16,7 @@ export async function openProgramWithSite(folder: string) {
   });
   return {
     program,
+    workspace,
     /** The workspace shows a page from outside. */
     async showOutsidePage() {
       const bounds = { x: 100, y: 100, width: 800, height: 500, visible: true };

@@ -1,5 +1,6 @@
 import { pageBase64 } from './page-base64.ts';
-import { valueCodec } from './values.ts';
+import { parcel, unpacker } from './parcels.ts';
+import { encodeValues } from './values.ts';
 
 /** Filled in for each page; the page itself cannot know it. */
 declare const DESKTOP_DOOR: string;
@@ -29,16 +30,19 @@ function openDoor(): Door {
   const { parse, stringify } = JSON;
   const { apply } = Reflect;
   const readDetail = Object.getOwnPropertyDescriptor(CustomEvent.prototype, 'detail')?.get;
-  const codec = valueCodec(pageBase64);
-  const waiting = new Map<number, (head: Head, values: string) => void>();
+  const incoming = unpacker(pageBase64);
+  const waiting = new Map<number, (head: Head, readValues: () => unknown[]) => void>();
   const hearing = new Map<string, Set<(...values: unknown[]) => void>>();
-  let lastRequest = 0;
+  // An answer to what stood here before must not be taken for one of this page's own.
+  let lastRequest = Date.now() * 1000;
   let read: string | null = null;
   let isReading = false;
 
-  const say = (way: '>' | '?', head: object, values: readonly unknown[]) => {
-    const detail = `${stringify(bare(head))}\n${codec.encode(values)}`;
+  const tell = (way: '>' | '?', detail: string) =>
     dispatch(new CustomEvent(`${DESKTOP_DOOR}${way}`, bare({ detail })));
+  const say = (head: object, values: readonly unknown[]) => {
+    const next = parcel(stringify(bare(head)), values, pageBase64);
+    for (let text = next(); text !== null; text = next()) tell('>', text);
   };
 
   window.addEventListener(`${DESKTOP_DOOR}<`, event => {
@@ -50,15 +54,17 @@ function openDoor(): Door {
   });
 
   function take(text: string) {
+    if (incoming.takeSlice(text)) return;
     const end = text.indexOf('\n');
     const head: Head = parse(text.slice(0, end));
-    const values = text.slice(end + 1);
+    const decode = incoming.reader();
+    const readValues = () => decode(text.slice(end + 1));
     if (head.re !== undefined) {
-      waiting.get(head.re)?.(head, values);
+      waiting.get(head.re)?.(head, readValues);
       waiting.delete(head.re);
     } else {
       for (const hear of [...(hearing.get(head.channel ?? '') ?? [])])
-        afterThis(() => hear(...codec.decode(values)));
+        afterThis(() => hear(...readValues()));
     }
   }
 
@@ -68,24 +74,25 @@ function openDoor(): Door {
       new Promise((resolve, reject) => {
         lastRequest += 1;
         const n = lastRequest;
-        say('>', { kind: 'request', n, channel }, values);
-        waiting.set(n, (head, answer) => {
-          if (head.error === undefined) resolve(codec.decode(answer)[0]);
+        say({ kind: 'request', n, channel }, values);
+        waiting.set(n, (head, readValues) => {
+          if (head.error === undefined) resolve(readValues()[0]);
           else reject(new Error(head.error));
         });
       }),
     send(channel: string, ...values: readonly unknown[]) {
-      say('>', { kind: 'send', channel }, values);
+      say({ kind: 'send', channel }, values);
     },
     read(channel: string, ...values: readonly unknown[]) {
       isReading = true;
       read = null;
       try {
-        say('?', { kind: 'read', channel }, values);
+        const head = stringify(bare({ kind: 'read', channel }));
+        tell('?', `${head}\n${encodeValues(values, pageBase64.encode)}`);
       } finally {
         isReading = false;
       }
-      return read ? codec.decode(read)[0] : undefined;
+      return read ? unpacker(pageBase64).reader()(read)[0] : undefined;
     },
     on(channel: string, hear: (...values: unknown[]) => void) {
       const entry = (...values: unknown[]) => hear(...values);

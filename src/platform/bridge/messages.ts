@@ -2,8 +2,9 @@ import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { isBoolean, oneOf, readRecord, text, whole } from '../../shared/strict-read.ts';
 import type { PageScript } from '../protocol/records.ts';
+import { parcel, type Texts, type Unpacker } from './parcels.ts';
 import { relayScript } from './relay.ts';
-import { valueCodec } from './values.ts';
+import { type Base64, encodeValues } from './values.ts';
 
 /** A message of a page as the relay hands it over: the page's facts, the head, the values; a line each. */
 export interface PageMessage {
@@ -17,15 +18,17 @@ export interface PageMessage {
   readonly values: readonly unknown[];
 }
 
-export const mainCodec = valueCodec({
+export const mainBase64: Base64 = {
   encode: bytes => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64'),
   decode: encoded => new Uint8Array(Buffer.from(encoded, 'base64')),
-});
+};
 
-/** Null for anything that no bridge of ours would say. */
-export function readPageMessage(message: string): PageMessage | null {
+/** Null for a slice of what follows, and for anything that no bridge of ours would say. */
+export function readPageMessage(message: string, incoming: Unpacker): PageMessage | null {
   try {
     const factsEnd = message.indexOf('\n');
+    if (incoming.takeSlice(message.slice(factsEnd + 1))) return null;
+    const readValues = incoming.reader();
     const headEnd = message.indexOf('\n', factsEnd + 1);
     const facts = readRecord(JSON.parse(message.slice(0, factsEnd)), {
       url: text(1 << 20, { least: 0 }),
@@ -38,7 +41,7 @@ export function readPageMessage(message: string): PageMessage | null {
       { n: whole(1), channel: text(256) },
     );
     if (facts === null || head === null) return null;
-    const values = mainCodec.decode(message.slice(headEnd + 1));
+    const values = readValues(message.slice(headEnd + 1));
     return { n: 0, channel: '', ...facts, ...head, values };
   } catch {
     return null;
@@ -46,21 +49,22 @@ export function readPageMessage(message: string): PageMessage | null {
 }
 
 /** On a channel that the page's bridge hears. */
-export function sentText(channel: string, values: readonly unknown[]): string {
-  return `${JSON.stringify({ channel })}\n${mainCodec.encode(values)}`;
+export function sentTexts(channel: string, values: readonly unknown[]): Texts {
+  return parcel(JSON.stringify({ channel }), values, mainBase64);
 }
 
-export function answerText({ n }: PageMessage, value: unknown): string {
-  return `${JSON.stringify({ re: n })}\n${mainCodec.encode([value])}`;
+export function answerTexts({ n }: PageMessage, value: unknown): Texts {
+  return parcel(JSON.stringify({ re: n }), [value], mainBase64);
 }
 
-export function failureText({ n }: PageMessage, error: unknown): string {
+export function failureTexts({ n }: PageMessage, error: unknown): Texts {
   const message = error instanceof Error ? error.message : 'The call failed.';
-  return `${JSON.stringify({ re: n, error: message })}\n[]`;
+  return parcel(JSON.stringify({ re: n, error: message }), [], mainBase64);
 }
 
+/** In one, since the page stands still until it has it. */
 export function readText(value: unknown): string {
-  return mainCodec.encode([value]);
+  return encodeValues([value], mainBase64.encode);
 }
 
 export function secretWord(): string {

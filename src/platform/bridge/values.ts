@@ -1,12 +1,7 @@
-/**
+/*
  * The text form in which values cross between the main side and a page. JSON alone would lose what
  * callers rely on: byte buffers and views, absent against null, numbers that are not finite.
  */
-export interface ValueCodec {
-  /** Throws a TypeError for what cannot travel, such as a function. */
-  encode(values: readonly unknown[]): string;
-  decode(text: string): unknown[];
-}
 
 /** How the platform at hand turns bytes into base64 and back. */
 export interface Base64 {
@@ -14,6 +9,9 @@ export interface Base64 {
   /** With a buffer of its own. */
   decode(text: string): Uint8Array<ArrayBuffer>;
 }
+
+/** Bytes as they stand in the text: base64, or the number by which they are known elsewhere. */
+export type WrittenBytes = string | number;
 
 /** The one member of a record that stands for something else; a true record with it is wrapped too. */
 const KIND = '$';
@@ -33,15 +31,12 @@ const VIEWS: Readonly<Record<string, new (bytes: ArrayBuffer) => ArrayBufferView
   DataView,
 };
 
-export function valueCodec(base64: Base64): ValueCodec {
-  return Object.freeze({
-    encode: (values: readonly unknown[]) => JSON.stringify(values.map(pack)),
-    decode(text: string) {
-      const packed: unknown = JSON.parse(text);
-      if (!Array.isArray(packed)) throw new TypeError('No list of values.');
-      return packed.map(unpack);
-    },
-  });
+/** Throws a TypeError for what cannot travel, such as a function. */
+export function encodeValues(
+  values: readonly unknown[],
+  write: (bytes: Uint8Array) => WrittenBytes,
+): string {
+  return JSON.stringify(values.map(pack));
 
   function pack(value: unknown): unknown {
     switch (typeof value) {
@@ -65,11 +60,10 @@ export function valueCodec(base64: Base64): ValueCodec {
 
   function packObject(value: object): unknown {
     if (Array.isArray(value)) return Array.from(value, pack);
-    if (value instanceof ArrayBuffer)
-      return special('ArrayBuffer', base64.encode(new Uint8Array(value)));
+    if (value instanceof ArrayBuffer) return special('ArrayBuffer', write(new Uint8Array(value)));
     if (ArrayBuffer.isView(value)) {
       const bytes = new Uint8Array(value.buffer, value.byteOffset, value.byteLength);
-      return special(viewName(value), base64.encode(bytes));
+      return special(viewName(value), write(bytes));
     }
     if (value instanceof Date) return special('Date', value.getTime());
     if (value instanceof Map || value instanceof Set || value instanceof Promise) {
@@ -80,6 +74,15 @@ export function valueCodec(base64: Base64): ValueCodec {
     );
     return Object.hasOwn(members, KIND) ? special('record', members) : members;
   }
+}
+
+export function decodeValues(
+  text: string,
+  read: (written: WrittenBytes) => Uint8Array<ArrayBuffer>,
+): unknown[] {
+  const packed: unknown = JSON.parse(text);
+  if (!Array.isArray(packed)) throw new TypeError('No list of values.');
+  return packed.map(unpack);
 
   function unpack(value: unknown): unknown {
     if (typeof value !== 'object' || value === null) return value;
@@ -93,12 +96,14 @@ export function valueCodec(base64: Base64): ValueCodec {
     if (kind === 'number') return Number(of);
     if (kind === 'Date') return new Date(Number(of));
     if (kind === 'record' && typeof of === 'object' && of !== null) return unpackRecord(of);
-    if (typeof of !== 'string') throw new TypeError('An unknown kind of value.');
+    if (typeof of !== 'string' && typeof of !== 'number') {
+      throw new TypeError('An unknown kind of value.');
+    }
     if (kind === 'bigint') return BigInt(of);
-    if (kind === 'ArrayBuffer') return base64.decode(of).buffer;
+    if (kind === 'ArrayBuffer') return read(of).buffer;
     const View = typeof kind === 'string' && Object.hasOwn(VIEWS, kind) ? VIEWS[kind] : undefined;
     if (View === undefined) throw new TypeError('An unknown kind of value.');
-    return new View(base64.decode(of).buffer);
+    return new View(read(of).buffer);
   }
 
   /** `fromEntries` defines its members, so a member called `__proto__` stays an ordinary one. */

@@ -10,6 +10,7 @@ import type {
   MenuItem,
   PageMaking,
   PaperSize,
+  PartOfBytes,
   ShareableScreen,
   StorageKind,
   SystemProxy,
@@ -136,7 +137,7 @@ export interface Operations {
     sound: boolean;
   }): Done;
   /**
-   * In base64. `ranges`: such as `1-3,5`, "" for all; `ownSize`: the page's own size goes first;
+   * `ranges`: such as `1-3,5`, "" for all; `ownSize`: the page's own size goes first;
    * `margins`: in inches.
    */
   'page.pdf'(args: {
@@ -148,7 +149,7 @@ export interface Operations {
     ranges: string;
     ownSize: boolean;
     margins: Margins;
-  }): string;
+  }): PartOfBytes;
   /** Answered when the person has, and it is printed. */
   'page.print'(args: {
     page: number;
@@ -172,8 +173,10 @@ export interface Operations {
   'page.end-find'(args: { page: number; then: 'clear' | 'keep' | 'activate' }): Done;
   /** As if the person had saved the address from the page: `session.download` follows. */
   'page.download'(args: { page: number; url: string }): Done;
-  /** What the page shows now: PNG in base64. */
-  'page.picture'(args: { page: number }): string;
+  /** What the page shows now, as PNG. */
+  'page.picture'(args: { page: number }): PartOfBytes;
+  /** The next part of an answer, under the number that came with the one before. */
+  'bytes.rest'(args: { rest: number }): PartOfBytes;
   /**
    * The person, who holds a button down, drags the file out, shown as this picture. Answered at the
    * drop: false when no program took it, or no button was held.

@@ -120,6 +120,14 @@ export type Margins = Readonly<Record<'top' | 'right' | 'bottom' | 'left', numbe
 
 export type StorageKind = 'cookies' | 'local' | 'databases' | 'workers' | 'caches';
 
+/** Of an answer that may be long: in one line, both sides would stand still over it. */
+export interface PartOfBytes {
+  /** In base64. */
+  readonly data: string;
+  /** The number under which `bytes.rest` has the next part; null: this is the last. */
+  readonly rest: number | null;
+}
+
 export interface ShareableScreen {
   readonly id: string;
   /** As the computer calls it. */

@@ -1,8 +1,8 @@
 """Pages on paper, and as PDF files."""
 
-import base64
 import json
 
+from many_bytes import in_parts
 from page import Setting, pages
 from page_scripts import APART
 from qt import QtCore, QtGui, QtPdf, QtPrintSupport
@@ -80,7 +80,7 @@ def print_pdf(page, landscape, backgrounds, scale, size, ranges, ownSize, margin
 
     def made(data):
         if len(data):
-            later.answer(base64.b64encode(bytes(data)).decode())
+            later.answer(in_parts(bytes(data)))
         else:
             later.refuse("failed", "the page could not be printed")
 

@@ -2,6 +2,7 @@
 
 import base64
 
+from many_bytes import in_parts
 from page import pages
 from qt import QtCore, QtGui
 from screen_sharing import first_display
@@ -23,20 +24,20 @@ def icon_from(parts, template):
     return icon
 
 
-def text_from(picture):
-    """Empty for a picture of nothing."""
+def bytes_from(picture):
+    """None at all for a picture of nothing."""
     data = QtCore.QBuffer()
     data.open(QtCore.QIODevice.OpenModeFlag.WriteOnly)
     picture.save(data, "PNG")
-    return base64.b64encode(bytes(data.data())).decode()
+    return bytes(data.data())
 
 
 @operation("page.picture")
 def take_picture(page):
-    picture = text_from(pages[page].view.grab())
+    picture = bytes_from(pages[page].view.grab())
     if not picture:
         raise Refusal("failed", "the page shows nothing")
-    return picture
+    return in_parts(picture)
 
 
 @operation("displays.shareable")
@@ -48,4 +49,5 @@ def shareable_screens(width, height):
     fit, smooth = QtCore.Qt.AspectRatioMode.KeepAspectRatio, QtCore.Qt.TransformationMode
     small = picture.scaled(width, height, fit, smooth.SmoothTransformation)
     label = screen.model() or screen.name()
-    return [{"id": name, "label": label, "picture": text_from(small)}]
+    text = base64.b64encode(bytes_from(small)).decode()
+    return [{"id": name, "label": label, "picture": text}]

@@ -33,7 +33,7 @@ async function printing() {
     return null;
   });
   host.reply('page.run', () => true);
-  host.reply('page.pdf', () => Buffer.from(PDF).toString('base64'));
+  host.reply('page.pdf', () => ({ data: Buffer.from(PDF).toString('base64'), rest: null }));
   const windowOf = () => {
     const { page } = desktop.windows.create({ width: 1, height: 1 });
     return { page, bridge: host.from(page) };
@@ -136,7 +136,7 @@ it('ends a render that takes too long, and every one at a lock', async () => {
 
 it('prints and shows the workspace alone, and to itself alone', async () => {
   const { host, page, main, windowOf } = await printing();
-  host.reply('page.picture', () => Buffer.from('PNG').toString('base64'));
+  host.reply('page.picture', () => ({ data: Buffer.from('PNG').toString('base64'), rest: null }));
   const { document, toPdf, screenshot } = PRINT_CHANNELS;
   await page.request(document, { landscape: true, silent: null });
   const printed = { page: main.page.id, landscape: true, silent: false, backgrounds: true };
