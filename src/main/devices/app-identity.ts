@@ -2,7 +2,7 @@ import { APP_IDENTITY_CHANNELS } from '../../shared/contracts/shell-service-chan
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import { localBuildTimeValue } from '../utils/build-names.ts';
 import type { BundleProperties } from '../utils/bundle-properties.ts';
-import { resolveInstalledAppName } from '../utils/installed-app-name.ts';
+import { resolveInstalledAppName } from './installed-app-name.ts';
 
 /** Answers what a page's bridge reads before the page begins; null for any page but the workspace's own. */
 export function registerAppIdentityIpc(

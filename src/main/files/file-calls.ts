@@ -9,11 +9,11 @@ import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channe
 import { sanitizeIpcFilename } from '../../shared/safe-file-name.ts';
 import { isRecord } from '../../shared/strict-read.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
-import { wholeBuffer } from '../utils/whole-buffer.ts';
 import { canonicalAllowedExistingPath } from './drag/allowed-paths.ts';
 import { registerDragIpc } from './drag/drag-calls.ts';
 import { givenBytes } from './given-bytes.ts';
 import { registerSaveToComputerIpc } from './saving/save-calls.ts';
+import { wholeBuffer } from './whole-buffer.ts';
 
 /** How one file leaves the workspace's page for the computer, and comes back. */
 export function registerFileIpc(ground: PageModuleGround): PageModule {

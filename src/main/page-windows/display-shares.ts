@@ -1,13 +1,13 @@
 import type { Display } from '../../platform/displays.ts';
 import type { Bounds, Size } from '../../platform/windows.ts';
 import { type Guarded, isFiniteNumber, type record } from '../../shared/strict-read.ts';
-import { type DisplayRow, groupDisplaysByRow } from '../main-window/display-rows.ts';
 import {
   MAIN_WINDOW_DEFAULT_SIZE,
   MAIN_WINDOW_MIN_HEIGHT,
   MAIN_WINDOW_MIN_WIDTH,
 } from '../main-window/window-places.ts';
 import { around } from '../utils/rectangles.ts';
+import { type DisplayRow, groupDisplaysByRow } from './display-rows.ts';
 
 const isPercentage = (value: unknown): value is number =>
   isFiniteNumber(value) && value >= 0 && value <= 100;

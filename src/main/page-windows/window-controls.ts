@@ -4,7 +4,6 @@ import { WINDOW_CHANNELS } from '../../shared/contracts/page-window-channels.ts'
 import { TOGGLE_FULLSCREEN_CHANNEL } from '../../shared/contracts/workspace-page-channels.ts';
 import { safely } from '../../shared/guarded.ts';
 import { isFiniteNumber, readMembers, whole } from '../../shared/strict-read.ts';
-import { groupDisplaysByRow } from '../main-window/display-rows.ts';
 import { contentBoundsSizeInCssPixels } from '../main-window/page-size.ts';
 import {
   MAIN_WINDOW_MIN_HEIGHT,
@@ -13,6 +12,7 @@ import {
 } from '../main-window/window-places.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import { isBorderlessFullscreen } from '../utils/fullscreen-mode.ts';
+import { groupDisplaysByRow } from './display-rows.ts';
 import { type Extent, SHARE } from './display-shares.ts';
 import { windowPlacing } from './window-placing.ts';
 

@@ -1,7 +1,6 @@
 import type { Displays } from '../../platform/displays.ts';
 import type { Bounds, Window } from '../../platform/windows.ts';
 import type { Clock } from '../../shared/timers.ts';
-import { groupDisplaysByRow } from '../main-window/display-rows.ts';
 import type { WindowPlaces } from '../main-window/window-places.ts';
 import {
   enterBorderlessFullscreen,
@@ -9,6 +8,7 @@ import {
   isBorderlessFullscreen,
 } from '../utils/fullscreen-mode.ts';
 import { isSamePlace } from '../utils/rectangles.ts';
+import { groupDisplaysByRow } from './display-rows.ts';
 import {
   type DisplayShare,
   type Extent,

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
-import { groupDisplaysByRow } from '../../../src/main/main-window/display-rows.ts';
 import { planDisplayRefit } from '../../../src/main/main-window/refit-plan.ts';
+import { groupDisplaysByRow } from '../../../src/main/page-windows/display-rows.ts';
 import type { Bounds } from '../../../src/platform/windows.ts';
 import { mainWindowRig } from './rig.ts';
 

@@ -6,7 +6,7 @@ import {
   readMembers,
   text,
 } from '../../../shared/strict-read.ts';
-import { isSafeRendererPath } from '../../utils/renderer-path.ts';
+import { isSafeRendererPath } from './renderer-path.ts';
 
 /** What a page wants the person to see, each member as the page gave it. */
 export type PageNotification = NonNullable<ReturnType<typeof normalizeNotificationOptions>>;

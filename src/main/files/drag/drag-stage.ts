@@ -10,7 +10,7 @@ import {
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { isAbsolutePath, isPathInside } from '../../utils/path-rules.ts';
-import { removeOld } from '../../utils/remove-old.ts';
+import { removeOld } from '../remove-old.ts';
 
 const DRAG_STAGE_DIR_NAME = 'kelvora-drag-stage';
 /** Small pictures that pages use again and again: they stay until the workspace locks. */

@@ -7,7 +7,7 @@ import { HTML_TO_PDF_SCHEME } from '../../../shared/contracts/private-schemes.ts
 import { recordOf } from '../../../shared/record-of.ts';
 import { type Clock, wait, within } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
-import { wholeBuffer } from '../../utils/whole-buffer.ts';
+import { wholeBuffer } from '../whole-buffer.ts';
 import { addToMargins, marginSheet } from './header-and-footer.ts';
 import type { PdfDocumentOptions } from './html-to-pdf-options.ts';
 import { addOutline, type Headings, linkHeadings } from './pdf-outline.ts';

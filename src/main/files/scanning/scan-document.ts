@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { removeOld } from '../../utils/remove-old.ts';
+import { removeOld } from '../remove-old.ts';
 import type { Naps2Search } from './find-naps2.ts';
 import {
   ENDING_MS,

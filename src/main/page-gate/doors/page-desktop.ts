@@ -37,8 +37,11 @@ export interface WindowsMade {
 
 type DoorName = 'windows' | 'channels' | 'dialogs' | 'clipboard' | 'outside';
 
-/** The desktop of everything that faces a page: what a page may cause keeps the page gate. */
-export type PageDesktop = Omit<Desktop, DoorName> & {
+/**
+ * The desktop of everything that faces a page: what a page may cause keeps the page gate, and what
+ * seals the workspace's keys is not there.
+ */
+export type PageDesktop = Omit<Desktop, DoorName | 'keyStore'> & {
   readonly [Name in DoorName]: Gated<Desktop[Name]>;
 } & {
   readonly windows: Pick<PageWindows, 'makeReady'>;
@@ -76,7 +79,8 @@ export interface PageDesktopPorts
 }
 
 export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
-  const { desktop, gate, stores, clock = systemClock } = ports;
+  const { gate, stores, clock = systemClock } = ports;
+  const { keyStore, ...desktop } = ports.desktop;
   // A line that cannot be written must change no answer.
   const log: Log = line => safely(() => ports.log(line), undefined);
   const { application: app, channels, clipboard, dialogs, outside, programs, windows } = desktop;

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
+import { resolveInstalledAppName } from '../../../src/main/devices/installed-app-name.ts';
 import { bundleProperties } from '../../../src/main/utils/bundle-properties.ts';
-import { resolveInstalledAppName } from '../../../src/main/utils/installed-app-name.ts';
 
 const list = (...named: [key: string, value: string][]) =>
   `<dict>${named.map(([key, value]) => `<key> ${key} </key>\n<string>${value}</string>`).join('')}`;

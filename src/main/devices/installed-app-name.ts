@@ -1,4 +1,4 @@
-import type { BundleProperties } from './bundle-properties.ts';
+import type { BundleProperties } from '../utils/bundle-properties.ts';
 
 const NAME_KEYS = ['CFBundleDisplayName', 'CFBundleName'] as const;
 const MOST_NAME = 80;
