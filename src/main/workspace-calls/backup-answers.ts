@@ -41,7 +41,7 @@ export function backupAnswers(ports: LocalShellCallPorts) {
     async backupInspect(): Promise<LocalBackupInspectAnswer> {
       const path = await ports.chooseBackupToRestore();
       if (!path) return CANCELLED;
-      const { restorable, code } = await application.inspectBackup(path);
+      const { restorable, code } = await application.checkBackup(path);
       return { ok: true, restorable, code };
     },
     async backupRestore(): Promise<ShellAnswer> {

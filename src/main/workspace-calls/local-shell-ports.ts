@@ -21,7 +21,8 @@ export interface LocalShellCallPorts {
   readonly application: {
     lockNow(): Promise<void>;
     backUp(path: string): Promise<void>;
-    inspectBackup(
+    /** Of the whole file. */
+    checkBackup(
       path: string,
     ): Promise<{ readonly restorable: boolean; readonly code: string | null }>;
     restore(path: string): Promise<void>;

@@ -21,7 +21,7 @@ async function workspacePage(ports: Partial<LocalShellCallPorts> = {}) {
     lockNow: does('lock'),
     backUp: does('back up'),
     restore: does('restore'),
-    inspectBackup: async () => ({ restorable: false, code: 'LOCAL_RESTORE_FAILED' }),
+    checkBackup: async () => ({ restorable: false, code: 'LOCAL_RESTORE_FAILED' }),
   };
   const remove = registerLocalShellIpc({
     desktop,

@@ -6,7 +6,7 @@ import { reopenViews } from '../browser/outside-view.ts';
 import { share, texts } from '../words.ts';
 import { choose, ticked } from './choices.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
-import { tell } from './notices.tsx';
+import { tell, tellWhile } from './notices.tsx';
 import type { PageSize } from './page-size.ts';
 import { type SettingsPorts, useSettings } from './settings.ts';
 
@@ -75,10 +75,20 @@ async function forgetSites({ browser }: LocalShellBridge): Promise<void> {
 }
 
 async function checkBackup({ backup }: LocalShellBridge): Promise<void> {
-  const answer = await backup.inspect().catch(() => undefined);
-  if (answer?.ok) tell(answer.restorable ? texts.backupIsGood : texts.backupIsNot);
-  else tellRefusal(answer?.code);
+  const checked = backup.inspect().catch(() => undefined);
+  // Also while the person still chooses the file, so the words fit both.
+  const answer = await tellWhile(texts.checkingBackup, checked);
+  if (!answer?.ok) return tellRefusal(answer?.code);
+  if (answer.restorable) tell(texts.backupIsGood);
+  else tell(NOT_RESTORABLE[answer.code ?? ''] ?? texts.backupIsNot);
 }
+
+const NOT_RESTORABLE: Readonly<Record<string, string>> = {
+  LOCAL_RESTORE_ARCHIVE_DAMAGED: texts.backupIsDamaged,
+  // Nobody knows: a drive was taken away, or a lock came.
+  LOCAL_RESTORE_FAILED: texts.notDone,
+  LOCAL_RESTORE_CANCELLED: texts.notDone,
+};
 
 async function chooseSize({ now, become }: PageSize): Promise<void> {
   // The keys have finer steps.

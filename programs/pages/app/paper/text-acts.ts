@@ -2,7 +2,7 @@ import type { HtmlToPdfFailure } from '../../../../src/shared/contracts/html-to-
 import type { PrintBridge } from '../../../../src/shared/contracts/page-bridge/file-families.ts';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
-import { tell } from '../desk/notices.tsx';
+import { tell, tellWhile } from '../desk/notices.tsx';
 import type { KeptFiles } from '../files/kept-files.ts';
 import { savedAt, saveToComputer } from '../files/save-copy.ts';
 import { addAndTell } from '../files/tell-kept.ts';
@@ -35,17 +35,15 @@ function copyWithLook(text: string, program: PageBridge) {
 type Keep = (name: string, pdf: Blob) => Promise<void>;
 
 async function toPdf(text: string, program: PrintBridge, keep: Keep): Promise<void> {
-  tell(texts.makingPdf);
   const now = new Date();
   const options = sheetOptions(language, moment(now.toISOString()));
-  const made = await program.htmlToPdf(textDocument(text), options);
+  const made = await tellWhile(texts.makingPdf, program.htmlToPdf(textDocument(text), options));
   if (!made.ok) return tell(FAILURES[made.code]);
   const name = nameOf(text) || momentInName(now.getTime());
   await keep(`${name}.pdf`, new Blob([made.pdf], { type: 'application/pdf' }));
 }
 
 async function saveOutside(name: string, pdf: Blob): Promise<void> {
-  tell('');
   const path = await saveToComputer(name, pdf);
   if (path !== null) tell(savedAt(path));
 }

@@ -16,6 +16,8 @@ export const WORKSPACE_TEXTS = {
     'بأي حجم يظهر كل شيء؟',
   ),
   checkBackup: p('בדיקת גיבוי…', 'Check a backup…', 'فحص نسخة احتياطية…'),
+  checkingBackup: p('בודקים גיבוי…', 'Checking a backup…', 'جارٍ فحص نسخة احتياطية…'),
+  backupIsDamaged: p('הגיבוי הזה פגום.', 'This backup is damaged.', 'هذه النسخة تالفة.'),
   backupIsGood: p(
     'אפשר לשחזר מהגיבוי הזה.',
     'This backup can be restored.',

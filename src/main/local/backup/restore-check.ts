@@ -45,6 +45,25 @@ export async function restoreRefusal(
   }
 }
 
+/** The same after its whole file was read, which may take long: only the end shows that it has one. */
+export async function wholeBackupRefusal(
+  archivePath: string,
+  options: RestoreCheck,
+  signal: AbortSignal,
+): Promise<Cause | null> {
+  const refusal = await restoreRefusal(archivePath, options);
+  if (refusal) return refusal;
+  const backupKey = deriveLocalKey(options.installationKey(), 'backup');
+  try {
+    await options.engine.checkLocalWorkspaceArchive({ archivePath, backupKey, signal });
+    return null;
+  } catch (error) {
+    return causeOf(error, RESTORE_CODES);
+  } finally {
+    wipe(backupKey);
+  }
+}
+
 /** All that a backup tells without a key; null when it has no recovery record. */
 export async function recordInBackup(
   engine: Pick<EngineFacade, 'inspectWorkspaceArchive'>,

@@ -13,7 +13,7 @@ import {
   type RestoreResult,
   refusal,
 } from './operation-results.ts';
-import { restoreRefusal } from './restore-check.ts';
+import { restoreRefusal, wholeBackupRefusal } from './restore-check.ts';
 import { restoreWorkspace } from './restore-workspace.ts';
 import type { Cause, WorkspaceOperationCode } from './workspace-backup-errors.ts';
 
@@ -32,6 +32,14 @@ export interface LocalWorkspaceBackups {
     readonly code: Cause['code'] | null;
     readonly archiveBytes: number;
   }>;
+  /**
+   * Reads the whole backup besides. It gives way to a backup and a restore, which would otherwise
+   * wait for the engine.
+   */
+  checkBackup(
+    archivePath: string,
+    signal: AbortSignal,
+  ): Promise<{ readonly restorable: boolean; readonly code: Cause['code'] | null }>;
   restore(request: OperationRequest): Promise<RestoreResult>;
 }
 
@@ -43,6 +51,7 @@ export function createLocalWorkspaceBackups(
   let running = false;
   /** A restore was decided but not carried out: until the next start nothing else may begin. */
   let unfinished = false;
+  let checks = new AbortController();
 
   async function alone<Result extends BackupResult | RestoreResult>(
     busyCode: WorkspaceOperationCode,
@@ -54,6 +63,8 @@ export function createLocalWorkspaceBackups(
       return refusal({ code, engineCode: null });
     }
     running = true;
+    checks.abort();
+    checks = new AbortController();
     try {
       const archivePath = resolve(request.archivePath);
       const result = await operate(options, { ...request, archivePath });
@@ -84,6 +95,11 @@ export function createLocalWorkspaceBackups(
       );
       const cause = await restoreRefusal(path, options);
       return { restorable: cause === null, code: cause?.code ?? null, archiveBytes: await size };
+    },
+    async checkBackup(archivePath: string, signal: AbortSignal) {
+      const until = AbortSignal.any([signal, checks.signal]);
+      const cause = await wholeBackupRefusal(resolve(archivePath), options, until);
+      return { restorable: cause === null, code: cause?.code ?? null };
     },
     restore: (request: OperationRequest) =>
       alone('LOCAL_RESTORE_IN_PROGRESS', request, restoreWorkspace),

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readFile, rm, stat, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { viewFor } from '../../../../src/main/local/cards/local-window-view.ts';
@@ -41,7 +41,14 @@ test('a person lives with the program from the first start to the removal', asyn
   await first.application.backUp(archive);
   expect(first.state().result).toEqual({ kind: 'backup', ok: true, code: null });
   first.application.dismissResult();
-  expect(await first.application.inspectBackup(archive)).toEqual({ restorable: true, code: null });
+  const half = `${archive}-half`;
+  await copyFile(archive, half);
+  await truncate(half, Math.round((await stat(archive)).size * 0.9));
+  // The look before a restore is quick, and the restore itself would find the end missing.
+  expect(await first.application.inspectBackup(half)).toEqual({ restorable: true, code: null });
+  const damaged = { restorable: false, code: 'LOCAL_RESTORE_ARCHIVE_DAMAGED' };
+  expect(await first.application.checkBackup(half)).toEqual(damaged);
+  expect(await first.application.checkBackup(archive)).toEqual({ restorable: true, code: null });
   const place = join(computer.userData, 'local/files/0a');
   await mkdir(place, { recursive: true });
   await writeFile(join(place, '0a6e5c1d-70f4-4d0c-9f3e-1b2a3c4d5e6f'), 'torn');

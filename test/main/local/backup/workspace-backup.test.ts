@@ -194,6 +194,24 @@ describe('a backup', () => {
   });
 });
 
+describe('the check of a whole backup', () => {
+  it('gives way to what the person begins meanwhile', async () => {
+    const read = vi.fn<EngineFacade['checkLocalWorkspaceArchive']>(
+      ({ signal }) =>
+        new Promise((_, reject) => {
+          const cancelled = new EngineWorkError({ code: 'LOCAL_ENGINE_CANCELLED' });
+          signal?.addEventListener('abort', () => reject(cancelled));
+        }),
+    );
+    const service = await serviceWith({ checkLocalWorkspaceArchive: read });
+    const { checkBackup, backUp, request } = service;
+    const checked = checkBackup(request.archivePath, new AbortController().signal);
+    await vi.waitFor(() => expect(read).toHaveBeenCalled());
+    expect((await backUp(request)).ok).toBe(true);
+    expect(await checked).toEqual({ restorable: false, code: 'LOCAL_RESTORE_CANCELLED' });
+  });
+});
+
 describe('a restore', () => {
   it('updates the restored workspace before the programs open it', async () => {
     const { restore, order, request } = await serviceWith();

@@ -1,10 +1,12 @@
 import { guardedAsync } from '../../../../shared/guarded.ts';
+import type { LocalWorkspaceBackups } from '../../backup/workspace-backup.ts';
 import { type ApplicationCore, closePageWindows, workspaceOpen } from '../application-core.ts';
 import type { Operation } from '../application-state.ts';
 import type { FirstRestore } from '../first-restore-flow.ts';
 import { OPERATION_FAILED, refusalOf, showOperation } from './shown-operation.ts';
 
 type Kind = Operation['kind'];
+type Inspection = Readonly<{ restorable: boolean; code: string | null }>;
 
 /** A backup or a restore as the windows see it: one at a time, over closed pages. */
 export function backupOperations(
@@ -37,23 +39,33 @@ export function backupOperations(
     });
   }
 
+  async function inspected(
+    look: (backups: LocalWorkspaceBackups) => Promise<Inspection>,
+  ): Promise<Inspection> {
+    const backups = made.workspace?.backups;
+    if (!backups) return { restorable: false, code: 'LOCAL_ACCESS_NOT_NOW' };
+    const found = await guardedAsync(log, 'the inspection of a backup', () => look(backups));
+    if (!found) return { restorable: false, code: OPERATION_FAILED.restore };
+    return { restorable: found.restorable, code: found.code };
+  }
+
   return Object.freeze({
     backUp: (archivePath: string) => run('backup', archivePath),
     restore: (archivePath: string) =>
       firstRestore.offered() ? firstRestore.choose(archivePath) : run('restore', archivePath),
 
     /** Whether the backup can be restored here; nothing stops for the question. */
-    async inspectBackup(
-      archivePath: string,
-    ): Promise<{ readonly restorable: boolean; readonly code: string | null }> {
-      if (firstRestore.offered()) return firstRestore.inspect(archivePath);
-      const backups = made.workspace?.backups;
-      if (!backups) return { restorable: false, code: 'LOCAL_ACCESS_NOT_NOW' };
-      const found = await guardedAsync(log, 'the inspection of a backup', () =>
-        backups.inspectBackup(archivePath),
-      );
-      if (!found) return { restorable: false, code: OPERATION_FAILED.restore };
-      return { restorable: found.restorable, code: found.code };
+    inspectBackup: async (archivePath: string): Promise<Inspection> =>
+      firstRestore.offered()
+        ? firstRestore.inspect(archivePath)
+        : inspected(backups => backups.inspectBackup(archivePath)),
+    /** The same of the whole file, for as long as the workspace stays open. */
+    async checkBackup(archivePath: string): Promise<Inspection> {
+      const end = new AbortController();
+      const stopHearing = made.access?.onLockStarted(() => end.abort());
+      const found = await inspected(backups => backups.checkBackup(archivePath, end.signal));
+      stopHearing?.();
+      return found;
     },
 
     /** Shows a refusal that was decided before anything ran. */
