@@ -7,6 +7,7 @@ import {
 import { createPageGate } from '../../src/main/page-gate/page-gate.ts';
 import { createSettingsStores } from '../../src/main/page-gate/settings-stores.ts';
 import type { Desktop } from '../../src/platform/desktop.ts';
+import { shellLanguageFrom } from '../../src/shared/texts/shell-language.ts';
 import { SHIPPED } from './shipped.ts';
 
 /**
@@ -28,6 +29,7 @@ export function testPageDesktop(
     desktop,
     gate,
     pageSession,
+    language: () => shellLanguageFrom(desktop.application.languages()),
     pageBridgeScript: join(SHIPPED, 'page-bridge.js'),
     stores: createSettingsStores({
       folder: desktop.application.folder('userData'),

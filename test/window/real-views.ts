@@ -84,6 +84,7 @@ export async function realViews({
       desktop,
       gate,
       pageSession,
+      language: () => 'en',
       pageBridgeScript: bridgeScript,
       stores: createSettingsStores({ folder, packaged: true, log: () => {} }),
       log: () => {},

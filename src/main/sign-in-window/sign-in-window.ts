@@ -1,6 +1,5 @@
 import type { Window } from '../../platform/windows.ts';
 import { once } from '../../shared/queues.ts';
-import { computerLanguage } from '../../shared/texts/shell-language.ts';
 import { UI } from '../../shared/texts/window-texts.ts';
 import { type Clock, systemClock } from '../../shared/timers.ts';
 import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
@@ -29,20 +28,20 @@ export interface SignInRequest extends Pick<SignInJourney, 'appUrl' | 'onFinish'
 }
 
 export interface SignInWindowPorts {
-  readonly desktop: Pick<PageDesktop, 'application' | 'displays' | 'outside' | 'windows'>;
+  readonly desktop: Pick<PageDesktop, 'displays' | 'language' | 'outside' | 'windows'>;
   readonly clock?: Clock | undefined;
   readonly log?: SignInJourney['log'] | undefined;
 }
 
 export function createSignInWindows({
-  desktop: { application, displays, outside, windows },
+  desktop: { displays, outside, windows, ...desktop },
   clock = systemClock,
   log = console,
 }: SignInWindowPorts): SignInWindows {
   let open: Window | null = null;
 
   function openWindow({ parent, startUrl, appUrl, onFinish }: SignInRequest) {
-    const language = computerLanguage(application);
+    const language = desktop.language();
     const window = windows.create({
       ...boundsOver(displays.matching(parent.bounds()).workArea),
       minWidth: SIGN_IN_WINDOW_MIN_WIDTH,

@@ -1,5 +1,4 @@
 import type { Window } from '../../platform/windows.ts';
-import { computerLanguage } from '../../shared/texts/shell-language.ts';
 import { UI } from '../../shared/texts/window-texts.ts';
 import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 
@@ -36,7 +35,7 @@ const NO_EDITORS: EditorHostHooks = Object.freeze({
 });
 
 export function createEditorProtection(
-  { application, dialogs }: Pick<PageDesktop, 'application' | 'dialogs'>,
+  { dialogs, ...desktop }: Pick<PageDesktop, 'dialogs' | 'language'>,
   endsUnasked = () => false,
 ): EditorProtection {
   let hooks = NO_EDITORS;
@@ -46,7 +45,7 @@ export function createEditorProtection(
   async function tellWhy(host: Window) {
     if (told.has(host)) return;
     told.add(host);
-    const language = computerLanguage(application);
+    const language = desktop.language();
     await dialogs
       .showMessageBox(
         {

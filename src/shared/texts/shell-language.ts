@@ -18,15 +18,6 @@ const BY_TAG: Readonly<Record<string, InterfaceLanguage>> = {
   en: 'en',
 };
 
-/** The computer's own, in which the boxes and windows beside the workspace's pages speak. */
-export function computerLanguage({
-  languages,
-}: {
-  readonly languages: () => readonly string[];
-}): InterfaceLanguage {
-  return shellLanguageFrom(languages().slice(0, 1));
-}
-
 /** The first of the person's languages that the shell speaks, else English. */
 export function shellLanguageFrom(preferred: readonly string[]): InterfaceLanguage {
   for (const tag of preferred) {

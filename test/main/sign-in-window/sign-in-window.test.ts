@@ -10,10 +10,7 @@ const LOGIN = 'https://login.microsoftonline.com';
 
 async function signingIn({ loads = true } = {}) {
   const { desktop, host } = await testDesktop();
-  const { pageDesktop } = testPageDesktop({
-    ...desktop,
-    application: { ...desktop.application, languages: () => ['he-IL', 'en'] },
-  });
+  const { pageDesktop } = testPageDesktop(desktop, { language: () => 'he' });
   if (!loads) host.reply('page.load', () => null);
   const clock = manualClock();
   const lines: string[] = [];

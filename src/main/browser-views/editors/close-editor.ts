@@ -1,5 +1,4 @@
 import type { EditorCloseAnswer } from '../../../shared/contracts/managed-browser.ts';
-import { computerLanguage } from '../../../shared/texts/shell-language.ts';
 import { type Clock, within } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import type { ViewRecord } from '../view-record.ts';
@@ -13,7 +12,7 @@ export interface EditorClosing {
 }
 
 export interface EditorClosingPorts {
-  readonly desktop: Pick<PageDesktop, 'application' | 'dialogs'>;
+  readonly desktop: Pick<PageDesktop, 'dialogs' | 'language'>;
   readonly registry: Pick<ViewRegistry, 'isRegistered'>;
   /** Gives the document a window of its own; false: there is none for it. */
   readonly rescue: (record: ViewRecord) => boolean;
@@ -24,7 +23,7 @@ const WORD_EDITOR_CLOSE_TIMEOUT_MS = 15_000;
 const CLOSED = Object.freeze({ success: true, closed: true });
 
 export function editorClosing({
-  desktop: { application, dialogs },
+  desktop: { dialogs, language },
   registry,
   rescue,
   clock,
@@ -40,7 +39,7 @@ export function editorClosing({
       return stays('host_unavailable');
     }
     const { host } = record;
-    const question = wordEditorCloseCopy(computerLanguage(application));
+    const question = wordEditorCloseCopy(language());
     const { response } = await dialogs.showMessageBox(
       question,
       host?.isVisible() ? host : undefined,

@@ -1,7 +1,6 @@
 import type { Page } from '../../../platform/pages.ts';
 import type { RunningProgram } from '../../../platform/programs.ts';
 import { SHELL_WINDOW_PARTITION } from '../../../shared/contracts/local-constants.ts';
-import { computerLanguage } from '../../../shared/texts/shell-language.ts';
 import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
 import { buildContextMenuTemplate } from './context-menu-rows.ts';
 
@@ -36,10 +35,9 @@ export function registerContextMenu({ desktop, workspacePage }: PageModuleGround
     if (attached.has(page) || page.session.partition === SHELL_WINDOW_PARTITION) return;
     attached.add(page);
     page.on('context-menu', at => {
-      const language = computerLanguage(application);
       const rows = buildContextMenuTemplate(
         at,
-        { platform, language },
+        { platform, language: desktop.language() },
         { ...acts, correct: page.correct },
       );
       if (rows.length > 0) menus.popup(rows, windows.ofPage(page) ?? undefined);

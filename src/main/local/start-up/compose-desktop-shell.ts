@@ -53,6 +53,7 @@ export function composeDesktopShell(
     gate,
     stores,
     pageSession,
+    language,
     log,
     pageBridgeScript: join(app.resources, 'page-bridge.js'),
   });

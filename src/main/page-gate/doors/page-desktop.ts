@@ -1,6 +1,7 @@
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { Window } from '../../../platform/windows.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
+import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
 import { listenerList } from '../../../shared/listeners.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import {
@@ -47,6 +48,8 @@ export type PageDesktop = Omit<Desktop, DoorName | 'keyStore'> & {
   readonly windows: Pick<PageWindows, 'makeReady'>;
   /** The small settings of whatever faces a page. */
   readonly stores: SettingsStores;
+  /** The person's own, in which every menu and box beside a page speaks. */
+  readonly language: () => InterfaceLanguage;
   /** Makes the computer treat a file that left the workspace as any download. */
   readonly markAsDownload: InternetMark;
   /** Told of every window made here, in the very step that makes it. */
@@ -75,11 +78,12 @@ export interface PageDesktopPorts
   readonly desktop: Desktop;
   readonly gate: PageGate;
   readonly stores: SettingsStores;
+  readonly language: () => InterfaceLanguage;
   readonly clock?: Clock | undefined;
 }
 
 export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
-  const { gate, stores, clock = systemClock } = ports;
+  const { gate, stores, language, clock = systemClock } = ports;
   const { keyStore, ...desktop } = ports.desktop;
   // A line that cannot be written must change no answer.
   const log: Log = line => safely(() => ports.log(line), undefined);
@@ -105,6 +109,7 @@ export function createPageDesktop(ports: PageDesktopPorts): PageDesktop {
     clipboard: gated(createPageClipboard({ clipboard, gate })),
     outside: gated(createPageOutside({ outside, gate })),
     stores,
+    language,
     markAsDownload: createInternetMark(nodeInternetMarkDeps(programs, platform)),
     variable: name =>
       app.packaged && name.startsWith('DESKTOP_E2E_') ? undefined : process.env[name],
