@@ -47,12 +47,9 @@ test('pages of the private host are trusted by their pinned certificate and sent
 
 test('no other page and no other host gets the secret', async () => {
   await page.load(`${LOCAL_ORIGIN}/desk`);
-  const refused = new Promise(resolve => page.on('did-fail-load', resolve));
   await page.run(`fetch('/away').catch(() => { location.href = '/away?again'; }); 0`);
   await expect.poll(() => site.secrets).toHaveProperty(['/away?again'], SECRET);
 
-  // Else its end may be taken for that of the next load.
-  await refused;
   await page.load(foreign.url);
   const ask = `fetch('${LOCAL_ORIGIN}/asked'); new WebSocket('wss://${LOCAL_HOST}/listened'); 0`;
   await page.run(ask);
