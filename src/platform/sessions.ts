@@ -134,6 +134,7 @@ export interface SessionPorts {
 }
 
 const KEPT = 'persist:';
+const STORED: readonly StorageKind[] = ['cookies', 'local', 'databases', 'workers', 'caches'];
 
 export function createSessions(ports: SessionPorts): SessionKeeper {
   const { host, folder } = ports;
@@ -320,7 +321,10 @@ function openSession(
     },
     async clearData() {
       // First what may be refused: a page that lives on is still signed in.
-      await host.call('session.clear', { session: number });
+      if (await host.call('session.clear', { session: number })) {
+        await host.call('session.clear-stored', { session: number, origin: null, kinds: STORED });
+        await host.call('session.clear-cache', { session: number });
+      }
       await cookies.cookies.clear();
     },
     async clearStored(kinds: readonly StorageKind[], origin?: string) {

@@ -53,6 +53,24 @@ test.each(['persist:kept', 'forgotten'])(
   },
 );
 
+test('a page that hangs when it is closed keeps nothing', async () => {
+  const session = desktop.sessions.fromPartition('persist:hanging');
+  const open = async () => {
+    const window = desktop.windows.create({ width: 300, height: 200, page: { session } });
+    await window.page.load(site.url('/page'));
+    return window;
+  };
+  const hanging = await open();
+  expect(await outcomeOf(hanging.page, STORE)).toBe('stored');
+  hanging.page.run('for (;;);').catch(() => {});
+  // The engine cannot let go of a page that it was told to print.
+  hanging.page.printToPdf().catch(() => {});
+  await new Promise(setImmediate);
+  hanging.destroy();
+  await session.clearData();
+  expect(await outcomeOf((await open()).page, LOOK)).toBe(',0,0,0,0');
+});
+
 test('what was kept of the net is asked for anew', async () => {
   const { page } = desktop.windows.create({ width: 300, height: 200 });
   await page.load(site.url('/page'));

@@ -1,4 +1,6 @@
 import type { Sessions } from '../../platform/sessions.ts';
+import type { ClearedBrowsingData } from '../../shared/contracts/local-shell-contract.ts';
+import { succeeds } from '../../shared/guarded.ts';
 import {
   BROWSER_PARTITION,
   MICROSOFT_PARTITION,
@@ -13,8 +15,8 @@ const IN_APP_BROWSER_PARTITIONS: readonly string[] = [
 ];
 
 /**
- * Forgets everything that sites have stored in the browsers inside the workspace; answers for how
- * many of their partitions that was done whole. The workspace's own session is never among them.
+ * Forgets everything that sites have stored in the browsers inside the workspace, whose own session
+ * is never among them.
  */
 export async function clearLocalBrowsingData({
   sessions,
@@ -25,14 +27,15 @@ export async function clearLocalBrowsingData({
   readonly partitions: Pick<UserPartitions, 'listAllUserPartitions'>;
   /** A session that still shows something cannot be cleared. */
   readonly closeBrowserViews?: (() => void) | undefined;
-}): Promise<number> {
+}): Promise<ClearedBrowsingData> {
   closeBrowserViews();
   // The sign-ins of the workspace's window are copied into the browsers, and would come back there.
-  await sessions.default.cookies.clear().catch(() => {});
+  const signedOut = await succeeds(sessions.default.cookies.clear());
   const names = new Set([...IN_APP_BROWSER_PARTITIONS, ...partitions.listAllUserPartitions()]);
   const kept = [...names].filter(name => name.startsWith('persist:'));
-  const cleared = await Promise.allSettled(
-    kept.map(async name => sessions.fromPartition(name).clearData()),
+  const cleared = await Promise.all(
+    kept.map(name => succeeds(sessions.fromPartition(name).clearData())),
   );
-  return cleared.filter(({ status }) => status === 'fulfilled').length;
+  const left = [signedOut, ...cleared].filter(isDone => !isDone).length;
+  return { partitions: cleared.filter(Boolean).length, ...(left > 0 && { left }) };
 }

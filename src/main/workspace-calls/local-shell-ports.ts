@@ -1,5 +1,8 @@
 import type { ChannelEvent } from '../../platform/channels.ts';
-import type { LocalShellOffers } from '../../shared/contracts/local-shell-contract.ts';
+import type {
+  ClearedBrowsingData,
+  LocalShellOffers,
+} from '../../shared/contracts/local-shell-contract.ts';
 import type { Log } from '../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../shared/interface-language.ts';
 import type { IdleLockHold } from '../idle-lock/idle-lock-ports.ts';
@@ -34,8 +37,7 @@ export interface LocalShellCallPorts {
   /** False: the account screens cannot open now. */
   readonly openAccount: () => boolean | Promise<boolean>;
   readonly closePageWindows: () => Promise<void>;
-  /** Answers how many partitions were cleared whole. */
-  readonly clearBrowsingData: () => Promise<number>;
+  readonly clearBrowsingData: () => Promise<ClearedBrowsingData>;
   readonly recordWorkspaceLanguage?: ((language: InterfaceLanguage) => Promise<void>) | undefined;
   readonly idleLock?: Pick<IdleLockHold, 'report' | 'outcome'> | undefined;
   /** The person's quit, with its questions. */

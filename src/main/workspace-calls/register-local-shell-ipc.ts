@@ -43,7 +43,7 @@ export function registerLocalShellIpc(ports: LocalShellCallPorts): () => void {
       return DONE;
     },
     openAccount: async () => ((await ports.openAccount()) ? DONE : NOT_AVAILABLE),
-    clearBrowsingData: async () => ({ ok: true, partitions: await ports.clearBrowsingData() }),
+    clearBrowsingData: async () => ({ ok: true, ...(await ports.clearBrowsingData()) }),
     offers: () => (ports.offers ? { ok: true, offers: ports.offers() } : NOT_AVAILABLE),
     ...backupAnswers(ports),
     ...lockWhenIdleAnswers(ports),

@@ -52,9 +52,10 @@ export interface Operations {
   'session.user-agent'(args: { session: number; text: string | null }): string;
   /**
    * Takes away all that its pages have stored, and what was kept of the net. Fails while it has a
-   * page. Its cookies go without being told of: they are cleared before.
+   * page. Its cookies go without being told of: they are cleared before. True: a page that was
+   * destroyed still hangs, and nothing was taken away.
    */
-  'session.clear'(args: { session: number }): Done;
+  'session.clear'(args: { session: number }): boolean;
   /** Takes these kinds away while its pages live; `origin` null: of all sites. */
   'session.clear-stored'(args: {
     session: number;

@@ -16,13 +16,15 @@ def destroy_page(page):
     page.end_leaving(True)
     page.end_printing()
     page.view.hide()
+    page.session.pages.discard(page)
+    page.session.going.add(page)
     if page.held is not None:
         page.view.setParent(None)  # Its window does not wait.
     page.once_free(lambda: delete_page(page))
 
 
 def delete_page(page):
-    page.session.pages.discard(page)
+    page.session.going.discard(page)
     # The page first: a view that goes before it would take it along.
     page.deleteLater()
     page.view.deleteLater()

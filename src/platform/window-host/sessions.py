@@ -48,6 +48,8 @@ class Session:
         self.schemes = set()
         self.shares_screens = False
         self.pages = set()
+        # Destroyed, but not gone before they have begun to print: see `Page.once_free`.
+        self.going = set()
         self.clearings = set()
         self.open()
 
@@ -83,14 +85,20 @@ class Session:
         delete_now()
 
     def clear(self):
-        """The engine itself clears little more than cookies; all else goes with the profile."""
+        """The engine itself clears little more than cookies; all else goes with the profile.
+
+        True: it cannot go yet, and nothing was taken away.
+        """
         if self.pages:
             raise Refusal("failed", "the session still has pages")
+        if self.going:
+            return True
         self.close()
         is_gone = self.folder is None or remove_whole(self.folder)
         self.open()
         if not is_gone:
             raise Refusal("failed", "some of the session's files are still there")
+        return False
 
     def answer_scheme(self, scheme, on):
         if on and scheme not in self.schemes:
@@ -201,7 +209,7 @@ def share_screens(session, on):
 
 @operation("session.clear")
 def clear(session):
-    sessions[session].clear()
+    return sessions[session].clear()
 
 
 @operation("cookies.all")

@@ -72,6 +72,13 @@ export type LocalBackupInspectAnswer = ShellAnswer<{
   readonly code: string | null;
 }>;
 
+export interface ClearedBrowsingData {
+  /** How many of the browsers' partitions were cleared whole. */
+  readonly partitions: number;
+  /** How many were not, as while a document lies open in one. Absent: none. */
+  readonly left?: number;
+}
+
 export const NOT_OFFERED_REASONS = Object.freeze([
   'not-registered',
   'switched-off',

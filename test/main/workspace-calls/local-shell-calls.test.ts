@@ -31,7 +31,7 @@ async function workspacePage(ports: Partial<LocalShellCallPorts> = {}) {
     chooseBackupToRestore: async () => '/backup',
     openAccount: () => true,
     closePageWindows: does('close pages'),
-    clearBrowsingData: async () => 3,
+    clearBrowsingData: async () => ({ partitions: 3 }),
     log,
     ...ports,
   });
@@ -182,7 +182,7 @@ it('clears the browsers inside the workspace, and counts what was cleared whole'
   const closeBrowserViews = vi.fn();
   let failing = true;
   host.reply('session.clear', () => {
-    if (!failing) return null;
+    if (!failing) return false;
     failing = false;
     throw new Error('in use');
   });
@@ -191,7 +191,8 @@ it('clears the browsers inside the workspace, and counts what was cleared whole'
     partitions,
     closeBrowserViews,
   });
-  expect([cleared, host.asked('session.clear').length]).toEqual([3, 4]);
+  expect(cleared).toEqual({ partitions: 3, left: 1 });
+  expect(host.asked('session.clear')).toHaveLength(4);
   expect(host.order().find(name => name.endsWith('.clear'))).toBe('cookies.clear');
   expect(closeBrowserViews).toHaveBeenCalledOnce();
 });

@@ -56,9 +56,9 @@ export function WorkspaceMenu({ program, local, size }: WorkspaceMenuPorts) {
 }
 
 /** Most calls take the page away, so only what did not happen needs words. */
-async function run(call: () => Promise<ShellAnswer | undefined>, done = ''): Promise<void> {
+async function run(call: () => Promise<ShellAnswer | undefined>): Promise<void> {
   const answer = await call().catch(() => undefined);
-  if (answer?.ok) tell(done);
+  if (answer?.ok) tell('');
   else tellRefusal(answer?.code);
 }
 
@@ -70,7 +70,9 @@ function tellRefusal(code: string | undefined) {
 
 /** No page from outside stays open over it. */
 async function forgetSites({ browser }: LocalShellBridge): Promise<void> {
-  await run(browser.clearBrowsingData, texts.sitesForgotten);
+  const answer = await browser.clearBrowsingData().catch(() => undefined);
+  if (!answer?.ok) tellRefusal(answer?.code);
+  else tell(answer.left ? texts.sitesRemember : texts.sitesForgotten);
   reopenViews();
 }
 

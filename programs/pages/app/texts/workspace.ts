@@ -29,6 +29,11 @@ export const WORKSPACE_TEXTS = {
     'لا يمكن الاستعادة من هذه النسخة هنا.',
   ),
   forgetSites: p('מחיקת נתוני האתרים', 'Clear site data', 'محو بيانات المواقع'),
+  sitesRemember: p(
+    'יש אתרים שאולי עוד מכירים אותך.',
+    'Some sites may still know you.',
+    'قد لا تزال بعض المواقع تعرفك.',
+  ),
   sitesForgotten: p(
     'האתרים כבר לא מכירים אותך.',
     'Sites no longer know you.',

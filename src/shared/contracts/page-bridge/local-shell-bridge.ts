@@ -10,6 +10,7 @@ import type {
 } from '../hosted-statement.ts';
 import type {
   BackupProgress,
+  ClearedBrowsingData,
   LOCAL_COPY_PROTOCOL,
   LOCAL_IDLE_LOCK_PROTOCOL,
   LOCAL_LOCK_WHEN_IDLE_PROTOCOL,
@@ -44,7 +45,7 @@ export interface LocalShellBridge {
     readonly onProgress: PageEvent<BackupProgress>;
   };
   readonly browser: {
-    clearBrowsingData(): Promise<ShellAnswer<{ readonly partitions: number }> | undefined>;
+    clearBrowsingData(): Promise<ShellAnswer<ClearedBrowsingData> | undefined>;
   };
   readonly files: {
     readonly copyToThisComputerProtocol: typeof LOCAL_COPY_PROTOCOL;
