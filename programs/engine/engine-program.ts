@@ -1,6 +1,8 @@
+import { join } from 'node:path';
 import { makeFolderDurably } from '../../src/shared/atomic-file.ts';
 import { codeOf } from '../../src/shared/coded-error.ts';
-import { isRecord } from '../../src/shared/strict-read.ts';
+import { diskReserve } from '../../src/shared/disk-reserve.ts';
+import { type Fields, isRecord } from '../../src/shared/strict-read.ts';
 import { every, systemClock } from '../../src/shared/timers.ts';
 import { MAX_CALL_BYTES } from '../shared/engine-calls.ts';
 import type { LocalProgram } from '../shared/local-program.ts';
@@ -11,10 +13,12 @@ import { migrate, missingMigrations, readMigrationChain } from './database/migra
 import { type WorkspaceCalls, workspaceCalls } from './database/workspace-calls.ts';
 import { EngineError } from './engine-error.ts';
 import { deleteDiscarded } from './workspace/discarded.ts';
-import { diskReserve } from './workspace/disk-reserve.ts';
+import { isEnough, measureSpace } from './workspace/disk-space.ts';
 import { databaseFolder, databasePath, requireNoSwitch } from './workspace/workspace-folders.ts';
 import { lockWorkspace } from './workspace/workspace-lock.ts';
 
+/** So far the database's journal grows before it begins anew in its own room. */
+const RESERVE_BYTES = 5 * 1024 * 1024;
 /** Room may be short for a while only. */
 const FILL_MS = 10 * 60_000;
 
@@ -44,7 +48,7 @@ export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', nev
         throw new EngineError('LOCAL_ENGINE_SCHEMA_OLDER');
       }
       migrate(database, missing);
-      const reserve = diskReserve(root);
+      const reserve = diskReserve(join(root, 'reserve'), RESERVE_BYTES);
       const { writePerson, removeNote, ...calls } = workspaceCalls(database);
       const answer = answerFrom({
         ...calls,
@@ -53,9 +57,13 @@ export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', nev
         removeNote: given => reserve.use(() => removeNote(given)),
       });
       const server = await serveLoopback({ hop, answer });
+      const fill = () => {
+        const space = measureSpace([{ path: root, bytes: RESERVE_BYTES }]);
+        if (isEnough(space)) void reserve.fill();
+      };
       // Nobody waits for it: a large workspace takes long.
-      void deleteDiscarded(root).then(reserve.fill);
-      const stopFilling = every(systemClock, FILL_MS, () => void reserve.fill());
+      void deleteDiscarded(root).then(fill);
+      const stopFilling = every(systemClock, FILL_MS, fill);
       return {
         port: server.port,
         async close() {
@@ -71,13 +79,15 @@ export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', nev
   },
 };
 
-function answerFrom(calls: WorkspaceCalls): LoopbackOptions['answer'] {
+type Calls = Readonly<Record<keyof WorkspaceCalls, (given: Fields) => Fields | Promise<Fields>>>;
+
+function answerFrom(calls: Calls): LoopbackOptions['answer'] {
   return async (request, response) => {
     try {
       const call = Object.entries(calls).find(([name]) => request.url === `/${name}`)?.[1];
       const given = await readJson(request, MAX_CALL_BYTES);
       if (!call || !isRecord(given)) throw new EngineError('LOCAL_ENGINE_REQUEST_INVALID');
-      replyJson(response, call(given));
+      replyJson(response, await call(given));
     } catch (error) {
       replyJson(response, { code: codeOf(error, 'LOCAL_ENGINE_CALL_FAILED') }, 500);
     }

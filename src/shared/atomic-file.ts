@@ -149,7 +149,7 @@ export function isHeldElsewhere(error: unknown): boolean {
   return HELD_ON_WINDOWS.includes(codeOf(error, null));
 }
 
-/** Also where only the person's own share of it is. */
+/** Also where only the person's own share of it is, and as a database says it. */
 export function isDiskFull(error: unknown): boolean {
   return DISK_FULL.includes(codeOf(error, null));
 }
@@ -162,7 +162,7 @@ export function isUnsupported(error: unknown): boolean {
 const RENAME_ATTEMPTS = 8;
 const RENAME_WAIT_MS = 25;
 const HELD_ON_WINDOWS: readonly (string | null)[] = ['EPERM', 'EACCES', 'EBUSY'];
-const DISK_FULL: readonly (string | null)[] = ['ENOSPC', 'EDQUOT'];
+const DISK_FULL: readonly (string | null)[] = ['ENOSPC', 'EDQUOT', 'SQLITE_FULL'];
 const UNSUPPORTED: readonly (string | null)[] = [
   'EPERM',
   // Windows says so of a drive in a form that other systems read too, as most memory sticks have.

@@ -1,9 +1,10 @@
 import { statfsSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { isDiskFull } from '../../../src/shared/atomic-file.ts';
 import type { WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
 import type { ArchiveAmounts } from '../../../src/shared/contracts/engine-results.ts';
 import type { SpaceReport, VolumeSpace } from '../../../src/shared/contracts/engine-work.ts';
-import { EngineError, hasCode } from '../engine-error.ts';
+import { EngineError } from '../engine-error.ts';
 
 /** Room for what grows beside the content itself: the folders, the journal, the file system. */
 const MARGIN_BYTES = 16 * 1024 * 1024;
@@ -46,7 +47,7 @@ export async function withinSpace<T>(
   try {
     return await write();
   } catch (error) {
-    if (!hasCode(error, 'ENOSPC', 'EDQUOT', 'SQLITE_FULL')) throw error;
+    if (!isDiskFull(error)) throw error;
     throw new EngineError('LOCAL_ENGINE_NO_SPACE', measureSpace(needs));
   }
 }

@@ -7,6 +7,7 @@ import {
   removeStaleTemporaryFiles,
   writeFileAtomic,
 } from '../../../shared/atomic-file.ts';
+import { diskReserve } from '../../../shared/disk-reserve.ts';
 import type { KeyStore } from './key-store.ts';
 import { type SealedReading, sealedEnvelopes } from './sealed-envelope.ts';
 
@@ -52,6 +53,7 @@ export function sealedFolder<Purpose extends string>({
 }: SealedFolderOptions<Purpose>): SealedFolder<Purpose> {
   const purposes = Object.keys(files) as Purpose[];
   const envelopes = sealedEnvelopes({ format, purposes, maxBytes: MAX_FILE_BYTES, keyId });
+  const spare = diskReserve(join(directory, SPARE), SPARE_BYTES);
   let preparation: Promise<void> | null = null;
 
   function prepare(): Promise<void> {
@@ -84,7 +86,10 @@ export function sealedFolder<Purpose extends string>({
         now(),
         markers,
       );
-      await writeFileAtomic(join(directory, files[purpose]), text, { noReplace, platform });
+      const path = join(directory, files[purpose]);
+      await spare.use(() => writeFileAtomic(path, text, { noReplace, platform }));
+      // The file that was replaced has left its own room.
+      await spare.fill();
     },
 
     async remove(purpose: Purpose) {
@@ -96,3 +101,6 @@ export function sealedFolder<Purpose extends string>({
 }
 
 const MAX_FILE_BYTES = 65_536;
+/** A full disk must refuse neither the right PIN, whose counter is written first, nor a new token. */
+const SPARE = '.spare';
+const SPARE_BYTES = 16_384;

@@ -55,7 +55,7 @@ describe('the device key', () => {
     expect([second, later].map(({ key }) => key.thumbprint)).toEqual(
       Array(2).fill(first.key.thumbprint),
     );
-    expect(await readdir(directory)).toEqual(['device-key.sealed']);
+    expect(await readdir(directory)).toEqual(['.spare', 'device-key.sealed']);
 
     const key = createPublicKey({ key: { ...later.key.publicJwk }, format: 'jwk' });
     for (const input of [Buffer.alloc(0), Buffer.from('header.claims')]) {
@@ -103,7 +103,7 @@ describe('the device key', () => {
     await expect(keys.loadOrCreate()).rejects.toMatchObject({ code: 'LOCAL_KEYSTORE_UNAVAILABLE' });
     keyStore.protection = 'available';
     expect((await keys.loadOrCreate()).key.thumbprint).toBe(key.thumbprint);
-    expect(await readdir(directory)).toEqual(['device-key.sealed']);
+    expect(await readdir(directory)).toEqual(['.spare', 'device-key.sealed']);
   });
 });
 

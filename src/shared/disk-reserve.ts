@@ -1,0 +1,41 @@
+import { randomBytes } from 'node:crypto';
+import { statSync, truncateSync } from 'node:fs';
+import { appendFile } from 'node:fs/promises';
+import { isDiskFull } from './atomic-file.ts';
+import { succeeds } from './guarded.ts';
+
+/**
+ * Room that is held for what must go on where the disk is full: without it nobody could get in
+ * there, or delete anything.
+ */
+export interface DiskReserve {
+  /** Does the work, and lets go of as much as it takes. */
+  use<T>(work: () => T | Promise<T>): Promise<T>;
+  /** Takes back what was used, as far as there is room. */
+  fill(): Promise<void>;
+}
+
+const STEP_BYTES = 64 * 1024;
+
+export function diskReserve(path: string, bytes: number): DiskReserve {
+  const size = () => statSync(path, { throwIfNoEntry: false })?.size ?? 0;
+
+  return Object.freeze<DiskReserve>({
+    async use(work) {
+      for (;;) {
+        try {
+          return await work();
+        } catch (error) {
+          const held = size();
+          if (held === 0 || !isDiskFull(error)) throw error;
+          truncateSync(path, Math.max(0, held - STEP_BYTES));
+        }
+      }
+    },
+    async fill() {
+      const missing = bytes - size();
+      // Of zeros some disks would keep the number alone.
+      if (missing > 0) await succeeds(appendFile(path, randomBytes(missing), { mode: 0o600 }));
+    },
+  });
+}
