@@ -12,6 +12,7 @@ import { driveAsks } from './connections/drives.ts';
 import { followedConnections } from './connections/followed-connections.ts';
 import { mailboxAsks } from './connections/mailboxes.ts';
 import { followedFiles } from './files/kept-files.ts';
+import { unfinishedTasks } from './files/unfinished-tasks.ts';
 import { shellFiles } from './main-side/shell-files.ts';
 import { shellMail } from './main-side/shell-mail.ts';
 import { outsideDocuments } from './outside/outside-documents.ts';
@@ -41,6 +42,7 @@ export const backendProgram: LocalProgram<
     const files = fileStore(fileStorageRoot, secrets.fileStorage);
     const keptFiles = followedFiles(files);
     await guardedAsync(console.error, 'files: the mending', keptFiles.mend);
+    const tasks = unfinishedTasks(files);
     const { onActivity, onChanged, ask } = shellMail(port, clock);
     const mailboxes = followedConnections({
       asks: mailboxAsks({ ask }),
@@ -71,6 +73,7 @@ export const backendProgram: LocalProgram<
       notes,
       files,
       keptFiles,
+      tasks,
       outside,
       copyTickets: tickets,
       mailboxes,
@@ -79,6 +82,7 @@ export const backendProgram: LocalProgram<
 
     sessions.onEnded(notes.drop);
     sessions.onEnded(keptFiles.drop);
+    sessions.onEnded(tasks.drop);
     sessions.onOpened(outside.unlock);
     sessions.onEnded(outside.lock);
     sessions.onEnded(tickets.drop);

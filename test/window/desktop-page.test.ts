@@ -180,6 +180,18 @@ test('a draft is asked about before the page goes, and comes back when nobody wa
   expect([...workspace.held.values()]).not.toContain('Not yet');
 });
 
+test('a file that was on its way when the page went is told by the next one', async () => {
+  workspace.state.takesNoFiles = true;
+  await run("kelvora.saveFile('Film.mkv', new ArrayBuffer(9))");
+  const rows = () => run('document.querySelector(".files")?.innerText');
+  await expect.poll(workspace.underWay).toBe(1);
+  await main().page.load(`${LOCAL_ORIGIN}/desktop`);
+  await expect.poll(rows).toMatch(/Film.mkv.*\s+Adding was interrupted/);
+  await press('.files .rows li .plain');
+  await expect.poll(workspace.underWay).toBe(0);
+  workspace.state.takesNoFiles = false;
+});
+
 test('on paper a text stands alone', async () => {
   await main().page.load(`${LOCAL_ORIGIN}/desktop`);
   await press('nav button:nth-child(2)');

@@ -19,10 +19,14 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
     Array.from({ length: notes }, (_, place) => [idOf(place), `Note ${place}. `]),
   );
   const files = new Map<string, Uint8Array>();
-  const listed = new Map<string, unknown>();
-  const list = () => JSON.stringify([...listed.values()]);
-  const pages = new Set<WebSocket>();
-  const state = { isAway: false };
+  /** What pages change and follow, by the address. */
+  const lists = new Map(
+    ['/ws/kept', '/ws/tasks'].map(room => [
+      room,
+      { listed: new Map<string, unknown>(), pages: new Set<WebSocket>() },
+    ]),
+  );
+  const state = { isAway: false, takesNoFiles: false };
 
   async function answer(request: IncomingMessage): Promise<[number, string | Uint8Array]> {
     const { method, url = '' } = request;
@@ -36,14 +40,16 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
     const id = /[^/]*$/.exec(pathname)?.[0] ?? '';
     const given = await buffer(request);
     if (pathname.startsWith('/ws/files/')) {
+      if (method === 'PUT' && state.takesNoFiles) return new Promise(() => {});
       if (method === 'PUT') files.set(id, given);
       if (method === 'DELETE') files.delete(id);
       return method === 'GET' ? [files.has(id) ? 200 : 404, files.get(id) ?? ''] : [200, '{}'];
     }
-    if (pathname.startsWith('/ws/kept/')) {
-      if (method === 'PUT') listed.set(id, JSON.parse(String(given)));
-      if (method === 'DELETE') listed.delete(id);
-      for (const page of pages) page.send(list());
+    const list = lists.get(pathname.slice(0, -id.length - 1));
+    if (list) {
+      if (method === 'PUT') list.listed.set(id, JSON.parse(String(given)));
+      if (method === 'DELETE') list.listed.delete(id);
+      for (const page of list.pages) page.send(JSON.stringify([...list.listed.values()]));
       return [200, ''];
     }
     if (method === 'PUT') held.set(id, JSON.parse(String(given)).text);
@@ -63,10 +69,12 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
       () => response.destroy(),
     );
   };
-  /** Of what pages follow, only the list of files ever changes. */
-  const follow = (page: WebSocket, { url }: IncomingMessage) => {
-    page.send(url === '/ws/kept' ? list() : '[]');
-    if (url === '/ws/kept') pages.add(page);
+  const follow = (page: WebSocket, { url = '' }: IncomingMessage) => {
+    const list = lists.get(url);
+    page.send(JSON.stringify([...(list?.listed.values() ?? [])]));
+    list?.pages.add(page);
   };
-  return { listener, follow, held, files, state };
+  /** Of what its pages do, as far as they told it. */
+  const underWay = () => lists.get('/ws/tasks')?.listed.size;
+  return { listener, follow, held, files, state, underWay };
 }

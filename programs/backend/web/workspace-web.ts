@@ -13,10 +13,12 @@ import { isKeptFile } from '../../shared/kept-files.ts';
 import { isNotePlace, MAX_NOTE_LENGTH } from '../../shared/notes.ts';
 import { OUTSIDE_ACTS } from '../../shared/outside-documents.ts';
 import { RequestError, readJson, replyEmpty, replyJson } from '../../shared/replies.ts';
+import { isTask } from '../../shared/tasks.ts';
 import type { PersonKeeper } from '../account/person.ts';
 import type { Sessions } from '../account/sessions.ts';
 import type { FollowedConnections } from '../connections/followed-connections.ts';
 import type { KeptFiles } from '../files/kept-files.ts';
+import type { UnfinishedTasks } from '../files/unfinished-tasks.ts';
 import type { OutsideDocuments } from '../outside/outside-documents.ts';
 import type { CopyTickets } from './copy-tickets.ts';
 import type { Notes } from './notes.ts';
@@ -28,6 +30,7 @@ export interface WorkspaceWebOptions {
   readonly notes: Notes;
   readonly files: FileStore;
   readonly keptFiles: KeptFiles;
+  readonly tasks: UnfinishedTasks;
   readonly outside: OutsideDocuments;
   readonly copyTickets: CopyTickets;
   readonly mailboxes: FollowedConnections;
@@ -44,11 +47,12 @@ export interface WorkspaceWeb {
  * them: each request with the cookie of an open session.
  */
 export function workspaceWeb(options: WorkspaceWebOptions): WorkspaceWeb {
-  const { sessions, notes, keptFiles, outside, mailboxes, drives, copyTickets } = options;
+  const { sessions, notes, keptFiles, tasks, outside, mailboxes, drives, copyTickets } = options;
   const routes = routesOf(options);
   const followed = new Map([
     ['/ws/notes', notes.follow],
     ['/ws/kept', keptFiles.follow],
+    ['/ws/tasks', tasks.follow],
     ['/ws/outside', outside.follow],
     ['/ws/mailboxes', mailboxes.follow],
     ['/ws/drives', drives.follow],
@@ -95,6 +99,7 @@ function routesOf({
   notes,
   files,
   keptFiles,
+  tasks,
   outside,
   copyTickets,
   mailboxes,
@@ -139,6 +144,16 @@ function routesOf({
       await outside.remove(id);
       replyEmpty(response);
     },
+    async 'PUT tasks/id'(request, response, id) {
+      const task = await bodyOf(request, MAX_TASK_BYTES, isTask);
+      if (task.id !== id) throw new RequestError(400);
+      await tasks.begun(task);
+      replyEmpty(response);
+    },
+    async 'DELETE tasks/id'(_, response, id) {
+      await tasks.over(id);
+      replyEmpty(response);
+    },
     // An editor takes its time to start, so the page is told how it went as it is told of changes.
     async 'POST outside/id'(request, response, id) {
       const { act } = await bodyOf(request, MAX_OUTSIDE_BYTES, isOutsideCall);
@@ -168,6 +183,8 @@ function actOn(connections: FollowedConnections): Route {
 }
 
 const MAX_KEPT_FILE_BYTES = 2_000;
+/** Of as many names as it may have, each letter of which may take three bytes. */
+const MAX_TASK_BYTES = 400_000;
 const MAX_OUTSIDE_BYTES = 100;
 const MAX_COPIES_BYTES = 25_000;
 const MAX_CONNECTION_CALL_BYTES = 200;

@@ -8,6 +8,7 @@ import { pageSize } from './desk/page-size.ts';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
 import { TitleBar } from './desk/title-bar.tsx';
 import { keepDisplayAwake } from './display-awake.ts';
+import { followBrokenOff } from './files/broken-off.ts';
 import { followDownloads } from './files/downloads.ts';
 import { addAndTell, tellKept } from './files/tell-kept.ts';
 import { hearProgram } from './hear-program.ts';
@@ -34,24 +35,31 @@ const desk = openDesk({
   bringElsewhere: room => elsewhere?.bringForward(room) ?? false,
 });
 const rooms = openRooms(desk);
-const { kept, mailboxes, draft } = rooms;
+const { kept, tasks, mailboxes, draft } = rooms;
 const elsewhere = kelvora && roomsElsewhere({ program: kelvora, desk, rooms });
 if (elsewhere) void elsewhere.begin();
 else draft.take();
+followBrokenOff(kept, () => desk.open('files'));
 const downloads =
   kelvora &&
   followDownloads({
     shell: kelvora,
     keep: (name, content) => addAndTell(kept, name, content),
+    tasks,
   });
 const recorder = openRecorder({
   open: { voice: openMicrophone, screen: openScreen },
   begin(what) {
     const name = what === 'screen' ? texts.screenRecording : texts.recording;
     const file = `${name} ${momentInName(clock.now())}.webm`;
+    const end = tasks.begin('recording', [file]);
     return {
       keep: kept.begin(file),
-      onEnd: isKept => (isKept ? tellKept(file) : tell(texts.recordingNotKept)),
+      onEnd(isKept) {
+        end();
+        if (isKept) tellKept(file);
+        else tell(texts.recordingNotKept);
+      },
     };
   },
   idleLock: kelvoraLocal?.idleLock,
@@ -76,7 +84,6 @@ if (kelvora) {
     guard: kelvora,
     idleLock: kelvoraLocal?.idleLock,
     recorder,
-    files: kept,
     showDraft: () => desk.open('draft'),
     ask,
     withdrawQuestion,

@@ -50,7 +50,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
     <>
       <PanelBar
         {...{ kind, room, program }}
-        foldBack={() => void foldBack(program, desk, rooms).then(takeDraft)}
+        foldBack={() => void foldBack(program, desk, rooms, mayClose).then(takeDraft)}
         close={close}
       />
       <DeskWindows desk={desk} content={kind === 'presented' ? presented : content} />
@@ -62,20 +62,19 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
 
 /** The window closes at once unless there is something to keep, or to ask about. */
 function guardClose(program: PageBridge, desk: Desk, rooms: Rooms): () => Promise<boolean> {
-  const { notes, draft, kept } = rooms;
-  const isDone = () => draft.isEmpty() && notes.isKept() && kept.state() === 'kept';
+  const { notes, draft, tasks } = rooms;
+  const isDone = () => draft.isEmpty() && notes.isKept() && tasks.isDone();
   const arm = () => program.setDetachedCloseGuard(!isDone());
   // First: the program hears of new work only from windows that are guarded.
   draft.onChange(arm);
   notes.onChange(arm);
-  kept.onChange(arm);
+  tasks.onChange(arm);
   const mayGo = guardUnsavedWork({
     ...rooms,
     guard: program,
     idleLock: undefined,
     // The workspace's own page records, and goes on without this window.
     recorder: { state: () => ({ is: 'idle' }), stop: async () => {} },
-    files: kept,
     showDraft: () => desk.open('draft'),
     ask,
     withdrawQuestion,
@@ -95,11 +94,14 @@ function guardClose(program: PageBridge, desk: Desk, rooms: Rooms): () => Promis
 async function foldBack(
   program: PageBridge,
   desk: Desk,
-  { notes, draft, kept }: Rooms,
+  { notes, draft, tasks }: Rooms,
+  mayClose: () => Promise<boolean>,
 ): Promise<void> {
+  // The workspace's page takes back the room, but nothing that still runs in it.
+  if (!tasks.isDone() && !(await mayClose())) return;
   const pages = desk.windows().filter(window => window.room === 'browser');
   const ids = pages.map(({ id }) => id);
-  await Promise.all([notes.flush(), draft.letGo(), kept.settled()]);
+  await Promise.all([notes.flush(), draft.letGo()]);
   // They live on while they change their window.
   if (ids.length > 0) await program.managedBrowser.park(ids);
   const tabs = pages.flatMap(({ id, address }) =>

@@ -25,6 +25,7 @@ import type { Recorder } from './recording/recorder.ts';
 import { RecordingWindow } from './recording/recording-window.tsx';
 import { ScanWindow } from './scan/scan-window.tsx';
 import { openScans } from './scan/scans.ts';
+import { openTasks } from './tasks.ts';
 import { language, momentInName, texts } from './words.ts';
 import { workspace } from './workspace.ts';
 
@@ -48,6 +49,7 @@ export function openRooms(desk: Desk) {
     followNotes,
     files,
     kept: listed,
+    tasks: listedTasks,
     askCopyTickets: askTickets,
     ...connections
   } = workspace(clock, () => location.replace('/sign-in'));
@@ -64,18 +66,27 @@ export function openRooms(desk: Desk) {
     onBack: () => desk.open('draft'),
     clock,
   });
-  const kept = keptFiles({ files, listed, clock });
+  const tasks = openTasks({ listed: listedTasks, locks: navigator.locks, clock });
+  const kept = keptFiles({ files, listed, tasks, clock });
   const mailboxes = shownConnections(connections.mailboxes);
   const drives = shownConnections(connections.drives);
 
-  const keepScan = (pdf: Blob) =>
-    addAndTell(kept, `${texts.scanNow} ${momentInName(clock.now())}.pdf`, pdf);
-  const scans = kelvora && openScans({ scanner: kelvora.scanner, keep: keepScan });
+  const scanName = () => `${texts.scanNow} ${momentInName(clock.now())}.pdf`;
+  const scanner = kelvora?.scanner;
+  const scans =
+    scanner &&
+    openScans({
+      scanner: {
+        ...scanner,
+        scan: options => tasks.during('adding', [scanName()], () => scanner.scan(options)),
+      },
+      keep: pdf => addAndTell(kept, scanName(), pdf),
+    });
   const names = localNames(language);
   const stations = kelvora && openStations({ radio: kelvora.radio, names, clock });
   const copies =
     kelvoraLocal &&
-    copiesToComputer({ program: kelvoraLocal.files, askTickets, title: texts.files });
+    copiesToComputer({ program: kelvoraLocal.files, askTickets, tasks, title: texts.files });
   const offers = kelvoraLocal?.offers;
 
   function keepDraft() {
@@ -98,7 +109,7 @@ export function openRooms(desk: Desk) {
   followNotes(notes);
 
   return Object.freeze({
-    ...{ notes, draft, keepDraft, kept, mailboxes },
+    ...{ notes, draft, keepDraft, kept, tasks, mailboxes },
     /** Made once: a window that is moved does not draw its content anew. */
     content: ({ recorder, player, downloads }: RoomPorts): RoomContent => ({
       notes: <NotesWindow notes={notes} session={session} actsFor={actsFor} />,

@@ -3,10 +3,10 @@ import type { WorkGuardBridge } from '../../../src/shared/contracts/page-bridge/
 import { type Clock, within } from '../../../src/shared/timers.ts';
 import type { Question } from './desk/question.tsx';
 import type { Draft } from './draft/draft.ts';
-import type { KeptFiles } from './files/kept-files.ts';
 import type { NotesDesk } from './notes/notes-desk.ts';
 import type { Recorder } from './recording/recorder.ts';
-import { texts } from './words.ts';
+import type { Tasks } from './tasks.ts';
+import { filled, namesInRow, texts } from './words.ts';
 
 export interface UnsavedWorkPorts {
   readonly guard: WorkGuardBridge;
@@ -16,7 +16,7 @@ export interface UnsavedWorkPorts {
   /** As a note. */
   readonly keepDraft: () => void;
   readonly recorder: Pick<Recorder, 'state' | 'stop'>;
-  readonly files: KeptFiles;
+  readonly tasks: Tasks;
   readonly showDraft: () => void;
   readonly ask: <Answer extends string>(question: Question<Answer>) => Promise<Answer>;
   readonly withdrawQuestion: () => void;
@@ -27,18 +27,19 @@ export interface UnsavedWorkPorts {
 const MOST_SAVING_MS = 40_000;
 /** Within this most is kept, and the person need not hear of it. */
 const SILENT_MS = 2_000;
+const MOST_NAMED = 4;
 
 /**
  * Before the page goes it keeps what it can; what is for the person to decide, it asks. Answers the
  * same question for whoever closes the window alone.
  */
 export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean> {
-  const { guard, notes, draft, keepDraft, recorder, files, clock } = ports;
+  const { guard, notes, draft, keepDraft, recorder, tasks, clock } = ports;
 
   /** Ends when the workspace has it all: how long to wait for that, whoever asks must know. */
   async function keepAll() {
     await Promise.all([notes.flush(), draft.hold(), recorder.stop()]);
-    await files.settled();
+    await tasks.settled();
   }
 
   async function keepUnattended() {
@@ -63,7 +64,8 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean
     const otherwise = keepAll().then(() => 'leave' as const);
     if ((await within(otherwise, SILENT_MS, { clock })).end === 'done') return true;
     const answers = { stay: texts.stay, leave: texts.leave };
-    const message = texts.notKeptQuestion;
+    const names = tasks.names();
+    const message = names.length > 0 ? notDone(names) : texts.notKeptQuestion;
     return (await ports.ask({ message, answers, escape: 'stay', otherwise })) === 'leave';
   }
 
@@ -76,12 +78,22 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean
   draft.onChange(() => {
     if (!draft.isEmpty()) guard.notifyWorkDirtied();
   });
-  // Only what is new: whoever leaves without their last changes is not asked about them again.
-  let wasKept = true;
-  notes.onChange(() => {
-    const isKept = notes.isKept();
-    if (wasKept && !isKept) guard.notifyWorkDirtied();
-    wasKept = isKept;
-  });
+  /** Only of what is new: whoever leaves without their last changes is not asked about them again. */
+  function tellWhatBegins(onChange: (listener: () => void) => void, isOver: () => boolean) {
+    let wasOver = true;
+    onChange(() => {
+      const isNew = wasOver && !isOver();
+      wasOver = isOver();
+      if (isNew) guard.notifyWorkDirtied();
+    });
+  }
+  tellWhatBegins(notes.onChange, notes.isKept);
+  tellWhatBegins(tasks.onChange, tasks.isDone);
   return mayGo;
+}
+
+/** Of many the first few say enough. */
+function notDone(names: readonly string[]): string {
+  const shown = namesInRow(names.slice(0, MOST_NAMED));
+  return filled(texts.notDoneQuestion, { names: names.length > MOST_NAMED ? `${shown}…` : shown });
 }

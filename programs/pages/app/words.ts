@@ -1,3 +1,4 @@
+import { withoutDirectionMarks } from '../../../src/shared/direction-marks.ts';
 import { isInterfaceLanguage, numberLocale } from '../../../src/shared/interface-language.ts';
 import { recordOf } from '../../../src/shared/record-of.ts';
 import { fill, isolated, type Values } from '../../../src/shared/texts/text-record.ts';
@@ -12,6 +13,11 @@ export const texts = recordOf(
 
 export function filled(text: string, values: Values): string {
   return fill(text, isolated(values));
+}
+
+/** Each keeps its own direction. */
+export function namesInRow(names: readonly string[]): string {
+  return names.map(name => `\u2068${withoutDirectionMarks(name)}\u2069`).join(', ');
 }
 
 const UNITS = ['byte', 'kilobyte', 'megabyte', 'gigabyte'] as const;

@@ -20,6 +20,7 @@ import {
   type OutsideAct,
   type OutsideDocument,
 } from '../../shared/outside-documents.ts';
+import { areTasks, type Task } from '../../shared/tasks.ts';
 
 /** The page's way to the workspace's backend. */
 export interface Workspace {
@@ -33,6 +34,7 @@ export interface Workspace {
   readonly drives: WorkspaceConnections;
   readonly files: WorkspaceFiles;
   readonly kept: ListedFiles;
+  readonly tasks: ListedTasks;
   /** For a copy to the computer, one for each file, in their order. */
   askCopyTickets(ids: readonly string[]): Promise<readonly CopyTicket[]>;
 }
@@ -63,6 +65,14 @@ export interface ListedFiles {
   followOutside(hear: (all: readonly OutsideDocument[]) => void): void;
   /** How it went is told to whoever follows. */
   askOutside(id: string, act: OutsideAct): Promise<void>;
+}
+
+/** What all pages have under way, or had when they went. */
+export interface ListedTasks {
+  /** Hears of all of them, now and at every change. */
+  follow(hear: (all: readonly Task[]) => void): void;
+  begun(task: Task): Promise<void>;
+  over(id: string): Promise<void>;
 }
 
 export interface NotesListener {
@@ -155,6 +165,15 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
       followOutside: hear => follow('outside', told => areOutsideDocuments(told) && hear(told)),
       async askOutside(id, act) {
         await ask('POST', `outside/${id}`, JSON.stringify({ act }));
+      },
+    }),
+    tasks: Object.freeze<ListedTasks>({
+      follow: hear => follow('tasks', told => areTasks(told) && hear(told)),
+      async begun(task) {
+        await ask('PUT', `tasks/${task.id}`, JSON.stringify(task));
+      },
+      async over(id) {
+        await ask('DELETE', `tasks/${id}`);
       },
     }),
     async askCopyTickets(ids: readonly string[]) {

@@ -179,3 +179,19 @@ describe('files', () => {
     expect(await (await ask('GET', `files/${id}`)).text()).toBe('old');
   });
 });
+
+test('what a page had under way is told to the pages that come after a kill', async () => {
+  const id = randomUUID();
+  const task = { id, kind: 'adding', names: ['Film'], begunAt: new Date(0).toISOString() };
+  const told = async () => {
+    const page = new WebSocket(`ws://${backend.address}/ws/tasks`, { headers: headers() });
+    const [data] = await once(page, 'message');
+    page.terminate();
+    return JSON.parse(String(data));
+  };
+  expect((await ask('PUT', `tasks/${id}`, JSON.stringify(task))).status).toBe(204);
+  await backend.restart();
+  expect(await told()).toEqual([task]);
+  await ask('DELETE', `tasks/${id}`);
+  expect(await told()).toEqual([]);
+});

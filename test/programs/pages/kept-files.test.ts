@@ -1,7 +1,9 @@
 import { setImmediate } from 'node:timers/promises';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import { followBrokenOff, missingOf } from '../../../programs/pages/app/files/broken-off.ts';
 import { type KeptFile, keptFiles } from '../../../programs/pages/app/files/kept-files.ts';
 import { manualClock } from '../../support/manual-clock.ts';
+import { playedTasks } from '../../support/played-tasks.ts';
 
 /** A workspace that refuses every change while it is away. */
 function workspace() {
@@ -19,7 +21,10 @@ function workspace() {
   };
   const clock = manualClock();
   const others = (id: string) => all.filter(file => file.id !== id);
+  const { page } = playedTasks(clock);
+  const { tasks } = page();
   const kept = keptFiles({
+    tasks,
     files: {
       read: async (id: string) => held.get(id) ?? null,
       write: async (id: string, content: Blob) => change(() => held.set(id, content)),
@@ -36,7 +41,7 @@ function workspace() {
     },
     clock,
   });
-  return { kept, state, clock };
+  return { kept, state, clock, otherPage: page() };
 }
 
 it('a file is tried again until the workspace has it', async () => {
@@ -45,7 +50,7 @@ it('a file is tried again until the workspace has it', async () => {
   const adding = kept.add('one', new Blob(['1']));
   await clock.advance(0);
   expect([kept.state(), kept.all()]).toEqual(['notKept', null]);
-  const settled = kept.settled();
+  const settled = kept.tasks.settled();
   state.isAway = false;
   await clock.advance(2_000);
   await Promise.all([adding, settled]);
@@ -58,7 +63,7 @@ it('a file that can no longer be read is given up, and nothing waits for it', as
   const gone = new Blob(['1']);
   gone.stream = () => new ReadableStream({ start: stream => stream.error(new Error('gone')) });
   await expect(kept.add('one', gone)).rejects.toThrow('gone');
-  await kept.settled();
+  await kept.tasks.settled();
   expect(kept.state()).toBe('kept');
 });
 
@@ -71,8 +76,8 @@ it('files that come one by one are waited for as a whole', async () => {
       await kept.add(name, new Blob([name]));
     }
   }
-  void kept.during(addBoth());
-  await kept.settled();
+  void kept.bring(['one', 'two'], addBoth);
+  await kept.tasks.settled();
   expect(kept.all()?.length).toBe(2);
 });
 
@@ -90,4 +95,19 @@ it('no name in the list is turned around by marks of direction', async () => {
   const { kept } = workspace();
   await kept.add('invoice\u202efdp.exe', new Blob(['1']));
   expect(kept.all()?.map(({ name }) => name)).toEqual(['invoicefdp.exe']);
+});
+
+it('of files that were chosen together only those are told that are missing, until they came', async () => {
+  const { kept, clock, otherPage } = workspace();
+  const tell = vi.fn();
+  followBrokenOff(kept, tell);
+  otherPage.tasks.begin('adding', ['one', 'two']);
+  await clock.advance(300);
+  await kept.add('one', new Blob(['1']));
+  otherPage.end();
+  await clock.advance(0);
+  const missing = () => kept.tasks.brokenOff().map(task => missingOf(task, kept));
+  expect([missing(), tell.mock.calls.length]).toEqual([[['two']], 1]);
+  await kept.add('two', new Blob(['2']));
+  expect([missing(), tell.mock.calls.length]).toEqual([[], 1]);
 });

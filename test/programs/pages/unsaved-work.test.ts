@@ -6,6 +6,7 @@ import { unkeptNotes } from '../../../programs/pages/app/notes/unkept-notes.ts';
 import type { WorkGuardMode } from '../../../src/shared/contracts/page-bridge/shell-families.ts';
 import { manualClock } from '../../support/manual-clock.ts';
 import { memoryStorage } from '../../support/memory-storage.ts';
+import { playedTasks } from '../../support/played-tasks.ts';
 
 vi.stubGlobal('document', { documentElement: { lang: 'en' } });
 const { guardUnsavedWork } = await import('../../../programs/pages/app/unsaved-work.ts');
@@ -38,7 +39,8 @@ function page(...answers: readonly string[]) {
     remove: async () => {},
     askOutside: async () => {},
   };
-  const files = keptFiles({ files: workspaceFiles, listed, clock });
+  const tasks = playedTasks(clock).page().tasks;
+  const files = keptFiles({ files: workspaceFiles, listed, tasks, clock });
   const draft = openDraft({
     storage: memoryStorage(),
     files: workspaceFiles,
@@ -69,7 +71,7 @@ function page(...answers: readonly string[]) {
       draft.discard();
     },
     recorder: { state: () => ({ is: 'idle' }), stop: async () => {} },
-    files,
+    tasks,
     showDraft() {},
     ask(question) {
       asked.push(question.message);
@@ -84,6 +86,7 @@ function page(...answers: readonly string[]) {
     workspace,
     notes,
     files,
+    tasks,
     draft,
     asked,
     dirtied,
@@ -132,5 +135,16 @@ it('the question goes away once all is kept after all', async () => {
   expect(asked.length).toBe(1);
   workspace.isAway = false;
   await clock.advance(2_000);
+  expect(await answer).toBe(true);
+});
+
+it('names what is not finished, and goes on by itself once it is', async () => {
+  const { clock, tasks, asked, dirtied, check } = page();
+  const end = tasks.begin('copy', ['Film', 'Plan']);
+  expect(dirtied).toHaveBeenCalledTimes(1);
+  const answer = check('interactive');
+  await clock.advance(2_000);
+  expect(asked).toEqual([expect.stringMatching(/Film.*Plan/)]);
+  end();
   expect(await answer).toBe(true);
 });

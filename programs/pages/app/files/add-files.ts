@@ -1,6 +1,6 @@
-import { withoutDirectionMarks } from '../../../../src/shared/direction-marks.ts';
+import { succeeds } from '../../../../src/shared/guarded.ts';
 import { ask } from '../desk/question.tsx';
-import { filled, texts } from '../words.ts';
+import { filled, namesInRow, texts } from '../words.ts';
 import type { KeptFiles } from './kept-files.ts';
 import { nameToKeep } from './name-to-keep.ts';
 import { tellKept } from './tell-kept.ts';
@@ -12,20 +12,25 @@ export function chooseFiles(files: KeptFiles): void {
   chooser.multiple = true;
   chooser.onchange = async () => {
     const failed: string[] = [];
-    // The workspace may tell of them later than the next one comes.
-    const added = new Set<string>();
-    const isTaken = (name: string) =>
-      added.has(name) || files.all()?.some(file => file.name === name) === true;
-    async function add(file: File) {
-      const name = nameToKeep(file.name, { isTaken, nameless: texts.nameless });
-      await files.add(name, file);
-      added.add(name);
-      tellKept(name);
-    }
+    const taken = new Set(files.all()?.map(({ name }) => name));
+    const chosen = Array.from(chooser.files ?? [], file => {
+      const name = nameToKeep(file.name, {
+        isTaken: name => taken.has(name),
+        nameless: texts.nameless,
+      });
+      taken.add(name);
+      return { name, file };
+    });
     async function addAll() {
-      for (const file of chooser.files ?? []) await add(file).catch(() => failed.push(file.name));
+      for (const { name, file } of chosen) {
+        if (await succeeds(files.begin(name)(file))) tellKept(name);
+        else failed.push(file.name);
+      }
     }
-    await files.during(addAll());
+    await files.bring(
+      chosen.map(({ name }) => name),
+      addAll,
+    );
     // A question stays until it is read: a notice would go under in those of the files that came.
     if (failed.length > 0) await ask(notAdded(failed));
   };
@@ -33,8 +38,6 @@ export function chooseFiles(files: KeptFiles): void {
 }
 
 function notAdded(names: readonly string[]) {
-  // Each keeps its own direction.
-  const shown = names.map(name => `\u2068${withoutDirectionMarks(name)}\u2069`);
-  const message = filled(texts.notAdded, { names: shown.join(', ') });
+  const message = filled(texts.notAdded, { names: namesInRow(names) });
   return { message, answers: { close: texts.close }, escape: 'close' } as const;
 }

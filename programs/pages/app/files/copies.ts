@@ -6,6 +6,7 @@ import {
 } from '../../../../src/shared/contracts/copy-to-this-computer.ts';
 import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
 import { shownValue } from '../shown-value.ts';
+import type { Tasks } from '../tasks.ts';
 import type { Workspace } from '../workspace.ts';
 import type { KeptFile } from './kept-files.ts';
 
@@ -23,6 +24,7 @@ export type Copy =
 export interface CopiesPorts {
   readonly program: LocalShellBridge['files'];
   readonly askTickets: Workspace['askCopyTickets'];
+  readonly tasks: Tasks;
   /** The title of the dialog that asks for a folder. */
   readonly title: string;
 }
@@ -30,7 +32,7 @@ export interface CopiesPorts {
 export type Copies = ReturnType<typeof copiesToComputer>;
 
 /** Brings files of the workspace to a folder that the person chooses, one copy at a time. */
-export function copiesToComputer({ program, askTickets, title }: CopiesPorts) {
+export function copiesToComputer({ program, askTickets, tasks, title }: CopiesPorts) {
   const copy = shownValue<Copy | null>(null);
   const isUnderWay = () => {
     const state = copy.now()?.state;
@@ -64,7 +66,8 @@ export function copiesToComputer({ program, askTickets, title }: CopiesPorts) {
     async copy(files: readonly KeptFile[]): Promise<boolean> {
       if (isUnderWay()) return false;
       copy.become({ state: 'asking' });
-      const result = await run(files);
+      const names = files.map(({ name }) => name);
+      const result = await tasks.during('copy', names, () => run(files));
       // Who cancelled before there was anything needs no word of it.
       copy.become(!result.ok && result.code === 'cancelled' ? null : { state: 'ended', result });
       return result.ok;

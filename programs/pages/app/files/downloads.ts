@@ -1,6 +1,7 @@
 import type { ShellBridge } from '../../../../src/shared/contracts/page-bridge/shell-families.ts';
 import type { DownloadComplete } from '../../../../src/shared/contracts/page-downloads.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
+import type { Tasks } from '../tasks.ts';
 
 export interface Download {
   readonly id: string;
@@ -18,14 +19,16 @@ export interface DownloadsPorts {
     'onDownloadProgress' | 'onDownloadForInternalSave' | 'onDownloadComplete'
   >;
   readonly keep: (name: string, content: Blob) => Promise<void>;
+  readonly tasks: Tasks;
 }
 
 export type Downloads = ReturnType<typeof followDownloads>;
 
 /** What the pages from outside download, from the first byte until the workspace has the file. */
-export function followDownloads({ shell, keep }: DownloadsPorts) {
+export function followDownloads({ shell, keep, tasks }: DownloadsPorts) {
   const changed = listenerList();
   const downloads = new Map<string, Download>();
+  const ends = new Map<string, () => void>();
 
   function become(download: Download) {
     downloads.set(download.id, download);
@@ -36,14 +39,17 @@ export function followDownloads({ shell, keep }: DownloadsPorts) {
     changed.tell();
   }
 
-  shell.onDownloadProgress(({ id, filename: name, received, total }) =>
-    become({ id, name, received, total, failure: null }),
-  );
+  shell.onDownloadProgress(({ id, filename: name, received, total }) => {
+    if (!ends.has(id)) ends.set(id, tasks.begin('download', [name]));
+    become({ id, name, received, total, failure: null });
+  });
   shell.onDownloadForInternalSave(({ filename, mimeType, data }) =>
     keep(filename, new Blob([data], { type: mimeType })),
   );
   // Always the last word about a download, also about one that told no progress.
   shell.onDownloadComplete(({ id, filename: name, state }) => {
+    ends.get(id)?.();
+    ends.delete(id);
     if (state === 'completed') dismiss(id);
     else become({ received: 0, total: 0, ...downloads.get(id), id, name, failure: state });
   });

@@ -1,7 +1,10 @@
 import { useState } from 'preact/hooks';
+import type { PageText } from '../page-texts.ts';
+import type { Task } from '../tasks.ts';
 import { useChanges } from '../use-changes.ts';
-import { filled, size, texts } from '../words.ts';
+import { filled, namesInRow, size, texts } from '../words.ts';
 import { chooseFiles } from './add-files.ts';
+import { missingOf } from './broken-off.ts';
 import type { Copies } from './copies.ts';
 import { CopyButton, CopyState } from './copy-state.tsx';
 import type { Download, Downloads } from './downloads.ts';
@@ -38,6 +41,7 @@ export function FilesWindow({ files, downloads, copies }: FilesWindowProps) {
         )}
       </div>
       {downloads && <Running downloads={downloads} />}
+      <BrokenOff files={files} />
       {state !== 'kept' && <p role="status">{texts[state]}</p>}
       {kept?.length === 0 && state === 'kept' && <p class="nothing">{texts.noFiles}</p>}
       <ul class="rows">
@@ -77,6 +81,34 @@ function Running({ downloads }: { readonly downloads: Downloads }) {
     </ul>
   );
 }
+
+/** At a lock, say: nobody could be asked then, and this page has to tell it. */
+function BrokenOff({ files }: { readonly files: KeptFiles }) {
+  const { tasks } = files;
+  useChanges(tasks.onChange);
+  return (
+    <ul class="rows">
+      {tasks.brokenOff().map(task => (
+        <li key={task.id}>
+          <div>
+            <bdi>{namesInRow(missingOf(task, files))}</bdi>
+            <small class="problem">{texts[BROKEN_OFF[task.kind]]}</small>
+          </div>
+          <button type="button" class="plain" onClick={() => tasks.dismiss(task)}>
+            {texts.dismiss}
+          </button>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+const BROKEN_OFF: Readonly<Record<Task['kind'], PageText>> = {
+  adding: 'addingBrokeOff',
+  download: 'interrupted',
+  copy: 'copyBrokeOff',
+  recording: 'recordingBrokeOff',
+};
 
 function Progress({
   download: { name, received, total, failure },

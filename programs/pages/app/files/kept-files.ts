@@ -4,6 +4,7 @@ import { listenerList } from '../../../../src/shared/listeners.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
 import type { KeptFile } from '../../../shared/kept-files.ts';
 import type { OutsideDocument } from '../../../shared/outside-documents.ts';
+import type { Tasks } from '../tasks.ts';
 import type { ListedFiles, WorkspaceFiles } from '../workspace.ts';
 
 export type { KeptFile };
@@ -12,13 +13,14 @@ export type KeptFiles = ReturnType<typeof keptFiles>;
 export interface KeptFilesPorts {
   readonly files: WorkspaceFiles;
   readonly listed: ListedFiles;
+  readonly tasks: Tasks;
   readonly clock: Clock;
 }
 
 const RETRY_MS = 2_000;
 
 /** The person's own files, as the workspace last told of them; the newest first. */
-export function keptFiles({ files, listed, clock }: KeptFilesPorts) {
+export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
   const changed = listenerList();
   const waiting = new Set<Promise<void>>();
   let all: readonly KeptFile[] | null = null;
@@ -50,8 +52,7 @@ export function keptFiles({ files, listed, clock }: KeptFilesPorts) {
     }
   }
 
-  /** Till it ends not all is kept: where files come one by one, nothing waits between two of them. */
-  async function during(work: Promise<void>): Promise<void> {
+  async function waitingFor(work: Promise<void>): Promise<void> {
     waiting.add(work);
     changed.tell();
     try {
@@ -69,21 +70,23 @@ export function keptFiles({ files, listed, clock }: KeptFilesPorts) {
     const id = crypto.randomUUID();
     const keptAt = new Date(clock.now()).toISOString();
     return (content: Blob): Promise<void> =>
-      during(keep({ id, name, size: content.size, keptAt }, content));
+      waitingFor(keep({ id, name, size: content.size, keptAt }, content));
   }
+
+  /** Till it ends not all is kept: where files come one by one, nothing waits between two of them. */
+  const bring = (names: readonly string[], work: () => Promise<void>): Promise<void> =>
+    tasks.during('adding', names, () => waitingFor(work()));
 
   return Object.freeze({
     /** Null until they are told. */
     all: () => all,
     state: () => (waiting.size === 0 ? 'kept' : failing ? 'notKept' : 'keeping'),
     onChange: changed.add,
-    during,
     begin,
-    add: (name: string, content: Blob) => begin(name)(content),
-    /** Ends when the workspace has all that it was given. */
-    async settled() {
-      while (waiting.size > 0) await Promise.allSettled(waiting);
-    },
+    bring,
+    add: (name: string, content: Blob) => bring([name], () => begin(name)(content)),
+    /** What still happens to files, these and others. */
+    tasks,
     remove: listed.remove,
     open: (id: string) => files.read(id),
     /** How it stands in a program of the person's own; null when none has it. */

@@ -9,6 +9,7 @@ import { systemClock } from '../../../../src/shared/timers.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
 import { isMainWindow, kelvora } from '../program.ts';
+import type { Tasks } from '../tasks.ts';
 import { filled, texts } from '../words.ts';
 import type { Copies } from './copies.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
@@ -22,7 +23,7 @@ export async function saveCopy(
   if (copies && !isSavedWhole(file)) return void copies.copy([file]);
   const content = await files.open(file.id).catch(() => null);
   if (!content) return tell(texts.notDone);
-  const path = await saveToComputer(file.name, content);
+  const path = await saveToComputer(file.name, content, files.tasks);
   if (path !== null && !copies?.showSaved(path)) tell(savedAt(path));
 }
 
@@ -32,13 +33,18 @@ export function savedAt(path: string): string {
 }
 
 /** The program asks the person where. Null: it lies nowhere, or the download that follows says where. */
-export async function saveToComputer(name: string, content: Blob): Promise<string | null> {
+export async function saveToComputer(
+  name: string,
+  content: Blob,
+  tasks: Tasks,
+): Promise<string | null> {
+  const program = kelvora;
   const ending = endingOf(name);
-  if (!kelvora || !isDocument(ending)) {
+  if (!program || !isDocument(ending)) {
     download(name, content);
     return null;
   }
-  const answer = await kelvora.saveToComputer(name, content);
+  const answer = await tasks.during('copy', [name], () => program.saveToComputer(name, content));
   if (answer.ok) return answer.path;
   if (answer.code === 'invalid_name' || answer.code === 'too_large') {
     // A download takes every size, and mends the name.

@@ -7,6 +7,7 @@ import type { KeptFiles } from '../files/kept-files.ts';
 import { savedAt, saveToComputer } from '../files/save-copy.ts';
 import { addAndTell } from '../files/tell-kept.ts';
 import { isMainWindow, kelvora, savesDocuments } from '../program.ts';
+import type { Task } from '../tasks.ts';
 import { language, moment, momentInName, texts } from '../words.ts';
 import { printText } from './printed-text.tsx';
 import { nameOf, sheetOptions, textDocument } from './text-document.ts';
@@ -15,13 +16,15 @@ import { nameOf, sheetOptions, textDocument } from './text-document.ts';
 export function textActs(text: string, files: KeptFiles): readonly MenuEntry[] {
   const program = kelvora;
   if (!program || !savesDocuments || text.trim() === '') return [];
-  const keepHere: Keep = (name, pdf) => addAndTell(files, name, pdf);
+  const toFiles = { kind: 'adding', keep: addAndTell } as const;
+  const toComputer = { kind: 'copy', keep: saveOutside } as const;
+  const pdf = (road: PdfRoad) => () => void toPdf(text, program, files, road);
   const print = { name: texts.print, act: () => printText(text, program) };
   const copy = { name: texts.copyWithLook, act: () => copyWithLook(text, program) };
   return [
     ...(isMainWindow ? [print] : []),
-    { name: texts.pdfToFiles, act: () => void toPdf(text, program, keepHere) },
-    { name: texts.pdfToComputer, act: () => void toPdf(text, program, saveOutside) },
+    { name: texts.pdfToFiles, act: pdf(toFiles) },
+    { name: texts.pdfToComputer, act: pdf(toComputer) },
     ...(isMainWindow ? [copy] : []),
   ];
 }
@@ -32,19 +35,30 @@ function copyWithLook(text: string, program: PageBridge) {
   tell(texts.textCopied);
 }
 
-type Keep = (name: string, pdf: Blob) => Promise<void>;
-
-async function toPdf(text: string, program: PrintBridge, keep: Keep): Promise<void> {
-  const now = new Date();
-  const options = sheetOptions(language, moment(now.toISOString()));
-  const made = await tellWhile(texts.makingPdf, program.htmlToPdf(textDocument(text), options));
-  if (!made.ok) return tell(FAILURES[made.code]);
-  const name = nameOf(text) || momentInName(now.getTime());
-  await keep(`${name}.pdf`, new Blob([made.pdf], { type: 'application/pdf' }));
+interface PdfRoad {
+  readonly kind: Task['kind'];
+  readonly keep: (files: KeptFiles, name: string, pdf: Blob) => Promise<void>;
 }
 
-async function saveOutside(name: string, pdf: Blob): Promise<void> {
-  const path = await saveToComputer(name, pdf);
+async function toPdf(
+  text: string,
+  program: PrintBridge,
+  files: KeptFiles,
+  { kind, keep }: PdfRoad,
+): Promise<void> {
+  const now = new Date();
+  const name = `${nameOf(text) || momentInName(now.getTime())}.pdf`;
+  const options = sheetOptions(language, moment(now.toISOString()));
+  const making = files.tasks.during(kind, [name], () =>
+    program.htmlToPdf(textDocument(text), options),
+  );
+  const made = await tellWhile(texts.makingPdf, making);
+  if (!made.ok) return tell(FAILURES[made.code]);
+  await keep(files, name, new Blob([made.pdf], { type: 'application/pdf' }));
+}
+
+async function saveOutside(files: KeptFiles, name: string, pdf: Blob): Promise<void> {
+  const path = await saveToComputer(name, pdf, files.tasks);
   if (path !== null) tell(savedAt(path));
 }
 

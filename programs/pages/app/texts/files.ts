@@ -50,6 +50,12 @@ export const FILES_TEXTS = {
     'This could not be added: {names}',
     'تعذّرت إضافة: {names}',
   ),
+  addingBrokeOff: p(
+    'ההוספה נקטעה. צריך להוסיף שוב.',
+    'Adding was interrupted. Please add this again.',
+    'انقطعت الإضافة. أضف هذا مرة أخرى.',
+  ),
+  recordingBrokeOff: p('ההקלטה נקטעה.', 'The recording was interrupted.', 'انقطع التسجيل.'),
   copySaved: p(
     '{name} נמצא במחשב הזה.',
     '{name} is on this computer.',

@@ -44,6 +44,11 @@ export const WORKSPACE_TEXTS = {
     'Your last changes are not saved yet.',
     'لم تُحفظ تغييراتك الأخيرة بعد.',
   ),
+  notDoneQuestion: p(
+    'עוד לא הסתיים: {names}',
+    'Not finished yet: {names}',
+    'لم يكتمل بعد: {names}',
+  ),
   stay: p('להישאר כאן', 'Stay here', 'البقاء هنا'),
   leave: p('לצאת בלעדיהם', 'Leave without them', 'الخروج من دونها'),
 };

@@ -1,0 +1,38 @@
+import type { FileStore } from '../../shared/files/file-store.ts';
+import { areTasks, type Task } from '../../shared/tasks.ts';
+import { type Followers, latestFollowers } from '../web/followers.ts';
+import { storedList } from './stored-list.ts';
+
+/** What the pages have under way, or had when they went; every page hears of all of it. */
+export interface UnfinishedTasks extends Pick<Followers<never>, 'follow' | 'drop'> {
+  begun(task: Task): Promise<void>;
+  /** It has ended, or the person knows that it broke off. */
+  over(id: string): Promise<void>;
+}
+
+/** The file that holds the list. */
+const LIST = '7d2c1f0e-3a54-4c9b-8f61-52b9e0a7d318';
+
+export function unfinishedTasks(files: FileStore): UnfinishedTasks {
+  // A damaged one must not keep the person from their work.
+  const list = storedList(files, LIST, areTasks, { mayBeginAnew: true });
+  const pages = latestFollowers((tell, page) =>
+    list.all().then(
+      all => tell(JSON.stringify(all)),
+      () => page.terminate(),
+    ),
+  );
+
+  async function change(next: (others: readonly Task[]) => readonly Task[], id: string) {
+    // The task goes on also where the disk has no room for a word of it.
+    await list.note(all => next(all.filter(task => task.id !== id)));
+    pages.tell(JSON.stringify(await list.all()));
+  }
+
+  return Object.freeze<UnfinishedTasks>({
+    begun: task => change(others => [task, ...others], task.id),
+    over: id => change(others => others, id),
+    follow: pages.follow,
+    drop: pages.drop,
+  });
+}

@@ -1,0 +1,26 @@
+import type { Task } from '../tasks.ts';
+import type { KeptFiles } from './kept-files.ts';
+
+/** The names of what is missing: some of the files that were chosen together may have come. */
+export function missingOf({ kind, names, begunAt }: Task, files: KeptFiles): readonly string[] {
+  if (kind !== 'adding') return names;
+  const since = files.all()?.filter(({ keptAt }) => keptAt >= begunAt) ?? [];
+  return names.filter(name => !since.some(file => file.name === name));
+}
+
+/** Tells once of each task that went with its page while something of it is missing. */
+export function followBrokenOff(files: KeptFiles, tell: () => void): void {
+  const { tasks } = files;
+  const known = new Set<string>();
+  function look() {
+    if (files.all() === null) return;
+    for (const task of tasks.brokenOff()) {
+      // It came after all, or the person has added it again.
+      if (missingOf(task, files).length === 0) tasks.dismiss(task);
+      else if (!known.has(task.id)) tell();
+      known.add(task.id);
+    }
+  }
+  files.onChange(look);
+  tasks.onChange(look);
+}

@@ -1,0 +1,110 @@
+import { succeeds } from '../../../src/shared/guarded.ts';
+import { listenerList } from '../../../src/shared/listeners.ts';
+import { type Clock, wait, within } from '../../../src/shared/timers.ts';
+import { MOST_NAMED, type Task } from '../../shared/tasks.ts';
+import type { ListedTasks } from './workspace.ts';
+
+export type { Task };
+export type Tasks = ReturnType<typeof openTasks>;
+
+export interface TasksPorts {
+  readonly listed: ListedTasks;
+  /** The browser's own: it lets go of what a page holds as soon as the page is gone. */
+  readonly locks: { request(name: string, whileHeld: () => unknown): Promise<unknown> };
+  readonly clock: Clock;
+}
+
+/** What is over sooner is not worth a word to the workspace. */
+const SHORT_MS = 300;
+const RETRY_MS = 2_000;
+
+/**
+ * Whatever takes its time and would be lost with the page. Before the page goes the person is asked
+ * about it, and where nobody could ask, as at a lock, the next page tells what broke off.
+ */
+export function openTasks({ listed, locks, clock }: TasksPorts) {
+  const changed = listenerList();
+  const own = new Map<string, { readonly task: Task; readonly over: Promise<void> }>();
+  let all: readonly Task[] = [];
+  /** Their page is gone. Until a task's lock is free, another window may still be at it. */
+  const orphaned = new Set<string>();
+  const watched = new Set<string>();
+
+  listed.follow(told => {
+    all = told;
+    for (const task of all) void watch(task);
+    changed.tell();
+  });
+
+  async function watch(task: Task) {
+    if (watched.has(task.id)) return;
+    watched.add(task.id);
+    await locks.request(lockOf(task), () => void orphaned.add(task.id));
+    changed.tell();
+  }
+
+  async function tellOver(id: string) {
+    while (!(await succeeds(listed.over(id)))) await wait(clock, RETRY_MS);
+  }
+
+  async function list(task: Task, over: Promise<void>) {
+    watched.add(task.id);
+    void locks.request(lockOf(task), () => over);
+    if ((await within(over, SHORT_MS, { clock })).end === 'done') return;
+    await succeeds(listed.begun(task));
+    await over;
+    await tellOver(task.id);
+  }
+
+  /** Answers its end. */
+  function begin(kind: Task['kind'], names: readonly string[]): () => void {
+    const id = crypto.randomUUID();
+    const begunAt = new Date(clock.now()).toISOString();
+    const task = { id, kind, names: names.slice(0, MOST_NAMED), begunAt };
+    let end = () => {};
+    const over = new Promise<void>(resolve => {
+      end = resolve;
+    });
+    own.set(id, { task, over });
+    void list(task, over);
+    changed.tell();
+    return () => {
+      own.delete(id);
+      end();
+      changed.tell();
+    };
+  }
+
+  return Object.freeze({
+    onChange: changed.add,
+    begin,
+    async during<T>(
+      kind: Task['kind'],
+      names: readonly string[],
+      work: () => Promise<T>,
+    ): Promise<T> {
+      const end = begin(kind, names);
+      try {
+        return await work();
+      } finally {
+        end();
+      }
+    },
+    /** The files to which something still happens. */
+    names: (): readonly string[] => [...own.values()].flatMap(({ task }) => task.names),
+    isDone: () => own.size === 0,
+    /** Ends when nothing is under way. */
+    async settled() {
+      while (own.size > 0) await Promise.all(Array.from(own.values(), ({ over }) => over));
+    },
+    /** What went with its page, until the person takes note. */
+    brokenOff: (): readonly Task[] => all.filter(({ id }) => orphaned.has(id)),
+    dismiss({ id }: Task) {
+      orphaned.delete(id);
+      changed.tell();
+      void tellOver(id);
+    },
+  });
+}
+
+const lockOf = ({ id }: Task) => `task ${id}`;

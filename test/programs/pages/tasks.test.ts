@@ -1,0 +1,66 @@
+import { expect, it } from 'vitest';
+import { followDownloads } from '../../../programs/pages/app/files/downloads.ts';
+import { manualClock } from '../../support/manual-clock.ts';
+import { playedTasks } from '../../support/played-tasks.ts';
+
+it('what went with its page is told by the others until the person takes note', async () => {
+  const clock = manualClock();
+  const { page, workspace } = playedTasks(clock);
+  const [first, panel] = [page(), page()];
+  first.tasks.begin('adding', ['Film']);
+  panel.tasks.begin('copy', ['Plan']);
+  await clock.advance(300);
+  const names = ({ tasks }: typeof first) => tasks.brokenOff().map(task => task.names);
+  expect([names(first), names(panel)]).toEqual([[], []]);
+
+  first.end();
+  await clock.advance(0);
+  const next = page();
+  await clock.advance(0);
+  expect([names(panel), names(next)]).toEqual([[['Film']], [['Film']]]);
+  const [film] = next.tasks.brokenOff();
+  if (film) next.tasks.dismiss(film);
+  await clock.advance(0);
+  expect([names(panel), names(next), workspace.listed.length]).toEqual([[], [], 1]);
+});
+
+it('what ended while the workspace was away is not told as broken off', async () => {
+  const clock = manualClock();
+  const { page, workspace } = playedTasks(clock);
+  const { tasks } = page();
+  const end = tasks.begin('adding', ['Film']);
+  await clock.advance(300);
+  workspace.isAway = true;
+  end();
+  await clock.advance(2_000);
+  workspace.isAway = false;
+  await clock.advance(2_000);
+  expect(workspace.listed).toEqual([]);
+});
+
+it.each(['completed', 'interrupted'] as const)('a download is under way until it is %s', state => {
+  const { tasks } = playedTasks(manualClock()).page();
+  const facts = { id: 'one', filename: 'Film', partition: '' };
+  let progress = () => {};
+  let complete = () => {};
+  followDownloads({
+    shell: {
+      onDownloadProgress(hear) {
+        progress = () => hear({ ...facts, received: 1, total: 2, url: '', mimeType: '' });
+        return () => {};
+      },
+      onDownloadForInternalSave: () => () => {},
+      onDownloadComplete(hear) {
+        complete = () => hear({ ...facts, state });
+        return () => {};
+      },
+    },
+    keep: async () => {},
+    tasks,
+  });
+  progress();
+  progress();
+  expect(tasks.names()).toEqual(['Film']);
+  complete();
+  expect(tasks.isDone()).toBe(true);
+});
