@@ -157,23 +157,15 @@ test('a copy of a file is saved where the person says, and the page leads on to 
   expect(await readdir(folder)).toEqual(['copy.pdf']);
 });
 
-test('a draft is asked about before the page goes, and comes back when nobody was there to ask', async () => {
+test('a draft stays in the workspace without a question, and is there again', async () => {
   const answers: unknown[] = [];
   desktop.channels.on('work-guard:result', (_, ...answer) => answers.push(answer));
   await press('nav button:nth-child(2)');
 
   await write('.draft-room textarea', 'Not yet');
-  main().page.send('work-guard:check', 'first', 'interactive');
-  const question = 'document.querySelector("dialog h2")?.textContent';
-  await expect.poll(() => run(question)).toBe('Your draft is not saved yet.');
-  xdotool('key', 'Escape');
-  await expect.poll(() => answers).toEqual([['first', false]]);
-  // The person goes on writing where they were.
-  expect(await run('document.activeElement?.tagName')).toBe('TEXTAREA');
-
-  main().page.send('work-guard:check', 'second', 'unattended');
-  await expect.poll(() => answers.at(-1)).toEqual(['second', true]);
-  // As after a lock, which leaves the page nothing of its own.
+  main().page.send('work-guard:check', 'quit', 'interactive');
+  await expect.poll(() => answers).toEqual([['quit', true]]);
+  // A new page has nothing of its own.
   await run('window.isOld = true; sessionStorage.clear(); location.reload()');
   const text = 'window.isOld || document.querySelector(".draft-room textarea")?.value';
   await expect.poll(() => run(text)).toBe('Not yet');

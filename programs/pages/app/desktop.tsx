@@ -84,7 +84,6 @@ if (kelvora) {
     guard: kelvora,
     idleLock: kelvoraLocal?.idleLock,
     recorder,
-    showDraft: () => desk.open('draft'),
     ask,
     withdrawQuestion,
     clock,

@@ -32,7 +32,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   const rooms = openRooms(desk);
   const { notes, draft } = rooms;
   hearProgram(program, desk);
-  const mayClose = guardClose(program, desk, rooms);
+  const mayClose = guardClose(program, rooms);
   /** The program itself asks before it closes a panel, but not before a small window. */
   async function close() {
     if (kind === 'panel' || (await mayClose())) program.close();
@@ -61,7 +61,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
 }
 
 /** The window closes at once unless there is something to keep, or to ask about. */
-function guardClose(program: PageBridge, desk: Desk, rooms: Rooms): () => Promise<boolean> {
+function guardClose(program: PageBridge, rooms: Rooms): () => Promise<boolean> {
   const { notes, draft, tasks } = rooms;
   const isDone = () => draft.isEmpty() && notes.isKept() && tasks.isDone();
   const arm = () => program.setDetachedCloseGuard(!isDone());
@@ -75,7 +75,6 @@ function guardClose(program: PageBridge, desk: Desk, rooms: Rooms): () => Promis
     idleLock: undefined,
     // The workspace's own page records, and goes on without this window.
     recorder: { state: () => ({ is: 'idle' }), stop: async () => {} },
-    showDraft: () => desk.open('draft'),
     ask,
     withdrawQuestion,
     clock,

@@ -89,13 +89,9 @@ export function openRooms(desk: Desk) {
     copiesToComputer({ program: kelvoraLocal.files, askTickets, tasks, title: texts.files });
   const offers = kelvoraLocal?.offers;
 
-  function keepDraft() {
+  async function keepDraft() {
     notes.write(notes.add(), draft.text());
     draft.discard();
-  }
-
-  async function keepAndTell() {
-    keepDraft();
     await notes.flush();
     tell(texts.kept);
   }
@@ -109,11 +105,11 @@ export function openRooms(desk: Desk) {
   followNotes(notes);
 
   return Object.freeze({
-    ...{ notes, draft, keepDraft, kept, tasks, mailboxes },
+    ...{ notes, draft, kept, tasks, mailboxes },
     /** Made once: a window that is moved does not draw its content anew. */
     content: ({ recorder, player, downloads }: RoomPorts): RoomContent => ({
       notes: <NotesWindow notes={notes} session={session} actsFor={actsFor} />,
-      draft: <DraftWindow draft={draft} keep={keepAndTell} actsFor={actsFor} />,
+      draft: <DraftWindow draft={draft} keep={keepDraft} actsFor={actsFor} />,
       files: <FilesWindow files={kept} downloads={downloads} copies={copies} />,
       recording: <RecordingWindow recorder={recorder} />,
       scan: scans && <ScanWindow scans={scans} />,

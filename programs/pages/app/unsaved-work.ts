@@ -13,11 +13,8 @@ export interface UnsavedWorkPorts {
   readonly idleLock: Pick<LocalShellBridge['idleLock'], 'outcome'> | undefined;
   readonly notes: NotesDesk;
   readonly draft: Draft;
-  /** As a note. */
-  readonly keepDraft: () => void;
   readonly recorder: Pick<Recorder, 'state' | 'stop'>;
   readonly tasks: Tasks;
-  readonly showDraft: () => void;
   readonly ask: <Answer extends string>(question: Question<Answer>) => Promise<Answer>;
   readonly withdrawQuestion: () => void;
   readonly clock: Clock;
@@ -30,11 +27,12 @@ const SILENT_MS = 2_000;
 const MOST_NAMED = 4;
 
 /**
- * Before the page goes it keeps what it can; what is for the person to decide, it asks. Answers the
- * same question for whoever closes the window alone.
+ * Before the page goes it keeps what it can, and asks about the rest. A draft is no question: the
+ * workspace holds it, and it is there again next time. Answers the same question for whoever closes
+ * the window alone.
  */
 export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean> {
-  const { guard, notes, draft, keepDraft, recorder, tasks, clock } = ports;
+  const { guard, notes, draft, recorder, tasks, clock } = ports;
 
   /** Ends when the workspace has it all: how long to wait for that, whoever asks must know. */
   async function keepAll() {
@@ -52,14 +50,6 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean
   }
 
   async function mayGo(): Promise<boolean> {
-    if (!draft.isEmpty()) {
-      ports.showDraft();
-      const answers = { keep: texts.keepAsNote, discard: texts.discard, stay: texts.stay };
-      const answer = await ports.ask({ message: texts.draftQuestion, answers, escape: 'stay' });
-      if (answer === 'stay') return false;
-      if (answer === 'keep') keepDraft();
-      else draft.discard();
-    }
     // The program itself has asked whoever records.
     const otherwise = keepAll().then(() => 'leave' as const);
     if ((await within(otherwise, SILENT_MS, { clock })).end === 'done') return true;

@@ -66,13 +66,8 @@ function page(...answers: readonly string[]) {
     idleLock: undefined,
     notes,
     draft,
-    keepDraft() {
-      notes.write(notes.add(), draft.text());
-      draft.discard();
-    },
     recorder: { state: () => ({ is: 'idle' }), stop: async () => {} },
     tasks,
-    showDraft() {},
     ask(question) {
       asked.push(question.message);
       const given = answer.shift();
@@ -111,6 +106,16 @@ it('a lock waits until notes, drafts and files are kept, and asks nobody', async
   expect([...workspace.kept.values()]).toContain('half a thought');
   expect([...workspace.kept.values()]).toContain('one');
   expect(asked).toEqual([]);
+});
+
+it('a draft goes into the workspace, and nobody is asked about it', async () => {
+  const { clock, workspace, draft, asked, check } = page();
+  await clock.advance(0);
+  draft.write('half a thought');
+  const answer = check('interactive');
+  await clock.advance(1_000);
+  expect(await answer).toBe(true);
+  expect([[...workspace.kept.values()], asked]).toEqual([['half a thought'], []]);
 });
 
 it('who leaves without what cannot be kept is asked once', async () => {

@@ -31,10 +31,4 @@ export const NOTES_TEXTS = {
     'لا يصبح هذا ملاحظة إلا عندما تطلب ذلك.',
   ),
   keepAsNote: p('שמירה כפתק', 'Save as a note', 'حفظ كملاحظة'),
-  discard: p('מחיקה', 'Discard', 'تجاهل'),
-  draftQuestion: p(
-    'הטיוטה שלך עוד לא נשמרה.',
-    'Your draft is not saved yet.',
-    'لم تُحفظ مسودتك بعد.',
-  ),
 };
