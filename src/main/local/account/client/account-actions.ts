@@ -1,4 +1,5 @@
 import { isUuid } from '../../../../shared/strict-read.ts';
+import { within } from '../../../../shared/timers.ts';
 import type {
   AccountAnswer,
   AccountRefusal,
@@ -34,33 +35,26 @@ export function accountActions(
   core: ClientCore,
   withSession: WithSession,
   reauthenticate: LocalVimraAccountClient['reauthenticate'],
-  attempts: Pick<Attempts, 'watch'>,
+  attempts: Pick<Attempts, 'nextCancel'>,
 ): AccountActions {
   const { keeper, log, service } = core;
   let confirmedDeviceId: string | null = null;
 
   /**
-   * The service may ask for a recent sign-in: the browser then opens once, never in a loop. Once
-   * somebody cancelled, as every lock does, neither does it open nor is anything more asked for.
+   * The service may ask for a recent sign-in: the browser then opens once, never in a loop. Whoever
+   * cancels, as every lock does, waits no longer; neither does it open then nor is more asked for.
    */
-  async function withFreshSignIn<T>(
-    call: SessionCall<T>,
-    quietly = false,
-  ): Promise<AccountAnswer<T>> {
-    const cancelled = attempts.watch();
-    async function ask(): Promise<AccountAnswer<T>> {
-      let isWanted = true;
-      const answer = await withSession<T>(async session => {
-        isWanted = !cancelled();
-        return isWanted ? call(session) : NOT_SENT;
-      });
-      return isWanted ? answer : failed('sign-in-cancelled');
+  async function withFreshSignIn<T>(call: SessionCall<T>): Promise<AccountAnswer<T>> {
+    const signal = attempts.nextCancel;
+    const ask = () => withSession<T>(async session => (signal.aborted ? NOT_SENT : call(session)));
+    async function run() {
+      const first = await ask();
+      if (first.ok || first.code !== 'fresh-sign-in-required' || signal.aborted) return first;
+      const signedIn = await reauthenticate({ authentication: 'fresh' });
+      return signedIn.ok ? ask() : signedIn;
     }
-    const first = await ask();
-    if (first.ok || first.code !== 'fresh-sign-in-required' || quietly) return first;
-    if (cancelled()) return failed('sign-in-cancelled');
-    const signedIn = await reauthenticate({ authentication: 'fresh' });
-    return signedIn.ok ? ask() : signedIn;
+    const ended = await within(run(), Number.POSITIVE_INFINITY, { signal });
+    return ended.end === 'done' ? ended.value : failed('sign-in-cancelled');
   }
 
   async function endedWith(
@@ -113,14 +107,16 @@ export function accountActions(
     },
     renameDevice: (deviceId, name) =>
       withSession(({ key, token }) => service.renameDevice(key, token, deviceId, name)),
-    removeDevice: (deviceId, { quietly } = { quietly: false }) =>
-      withFreshSignIn(async ({ key, token, record, generation }) => {
+    removeDevice(deviceId, { quietly } = { quietly: false }) {
+      const ask = quietly ? withSession<true> : withFreshSignIn<true>;
+      return ask(async ({ key, token, record, generation }) => {
         const removed = await service.removeDevice(key, token, deviceId);
         if (removed.ok && record.deviceId === deviceId) {
           await keeper.end('device-removed', generation);
         }
         return removed;
-      }, quietly),
+      });
+    },
     async confirmThisComputer() {
       const record = core.record();
       if (record === null) return failed(core.closed() ? 'closed' : 'not-signed-in');

@@ -25,8 +25,8 @@ export interface Attempts {
     steps: (attempt: Attempt) => Promise<T>,
   ): Promise<T | AccountRefusal>;
   cancel(): void;
-  /** Answers whether somebody cancelled since this call, be it before the browser opened. */
-  watch(): () => boolean;
+  /** Aborts when somebody cancels next, be it before the browser opened. */
+  readonly nextCancel: AbortSignal;
   /** Cuts the running attempt short for good, or waits until it has kept its session. */
   stop(): Promise<void>;
 }
@@ -42,7 +42,7 @@ export function createAttempts(
   { scheduler, closed }: Pick<ClientCore, 'scheduler' | 'closed'>,
   start: () => Promise<AccountRefusal | null>,
 ): Attempts {
-  let cancels = 0;
+  let nextCancel = new AbortController();
   let latest: { readonly attempt: Leaving; readonly ended: Promise<unknown> } | null = null;
 
   function newAttempt(authentication: Authentication): Leaving {
@@ -96,12 +96,13 @@ export function createAttempts(
   return Object.freeze<Attempts>({
     run,
     cancel() {
-      cancels += 1;
       latest?.attempt.leave('sign-in-cancelled');
+      const cancelled = nextCancel;
+      nextCancel = new AbortController();
+      cancelled.abort();
     },
-    watch() {
-      const seen = cancels;
-      return () => cancels !== seen;
+    get nextCancel() {
+      return nextCancel.signal;
     },
     async stop() {
       latest?.attempt.leave('closed');

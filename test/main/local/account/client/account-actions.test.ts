@@ -55,7 +55,8 @@ describe('a request to the signed-in account', () => {
       service.account = { ...service.account, accountId: SOMEBODY_ELSE };
       await client.signIn();
     };
-    expect(said(await client.endAccount('delete-my-account'))).toBe('sign-in-superseded');
+    expect(said(await client.endAccount('delete-my-account'))).toBe('sign-in-cancelled');
+    await settled();
     expect(service.asked.filter(one => one === 'deleteAccount')).toHaveLength(1);
   });
 
@@ -105,6 +106,7 @@ describe('a change that needs a recent sign-in', () => {
       if (call === 'removeDevice') client.cancelSignIn();
     };
     expect(await remove()).toBe('sign-in-cancelled');
+    await settled();
     expect([browser.opened, removals()]).toEqual([[], 1]);
 
     // The browser has just come back: the new session is kept, but nothing is changed with it.
@@ -112,7 +114,15 @@ describe('a change that needs a recent sign-in', () => {
       if (call === 'startSession') client.cancelSignIn();
     };
     expect(await remove()).toBe('sign-in-cancelled');
+    await settled();
     expect([browser.opened, removals()]).toEqual([['email fresh'], 2]);
+    // A silent service keeps nobody waiting who cancelled.
+    service.arriving = call =>
+      call === 'removeDevice' ? new Promise(() => {}) : Promise.resolve();
+    const silent = remove();
+    await settled();
+    client.cancelSignIn();
+    expect(await silent).toBe('sign-in-cancelled');
   });
 
   it('stays as it is when nobody waits for it', async () => {
