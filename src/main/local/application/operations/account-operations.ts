@@ -50,7 +50,9 @@ export function accountOperations(
       const unlisten = made.workspace?.client.onSignInBrowserOpened(opened);
       await withAccess(access => access.removePreviousDevice());
       unlisten?.();
-      store.set({ signingIn: false });
+      // That a lock ended it is no news on the card that asks for the PIN.
+      const isLocked = store.current().access?.state === 'locked';
+      store.set({ signingIn: false, ...(isLocked && { lastError: null }) });
     },
 
     mailAfterSignInOffer: () => safely(() => mailOffer()?.pendingOffer() ?? null, null),
