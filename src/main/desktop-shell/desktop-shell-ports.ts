@@ -6,6 +6,7 @@ import type { InterfaceLanguage } from '../../shared/interface-language.ts';
 import type { Clock } from '../../shared/timers.ts';
 import type { TrayCounts } from '../devices/counts/tray-counts.ts';
 import type { IdleLockHold, IdleLockHost } from '../idle-lock/idle-lock-ports.ts';
+import type { ClosePages, PageOperation } from '../local/application/application-options.ts';
 import type { LocalApplication } from '../local/application/local-application.ts';
 import type { LocalShellSettings } from '../local/preferences/local-shell-settings.ts';
 import type { MainWindowMaker } from '../main-window/main-window.ts';
@@ -15,17 +16,20 @@ import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts'
 import type { DetachedTable } from '../page-windows/detached-table.ts';
 import type { SiteFilter } from '../web-safety/site-filter.ts';
 import type { WorkGuard } from '../work-guard/work-guard.ts';
-import type { MainWindowPort, ShellWindowHooks } from './window-ports.ts';
+import type { Leaving, MainWindowPort, ShellWindowHooks } from './window-ports.ts';
 
 /** Everything that faces the workspace's pages, as the rest of the program drives it. */
 export interface LocalDesktopShell {
   readonly mainWindowPort: MainWindowPort;
   /** The first phase of a lock that has time: the pages keep their work. */
   beforeLock(reason: LockReason, deadlineAtMs: number): Promise<void>;
-  /** Before a backup, a restore or a removal; no page window comes back by itself. */
-  closePageWindows(): Promise<void>;
+  /**
+   * Before an operation that needs the pages gone: answers how to close them, after which none comes
+   * back by itself. Null: the person would lose something, and stays.
+   */
+  askToClosePages(operation: PageOperation): Promise<ClosePages | null>;
   /** The program ends: the pages go out of sight and keep their work; later calls wait for the same. */
-  leave(): Promise<void>;
+  leave(): Promise<unknown>;
   /** It does not end after all: the pages beside the workspace are seen again. */
   comeBack(): void;
   /** The cards' side, once it exists; only the first counts. */
@@ -75,9 +79,9 @@ export interface DesktopShellOptions {
 /** What a cover leaves behind and says. */
 export type CoverPorts = Pick<IdleLockHost, 'marker' | 'noticeWords' | 'coverExtension'>;
 
-/** The question before a close, a quit or a sign-out that would cut a recording. */
+/** The question before whatever would cut a recording. */
 export interface RecordingQuestions {
-  words(kind: 'close' | 'quit' | 'sign-out'): RecordingQuestion;
+  words(kind: Leaving): RecordingQuestion;
   /** True: stop the recording. An aborted signal answers false. */
   ask(question: RecordingQuestion, signal: AbortSignal): Promise<boolean>;
   bringForward(): void;

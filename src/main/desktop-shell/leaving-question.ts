@@ -3,6 +3,7 @@ import type { IdleLockHold } from '../idle-lock/idle-lock-ports.ts';
 import type { PageGate } from '../page-gate/page-gate.ts';
 import type { WorkGuard } from '../work-guard/work-guard.ts';
 import type { RecordingQuestion, RecordingQuestions } from './desktop-shell-ports.ts';
+import type { Leaving } from './window-ports.ts';
 
 export interface LeavingQuestionPorts {
   readonly gate: Pick<
@@ -16,13 +17,12 @@ export interface LeavingQuestionPorts {
   readonly questions: RecordingQuestions;
   readonly workGuard: WorkGuard;
   /** Every page keeps its work by itself, in the time that a lock gives. */
-  readonly keepWork: () => Promise<void>;
+  readonly keepWork: () => Promise<unknown>;
   readonly putCardAway: () => void;
   readonly log: Log;
 }
 
 export type LeavingQuestion = ReturnType<typeof leavingQuestion>;
-type Leaving = 'close' | 'quit' | 'sign-out';
 
 /** Asks the person before they would lose a recording, or what is not saved yet. */
 export function leavingQuestion(ports: LeavingQuestionPorts) {
@@ -65,7 +65,7 @@ export function leavingQuestion(ports: LeavingQuestionPorts) {
           : idleLock.passBeforeClosing();
       if (gate.pageGateEpoch() === null || (gate.lockInProgress() && !wasCovered)) return true;
       // Below a card nobody sees what a page asks, and while a PIN is typed no page is heard.
-      if (kind === 'quit') safely(ports.putCardAway, undefined);
+      if (kind !== 'close' && kind !== 'sign-out') safely(ports.putCardAway, undefined);
       if (idleLock.recordingReported()) {
         // The lock that follows covers the window, and the recording goes on behind it.
         if (kind === 'close' && !wasCovered && idleLock.closeCovers()) return true;

@@ -80,6 +80,8 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     shellWindow,
     closedForOperation,
     setLanguage: () => setLanguageCookie({ pageSession, languages, clock, log }),
+    workGuard,
+    recording: () => idleLock,
   });
   const holds = windowHolds({
     gate,
@@ -136,9 +138,10 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     itemZero: teardown.clearTheWay,
     refusePickerAndApprovals: teardown.refuseWaiting,
     abortMessageBoxes: gate.abortLocalMessageBoxes,
-    askToPreserve: workGuard.keepWork,
+    askToPreserve: (page, deadlineAt) => workGuard.keepWork([page], deadlineAt),
     lock: application.lockNow,
   });
+  mainWindow.onReloadWanted(() => void showing.reload());
   desktop.pages.on('created', page => {
     if (gate.coverModeActive()) idleLock.pageMadeWhileCovered(page);
   });
@@ -150,6 +153,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     keepWork: teardown.keepWork,
     putCardAway: () => shellWindow()?.putCardAway(),
   });
+  workGuard.quitAsksFirst(() => question.confirm('quit'));
   return Object.freeze<LocalDesktopShell>({
     mainWindowPort: mainWindowPort({
       gate,
@@ -161,7 +165,11 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
       fullScreen,
     }),
     beforeLock: teardown.beforeLock,
-    closePageWindows: teardown.closePageWindows,
+    async askToClosePages(operation) {
+      // Nothing of it will be left, as the person has said.
+      const mayClose = operation === 'removal' || (await question.confirm(operation));
+      return mayClose ? teardown.closePageWindows : null;
+    },
     leave: teardown.leave,
     comeBack() {
       workGuard.withdrawApproval();

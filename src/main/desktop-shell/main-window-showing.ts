@@ -7,6 +7,8 @@ import type { PageGate } from '../page-gate/page-gate.ts';
 import { isLocalPageUrl } from '../utils/local-page.ts';
 import { showAndFocus } from '../utils/show-and-focus.ts';
 import { type BorderlessMode, placeOf, takePlace } from '../utils/window-place.ts';
+import type { Leave } from '../work-guard/leave.ts';
+import type { RunningRecording, WorkGuard } from '../work-guard/work-guard.ts';
 import type { ShellWindowHooks } from './window-ports.ts';
 
 export interface MainWindowShowingPorts {
@@ -21,6 +23,8 @@ export interface MainWindowShowingPorts {
   readonly closedForOperation: () => boolean;
   /** Ends before every load of the workspace's page. */
   readonly setLanguage: () => Promise<void>;
+  readonly workGuard: Pick<WorkGuard, 'whenDone' | 'leaveAtOnce'>;
+  readonly recording: () => RunningRecording;
   readonly log: Log;
 }
 
@@ -34,6 +38,8 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
   /** The unlock for which a window is being made. */
   let makingIn: number | null = null;
   /** The window that is still to be shown, and how to give it up. */
+  /** It is loaded anew once nothing runs in it any more. */
+  let waitsForReload: Window | null = null;
   let handOff: { readonly window: Window; readonly end: () => void } | null = null;
 
   function isCovered(asked: 'show' | 'reload'): boolean {
@@ -102,6 +108,13 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
     showAndFocus(window);
   }
 
+  /** A page that failed, or has not come yet, has nothing to keep. */
+  async function keptWork({ page }: Window): Promise<Leave> {
+    const { workGuard, recording } = ports;
+    if (!mainWindow.isMainWindowReady()) return workGuard.leaveAtOnce();
+    return workGuard.whenDone(page, recording());
+  }
+
   function endHandOff() {
     handOff?.end();
     handOff = null;
@@ -137,9 +150,13 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
       const mayGoOn = sameUnlock();
       if (window === null || !mayGoOn()) return;
       await ports.setLanguage();
+      if (waitsForReload === window) return;
+      waitsForReload = window;
+      const leave = await keptWork(window);
+      waitsForReload = null;
       if (!mayGoOn() || mainWindow.getMainWindow() !== window) return;
       if (!window.isVisible() && !staysHidden) showWhenLoaded(window);
-      mainWindow.reload();
+      mainWindow.reload(leave);
     },
   });
 }

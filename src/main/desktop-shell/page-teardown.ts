@@ -9,6 +9,7 @@ import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 import type { PageGate } from '../page-gate/page-gate.ts';
 import type { PageModule } from '../page-gate/page-modules.ts';
 import { type BorderlessMode, placeOf } from '../utils/window-place.ts';
+import type { Leave } from '../work-guard/leave.ts';
 import type { WorkGuard } from '../work-guard/work-guard.ts';
 import type { MainWindowShowing } from './main-window-showing.ts';
 import type { PageWindowRegistry } from './page-window-registry.ts';
@@ -48,7 +49,8 @@ export type PageTeardown = ReturnType<typeof pageTeardown>;
  * operation that needs them gone. No failed step stops the others, and nothing is shown meanwhile.
  */
 export function pageTeardown(ports: PageTeardownPorts) {
-  const { desktop, gate, mainWindow, registry, modules, shellWindow, clock, log } = ports;
+  const { desktop, gate, mainWindow, registry, modules, workGuard, shellWindow } = ports;
+  const { clock, log } = ports;
   /** The unlock in which an operation closed the pages. */
   let operationEpoch: number | null = null;
   /** Taken when the workspace went out of sight, for the lock screen of the same lock. */
@@ -84,7 +86,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
 
   function refuseWaiting() {
     eachModule('refuse what waits', module => module.refuseWaiting?.());
-    step('cancel work approvals', ports.workGuard.withdrawApproval);
+    step('cancel work approvals', workGuard.withdrawApproval);
   }
 
   const closeViews = () => eachModule('close views', module => module.closeViews?.());
@@ -110,14 +112,13 @@ export function pageTeardown(ports: PageTeardownPorts) {
   }
 
   /** Every page keeps its work, without asking the person. */
-  async function keepWork(deadlineAtMs = clock.now() + KEEP_BEFORE_CLOSING_MS): Promise<void> {
-    await Promise.allSettled(
-      registry.pageWindows().map(({ page }) => ports.workGuard.keepWork(page, deadlineAtMs)),
-    );
+  function keepWork(deadlineAtMs = clock.now() + KEEP_BEFORE_CLOSING_MS): Promise<Leave> {
+    const pages = registry.pageWindows().map(({ page }) => page);
+    return workGuard.keepWork(pages, deadlineAtMs);
   }
 
   /** Out of sight first: nobody waits before a window that does nothing any more. */
-  async function leave(): Promise<void> {
+  async function leave(): Promise<Leave> {
     ports.showing.endHandOff();
     const pages = registry.pageWindows();
     for (const window of pages) {
@@ -125,8 +126,10 @@ export function pageTeardown(ports: PageTeardownPorts) {
     }
     hideAll(pages);
     // A quit closes the windows while this runs, and the last words are still on their way.
-    kept = Promise.all([kept, keepWork()]);
+    const asked = keepWork();
+    kept = Promise.all([kept, asked]);
     await within(kept, KEEP_BEFORE_CLOSING_MS, { clock });
+    return asked;
   }
 
   function comeBack() {
@@ -136,9 +139,9 @@ export function pageTeardown(ports: PageTeardownPorts) {
     left.clear();
   }
 
-  async function closeEveryPageWindow() {
+  async function closeEveryPageWindow(leave: Leave) {
     hideEverything();
-    const going = registry.beginClosing();
+    const going = registry.beginClosing(leave);
     const closed = going.map(window => new Promise<void>(resolve => window.on('closed', resolve)));
     for (const { page } of going) step('blank', () => page.load('about:blank').catch(() => {}));
     for (const window of going) step('close', window.close);
@@ -186,10 +189,8 @@ export function pageTeardown(ports: PageTeardownPorts) {
       if (!askWindows) return;
       // No page is heard while a PIN is typed above it.
       step('drop the holds', ports.holds.dropAll);
-      const kept = keepWork(deadlineAtMs);
-      if (outcome === null) return kept;
       const left = Math.max(0, deadlineAtMs - clock.now());
-      await within(Promise.all([kept, outcome]), left, { clock });
+      await within(Promise.all([keepWork(deadlineAtMs), outcome]), left, { clock });
     },
 
     /** The first thing of every lock, in one go: only the closing of the windows takes longer. */
@@ -201,7 +202,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
       placementOfThisLock = null;
       // A program that ends shows no lock screen on its way.
       if (cause !== 'stop') step('show the lock window', () => shellWindow()?.showForLock(here));
-      void closeEveryPageWindow().finally(endTeardown);
+      void closeEveryPageWindow(workGuard.leaveAtOnce()).finally(endTeardown);
       if (cause !== 'stop') desktop.windows.insist(KEEP_BEFORE_CLOSING_MS);
       step('withdraw notifications', ports.withdrawNotifications);
       step('release keep-awake', ports.releasePageKeepAwake);
@@ -218,8 +219,7 @@ export function pageTeardown(ports: PageTeardownPorts) {
       try {
         const here = placement();
         step('show the card window', () => shellWindow()?.showForOperation(here));
-        await leave();
-        const closed = closeEveryPageWindow();
+        const closed = closeEveryPageWindow(await leave());
         takeBack();
         step('message boxes', gate.abortLocalMessageBoxes);
         await closed;

@@ -3,6 +3,7 @@ import type { Log } from '../../shared/guarded.ts';
 import type { MainWindowMaker } from '../main-window/main-window.ts';
 import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 import type { PageGate } from '../page-gate/page-gate.ts';
+import type { Leave } from '../work-guard/leave.ts';
 
 export interface PageWindowRegistryPorts {
   readonly desktop: Pick<PageDesktop, 'made'>;
@@ -102,7 +103,7 @@ export function pageWindowRegistry(ports: PageWindowRegistryPorts) {
     /** What pages have on the screen besides: above their windows, or left by one that went. */
     otherWindows: (): readonly Window[] => [...others].filter(stays),
     /** Answers those that close from now on. */
-    beginClosing(): readonly Window[] {
+    beginClosing(_: Leave): readonly Window[] {
       const going = [...pages].filter(stays);
       for (const window of going) closing.add(window);
       mainWindow.letGo();

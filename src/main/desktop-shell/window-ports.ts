@@ -3,6 +3,9 @@ import type { Bounds, Window } from '../../platform/windows.ts';
 /** Ends what was taken; only its first call counts. */
 export type Release = () => void;
 
+/** What the person does that takes their pages away. */
+export type Leaving = 'close' | 'quit' | 'sign-out' | 'backup' | 'restore';
+
 /** Where the workspace's window stands, so that a card can take its place without a jump. */
 export interface WindowPlacement {
   readonly bounds: Bounds | null;
@@ -43,7 +46,7 @@ export interface MainWindowPort {
   /** The card of a failed page may show: no operation has closed the page on purpose. */
   pageUnavailableMayShow(): boolean;
   /** Asks where a recording or unsaved work would be lost; true: go on. */
-  confirmCloseOrQuit(kind: 'close' | 'quit' | 'sign-out'): Promise<boolean>;
+  confirmCloseOrQuit(kind: Leaving): Promise<boolean>;
   bringQuestionForward(): boolean;
 }
 

@@ -180,7 +180,8 @@ export function createIdleLockHold(host: IdleLockHost): IdleLockHold {
       if (overtaken.signal.aborted) return;
       release();
       pass = null;
-      if (gate.pageGateEpoch() === epoch) passEnded(failed, thenLocks);
+      // A page may have saved its recording, and still be busy with something else.
+      if (gate.pageGateEpoch() === epoch) passEnded(failed ?? outcome.value(), thenLocks);
     });
     pass = {
       outcome,

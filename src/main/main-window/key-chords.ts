@@ -6,8 +6,7 @@ import type { CurrentWindow } from './current-window.ts';
 export interface KeyChordPorts {
   readonly platform: NodeJS.Platform;
   readonly editorProtection: Pick<EditorProtection, 'blockManagedEditorHostReload'>;
-  /** The page is about to be replaced. */
-  readonly beforeReload: () => void;
+  readonly reload: () => void;
 }
 
 const SNAP_DIRECTIONS: Readonly<Record<string, string>> = Object.freeze({
@@ -25,9 +24,7 @@ export function answerKeyChords({ window, isCurrent }: CurrentWindow, ports: Key
 
   async function reloadFresh() {
     await page.session.clearCache().catch(() => {});
-    if (!isCurrent() || isBlocked()) return;
-    ports.beforeReload();
-    page.reload({ ignoringCache: true });
+    if (isCurrent()) ports.reload();
   }
 
   /** True: the page does not get the key. */

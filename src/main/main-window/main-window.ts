@@ -11,6 +11,7 @@ import type { ReadyWindow } from '../page-gate/doors/page-windows.ts';
 import { onSimpleFullscreenChange } from '../utils/fullscreen-mode.ts';
 import { isLocalPageUrl } from '../utils/local-page.ts';
 import { createEditorProtection, type EditorProtection } from '../work-guard/editor-protection.ts';
+import type { Leave } from '../work-guard/leave.ts';
 import { callAttention } from './call-attention.ts';
 import { type CurrentWindow, currentWindow } from './current-window.ts';
 import { displayRefit } from './display-refit.ts';
@@ -35,7 +36,9 @@ export interface MainWindowMaker extends WorkspacePage {
   /** Hidden, while its page begins to load, in place of any before. Throws when none may be made. */
   create(): Window;
   /** Loads the workspace's page anew, unless a document would go with it. */
-  reload(): void;
+  reload(leave: Leave): void;
+  /** The person wants that, by a key. */
+  onReloadWanted(listener: () => void): () => void;
   /** The live window, one that closes included. */
   native(): Window | null;
   /** It closes: from now on there is no window of the workspace. */
@@ -69,6 +72,7 @@ export function createMainWindowMaker({
   const { application, displays } = desktop;
   const { platform } = application;
   const rebuilds = listenerList();
+  const reloadsWanted = listenerList();
   const deliveries = waitingDeliveries();
   let mainWindow: Window | null = null;
   let mainWindowReady = false;
@@ -230,7 +234,7 @@ export function createMainWindowMaker({
       const current = currentWindow(window, () => window === getMainWindow(), clock);
       followPage(current, mainWindowGeneration);
       followWindow(current);
-      answerKeyChords(current, { platform, editorProtection, beforeReload: pageGoes });
+      answerKeyChords(current, { platform, editorProtection, reload: reloadsWanted.tell });
       followMoves(current, {
         displays,
         platform,
@@ -242,7 +246,8 @@ export function createMainWindowMaker({
       recovery.load(window);
       return window;
     },
-    reload() {
+    onReloadWanted: reloadsWanted.add,
+    reload(_) {
       const window = getMainWindow();
       if (window !== null) recovery.reloadMainContent(window);
     },

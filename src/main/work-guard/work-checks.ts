@@ -18,6 +18,9 @@ const WORK_GUARD_TIMEOUT_MS: Readonly<Record<CheckMode, number>> = {
 const WORK_GUARD_REVEAL_DELAY_MS = 500;
 const WORK_GUARD_MAX_PASSES = 5;
 
+/** `works`: its time was over before it had kept everything. */
+export type Verdict = 'goes' | 'stays' | 'works';
+
 interface Check {
   readonly page: Page;
   acknowledged(): void;
@@ -48,29 +51,30 @@ export function workChecks({
     checkOf(sender, id)?.settle(proceed === true),
   );
 
-  /** True: the page may go. One that is gone, silent or shows something else by now holds nobody. */
+  /** One that is gone, silent or shows something else by now holds nobody. */
   async function askWindowToResolveWork(
     page: Page,
     mode: CheckMode,
     { deadlineAt = Number.POSITIVE_INFINITY }: { readonly deadlineAt?: number | undefined } = {},
-  ): Promise<boolean> {
+  ): Promise<Verdict> {
     // One that has shown nothing yet has no work, and no bridge that could say so.
-    if (page.isDestroyed() || page.isCrashed() || page.url() === '') return true;
+    if (page.isDestroyed() || page.isCrashed() || page.url() === '') return 'goes';
     sequence += 1;
     const id = `wg-${clock.now().toString(36)}-${sequence}`;
     const bounded = (ms: number) => Math.max(0, Math.min(ms, deadlineAt - clock.now()));
     const ends: (() => void)[] = [];
-    const verdict = new Promise<boolean>(settle => {
-      const proceed = () => settle(true);
+    const verdict = new Promise<Verdict>(settle => {
+      const proceed = () => settle('goes');
       const endAck = clock.after(bounded(WORK_GUARD_ACK_TIMEOUT_MS), proceed);
       ends.push(endAck, onDocumentEnd(page, proceed));
       const check: Check = {
         page,
-        settle: answer => settle(mode === 'unattended' || answer),
+        settle: proceeds => settle(mode === 'unattended' || proceeds ? 'goes' : 'stays'),
         acknowledged() {
           endAck();
           if (mode === 'unattended') {
-            ends.push(clock.after(bounded(WORK_GUARD_TIMEOUT_MS.unattended), proceed));
+            const late = () => settle('works');
+            ends.push(clock.after(bounded(WORK_GUARD_TIMEOUT_MS.unattended), late));
             return;
           }
           prompting = check;
@@ -79,7 +83,7 @@ export function workChecks({
               if (prompting === check) prompting = null;
             },
             clock.after(WORK_GUARD_REVEAL_DELAY_MS, () => revealWorkGuardWindow(page)),
-            clock.after(WORK_GUARD_TIMEOUT_MS.interactive, () => settle(false)),
+            clock.after(WORK_GUARD_TIMEOUT_MS.interactive, () => settle('stays')),
           );
         },
       };
@@ -108,7 +112,7 @@ export function workChecks({
   /** One after the other, so that the person has one question at a time. */
   async function askEach(pages: readonly Page[]): Promise<boolean> {
     for (const page of pages) {
-      if (!(await askWindowToResolveWork(page, 'interactive'))) return false;
+      if ((await askWindowToResolveWork(page, 'interactive')) === 'stays') return false;
     }
     return true;
   }

@@ -3,24 +3,37 @@ import { WORK_GUARD_CHANNELS } from '../../shared/contracts/workspace-page-chann
 import { safely } from '../../shared/guarded.ts';
 import type { PageModuleGround } from '../page-gate/page-modules.ts';
 import type { EditorProtection } from './editor-protection.ts';
+import { LEAVE, type Leave } from './leave.ts';
 import { quitApproval } from './quit-approval.ts';
 import { workChecks } from './work-checks.ts';
 
 /** How pages are asked about work that is not saved yet. */
 export interface WorkGuard {
-  /** The page keeps its work without asking anybody; ends at the deadline at the latest. */
-  keepWork(page: Page, deadlineAtMs: number): Promise<void>;
+  /** The pages keep their work without asking anybody; ends at the deadline at the latest. */
+  keepWork(pages: readonly Page[], deadlineAtMs: number): Promise<Leave>;
+  /** Ends once nothing runs in the page that would be lost with it, however long that takes. */
+  whenDone(page: Page, recording: RunningRecording): Promise<Leave>;
+  /** A lock waits for nobody: what broke off is told after the unlock. */
+  leaveAtOnce(): Leave;
   /** Asks the person where a lock would lose work; true: it may come. */
   confirmBeforeLock(): Promise<boolean>;
   /** Asks about open documents too, which outlive a lock; true: the quit goes on. */
   confirmBeforeQuit(): Promise<boolean>;
   /** False: the person has no question of these before them. */
   bringQuestionForward(): boolean;
+  /** What the person is asked first at a quit that comes from elsewhere than their menu. */
+  quitAsksFirst(ask: () => Promise<boolean>): void;
   /** Documents that no quit passes by without a question. */
   hasOpenEditors(): boolean;
   /** For a while the pages are not asked again. */
   approveQuit(): void;
   withdrawApproval(): void;
+}
+
+/** Which the program hears of from the page that makes it. */
+export interface RunningRecording {
+  recordingReported(): boolean;
+  onChange(listener: () => void): () => void;
 }
 
 export interface WorkGuardPorts {
@@ -43,13 +56,15 @@ const NONE_DETACHED: DetachedWork = Object.freeze({ pages: () => [], free: () =>
 /** A quit asked for again so soon after a no is the same one, as some systems repeat it. */
 const WORK_GUARD_DECLINE_SUPPRESS_MS = 2000;
 const MAX_ATTEMPTS = 5;
+/** After so long a page that still has something to do is asked anew. */
+const ASK_AGAIN_MS = 45_000;
 
 /** Made before whatever else hears of a quit, so that it can hold one while everything stands. */
 export function createWorkGuard(
   ground: PageModuleGround,
   { editorProtection, detached = NONE_DETACHED }: WorkGuardPorts,
 ): WorkGuard {
-  const { desktop, clock } = ground;
+  const { desktop, gate, clock } = ground;
   const { application: app, channels } = desktop;
   const checks = workChecks(ground);
   const approval = quitApproval({ freeDetached: detached.free, tellCancelled, clock });
@@ -114,6 +129,12 @@ export function createWorkGuard(
   }
 
   const confirmBeforeQuit = () => asking(closeManagedEditorsBeforeQuit);
+  let askFirst = async () => true;
+
+  async function mayQuit(): Promise<boolean> {
+    if (!(await askFirst())) return false;
+    return approval.state() === 'approved' || confirmBeforeQuit();
+  }
 
   /** Whether the quit may go on at once. */
   function passes(): boolean {
@@ -136,8 +157,9 @@ export function createWorkGuard(
     event.preventDefault();
     if (declinedAt !== null && clock.elapsed() - declinedAt < WORK_GUARD_DECLINE_SUPPRESS_MS)
       return;
-    void confirmBeforeQuit().then(proceeds => {
+    void mayQuit().then(proceeds => {
       if (proceeds) app.quit();
+      else declinedAt = clock.elapsed();
     });
   });
   app.on('will-quit', approval.markRendererWorkQuitCompleting);
@@ -154,16 +176,48 @@ export function createWorkGuard(
   );
 
   return Object.freeze<WorkGuard>({
-    async keepWork(page, deadlineAt) {
-      // What the person has just answered holds: the page may have let go of its work for good.
-      if (approval.state() === 'leaving') return;
-      await checks.askWindowToResolveWork(page, 'unattended', { deadlineAt });
+    async keepWork(pages, deadlineAt) {
+      const keep = (page: Page) =>
+        checks.askWindowToResolveWork(page, 'unattended', { deadlineAt });
+      // What the person has just answered holds: the pages may have let go of their work for good.
+      if (approval.state() !== 'leaving') await Promise.allSettled(pages.map(keep));
+      return LEAVE;
     },
+    async whenDone(page, recording) {
+      const isBusy = () => recording.recordingReported() || gate.secretEntryHeld();
+      for (;;) {
+        // While a PIN is typed above it, no page is heard.
+        await until(() => !isBusy(), [recording.onChange, gate.onSecretEntryHoldChange]);
+        const deadlineAt = clock.now() + ASK_AGAIN_MS;
+        const verdict = await checks.askWindowToResolveWork(page, 'unattended', { deadlineAt });
+        if (verdict !== 'works' && !isBusy()) return LEAVE;
+      }
+    },
+    leaveAtOnce: () => LEAVE,
     confirmBeforeLock: () => asking(confirmRendererWorkBeforeQuit),
     confirmBeforeQuit,
     bringQuestionForward,
+    quitAsksFirst(ask) {
+      askFirst = ask;
+    },
     hasOpenEditors: editorProtection.hasOpenManagedEditors,
     approveQuit: approval.markRendererWorkApproved,
     withdrawApproval: () => approval.cancelRendererWorkApproval(),
+  });
+}
+
+/** Looks now, and at every change. */
+function until(
+  isSo: () => boolean,
+  changes: readonly ((listener: () => void) => () => void)[],
+): Promise<void> {
+  return new Promise(resolve => {
+    const removals = changes.map(onChange => onChange(look));
+    function look() {
+      if (!isSo()) return;
+      for (const remove of removals) remove();
+      resolve();
+    }
+    look();
   });
 }

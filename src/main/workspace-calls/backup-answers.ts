@@ -12,7 +12,7 @@ const NOT_AVAILABLE = refused('LOCAL_SHELL_NOT_AVAILABLE');
 
 /** A backup or a restore that the page asks for; its steps and its end are told by the shell's cards. */
 export function backupAnswers(ports: LocalShellCallPorts) {
-  const { application, closePageWindows, log } = ports;
+  const { application, log } = ports;
   /** From the moment one is accepted until it has ended. */
   let backupRunning = false;
 
@@ -22,10 +22,7 @@ export function backupAnswers(ports: LocalShellCallPorts) {
     if (backupRunning) return BUSY;
     backupRunning = true;
     setImmediate(async () => {
-      await guardedAsync(log, `local-shell ${word}`, async () => {
-        await closePageWindows();
-        await run();
-      });
+      await guardedAsync(log, `local-shell ${word}`, run);
       backupRunning = false;
     });
     return Object.freeze({ ok: true });

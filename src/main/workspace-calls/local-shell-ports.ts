@@ -36,7 +36,6 @@ export interface LocalShellCallPorts {
   readonly chooseConfirmedBackupToRestore?: (() => Promise<BackupRestoreChoice>) | undefined;
   /** False: the account screens cannot open now. */
   readonly openAccount: () => boolean | Promise<boolean>;
-  readonly closePageWindows: () => Promise<void>;
   readonly clearBrowsingData: () => Promise<ClearedBrowsingData>;
   readonly recordWorkspaceLanguage?: ((language: InterfaceLanguage) => Promise<void>) | undefined;
   readonly idleLock?: Pick<IdleLockHold, 'report' | 'outcome'> | undefined;

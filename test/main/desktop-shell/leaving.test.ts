@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { LEAVE } from '../../../src/main/work-guard/leave.ts';
 import type { WorkGuard } from '../../../src/main/work-guard/work-guard.ts';
 import { desktopShellRig } from './rig.ts';
 
@@ -8,7 +9,10 @@ async function recording(
 ) {
   const asked: string[] = [];
   const workGuard: WorkGuard = {
-    keepWork: async () => {},
+    keepWork: async () => LEAVE,
+    whenDone: async () => LEAVE,
+    leaveAtOnce: () => LEAVE,
+    quitAsksFirst() {},
     async confirmBeforeLock() {
       asked.push('unsaved work');
       return true;
@@ -80,6 +84,64 @@ it.each([
   const [id, askedMode] = host.sentTo(page).at(-1)?.values ?? [];
   host.from(page).send('work-guard:result', id, false);
   expect([await asked, askedMode]).toEqual([goesOn, mode]);
+});
+
+it('asks about a recording also at a quit that the person did not begin here', async () => {
+  const { pageDesktop, showWorkspace, shell, settle, told } = await desktopShellRig({
+    questions: {
+      words: message => ({ message, keep: 'Keep', stop: 'Stop' }),
+      async ask({ message }) {
+        told.push(message);
+        return false;
+      },
+      bringForward() {},
+    },
+  });
+  const { page } = await showWorkspace();
+  shell.idleLock.report({ kinds: ['voice-memo'] }, page);
+  pageDesktop.application.quit();
+  await settle();
+  expect([told, page.isDestroyed()]).toEqual([['quit'], false]);
+});
+
+it('closes the pages for a backup only when the person lets the recording go', async () => {
+  let stops = false;
+  const { shell, asked, report, clock } = await recording(async () => stops);
+  report(['screen-recorder']);
+  expect(await shell.askToClosePages('backup')).toBeNull();
+  stops = true;
+  const answer = shell.askToClosePages('backup');
+  await clock.advance(60_000);
+  expect([typeof (await answer), asked]).toEqual([
+    'function',
+    ['backup', 'backup', 'unsaved work'],
+  ]);
+});
+
+it('loads the page anew once it records no more and has kept its work, and then only once', async () => {
+  const { shell, port, host, clock, settle, showWorkspace, openOver } = await desktopShellRig();
+  const { page } = await showWorkspace();
+  const checks = () => host.sentTo(page).filter(({ channel }) => channel === 'work-guard:check');
+  const loads = () => host.asked('page.load').length;
+  const say = (channel: string, ...more: readonly unknown[]) =>
+    host.from(page).send(channel, checks().at(-1)?.values[0], ...more);
+  shell.idleLock.report({ kinds: ['voice-memo'] }, page);
+  const endEntry = port.holdPageForSecretEntry(openOver());
+  port.reload();
+  port.reload();
+  await settle();
+  shell.idleLock.report({ kinds: [] }, page);
+  await settle();
+  expect(checks()).toEqual([]);
+  endEntry?.();
+  await settle();
+  // A film is on its way in, longer than a page is waited for at once.
+  say('work-guard:ack');
+  await clock.advance(45_000);
+  expect([checks().length, loads()]).toEqual([2, 1]);
+  say('work-guard:result', true);
+  await settle();
+  expect(loads()).toBe(2);
 });
 
 it('asks nothing when the workspace is locked, or when the lock will cover the recording', async () => {

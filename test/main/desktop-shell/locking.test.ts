@@ -130,9 +130,10 @@ it('hears the pages before a lock also when a PIN was being typed above them', a
 
 it('closes the pages for a backup once they kept their work, and saves nothing until the next lock', async () => {
   const rig = await desktopShellRig();
-  const { shell, port, clock, gate, host, log, card } = rig;
+  const { closeForBackup, port, clock, gate, host, log, card } = rig;
   const workspace = await rig.showWorkspace();
-  const closed = shell.closePageWindows();
+  const closed = closeForBackup();
+  await rig.settle();
   expect([workspace.isVisible(), workspace.isDestroyed(), card.isVisible()]).toEqual([
     false,
     false,
@@ -159,9 +160,10 @@ it('closes the pages for a backup once they kept their work, and saves nothing u
 
 it('brings no workspace up while its pages close for a backup', async () => {
   const rig = await desktopShellRig();
-  const { shell, port, clock, host, settle } = rig;
+  const { closeForBackup, port, clock, host, settle } = rig;
   const workspace = await rig.showWorkspace();
-  const closed = shell.closePageWindows();
+  const closed = closeForBackup();
+  await settle();
   port.show();
   expect(workspace.isVisible()).toBe(false);
   await clock.advance(3000);
@@ -171,7 +173,8 @@ it('brings no workspace up while its pages close for a backup', async () => {
   host.reply('cookies.set', () => new Promise(resolve => (goOn = () => resolve(null))));
   port.show();
   await settle();
-  const closedAgain = shell.closePageWindows();
+  const closedAgain = closeForBackup();
+  await settle();
   goOn();
   await closedAgain;
   expect(port.native()).toBeNull();

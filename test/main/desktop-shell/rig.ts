@@ -91,6 +91,11 @@ export async function desktopShellRig(given: Partial<DesktopShellOptions> = {}) 
     ...{ shell, port: shell.mainWindowPort, desktop, pageDesktop, pageSession, gate, host, folder },
     ...{ clock, log, told, placements, covers, card, setEpoch, lock },
     settle: allSettled,
+    /** As the operation does that the person has asked for. */
+    async closeForBackup(): Promise<void> {
+      const close = await shell.askToClosePages('removal');
+      await close?.();
+    },
     /** A window above the workspace, as the one in which a PIN is typed. */
     openOver(): Window {
       over = desktop.windows.create({ width: 300, height: 300 });

@@ -3,7 +3,7 @@ import { LOCAL_ORIGIN } from '../../../src/shared/contracts/local-constants.ts';
 import { desktopShellRig } from './rig.ts';
 
 it('opens one window, in the page language, where the card stands', async () => {
-  const { port, host, card, told, settle } = await desktopShellRig();
+  const { port, host, card, told, settle, clock } = await desktopShellRig();
   card.setBounds({ x: 40, y: 50, width: 700, height: 500 });
   card.show();
   const seen: string[] = [];
@@ -30,9 +30,11 @@ it('opens one window, in the page language, where the card stands', async () => 
 
   port.hide();
   port.reload({ staysHidden: true });
-  await settle();
+  // The page says nothing of its work for so long.
+  await clock.advance(3000);
   expect([port.windowShown(), host.asked('page.load').length]).toEqual([false, 2]);
   port.reload();
+  await clock.advance(3000);
   await settle();
   expect([port.windowShown(), host.asked('page.load').length]).toEqual([true, 3]);
 });
@@ -59,7 +61,7 @@ it('takes the window that was made ready, unless it was thrown away or a lock ca
 });
 
 it('shows no workspace that was sent away while its page loaded, until it is wanted again', async () => {
-  const { port, host, settle } = await desktopShellRig();
+  const { port, host, settle, clock } = await desktopShellRig();
   let load = () => {};
   host.reply('page.load', ({ page, load: number, url }) => {
     load = () => {
@@ -75,7 +77,7 @@ it('shows no workspace that was sent away while its page loaded, until it is wan
   load();
   expect(port.windowShown()).toBe(false);
   port.reload({ staysHidden: true });
-  await settle();
+  await clock.advance(3000);
   port.show();
   expect(port.windowShown()).toBe(false);
   load();

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { mainWindowRig } from './rig.ts';
 
 const CTRL = { control: true };
@@ -28,19 +28,20 @@ it.each([
   ['not with Ctrl', { key: 'Tab', code: 'Tab', ...ALT, ...CTRL }, 'page'],
   ['to the side', { key: 'ArrowLeft', code: 'ArrowLeft', ...META }, snap('left')],
 ])('%s', async (_what, press, expected) => {
-  const { open, host, told, settle } = await mainWindowRig();
+  const { open, host, told, settle, maker } = await mainWindowRig();
   const window = await open();
+  const wanted = vi.fn();
+  maker.onReloadWanted(wanted);
   const before = told(window).length;
   const isPages = host.question('page.key', { page: window.page.id, ...NONE, ...press });
   await settle();
-  const reloads = host.asked('page.go').map(({ to }) => to);
-  const outcome = isPages ? 'page' : reloads.length > 0 ? 'reload' : told(window)[before];
+  const reloads = wanted.mock.calls.length;
+  const outcome = isPages ? 'page' : reloads === 1 ? 'reload' : told(window)[before];
   expect(outcome).toEqual(expected);
-  expect(reloads).toEqual(expected === 'reload' ? ['reload-fresh'] : []);
 });
 
 it('keeps both reloads from the page while documents are open', async () => {
-  const { open, host, settle } = await mainWindowRig({
+  const { open, host, settle, maker } = await mainWindowRig({
     editorProtection: {
       hasOpenManagedEditors: () => true,
       closeManagedEditors: async () => true,
@@ -51,8 +52,10 @@ it('keeps both reloads from the page while documents are open', async () => {
     },
   });
   const { id: page } = (await open()).page;
+  const wanted = vi.fn();
+  maker.onReloadWanted(wanted);
   const asks = (more: object) => host.question('page.key', { page, ...NONE, ...R, ...more });
   expect([asks(CTRL), asks({ ...CTRL, ...SHIFT })]).toEqual([false, false]);
   await settle();
-  expect(host.asked('page.go')).toEqual([]);
+  expect(wanted).not.toHaveBeenCalled();
 });

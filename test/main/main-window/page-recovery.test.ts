@@ -1,5 +1,6 @@
 import { pathToFileURL } from 'node:url';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { LEAVE } from '../../../src/main/work-guard/leave.ts';
 import type { Window } from '../../../src/platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../../src/shared/contracts/local-constants.ts';
 import { mainWindowRig } from './rig.ts';
@@ -91,7 +92,7 @@ it('stays lost rather than take an open document with it', async () => {
   });
   await lose();
   host.fire('page.failed', { page, code: -102, url: LOCAL_ORIGIN });
-  maker.reload();
+  maker.reload(LEAVE);
   await settle();
   expect(loaded()).toEqual([]);
   protection.preserveManagedEditorsBeforeRecovery.mockReturnValue(true);

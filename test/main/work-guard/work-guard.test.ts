@@ -203,11 +203,11 @@ it('closes the documents before it asks the pages, and asks no page if one stays
 
 it('gives a page the time to keep its work, and no more', async () => {
   const { guard, main, answer, clock } = await guardRig();
-  const refuses = guard.keepWork(main.page, clock.now() + 10_000);
+  const refuses = guard.keepWork([main.page], clock.now() + 10_000);
   await answer(main.page, false);
   await refuses;
   let isOver = false;
-  void guard.keepWork(main.page, clock.now() + 10_000).then(() => (isOver = true));
+  void guard.keepWork([main.page], clock.now() + 10_000).then(() => (isOver = true));
   await answer(main.page);
   await clock.advance(9999);
   expect(isOver).toBe(false);

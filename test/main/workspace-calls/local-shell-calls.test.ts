@@ -12,14 +12,21 @@ const NOT_AVAILABLE = { ok: false, code: 'LOCAL_SHELL_NOT_AVAILABLE' };
 const BUSY = { ok: false, code: 'LOCAL_SHELL_BUSY' };
 const FAILED = { ok: false, code: 'LOCAL_SHELL_FAILED' };
 
-async function workspacePage(ports: Partial<LocalShellCallPorts> = {}) {
+/** A backup goes on until the promise that is given for it ends. */
+async function workspacePage({
+  backup,
+  ...ports
+}: Partial<LocalShellCallPorts> & { readonly backup?: Promise<void> } = {}) {
   const made = await pageGround();
   const { desktop, isTrustedShellSender, log } = made.ground;
   const order: string[] = [];
   const does = (name: string) => async () => void order.push(name);
   const application = {
     lockNow: does('lock'),
-    backUp: does('back up'),
+    async backUp() {
+      order.push('back up');
+      await backup;
+    },
     restore: does('restore'),
     checkBackup: async () => ({ restorable: false, code: 'LOCAL_RESTORE_FAILED' }),
   };
@@ -30,7 +37,6 @@ async function workspacePage(ports: Partial<LocalShellCallPorts> = {}) {
     chooseBackupDestination: async () => '/backup',
     chooseBackupToRestore: async () => '/backup',
     openAccount: () => true,
-    closePageWindows: does('close pages'),
     clearBrowsingData: async () => ({ partitions: 3 }),
     log,
     ...ports,
@@ -85,12 +91,10 @@ describe('a call of the workspace page', () => {
 describe('a backup from the page', () => {
   it('begins once the page has its answer, and only one at a time', async () => {
     let end = () => {};
-    const closePageWindows = () =>
-      new Promise<void>(resolve => {
-        end = resolve;
-      });
     const { ask, order } = await workspacePage({
-      closePageWindows,
+      backup: new Promise(resolve => {
+        end = resolve;
+      }),
       chooseConfirmedBackupToRestore: async () => ({ kind: 'confirmed', path: '/backup' }),
     });
     // Both ask where to while none runs yet.
@@ -99,10 +103,9 @@ describe('a backup from the page', () => {
       BUSY,
     ]);
     await settled();
-    expect([await ask('backupRestore'), order]).toEqual([BUSY, []]);
+    expect([await ask('backupRestore'), order]).toEqual([BUSY, ['back up']]);
     end();
     await settled();
-    expect(order).toEqual(['back up']);
     expect(await ask('backupRestore')).toEqual({ ok: true });
   });
 

@@ -20,7 +20,7 @@ import type {
 import { LocalShellError } from '../vault/shell-error.ts';
 import type { LocalPinStore } from '../vault/unlock/pin-store.ts';
 import { type ApplicationFactories, DEFAULT_FACTORIES } from './application-factories.ts';
-import type { ApplicationOptions } from './application-options.ts';
+import type { ApplicationOptions, ClosePages, PageOperation } from './application-options.ts';
 import { createStateStore, type StateStore } from './state-store.ts';
 
 /** A start that stopped with one of these may be tried again. */
@@ -125,13 +125,18 @@ export function workspaceOpen({ store }: Pick<ApplicationCore, 'store'>): boolea
   );
 }
 
-/** Before a backup, a restore or a removal, none of which waits for a page that stays open. */
-export async function closePageWindows({ options, log }: ApplicationCore): Promise<void> {
-  try {
-    await options.hooks?.closePageWindows?.();
-  } catch {
-    log('the page windows could not all be closed before the operation');
-  }
+/** Null: the person stays. No operation waits for a page that does not close. */
+export async function askToClosePages(
+  { options, log }: ApplicationCore,
+  operation: PageOperation,
+): Promise<ClosePages | null> {
+  const ask = options.hooks?.askToClosePages ?? (async () => async () => {});
+  const close = await ask(operation);
+  return (
+    close &&
+    (() =>
+      close().catch(() => log('the page windows could not all be closed before the operation')))
+  );
 }
 
 /** The code by which the state and the log name a failure. */

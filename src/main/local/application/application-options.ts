@@ -68,6 +68,10 @@ export interface StartInfo {
   readonly onSettled?: (() => void) | undefined;
 }
 
+/** What needs the workspace's pages gone. */
+export type PageOperation = 'backup' | 'restore' | 'removal';
+export type ClosePages = () => Promise<void>;
+
 /** What the windows of the program bring in; without a hook its question is answered with no. */
 export interface ApplicationHooks
   extends Pick<
@@ -80,7 +84,8 @@ export interface ApplicationHooks
   readonly tellConnectionLost?: ((reason: ConnectionLossReason) => void) | undefined;
   /** Asks the person before this computer leaves the account. */
   readonly confirmDisconnect?: (() => Promise<boolean>) | undefined;
-  readonly closePageWindows?: (() => Promise<void>) | undefined;
+  /** Answers how to close the workspace's pages; null: the person would lose something, and stays. */
+  readonly askToClosePages?: ((operation: PageOperation) => Promise<ClosePages | null>) | undefined;
   /** Whether the lock keeps this page from calling now. */
   readonly refusesPageCall?: ((event: ChannelEvent, channel: string) => boolean) | undefined;
   /** Shows the profile folder once the program has ended, and ends it. */

@@ -1,7 +1,7 @@
 import { safely } from '../../../shared/guarded.ts';
 import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
 import type { LocalAccessState } from '../access/access-states.ts';
-import { applicationCore, closePageWindows, codeOf, workspaceOpen } from './application-core.ts';
+import { applicationCore, askToClosePages, codeOf, workspaceOpen } from './application-core.ts';
 import type { ApplicationOptions } from './application-options.ts';
 import { createDocumentsFlow } from './documents-flow.ts';
 import { createFirstRestoreFlow } from './first-restore-flow.ts';
@@ -71,7 +71,7 @@ export function createLocalApplication(options: ApplicationOptions) {
     recoveryConfirmed: () =>
       made.installation && made.installation.status().recovery === 'confirmed',
     workspaceOpen: () => workspaceOpen(core),
-    closePageWindows: () => closePageWindows(core),
+    closePageWindows: async () => (await askToClosePages(core, 'removal'))?.(),
     shutdown,
     startAgain: start,
     codeOf,

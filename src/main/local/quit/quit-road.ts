@@ -72,7 +72,7 @@ export interface QuittingWindows
   /** The window of the open workspace, while there is one. */
   mainWindow(): Window | null;
   /** The workspace goes out of sight, and its page keeps everything. */
-  leaveWorkspace(): Promise<void>;
+  leaveWorkspace(): Promise<unknown>;
   /** Its pages are not asked about unsaved work. */
   approveQuit(): void;
 }

@@ -82,7 +82,7 @@ function hooksFor(
     beforeLock: (reason, deadlineAt) => shell().beforeLock(reason, deadlineAt),
     idleLockWaits: (idle, limit) => shell().idleLock.idleLockWaits(idle, limit),
     lockCovers: (reason, idle, limit) => shell().idleLock.lockCovers(reason, idle, limit),
-    closePageWindows: () => shell().closePageWindows(),
+    askToClosePages: operation => shell().askToClosePages(operation),
     refusesPageCall: ({ sender }, channel) =>
       sender.session === pageSession && gate.pageCallRefusal(channel) !== null,
     tellConnectionLost: reason => notices().tellConnectionLost(reason),

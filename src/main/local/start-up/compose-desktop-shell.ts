@@ -143,6 +143,8 @@ const RECORDING_WORDS = {
   close: { message: 'recordingCloseMessage', stop: 'stopAndClose' },
   quit: { message: 'recordingQuitMessage', stop: 'stopAndCloseKelvora' },
   'sign-out': { message: 'recordingSignOutMessage', stop: 'stopAndSignOut' },
+  backup: { message: 'recordingBackupMessage', stop: 'stopAndBackUp' },
+  restore: { message: 'recordingRestoreMessage', stop: 'stopAndRestore' },
 } as const;
 
 function recordingQuestions(

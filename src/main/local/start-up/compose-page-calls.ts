@@ -33,7 +33,6 @@ export function composePageCalls(
     isTrustedAccountOpener: shell.isTrustedPageSender,
     isTrustedOffersReader: shell.isTrustedPageSender,
     application,
-    closePageWindows: shell.closePageWindows,
     clearBrowsingData: () => clearLocalBrowsingData({ sessions, partitions, closeBrowserViews }),
     recordWorkspaceLanguage: application.followPageLanguage,
     idleLock: shell.idleLock,

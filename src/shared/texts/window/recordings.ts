@@ -41,9 +41,21 @@ export const RECORDING_TEXTS = {
     'A recording is running. Disconnecting locks Kelvora and stops it.',
     'هناك تسجيل جارٍ. قطع الاتصال يقفل Kelvora ويوقف التسجيل.',
   ),
+  recordingBackupMessage: p(
+    'יש הקלטה פעילה. הגיבוי עוצר אותה.',
+    'A recording is running. The backup stops it.',
+    'هناك تسجيل جارٍ. النسخ الاحتياطي يوقفه.',
+  ),
+  recordingRestoreMessage: p(
+    'יש הקלטה פעילה. השחזור עוצר אותה.',
+    'A recording is running. The restore stops it.',
+    'هناك تسجيل جارٍ. الاستعادة توقفه.',
+  ),
   keepRecording: p('להמשיך להקליט', 'Keep recording', 'متابعة التسجيل'),
   stopAndClose: p('עצירה וסגירה', 'Stop and close', 'إيقاف وإغلاق'),
   stopAndCloseKelvora: p('עצירה וסגירת Kelvora', 'Stop and close Kelvora', 'إيقاف وإغلاق Kelvora'),
+  stopAndBackUp: p('עצירה וגיבוי', 'Stop and back up', 'إيقاف ونسخ احتياطي'),
+  stopAndRestore: p('עצירה ושחזור', 'Stop and restore', 'إيقاف واستعادة'),
   stopAndSignOut: p('עצירה וניתוק', 'Stop and disconnect', 'إيقاف وقطع الاتصال'),
 
   coverLine: p(

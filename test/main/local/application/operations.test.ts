@@ -71,7 +71,7 @@ it('a stop goes on past what hangs or fails, and wipes the secrets last', async 
 describe('a restore', () => {
   function open(restore: () => Promise<unknown>) {
     const seen: string[] = [];
-    const hooks = { closePageWindows: async () => void seen.push('pages closed') };
+    const hooks = { askToClosePages: async () => async () => void seen.push('pages closed') };
     const { core, log } = make({ hooks });
     const { store, made } = core;
     made.workspace = { backups: { restore } } as unknown as Workspace;

@@ -1,6 +1,6 @@
 import { guardedAsync } from '../../../../shared/guarded.ts';
 import type { LocalWorkspaceBackups } from '../../backup/workspace-backup.ts';
-import { type ApplicationCore, closePageWindows, workspaceOpen } from '../application-core.ts';
+import { type ApplicationCore, askToClosePages, workspaceOpen } from '../application-core.ts';
 import type { Operation } from '../application-state.ts';
 import type { FirstRestore } from '../first-restore-flow.ts';
 import { OPERATION_FAILED, refusalOf, showOperation } from './shown-operation.ts';
@@ -19,9 +19,12 @@ export function backupOperations(
   async function run(kind: Kind, archivePath: string): Promise<void> {
     const backups = made.workspace?.backups;
     if (!backups || !workspaceOpen(core)) return;
+    const closePages = await askToClosePages(core, kind);
+    // A lock may have come while the person was asked.
+    if (closePages === null || !workspaceOpen(core)) return;
     const operate = kind === 'backup' ? backups.backUp : backups.restore;
     const result = await showOperation(core, kind, async onEvent => {
-      await closePageWindows(core);
+      await closePages();
       return operate({ archivePath, onEvent });
     });
     // The restored workspace has its own PIN attempts and sessions: it opens only anew.
