@@ -2,6 +2,7 @@
 
 import os
 
+from dialog_folder import first_folder, remember
 from qt import QtCore, QtWidgets
 from window import windows
 from wire import Later, operation
@@ -19,8 +20,6 @@ ICONS = {
 LEAST_WIDTH = 400
 
 dialogs = {}
-# Where the person chose a file last: the next choice begins there.
-last = {"folder": None}
 
 
 class MessageBox(Message):
@@ -126,22 +125,10 @@ def open_file(dialog, window, title, path, what, filters):
 
 def file_dialog(window, title, path, filters):
     folder = path if os.path.isdir(path) else os.path.dirname(path)
-    chooser = Files(parent_of(window), title, nearest(folder or last["folder"] or documents()))
+    chooser = Files(parent_of(window), title, first_folder(folder))
     if filters:
         chooser.setNameFilters([filter_text(entry) for entry in filters])
     return chooser
-
-
-def nearest(folder):
-    """One that is there: a new home may have no place for documents yet."""
-    above = os.path.dirname(folder)
-    # A drive that was taken out has nothing above it.
-    return folder if os.path.isdir(folder) or above == folder else nearest(above)
-
-
-def documents():
-    places = QtCore.QStandardPaths
-    return places.writableLocation(places.StandardLocation.DocumentsLocation)
 
 
 def filter_text(entry):
@@ -153,7 +140,7 @@ def chosen_file(chooser, result):
     files = chooser.selectedFiles()
     if not result or not files:
         return None
-    last["folder"] = os.path.dirname(files[0])
+    remember(files[0])
     return files[0]
 
 

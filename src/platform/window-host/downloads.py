@@ -20,8 +20,11 @@ numbers = itertools.count(1)
 
 
 def take_download(session, request):
-    number = next(numbers)
     page = request.page()
+    if page is not None and not page.may_download():
+        request.cancel()
+        return
+    number = next(numbers)
     path = ask(
         "session.download",
         session=session,

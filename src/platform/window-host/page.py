@@ -4,12 +4,15 @@ import os
 import signal
 
 from addresses import origin_of, text_of
+from allowances import LONGEST_ADDRESS, Allowance, is_too_long
 from page_bridge import Bridge
 from page_clipboard import PageClipboard
+from page_files import choose_files
 from page_logins import PageLogins
 from page_permissions import PagePermissions
 from page_scripts import APART
 from page_view import View
+from processes import bound_memory
 from pulse import Pulse
 from qt import QtCore, QtWebEngineCore
 from screen_sharing import ScreenSharing
@@ -30,6 +33,7 @@ STAY_QUESTION = (
 # nothing else would be heard any more.
 MOST_TITLES, TITLES_MS = 10, 100
 CANCELLED = -3
+KILL = getattr(signal, "SIGKILL", signal.SIGTERM)
 
 REASONS = {
     Termination.NormalTerminationStatus: "clean-exit",
@@ -75,6 +79,10 @@ class Page(WebPage):
         session.pages.add(self)
         for setting in (Setting.ErrorPageEnabled, Setting.AutoLoadIconsForPage):
             self.settings().setAttribute(setting, False)
+        # Of all its frames.
+        self.moves = Allowance(at_once=100, a_second=20)
+        # That nobody has clicked for.
+        self.downloads = Allowance(at_once=20, a_second=0.1)
         self.told_titles = [""]
         self.title_rest = QtCore.QTimer(self, singleShot=True, interval=TITLES_MS)
         self.title_rest.timeout.connect(self._tell_last_title)
@@ -83,7 +91,7 @@ class Page(WebPage):
     def _listen(self):
         self.navigationRequested.connect(self._may_navigate)
         self.loadingChanged.connect(self._loading_changed)
-        self.urlChanged.connect(lambda url: self._went(text_of(url)))
+        self.urlChanged.connect(lambda url: self._went(text_of(url)[:LONGEST_ADDRESS]))
         self.titleChanged.connect(lambda _: self._tell_title())
         self.recentlyAudibleChanged.connect(lambda on: self._tell("page.audible", audible=on))
         self.newWindowRequested.connect(self._wants_window)
@@ -128,7 +136,14 @@ class Page(WebPage):
         process = self.renderProcessPid()
         if process > 0:  # 0 would mean this one and all that it started.
             self.is_ending = True
-            os.kill(process, getattr(signal, "SIGKILL", signal.SIGTERM))
+            os.kill(process, KILL)
+
+    def fall(self):
+        """With its process goes what the engine has still to hear of it. It can load again."""
+        self.end_process()
+        self.setVisible(False)  # Else the engine keeps it.
+        self.setLifecycleState(WebPage.LifecycleState.Discarded)
+        self._gone(Termination.KilledTerminationStatus, int(KILL))
 
     def can_be_printed(self):
         return not self.is_ending and not self.is_leaving_document()
@@ -148,13 +163,7 @@ class Page(WebPage):
         own = main and not redirect and (url == self.own_move or kind == Navigation.TypedNavigation)
         if main and not redirect:
             self.own_move = None
-        if not own and not ask(
-            "page.navigate",
-            page=self.number,
-            url=text_of(url),
-            mainFrame=main,
-            redirectedFrom=self.sent_to[main] if redirect else None,
-        ):
+        if not own and not self._may_go(url, main, self.sent_to[main] if redirect else None):
             request.reject()
             return
         self.sent_to[main] = text_of(url)
@@ -164,6 +173,22 @@ class Page(WebPage):
         elif main:
             self.own_load = url if own else None
             self._begin(text_of(url))
+
+    def _may_go(self, url, main, redirected_from):
+        address = text_of(url)
+        if self.token is None and (not self.moves.suffices() or is_too_long(address)):
+            return False
+        return ask(
+            "page.navigate",
+            page=self.number,
+            url=address,
+            mainFrame=main,
+            redirectedFrom=redirected_from,
+        )
+
+    def may_download(self):
+        is_trusted = self.token is not None or self.view.gestures.is_recent()
+        return is_trusted or self.downloads.suffices()
 
     def _begin(self, url):
         if self.loading is not None:
@@ -203,6 +228,8 @@ class Page(WebPage):
             self.view.gestures.forget()
             self.clipboard.ask()
             self.pulse.begin()
+            if self.token is None:
+                bound_memory(self.renderProcessPid())
 
     def _wants_window(self, request):
         """The engine gives it to a page only within this step."""
@@ -263,7 +290,7 @@ class Page(WebPage):
 
     def chooseFiles(self, mode, old, accepted):
         """For a page out of sight nobody chooses: see how its view hides."""
-        return super().chooseFiles(mode, old, accepted) if self.view.isVisible() else []
+        return choose_files(self.view, mode, accepted) if self.view.isVisible() else []
 
     def javaScriptAlert(self, origin, message):
         """Nothing, and no to the next two: every page would stand still. See `page_questions`."""

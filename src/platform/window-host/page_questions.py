@@ -7,6 +7,7 @@ import json
 import secrets
 
 from above_page import AbovePage, Button, Buttons
+from allowances import MOST_LETTERS, Allowance
 from page_scripts import PAGE, run_in_every_document
 from page_view import is_on_screen
 from qt import QtCore, QtWebEngineCore, QtWidgets
@@ -52,12 +53,16 @@ def let_ask(page):
 
 
 class Questions(QtWebEngineCore.QWebEngineUrlSchemeHandler):
+    def __init__(self, profile):
+        super().__init__(profile)
+        self.allowance = Allowance(at_once=10, a_second=2)
+
     def requestStarted(self, job):
         word, _, rest = job.requestUrl().path().partition("/")
         buttons, _, text = rest.partition("/")
         view = views.get(word)
-        if view is not None and can_ask(view):
-            Question(view, job, text, buttons == "two")
+        if view is not None and can_ask(view) and self.allowance.suffices(view):
+            Question(view, job, text[:MOST_LETTERS], buttons == "two")
         else:
             job.fail(job.Error.RequestDenied)
 

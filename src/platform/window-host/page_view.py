@@ -1,11 +1,13 @@
 """Where a page is seen."""
 
 from addresses import text_of
+from allowances import MOST_LETTERS, MOST_SELECTED
 from keys import KeyFilter
 from qt import QtCore, QtWebEngineWidgets, QtWidgets
 from screen_sharing import Gestures
 from wire import tell
 
+Type = QtCore.QEvent.Type
 # Of a window whose page paints already, though it stands on no screen yet.
 UNSEEN = QtCore.Qt.WidgetAttribute.WA_DontShowOnScreen
 
@@ -36,12 +38,22 @@ class View(QtWebEngineWidgets.QWebEngineView):
             for part in parts:
                 part.installEventFilter(self.keys)
 
+    def event(self, event):
+        """Qt would lay out whatever a page has written as its tip."""
+        if event.type() == Type.ToolTipChange and len(self.toolTip()) > MOST_LETTERS:
+            self.setToolTip(self.toolTip()[:MOST_LETTERS])
+        return super().event(event)
+
     def childEvent(self, event):
         """The engine makes a new part, which hears the keys, with every new site."""
         if event.added():
             event.child().installEventFilter(self.gestures)
             if self.keys is not None:
                 event.child().installEventFilter(self.keys)
+        elif event.polished() and isinstance(event.child(), QtWidgets.QDialog):
+            # For a colour or a file: a page could ask for any number at once.
+            if any(dialog.isVisible() for dialog in self.findChildren(QtWidgets.QDialog)):
+                QtCore.QTimer.singleShot(0, event.child().reject)
 
     def show_if_wanted(self):
         """In its window, which may not be shown yet."""
@@ -77,7 +89,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
             page=self.page().number,
             x=event.pos().x(),
             y=event.pos().y(),
-            selection=request.selectedText(),
+            selection=request.selectedText()[:MOST_SELECTED],
             editable=request.isContentEditable(),
             link=text_of(request.linkUrl()),
             suggestions=request.spellCheckerSuggestions(),

@@ -1,5 +1,6 @@
 """What the main side does with pages."""
 
+import flood_guard
 from page import Action, Page, Setting, pages
 from page_questions import let_ask
 from page_scripts import PAGE
@@ -39,6 +40,7 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
         made.bridge.open(scripts)
     else:
         let_ask(made)
+        flood_guard.watch()
         # It may open a window for what the person does, but none by itself.
         made.settings().setAttribute(Setting.JavascriptCanOpenWindows, False)
 

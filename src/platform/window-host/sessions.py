@@ -5,6 +5,7 @@ import shutil
 import time
 
 from addresses import origin_of, text_of
+from allowances import Allowance, is_too_long
 from cookies import Cookies
 from downloads import take_download
 from qt import QtCore, QtWebEngineCore
@@ -52,6 +53,10 @@ class Session:
         self.going = set()
         self.clearings = set()
         self.open()
+
+    def is_for_outside(self):
+        """Our own pages have a bridge, or come from a scheme that the main side answers."""
+        return not self.schemes and all(page.token is None for page in self.pages)
 
     def open(self):
         # The application owns the profile, for it has to outlive its pages.
@@ -146,10 +151,17 @@ class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
     def __init__(self, session):
         super().__init__()
         self.session = session
+        # Enough for a page with hundreds of pictures; each holds up all pages for a moment.
+        self.allowance = Allowance(at_once=400, a_second=200)
 
     def interceptRequest(self, request):
         url = request.requestUrl()
-        if url.scheme() in ("data", "question") or text_of(url) == self.session.login["greeting"]:
+        if url.scheme() == "data":
+            return
+        if self.is_too_much(request):
+            request.block(True)
+            return
+        if url.scheme() == "question" or text_of(url) == self.session.login["greeting"]:
             return
         verdict = ask(
             "session.request",
@@ -167,6 +179,13 @@ class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
             return
         for name, value in verdict["headers"].items():
             request.setHttpHeader(name.encode(), value.encode())
+
+    def is_too_much(self, request):
+        """Told without asking anybody: a page could fill the computer's memory with the questions."""
+        if not self.session.is_for_outside():
+            return False
+        site = request.firstPartyUrl().host()
+        return not self.allowance.suffices(site) or is_too_long(text_of(request.requestUrl()))
 
     def initiator_of(self, request):
         """The engine names none for what the main side loads, but neither for an opaque origin."""

@@ -1,0 +1,27 @@
+"""Where a choice of files begins: in the folder of the last one."""
+
+import os
+
+from qt import QtCore
+
+last = {"folder": None}
+
+
+def first_folder(wanted=""):
+    return nearest(wanted or last["folder"] or documents())
+
+
+def remember(file):
+    last["folder"] = os.path.dirname(file)
+
+
+def nearest(folder):
+    """One that is there: a new home may have no place for documents yet."""
+    above = os.path.dirname(folder)
+    # A drive that was taken out has nothing above it.
+    return folder if os.path.isdir(folder) or above == folder else nearest(above)
+
+
+def documents():
+    places = QtCore.QStandardPaths
+    return places.writableLocation(places.StandardLocation.DocumentsLocation)

@@ -1,0 +1,52 @@
+"""What the system knows of the engine's own processes."""
+
+import ctypes
+import os
+import sys
+
+# Above it a page from outside would take the computer's memory, and every program with it.
+MOST_MEMORY = 4 * 2**30
+
+
+def work_of(process):
+    """How long it has had a processor, in the system's own measure; 0 for one that is gone."""
+    if sys.platform == "win32":
+        return work_on_windows(process)
+    if sys.platform == "darwin":
+        # An identifier in two numbers, then the time in the program and that in the system.
+        facts = (ctypes.c_uint64 * 64)()
+        ctypes.CDLL("libproc.dylib").proc_pid_rusage(process, 0, facts)
+        return facts[2] + facts[3]
+    try:
+        with open(f"/proc/{process}/stat", "rb") as file:
+            # The name before it may have spaces.
+            facts = file.read().rpartition(b")")[2].split()
+    except OSError:
+        return 0
+    return int(facts[11]) + int(facts[12])
+
+
+def work_on_windows(process):
+    kernel, pointer = ctypes.windll.kernel32, ctypes.c_void_p
+    kernel.OpenProcess.restype = pointer
+    limited_question = 0x1000
+    handle = pointer(kernel.OpenProcess(limited_question, False, process))
+    times = [ctypes.c_uint64() for _ in range(4)]
+    kernel.GetProcessTimes(handle, *map(ctypes.byref, times))
+    kernel.CloseHandle(handle)
+    _began, _ended, in_system, in_program = times
+    return in_system.value + in_program.value
+
+
+def bound_memory(process):
+    """On Windows the engine does it itself, and macOS has no way."""
+    if sys.platform != "linux" or process <= 0:
+        return
+    import resource
+
+    whole = os.sysconf("SC_PAGE_SIZE") * os.sysconf("SC_PHYS_PAGES")
+    most = min(MOST_MEMORY, whole // 2)
+    try:
+        resource.prlimit(process, resource.RLIMIT_DATA, (most, most))
+    except ProcessLookupError:
+        pass  # It was quicker.

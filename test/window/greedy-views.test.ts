@@ -1,0 +1,135 @@
+import { readFileSync } from 'node:fs';
+import { beforeEach, expect, test } from 'vitest';
+import type { Page } from '../../src/platform/pages.ts';
+import { processesBelow } from '../support/processes.ts';
+import { realViews } from './real-views.ts';
+
+const { site, open, ask, main, xdotool } = await realViews();
+let greedy: Page;
+beforeEach(async () => {
+  site.serve('/greedy', '<title>greedy</title><body style="margin: 0; height: 100vh">');
+  greedy = await open('greedy', site.url('/greedy'));
+});
+
+/** Does it in the view again and again, for the first time may pass unnoticed. */
+function pointing(look: () => unknown, ...press: readonly (string | number)[]) {
+  const { x, y } = main().bounds();
+  let step = 0;
+  const again = () => {
+    step += 1;
+    xdotool('mousemove', x + 150 + (step % 9), y + 150, ...press);
+    return look();
+  };
+  return expect.poll(again, { interval: 2000 });
+}
+
+/** The program's windows on the screen: width and height. */
+function windowSizes(): readonly (readonly [width: number, height: number])[] {
+  const found = xdotool('search', '--onlyvisible', '--class', '^Test$').trim().split('\n');
+  return found.map(window => {
+    const [, width, height] = /(\d+)x(\d+)/.exec(xdotool('getwindowgeometry', window)) ?? [];
+    return [Number(width), Number(height)];
+  });
+}
+
+function hostMegabytes(): number {
+  const [host] = processesBelow(process.pid, 'window-host');
+  const status = readFileSync(`/proc/${host?.pid}/status`, 'utf8');
+  return Number(/VmRSS:\s+(\d+)/.exec(status)?.[1]) / 1000;
+}
+
+test('of an endless tip no more is shown than a person reads', async () => {
+  await greedy.run(`document.body.title = 'word '.repeat(8e5); 0`);
+  await pointing(() => windowSizes().length).toBe(2);
+  for (const [, height] of windowSizes()) expect(height).toBeLessThan(700);
+  xdotool('mousemove', 0, 0);
+  await expect.poll(() => windowSizes().length).toBe(1);
+});
+
+test('a page that asks by itself gets no further than with its own alert', async () => {
+  // The page's own word stands in the address that its alert asks.
+  await greedy.run(`const { open } = XMLHttpRequest.prototype;
+    XMLHttpRequest.prototype.open = (_, url) => { window.own = url.split('/')[0]; throw 0; };
+    alert();
+    XMLHttpRequest.prototype.open = open;
+    const asked = new XMLHttpRequest();
+    asked.onloadend = () => { document.title = 'heard ' + asked.status; };
+    asked.open('GET', own + '/two/' + 'word%20'.repeat(2e5));
+    asked.send(); 0`);
+  await expect.poll(() => greedy.title()).toBe('heard 0');
+});
+
+test('a page gets hundreds of pictures, and not thousands of anything', async () => {
+  /** So many at once, and again when they are there; answers how many came in all. */
+  const load = async (count: number, times: number) => {
+    await greedy.run(`document.title = 'loading'; (async () => {
+      let got = 0;
+      const load = () => fetch('/picture').then(() => { got += 1; }, () => {});
+      for (let n = 0; n < ${times}; n += 1) await Promise.all(Array.from({ length: ${count} }, load));
+      document.title = got;
+    })(); 0`);
+    await expect.poll(() => greedy.title()).toMatch(/^\d+$/);
+    return Number(greedy.title());
+  };
+  expect(await load(300, 1)).toBe(300);
+  expect(await load(1000, 10)).toBeLessThan(9000);
+});
+
+test('a page names any number of kinds of files, and the dialog shows the first', async () => {
+  const before = hostMegabytes();
+  await greedy.run(`const wanted = Object.assign(document.createElement('input'), {
+      type: 'file', accept: Array.from({ length: 4e5 }, (_, n) => '.kind' + n).join(),
+    });
+    onclick = () => wanted.click(); 0`);
+  await pointing(() => windowSizes().length, 'click', 1).toBe(2);
+  expect(hostMegabytes() - before).toBeLessThan(250);
+  // The other pages go on meanwhile.
+  for (let times = 0; times < 100; times += 1) await main().page.run('0');
+  xdotool('key', 'Escape');
+  await expect.poll(() => windowSizes().length).toBe(1);
+});
+
+test('no page fills the workspace with files that nobody has asked for', async () => {
+  let files = 0;
+  greedy.session.on('download', event => {
+    files += 1;
+    event.preventDefault();
+  });
+  await greedy.run(`const file = Object.assign(document.createElement('a'), {
+      href: URL.createObjectURL(new Blob(['text'])), download: 'file.txt',
+    });
+    let left = 60;
+    // The engine itself lets no more than ten a second begin.
+    const more = setInterval(() => {
+      file.click();
+      if ((left -= 1) > 0) return;
+      clearInterval(more);
+      document.title = 'done';
+    }, 120); 0`);
+  await expect.poll(() => greedy.title()).toBe('done');
+  expect(files).toBeGreaterThan(0);
+  expect(files).toBeLessThan(40);
+});
+
+test('a page that floods the engine falls alone, and can load again', async () => {
+  await greedy.run(`const frames = Array.from({ length: 50 }, () =>
+      document.body.appendChild(document.createElement('iframe')));
+    let turn = 0;
+    setInterval(() => frames.forEach(frame => { frame.src = 'about:blank?' + (turn += 1); })); 0`);
+  await expect.poll(() => greedy.isCrashed()).toBe(true);
+  expect(await main().page.run('1 + 1')).toBe(2);
+  await ask('navigate', 'greedy', site.url('/after'));
+  await expect.poll(() => greedy.title()).toBe('/after');
+  expect(await greedy.run('document.visibilityState')).toBe('visible');
+});
+
+test('a page has so much memory and no more', async () => {
+  // Never written to, it takes none of the computer's.
+  await greedy.run(`const held = [];
+    try {
+      while (held.length < 100) held.push(new ArrayBuffer(2 ** 29));
+    } catch {}
+    document.title = held.length; 0`);
+  await expect.poll(() => greedy.title()).toMatch(/^\d+$/);
+  expect(Number(greedy.title())).toBeLessThan(10);
+});
