@@ -78,12 +78,17 @@ test('a page waits alone for what the person answers it', async () => {
       document.title = 'asks';
       document.title = 'heard ' + [${questions}];
     }); 0`);
-  /** Pressed until it was heard: nothing tells when a question stands before the person. */
-  const answeredBy = (key: string) =>
-    expect.poll(() => {
+  /**
+   * Pressed until it was heard, since nothing tells when a question stands before the person; but
+   * seldom, lest a key that comes late answers the next one.
+   */
+  const answeredBy = (key: string) => {
+    const press = () => {
       if (view.title() === 'asks') xdotool('key', key);
       return view.title();
-    });
+    };
+    return expect.poll(press, { interval: 500 });
+  };
   await asks("alert('Hear')", "confirm('Yes?')");
   await expect.poll(() => view.title()).toBe('asks');
   expect(await main().page.run('1 + 1')).toBe(2);
