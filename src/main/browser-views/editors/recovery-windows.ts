@@ -1,4 +1,5 @@
 import type { Window } from '../../../platform/windows.ts';
+import { UI } from '../../../shared/texts/window-texts.ts';
 import type { PageModuleGround } from '../../page-gate/page-modules.ts';
 import { showAndFocus } from '../../utils/show-and-focus.ts';
 import type { EditorProtection } from '../../work-guard/editor-protection.ts';
@@ -49,7 +50,7 @@ export function recoveryWindows({
       height: 800,
       minWidth: 540,
       minHeight: 400,
-      title: 'Vimra — Word document recovery',
+      title: UI.wordRecoveryTitle[desktop.language()],
       show: false,
     });
     window.on('resize', () => fill(record, window));

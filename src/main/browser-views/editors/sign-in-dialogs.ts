@@ -1,6 +1,7 @@
 import type { NavigationEvent, WantedWindow } from '../../../platform/pages.ts';
 import type { Window } from '../../../platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
+import { UI } from '../../../shared/texts/window-texts.ts';
 import type { Clock } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import type { ViewRecord } from '../view-record.ts';
@@ -19,7 +20,7 @@ export interface EditorSignIns {
 }
 
 export interface EditorSignInPorts {
-  readonly desktop: Pick<PageDesktop, 'windows'>;
+  readonly desktop: Pick<PageDesktop, 'language' | 'windows'>;
   readonly registry: ViewRegistry;
   readonly isClosing: (record: ViewRecord) => boolean;
   readonly clock: Clock;
@@ -46,7 +47,7 @@ export function editorSignIns({
       maxWidth: 1200,
       maxHeight: 1000,
       fullscreenable: false,
-      title: 'Vimra — Secure sign-in',
+      title: UI.wordSignInTitle[desktop.language()],
       parent: host,
       page: { session: page.session, wantedBy: wanted },
     });
