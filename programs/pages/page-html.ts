@@ -1,7 +1,7 @@
 import { LOCAL_HOST } from '../../src/shared/contracts/local-constants.ts';
 import { RADIO_SCHEME } from '../../src/shared/contracts/private-schemes.ts';
 import type { InterfaceLanguage } from '../../src/shared/interface-language.ts';
-import { PAGE_TEXTS } from './app/page-texts.ts';
+import { PAGE_TEXTS } from '../../src/shared/texts/page-texts.ts';
 
 export type PageName = 'desktop' | 'panel' | 'sign-in';
 

@@ -1,8 +1,8 @@
 import { withoutDirectionMarks } from '../../../src/shared/direction-marks.ts';
 import { isInterfaceLanguage, numberLocale } from '../../../src/shared/interface-language.ts';
 import { recordOf } from '../../../src/shared/record-of.ts';
+import { PAGE_TEXTS, type PageText } from '../../../src/shared/texts/page-texts.ts';
 import { fill, isolated, type Values } from '../../../src/shared/texts/text-record.ts';
-import { PAGE_TEXTS, type PageText } from './page-texts.ts';
 
 const { lang } = document.documentElement;
 export const language = isInterfaceLanguage(lang) ? lang : 'en';

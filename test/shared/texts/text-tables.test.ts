@@ -3,6 +3,7 @@ import {
   CODE_SENTENCES,
   SIGN_IN_LIMIT_SENTENCES,
 } from '../../../src/shared/texts/code-sentences.ts';
+import { PAGE_TEXTS } from '../../../src/shared/texts/page-texts.ts';
 import { S } from '../../../src/shared/texts/sentences.ts';
 import { START_STEP_TEXT, STEP_TEXT } from '../../../src/shared/texts/step-texts.ts';
 import type { TextRecord } from '../../../src/shared/texts/text-record.ts';
@@ -10,6 +11,7 @@ import { UI } from '../../../src/shared/texts/window-texts.ts';
 
 const TABLES: Readonly<Record<string, Readonly<Record<string, TextRecord>>>> = {
   UI,
+  PAGE_TEXTS,
   S,
   STEP_TEXT,
   START_STEP_TEXT,
@@ -45,7 +47,7 @@ it('names every sentence by a row of the tables', () => {
 });
 
 it('writes Hebrew in Hebrew letters and Arabic in Arabic ones', () => {
-  const latinOnly = Object.entries({ ...UI, ...S }).filter(
+  const latinOnly = Object.entries({ ...UI, ...PAGE_TEXTS, ...S }).filter(
     ([, { he, ar }]) => !/[א-ת]/.test(he) || !/[ء-ي]/.test(ar),
   );
   expect(latinOnly.map(([key]) => key).sort()).toEqual([

@@ -4,10 +4,10 @@ import type {
   ProviderOffers,
 } from '../../../../src/shared/contracts/local-shell-contract.ts';
 import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
+import type { PageText } from '../../../../src/shared/texts/page-texts.ts';
 import type { Connection, ConnectionAct } from '../../../shared/connections.ts';
 import { tell } from '../desk/notices.tsx';
 import { ask } from '../desk/question.tsx';
-import type { PageText } from '../page-texts.ts';
 import { useChanges } from '../use-changes.ts';
 import { filled, texts } from '../words.ts';
 import type { ShownConnections } from './shown-connections.ts';

@@ -1,6 +1,6 @@
+import type { PageText } from '../../../../src/shared/texts/page-texts.ts';
 import type { OutsideDocument } from '../../../shared/outside-documents.ts';
 import { Menu } from '../desk/menu.tsx';
-import type { PageText } from '../page-texts.ts';
 import { kelvora } from '../program.ts';
 import { filled, moment, size, texts } from '../words.ts';
 import type { Copies } from './copies.ts';

@@ -1,5 +1,5 @@
 import { useState } from 'preact/hooks';
-import type { PageText } from '../page-texts.ts';
+import type { PageText } from '../../../../src/shared/texts/page-texts.ts';
 import type { Task } from '../tasks.ts';
 import { useChanges } from '../use-changes.ts';
 import { filled, namesInRow, size, texts } from '../words.ts';

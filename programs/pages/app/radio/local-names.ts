@@ -1,5 +1,5 @@
 import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts';
-import { STYLE_TEXTS } from '../texts/radio.ts';
+import { STYLE_TEXTS } from '../../../../src/shared/texts/page/radio.ts';
 
 const LETTERS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];
 

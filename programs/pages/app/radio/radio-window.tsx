@@ -2,7 +2,7 @@ import { Fragment } from 'preact';
 import { useEffect } from 'preact/hooks';
 import type { RadioSearchCode, RadioStation } from '../../../../src/shared/contracts/radio.ts';
 import { Icon } from '../../../../src/shared/icon.tsx';
-import type { PageText } from '../page-texts.ts';
+import type { PageText } from '../../../../src/shared/texts/page-texts.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import type { LocalNames } from './local-names.ts';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { ScanOptions } from '../../../../src/shared/contracts/page-bridge/file-families.ts';
-import type { PageText } from '../page-texts.ts';
+import type { PageText } from '../../../../src/shared/texts/page-texts.ts';
 import { useChanges } from '../use-changes.ts';
 import { filled, texts } from '../words.ts';
 import type { Scanner, Scans } from './scans.ts';

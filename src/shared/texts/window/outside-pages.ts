@@ -38,8 +38,12 @@ export const OUTSIDE_PAGE_TEXTS = {
     'Check the saved status in Word first. Reloading is not a save operation.',
     'تحقق أولاً من حفظ التغييرات في Word. إعادة التحميل ليست عملية حفظ.',
   ),
-  wordRecoveryTitle: p('שחזור מסמך Word', 'Vimra — Word document recovery', 'استرداد مستند Word'),
-  wordSignInTitle: p('כניסה מאובטחת', 'Vimra — Secure sign-in', 'تسجيل دخول آمن'),
+  wordRecoveryTitle: p(
+    'שחזור מסמך Word — Vimra',
+    'Vimra — Word document recovery',
+    'استرداد مستند Word — Vimra',
+  ),
+  wordSignInTitle: p('כניסה מאובטחת — Vimra', 'Vimra — Secure sign-in', 'تسجيل دخول آمن — Vimra'),
 
   menuCopyLinkAddress: p('העתק כתובת קישור', 'Copy Link Address', 'نسخ عنوان الرابط'),
   menuLookUp: p('חפש את “{text}”', 'Look Up “{text}”', 'البحث عن “{text}”'),

@@ -1,4 +1,4 @@
-import { p } from '../../../../src/shared/texts/text-record.ts';
+import { p } from '../text-record.ts';
 
 /** The window, its desk, and rooms that stand elsewhere. */
 export const DESK_TEXTS = {

@@ -1,4 +1,4 @@
-import { p } from '../../../../src/shared/texts/text-record.ts';
+import { p } from '../text-record.ts';
 
 /** Mailboxes and drives. */
 export const CONNECTIONS_TEXTS = {

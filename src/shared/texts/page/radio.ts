@@ -1,4 +1,4 @@
-import { p } from '../../../../src/shared/texts/text-record.ts';
+import { p } from '../text-record.ts';
 
 /** Radio stations, and why one is not heard. */
 export const RADIO_TEXTS = {

@@ -1,4 +1,4 @@
-import { p } from '../../../../src/shared/texts/text-record.ts';
+import { p } from '../text-record.ts';
 
 /** Files, and their copies on the computer. */
 export const FILES_TEXTS = {

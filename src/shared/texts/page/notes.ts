@@ -1,4 +1,4 @@
-import { p } from '../../../../src/shared/texts/text-record.ts';
+import { p } from '../text-record.ts';
 
 /** Notes, and the draft that becomes one. */
 export const NOTES_TEXTS = {

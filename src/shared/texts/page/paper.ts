@@ -1,4 +1,4 @@
-import { p } from '../../../../src/shared/texts/text-record.ts';
+import { p } from '../text-record.ts';
 
 /** Paper: what is printed, made a PDF or scanned. */
 export const PAPER_TEXTS = {

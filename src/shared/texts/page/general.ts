@@ -1,4 +1,4 @@
-import { p } from '../../../../src/shared/texts/text-record.ts';
+import { p } from '../text-record.ts';
 
 /** What several rooms say. */
 export const GENERAL_TEXTS = {

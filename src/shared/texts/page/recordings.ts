@@ -1,4 +1,4 @@
-import { p } from '../../../../src/shared/texts/text-record.ts';
+import { p } from '../text-record.ts';
 
 /** Recordings, and what others see of the screen. */
 export const RECORDINGS_TEXTS = {

@@ -1,4 +1,4 @@
-import { p } from '../../../../src/shared/texts/text-record.ts';
+import { p } from '../text-record.ts';
 
 /** The workspace as a whole. */
 export const WORKSPACE_TEXTS = {
