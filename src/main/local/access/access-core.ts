@@ -205,8 +205,6 @@ function pendingAccount(held: HeldConfirmation | null): PendingAccount | null {
 export interface LockGeneration {
   /** Rises with every lock and at the stop. */
   readonly current: number;
-  /** Aborts when the next lock begins. */
-  readonly next: AbortSignal;
   /** Begins a lock: raises the generation, then tells the listeners before anything else happens. */
   raise(cause: LockCause): void;
   /** Answers whether a lock began since this call. */
@@ -222,21 +220,14 @@ function lockGeneration(): LockGeneration {
   const listeners = listenerList<[LockCause]>();
   const underWay = new Set<Promise<unknown>>();
   let current = 0;
-  let next = new AbortController();
   let telling = false;
 
   return Object.freeze({
     get current() {
       return current;
     },
-    get next() {
-      return next.signal;
-    },
     raise(cause: LockCause) {
       current += 1;
-      const begun = next;
-      next = new AbortController();
-      begun.abort();
       // A listener may lock by itself; the others are being told of this very lock already.
       if (telling) return;
       telling = true;

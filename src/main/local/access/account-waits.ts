@@ -6,22 +6,23 @@ type Locked = ReturnType<typeof refuse>;
 
 /**
  * Neither the person's browser nor the account service need ever answer, and the next PIN waits for
- * its turn behind whoever asks them: so a lock ends the wait.
+ * its turn behind whoever asks them: so a lock ends the wait, and so does a cover.
  */
 export interface AccountWaits {
   /** The work itself goes on; `late` undoes or keeps what comes of it after a lock. */
   unlessLocked<T>(work: Promise<T>, late?: (value: T) => unknown): Promise<T | Locked>;
   /** The same for work that may open the browser. */
   inBrowser<T>(work: Promise<T>, late?: (value: T) => unknown): Promise<T | Locked>;
-  /** No browser's sign-in opens or stays open for whoever comes next. */
-  endBrowser(): void;
+  /** For whoever comes next, no browser's sign-in opens or stays open either. */
+  end(): void;
 }
 
-export function accountWaits({ options: { account }, locks }: AccessCore): AccountWaits {
+export function accountWaits({ options: { account } }: AccessCore): AccountWaits {
   let browsers = 0;
+  let lock = new AbortController();
 
   async function unlessLocked<T>(work: Promise<T>, late: (value: T) => unknown = () => {}) {
-    const ended = await within(work, Number.POSITIVE_INFINITY, { signal: locks.next });
+    const ended = await within(work, Number.POSITIVE_INFINITY, { signal: lock.signal });
     if (ended.end === 'done') return ended.value;
     void work.then(late).catch(() => {});
     return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
@@ -37,8 +38,11 @@ export function accountWaits({ options: { account }, locks }: AccessCore): Accou
         browsers -= 1;
       }
     },
-    endBrowser() {
+    end() {
       if (browsers > 0) safely(() => account.cancelSignIn(), undefined);
+      const begun = lock;
+      lock = new AbortController();
+      begun.abort();
     },
   });
 }

@@ -41,7 +41,7 @@ export function workspaceLocks(
   async function lock(reason: LockReason): Promise<LocalAccessOutcome> {
     const gentle = GENTLE_REASONS[reason];
     if (gentle?.mayCover && core.isOpenForProof() && coversNow(reason)) {
-      waits.endBrowser();
+      waits.end();
       return outcome(DONE);
     }
     if (gentle === undefined || beforeLock === undefined || !core.isOpen()) {
@@ -74,7 +74,7 @@ export function workspaceLocks(
   async function lockAtOnce(reason: LockReason): Promise<LocalAccessOutcome> {
     // All up to the first wait happens in this very call: from then on nothing is served.
     locks.raise('lock');
-    waits.endBrowser();
+    waits.end();
     memory.proof = null;
     safely(() => front.setLocked(true), undefined);
     const dropped = firstRun.dropConfirmation();

@@ -113,7 +113,7 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions): LocalWor
   async function end() {
     memory.stopped = true;
     locks.raise('stop');
-    waits.endBrowser();
+    waits.end();
     settling.stop();
     binding.dropConfirmation();
     memory.proof = null;

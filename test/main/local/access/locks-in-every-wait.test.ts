@@ -122,6 +122,16 @@ it.each<[string, (access: LocalWorkspaceAccess) => Promise<unknown>]>([
   expect(standing(made)).toMatchObject(OPEN);
 });
 
+it('the right PIN uncovers though the account service never answers', async () => {
+  const made = await rigIn('unlocked', { lockCovers: () => true });
+  made.hooks.within = moment => moment === 'account.signIn asked' && new Promise(() => {});
+  const overtaken = made.access.signInAgain(PIN);
+  await settled();
+  await made.access.lock('os-lock');
+  expect(await made.access.confirmPin(PIN, 'uncover', () => true)).toMatchObject({ ok: true });
+  expect(await overtaken).toMatchObject({ code: 'LOCAL_ACCESS_LOCKED_MEANWHILE' });
+});
+
 it('a lock overtakes an operation that still waits for its turn', async () => {
   const made = await rigIn('locked');
   const unlocks = [made.access.unlock('000001'), made.access.unlock(PIN)];
