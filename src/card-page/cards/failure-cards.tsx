@@ -3,15 +3,18 @@ import { Ask } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';
 
 export function UnavailableCard({ view }: CardProps<'unavailable'>) {
-  const { t, sentence } = useCard();
+  const { t, sentence, offers } = useCard();
+  const isLostForGood = offers('showProfileFolder');
   const { unavailableCode: code, unavailablePart: part, unavailableSpace: space } = view;
   return (
     <Card title={t('unavailableTitle')}>
-      <p>{sentence(code, { part, space })}</p>
+      <p>{isLostForGood ? t('keyLostBody') : sentence(code, { part, space })}</p>
+      {isLostForGood && <p>{t('keyLostStartOverBody')}</p>}
       <div class="buttons">
         <Ask action="retry" look="primary">
           {t('retry')}
         </Ask>
+        <Ask action="showProfileFolder">{t('noWayInShowFolder')}</Ask>
         <Ask action="quit">{t('close')}</Ask>
       </div>
       <p class="quiet">{t('reference', { code })}</p>

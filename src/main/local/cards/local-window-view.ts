@@ -7,6 +7,7 @@ import type {
 } from '../../../shared/contracts/local-window-contract.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import type { ApplicationState } from '../application/application-state.ts';
+import { isKeyLostForGood } from '../application/lost-key.ts';
 import { card, firstRunNotices, isPlainNotice } from './card.ts';
 import { confirmAccountCard, signInCard } from './first-run-cards.ts';
 
@@ -102,7 +103,9 @@ function phaseCard(state: ApplicationState): LocalWindowView | null {
     case 'unavailable': {
       if (!state.unavailable) return null;
       const { code, part, retryable, space = null } = state.unavailable;
-      return card(state, 'unavailable', retryable ? ['retry', 'quit'] : ['quit'], {
+      const actions: WindowAction[] = retryable ? ['retry', 'quit'] : ['quit'];
+      if (isKeyLostForGood(state)) actions.push(...folderRoad(state));
+      return card(state, 'unavailable', actions, {
         unavailableCode: code,
         unavailablePart: part,
         unavailableSpace: space,

@@ -101,6 +101,16 @@ export const SECRET_TEXTS = {
     'To start over, Kelvora closes and shows the folder of your workspace. Move it somewhere else and open Kelvora again. Keep it: if the key turns up, it opens it.',
     'للبدء من جديد، يُغلق Kelvora ويعرض مجلد مساحة عملك. انقله إلى مكان آخر وافتح Kelvora مرة أخرى. احتفظ به: إذا وُجد المفتاح فسيفتحه.',
   ),
+  keyLostBody: p(
+    'המפתח של סביבת העבודה אבד, ושום דבר במחשב הזה לא יכול להחזיר אותו. אם יש לך גיבוי, מפתח השחזור פותח אותו.',
+    'The key of your workspace is lost, and nothing on this computer can bring it back. If you have a backup, your recovery key opens it.',
+    'فُقد مفتاح مساحة عملك، ولا شيء على هذا الحاسوب يمكنه استعادته. إذا كانت لديك نسخة احتياطية، فإن مفتاح الاسترداد يفتحها.',
+  ),
+  keyLostStartOverBody: p(
+    'כדי להתחיל מחדש או לשחזר מגיבוי, Kelvora נסגרת ומראה את התיקייה של סביבת העבודה. יש להעביר אותה למקום אחר ולפתוח שוב את Kelvora.',
+    'To start over or to restore a backup, Kelvora closes and shows the folder of your workspace. Move it somewhere else and open Kelvora again.',
+    'للبدء من جديد أو لاستعادة نسخة احتياطية، يُغلق Kelvora ويعرض مجلد مساحة عملك. انقله إلى مكان آخر وافتح Kelvora مرة أخرى.',
+  ),
   noWayInFoundKey: p('מצאתי את מפתח השחזור', 'I found my recovery key', 'وجدت مفتاح الاسترداد'),
   noWayInShowFolder: p(
     'סגירת Kelvora והצגת התיקייה',

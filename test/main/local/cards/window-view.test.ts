@@ -87,6 +87,16 @@ describe('the card of a state', () => {
       ['quit'],
     ],
     [
+      'a key lost for good',
+      {
+        phase: 'unavailable',
+        unavailable: { code: 'LOCAL_KEY_MISSING', part: null, retryable: false },
+        folderRoad: true,
+      },
+      { screen: 'unavailable' },
+      ['quit', 'showProfileFolder'],
+    ],
+    [
       'a lost key',
       { phase: 'recover-key', folderRoad: true },
       { screen: 'recover-key' },

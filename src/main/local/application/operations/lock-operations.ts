@@ -1,5 +1,6 @@
 import { refused } from '../../../../shared/coded-error.ts';
 import type { ApplicationCore } from '../application-core.ts';
+import { isKeyLostForGood } from '../lost-key.ts';
 import type { AccessCalls } from './access-calls.ts';
 
 /** Opens and closes the workspace, and takes the PIN or the recovery key as a proof. */
@@ -18,13 +19,14 @@ export function lockOperations(
       await lockNow();
     },
 
-    /** For a person who has neither the PIN nor the recovery key; nothing is deleted. */
+    /** For a person whose workspace nothing here can open any more; nothing is deleted. */
     showProfileFolder(): void {
       const show = options.hooks?.showProfileFolder;
       const { phase, operation, removal, access } = store.current();
       const locked = access?.state === 'locked' || access?.state === 'pin-unreadable';
       const asksForKey = phase === 'recover-key' || (phase === 'workspace' && locked);
-      if (!show || operation || removal?.step === 'removing' || !asksForKey) return;
+      const isClosed = asksForKey || isKeyLostForGood(store.current());
+      if (!show || operation || removal?.step === 'removing' || !isClosed) return;
       log('neither the PIN nor the recovery key: Kelvora closes and the profile folder is shown');
       show();
     },

@@ -1,15 +1,8 @@
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
 import type { RecoveryStatus } from '../../vault/recovery/recovery-files.ts';
 import { type ApplicationCore, codeOf } from '../application-core.ts';
+import { LOST_KEY_CODES } from '../lost-key.ts';
 import { StartStopped } from './start-stopped.ts';
-
-/** After these refusals the recovery key may bring the installation key back. */
-const RECOVERABLE_KEY_CODES: readonly string[] = Object.freeze([
-  'LOCAL_KEY_UNOPENABLE',
-  'LOCAL_KEY_DAMAGED',
-  'LOCAL_KEY_MISMATCH',
-  'LOCAL_KEY_MISSING',
-]);
 
 /** Opens the vault, or answers null when the person is asked for the recovery key first. */
 export async function openVault(core: ApplicationCore): Promise<InstallationVault | null> {
@@ -28,7 +21,7 @@ export async function openVault(core: ApplicationCore): Promise<InstallationVaul
     return vault;
   } catch (error) {
     const code = codeOf(error);
-    if (!RECOVERABLE_KEY_CODES.includes(code) || !(await canBeRecovered(core))) {
+    if (!LOST_KEY_CODES.includes(code) || !(await canBeRecovered(core))) {
       throw new StartStopped(code);
     }
     log(`vault refused (${code}): the recovery key is asked for`);
