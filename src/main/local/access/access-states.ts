@@ -33,7 +33,7 @@ export const MOVES = {
   },
   confirmationOver: { from: ['confirm-account'], to: 'first-run' },
   proofGiven: {
-    from: ['first-run', 'confirm-account', 'pin-setup', 'locked', 'pin-unreadable'],
+    from: ACCESS_STATES.filter(state => state !== 'unlocked'),
     to: 'pin-setup',
   },
   opened: { from: ['locked', 'pin-setup'], to: 'unlocked' },

@@ -53,11 +53,7 @@ export function pinOperations(
           return isLocalShellError(error) ? refused(error.code) : refuse('LOCAL_ACCESS_FAILED');
         }
         if (lockBegan()) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
-        const unlocked = await session.unlockBackend('recovery-key', lockBegan);
-        if (!unlocked.ok) return unlocked;
-        if (lockBegan()) return session.revoke();
-        session.holdAsProof(unlocked.session);
-        return DONE;
+        return session.allowPin(lockBegan);
       }),
 
     setPin: pin =>

@@ -3,9 +3,15 @@ import { isLocalShellError } from '../vault/shell-error.ts';
 import { type AccessCore, DONE } from './access-core.ts';
 import { CLOSED_BY_LOCK, MOVE_BY_PIN } from './access-states.ts';
 import type { BoundAccount } from './bound-account.ts';
+import type { WorkspaceSession } from './workspace-session.ts';
 
 /** Finds out where the closed workspace stands, from the backend and the PIN store. */
 export interface Settling {
+  /**
+   * Before the start's own lock. After any other, whoever sits here need not be who typed the
+   * recovery key before the start.
+   */
+  trustUntilNextLock(): void;
   settle(): Promise<Outcome>;
   /** After a lock: only what was open, or about to open, is decided anew. */
   settleClosed(): Promise<void>;
@@ -22,10 +28,15 @@ const SILENT_CODES = [
   'LOCAL_ACCOUNT_TIMEOUT',
 ];
 
-export function accessSettling(core: AccessCore, bond: BoundAccount): Settling {
-  const { options, memory, clock, move, later } = core;
+export function accessSettling(
+  core: AccessCore,
+  bond: BoundAccount,
+  session: Pick<WorkspaceSession, 'allowPin'>,
+): Settling {
+  const { options, memory, clock, locks, move, later } = core;
   const { channel, account, pins, recovery } = options;
   let cancelAskAgain = () => {};
+  let lockBegan = () => true;
 
   /** A backend that is not ready yet reports it later; one that is would never be asked again. */
   function askAgainSoon() {
@@ -71,7 +82,13 @@ export function accessSettling(core: AccessCore, bond: BoundAccount): Settling {
 
   async function settleByPin(): Promise<Outcome> {
     try {
-      move(MOVE_BY_PIN[await pins.state()]);
+      const found = await pins.state();
+      // Whoever typed the recovery key to bring all this here isn't asked for it again.
+      const isProven = (await pins.takeRecoveryProof()) && found !== 'set' && !lockBegan();
+      const allowed = isProven ? await session.allowPin(lockBegan) : null;
+      // A backend without its person has led on to a new first run.
+      const isSettled = allowed !== null && (allowed.ok || memory.state === 'first-run');
+      if (!isSettled) move(MOVE_BY_PIN[found]);
       return DONE;
     } catch (error) {
       return notAvailable(isLocalShellError(error) ? error.code : 'LOCAL_ACCESS_FAILED');
@@ -85,6 +102,10 @@ export function accessSettling(core: AccessCore, bond: BoundAccount): Settling {
   }
 
   return Object.freeze({
+    trustUntilNextLock() {
+      const ownLock = locks.current + 1;
+      lockBegan = () => locks.current !== ownLock;
+    },
     settle,
     async settleClosed() {
       if (!closes()) return;

@@ -80,7 +80,7 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions): LocalWor
   const waits = accountWaits(core);
   const bond = boundAccount(core, waits);
   const session = workspaceSession(core, bond.noteNotSignedIn);
-  const settling = accessSettling(core, bond);
+  const settling = accessSettling(core, bond, session);
   const binding = firstRunBinding(core, session, settling, bond, waits);
   const again = signInAgain(core, bond, waits);
   const { lock, lockAtOnce, checkIdle } = workspaceLocks(core, session, settling, binding, waits);
@@ -129,6 +129,7 @@ export function createWorkspaceAccess(options: WorkspaceAccessOptions): LocalWor
     start() {
       if (subscriptions.length === 0) subscriptions = subscribe();
       return run('start', async () => {
+        settling.trustUntilNextLock();
         await lockAtOnce('start');
         await bond.suspension.read();
         return settling.settle();

@@ -25,6 +25,8 @@ export interface WorkspaceSession {
   repeatPendingLock(): Promise<void>;
   /** Allows a PIN to be chosen; the workspace stays closed. */
   holdAsProof(session: Session): void;
+  /** The same for whoever has typed the recovery key. */
+  allowPin(lockBegan: () => boolean): Promise<Outcome>;
   /** Gives the session to the pages and opens the front, unless a lock began meanwhile. */
   open(session: Session, lockBegan: () => boolean): Promise<Outcome>;
   /** Undoes what an overtaken operation had the backend make. */
@@ -77,26 +79,37 @@ export function workspaceSession(core: AccessCore, onOpened: () => void): Worksp
     return revoke();
   }
 
+  async function unlockBackend(method: UnlockMethod, lockBegan: () => boolean) {
+    await repeatPendingLock();
+    const answer = await channel.unlock(method);
+    if (answer.ok) return { ok: true, session: answer.value.session } as const;
+    if (answer.code === 'LOCAL_ACCOUNT_NO_PERSON') {
+      memory.boundAccountId = null;
+      // The proof that leads to a new first run does not outlast a lock.
+      if (!lockBegan()) move('noPerson');
+    }
+    return answer;
+  }
+
+  function holdAsProof(session: Session) {
+    pendingLock = null;
+    memory.proof = { session, untilMs: clock.now() + PIN_PROOF_MS };
+    move('proofGiven');
+  }
+
   return Object.freeze({
-    async unlockBackend(method: UnlockMethod, lockBegan: () => boolean) {
-      await repeatPendingLock();
-      const answer = await channel.unlock(method);
-      if (answer.ok) return { ok: true, session: answer.value.session } as const;
-      if (answer.code === 'LOCAL_ACCOUNT_NO_PERSON') {
-        memory.boundAccountId = null;
-        // The proof that leads to a new first run does not outlast a lock.
-        if (!lockBegan()) move('noPerson');
-      }
-      return answer;
-    },
+    unlockBackend,
     lockBackend,
     repeatPendingLock,
     revoke,
 
-    holdAsProof(session: Session) {
-      pendingLock = null;
-      memory.proof = { session, untilMs: clock.now() + PIN_PROOF_MS };
-      move('proofGiven');
+    holdAsProof,
+    async allowPin(lockBegan: () => boolean) {
+      const unlocked = await unlockBackend('recovery-key', lockBegan);
+      if (!unlocked.ok) return unlocked;
+      if (lockBegan()) return revoke();
+      holdAsProof(unlocked.session);
+      return DONE;
     },
 
     async open(session: Session, lockBegan: () => boolean) {

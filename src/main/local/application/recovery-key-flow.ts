@@ -2,6 +2,7 @@ import type { LocalAccessSnapshot } from '../access/access-snapshot.ts';
 import type { LocalAccessState } from '../access/access-states.ts';
 import type { NewRecoveryKey } from '../vault/installation/installation-vault.ts';
 import { recoverWithKey } from '../vault/installation/recover-vault.ts';
+import { localPinStore } from '../vault/unlock/pin-store.ts';
 import { type ApplicationCore, codeOf } from './application-core.ts';
 
 export type RecoveryKeyFlow = ReturnType<typeof createRecoveryKeyFlow>;
@@ -68,14 +69,21 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
   async function recoverInstallation(typed: string): Promise<void> {
     const { phase, busy } = store.current();
     if (phase !== 'recover-key' || busy) return;
-    const recovered = await done(() =>
-      recoverWithKey({
-        directory: core.folders.vault,
-        keyStore: options.keyStore,
+    const { keyStore, platform } = options;
+    const { vault: directory, unlock } = core.folders;
+    const { now } = core.clock;
+    const recovered = await done(async () => {
+      const owner = await recoverWithKey({
+        directory,
+        keyStore,
         recoveryKey: typed,
-        platform: options.platform,
-      }),
-    );
+        now,
+        platform,
+      });
+      const pins = localPinStore({ directory: unlock, keyStore, now, platform, ...owner });
+      // Where the PIN is lost too, the key would be asked for again.
+      await pins.keepRecoveryProof().catch(() => {});
+    });
     if (!recovered) return;
     log('the installation key was recovered');
     store.set({ busy: false });

@@ -1,7 +1,14 @@
-import { lstat } from 'node:fs/promises';
+import { lstat, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { flushFolder, renameWhenFree, unlessMissing } from '../../../shared/atomic-file.ts';
+import {
+  flushFolder,
+  readOptional,
+  renameWhenFree,
+  unlessMissing,
+  writeFileAtomic,
+} from '../../../shared/atomic-file.ts';
 import { deleteTree } from '../../../shared/delete-tree.ts';
+import { parseJson, readMembers, whole } from '../../../shared/strict-read.ts';
 import { UPDATES_FOLDER } from '../configuration/folders.ts';
 
 /**
@@ -15,9 +22,15 @@ export const swapPlaces = (local: string) => ({
   replaced: `${local}.replaced`,
 });
 
+/** What the next start tells the person of it. */
+export interface FirstRestoreNews {
+  readonly damagedFiles: number;
+}
+
 /** Decides for the restored workspace; everything in it must be on the disk. */
-export async function decideFirstRestore(local: string): Promise<void> {
+export async function decideFirstRestore(local: string, news: FirstRestoreNews): Promise<void> {
   const { restoring, restored } = swapPlaces(local);
+  await writeFileAtomic(join(restoring, NEWS), JSON.stringify(news));
   await flushFolder(restoring);
   await renameWhenFree(restoring, restored);
   // No failure any more: at worst a power cut takes the name back, and the next start clears it all.
@@ -25,13 +38,12 @@ export async function decideFirstRestore(local: string): Promise<void> {
 }
 
 /**
- * Puts a decided one in its place and clears leftovers; true when there was one. Nothing may have
- * opened the workspace yet.
+ * Puts a decided one in its place and clears leftovers; null when there is nothing new to tell.
+ * Nothing may have opened the workspace yet.
  */
-export async function finishFirstRestore(local: string): Promise<boolean> {
+export async function finishFirstRestore(local: string): Promise<FirstRestoreNews | null> {
   const { restoring, restored, replaced } = swapPlaces(local);
-  const decided = await isThere(restored);
-  if (decided) {
+  if (await isThere(restored)) {
     if (await isThere(local)) {
       await keepUpdates(local, restored);
       await deleteTree(replaced);
@@ -44,7 +56,17 @@ export async function finishFirstRestore(local: string): Promise<boolean> {
     // What another program still holds goes at the next start.
     await deleteTree(leftover).catch(() => {});
   }
-  return decided;
+  return takeNews(join(local, NEWS));
+}
+
+const NEWS = 'restored.json';
+
+async function takeNews(path: string): Promise<FirstRestoreNews | null> {
+  const bytes = await readOptional(path);
+  if (bytes === null) return null;
+  // At worst it is told again.
+  await rm(path, { force: true }).catch(() => {});
+  return readMembers(parseJson(bytes), { damagedFiles: whole(0) }) ?? { damagedFiles: 0 };
 }
 
 /** What was moved before a kill is the true one: the start after that has begun anew. */

@@ -7,11 +7,13 @@ import { DOCUMENTS_FILE } from '../documents/documents-record.ts';
 import type { EngineFacade, MigrationChain } from '../engine/engine-facade.ts';
 import { beginRecoveredVault, recoverWithKey } from '../vault/installation/recover-vault.ts';
 import type { KeyStore } from '../vault/key-store.ts';
+import { installationKeyId } from '../vault/purpose-keys.ts';
 import {
   encodeRecoveryRecord,
   openWithRecoveryKey,
   type RecoveryRecord,
 } from '../vault/recovery/recovery-record.ts';
+import { localPinStore } from '../vault/unlock/pin-store.ts';
 import { liesIn } from './backup-target.ts';
 import { decideFirstRestore, swapPlaces } from './first-restore-swap.ts';
 import type { OperationRequest } from './operation-results.ts';
@@ -91,6 +93,8 @@ async function build(
   await makeFolderDurably(fileStorageRoot);
 
   const installationKey = openWithRecoveryKey(record, recoveryKey);
+  let damagedFiles: number;
+  let keyId: string;
   try {
     const restored = await restoreWorkspace(
       {
@@ -105,13 +109,19 @@ async function build(
       { archivePath, onEvent },
     );
     if (!restored.ok) return restored;
+    damagedFiles = restored.damagedObjects;
+    keyId = installationKeyId(installationKey);
   } finally {
     wipe(installationKey);
   }
   // The person has just accepted them on this computer.
   const accepted = await readOptional(join(local, DOCUMENTS_FILE));
   if (accepted) await writeFileAtomic(join(folders.local, DOCUMENTS_FILE), accepted);
-  await decideFirstRestore(local);
+  const { installationId } = record;
+  const pins = localPinStore({ directory: folders.unlock, keyStore, installationId, keyId });
+  // Without it the next start asks for the recovery key again.
+  await pins.keepRecoveryProof().catch(() => {});
+  await decideFirstRestore(local, { damagedFiles });
   return null;
 }
 

@@ -15,6 +15,11 @@ const accountShown = ({ access }: Rig) => access.firstRun();
 
 const SCENARIOS: Record<string, Scenario> = {
   start: { operate: access => access.start() },
+  'start with a recovery key just typed': {
+    options: { pin: null },
+    before: r => r.pins.keepRecoveryProof(),
+    operate: access => access.start(),
+  },
   unlock: { operate: access => access.unlock(PIN) },
   unlockWithRecoveryKey: { operate: access => access.unlockWithRecoveryKey(RECOVERY_KEY) },
   setPin: { before: proofHeld, operate: access => access.setPin('902174') },

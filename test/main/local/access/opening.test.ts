@@ -6,7 +6,7 @@ import {
 import type { LocalWorkspaceAccess } from '../../../../src/main/local/access/workspace-access.ts';
 import { LocalShellError } from '../../../../src/main/local/vault/shell-error.ts';
 import { settled } from '../../../support/manual-clock.ts';
-import { PIN, RECOVERY_KEY, rig, rigIn, standing } from './rig.ts';
+import { ACCOUNT, PIN, RECOVERY_KEY, rig, rigIn, standing } from './rig.ts';
 
 const NEW_PIN = '902174';
 
@@ -173,6 +173,25 @@ describe('the PIN', () => {
     });
   });
 });
+
+it.each([
+  [ACCOUNT, null, 'pin-setup', true],
+  [ACCOUNT, 'unreadable', 'pin-setup', true],
+  [ACCOUNT, PIN, 'locked', false],
+  // Its database is gone, though not its vault.
+  [null, null, 'first-run', false],
+])(
+  'a recovery key just typed leads on at the start (%s, %s)',
+  async (person, pin, state, allowed) => {
+    const { access, backend, pins } = rig({ pin });
+    await pins.keepRecoveryProof();
+    backend.person = person;
+    await access.start();
+    expect(access.snapshot()).toMatchObject({ state, pinSetupAllowed: allowed });
+    await access.start();
+    expect(access.snapshot().pinSetupAllowed).toBe(false);
+  },
+);
 
 describe('a forgotten PIN', () => {
   it('is replaced within ten minutes of the recovery key', async () => {

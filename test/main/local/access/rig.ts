@@ -132,7 +132,7 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
     },
   };
 
-  const store = { pin, standing: null as number | null };
+  const store = { pin, standing: null as number | null, proven: false };
   const pins: WorkspaceAccessOptions['pins'] = {
     state: async () => {
       if (store.pin === null) return 'none';
@@ -150,6 +150,14 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
     accountStanding: async () => store.standing,
     recordAccountStanding: async at => {
       store.standing = at;
+    },
+    keepRecoveryProof: async () => {
+      store.proven = true;
+    },
+    async takeRecoveryProof() {
+      const { proven } = store;
+      store.proven = false;
+      return proven;
     },
   };
 

@@ -50,7 +50,14 @@ test('a backup opens on a new computer, with nothing but its recovery key', asyn
   await application.shutdown();
 
   const third = await computer.start();
+  await third.shows('result');
+  expect(third.state().result).toEqual({ kind: 'restore', ok: true, code: null });
+  third.application.dismissResult();
   await third.shows('pin-setup');
+  // The key was typed before the restart, and is not asked for again.
+  expect(third.state().access?.pinSetupAllowed).toBe(true);
+  await third.application.lockNow();
+  expect(third.state().access?.pinSetupAllowed).toBe(false);
   await third.application.unlockWithRecoveryKey(unusedKey);
   expect(third.state().lastError?.code).toBe('LOCAL_RECOVERY_KEY_WRONG');
   await third.application.unlockWithRecoveryKey(recoveryKey);

@@ -102,6 +102,23 @@ test('whoever deletes the plain files of the vault reads no recovery key', async
   await second.shows(null);
 });
 
+test("the recovery key that brings back the computer's own key also allows a new PIN", async () => {
+  const computer = await installation();
+  const first = await computer.start();
+  const recoveryKey = await firstRun(first);
+  await first.application.shutdown();
+
+  const vault = join(computer.userData, 'local', 'vault');
+  await writeFile(join(vault, 'installation-key.sealed'), 'torn');
+  await writeFile(join(vault, 'unlock/pin.sealed'), 'torn');
+  const second = await computer.start();
+  await second.shows('recover-key');
+  await second.application.recoverInstallation(recoveryKey);
+  await second.shows('pin-setup');
+  await second.application.setPin(PIN);
+  await second.shows(null);
+});
+
 test('a removal that broke off leaves a way in, whatever it had deleted', async () => {
   const computer = await installation();
   const vault = join(computer.userData, 'local', 'vault');

@@ -99,6 +99,27 @@ describe('the rules of a new PIN', () => {
   });
 });
 
+describe('a recovery key that was typed just before a start', () => {
+  it.each([
+    ['9 minutes later', 540, 540, true],
+    ['10 minutes later', 600, 600, false],
+    ['with the clock set back', -1, 60, false],
+    ['with the clock set back to that time', 60, 86_400, false],
+    ['after the computer was started anew', 60, -1, false],
+  ])('counts once: %s', async (_, later, running, counts) => {
+    const { clock, store } = await unlockFolder();
+    let uptime = 5000;
+    const next = () => store({ uptime: () => uptime });
+    expect(await next().takeRecoveryProof()).toBe(false);
+    await next().keepRecoveryProof();
+    clock.now += later * SECOND;
+    uptime += running;
+    expect(await next().takeRecoveryProof()).toBe(counts);
+    [clock.now, uptime] = [clock.now - later * SECOND, 5000];
+    expect(await next().takeRecoveryProof()).toBe(false);
+  });
+});
+
 describe('a PIN', () => {
   it('opens in every way of typing it, also after a new start', async () => {
     const { store } = await unlockFolder();

@@ -46,6 +46,6 @@ export function refusalOf(kind: Operation['kind'], code: string): OperationResul
   return Object.freeze({ kind, ok: false, code });
 }
 
-function doneOf(kind: Operation['kind'], damagedFiles = 0): OperationResult {
+export function doneOf(kind: Operation['kind'], damagedFiles = 0): OperationResult {
   return Object.freeze({ kind, ok: true, code: null, ...(damagedFiles > 0 && { damagedFiles }) });
 }

@@ -9,6 +9,7 @@ import { buildChildEnvironment } from '../../programs/child-environment.ts';
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
 import { type ApplicationCore, codeOf, type WorkerEngine } from '../application-core.ts';
 import type { DocumentsFlow } from '../documents-flow.ts';
+import { doneOf } from '../operations/shown-operation.ts';
 import type { RecoveryKeyFlow } from '../recovery-key-flow.ts';
 import type { RemovalFlow } from '../removal/removal-flow.ts';
 import { StartStopped, startStopped } from './start-stopped.ts';
@@ -155,9 +156,12 @@ export function createStart(core: ApplicationCore, ports: StartPorts): Applicati
 }
 
 /** A backup that was restored in place of this workspace comes before anything that opens it. */
-async function takeRestoredWorkspace({ folders, log }: ApplicationCore): Promise<void> {
+async function takeRestoredWorkspace({ folders, store, log }: ApplicationCore): Promise<void> {
   try {
-    if (await finishFirstRestore(folders.local)) log('a restored workspace has taken its place');
+    const news = await finishFirstRestore(folders.local);
+    if (news === null) return;
+    log('a restored workspace has taken its place');
+    store.set({ result: doneOf('restore', news.damagedFiles) });
   } catch (error) {
     log(`a restored workspace could not take its place yet: ${codeOf(error)}`);
     throw new StartStopped('LOCAL_RESTORE_UNFINISHED', true);

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { uptime as osUptime } from 'node:os';
 import { type Outcome, type Refusal, refused } from '../../../../shared/coded-error.ts';
 import { wipe } from '../../../../shared/secret-bytes.ts';
 import { oneOf, parseJson, readMembers, whole } from '../../../../shared/strict-read.ts';
@@ -24,6 +25,7 @@ import {
   scryptDerive,
 } from './pin-record.ts';
 import { checkPinRules, normalizedPin, type PinRuleCode } from './pin-rules.ts';
+import { isFreshProof, recoveryProofBytes } from './recovery-proof.ts';
 
 /** Why a PIN could not be checked or kept at all. */
 export type PinFailureCode =
@@ -49,6 +51,10 @@ export interface LocalPinStore {
   /** The first moment at which the bound account was found suspended, in milliseconds. */
   accountStanding(): Promise<number | null>;
   recordAccountStanding(suspendedSeenAtMs: number | null): Promise<void>;
+  /** Remembers for the next start that the recovery key was typed just now; never the key. */
+  keepRecoveryProof(): Promise<void>;
+  /** Whether it was typed in the last minutes; good once. */
+  takeRecoveryProof(): Promise<boolean>;
 }
 
 export interface PinStoreOptions {
@@ -58,6 +64,8 @@ export interface PinStoreOptions {
   /** A PIN set under another key of the same installation opens nothing. */
   readonly keyId?: string | undefined;
   readonly now?: (() => number) | undefined;
+  /** Seconds since the computer's start. */
+  readonly uptime?: (() => number) | undefined;
   readonly derive?: Derive | undefined;
   readonly platform?: NodeJS.Platform | undefined;
 }
@@ -68,6 +76,7 @@ export function localPinStore({
   installationId,
   keyId,
   now = Date.now,
+  uptime = osUptime,
   derive = scryptDerive,
   platform,
 }: PinStoreOptions): LocalPinStore {
@@ -81,6 +90,7 @@ export function localPinStore({
     now,
     platform,
   });
+  const clocks = () => ({ atMs: now(), uptimeMs: Math.floor(uptime() * 1000) });
   let busy = false;
 
   /** One check or setting at a time; whatever it throws becomes a code. */
@@ -198,6 +208,20 @@ export function localPinStore({
       const mark = Buffer.from(JSON.stringify({ v: 1, suspendedSeenAtMs }));
       await files.write('account-standing', mark);
     },
+
+    keepRecoveryProof: () => files.write('recovery-proof', recoveryProofBytes(clocks())),
+
+    async takeRecoveryProof() {
+      try {
+        const reading = await files.read('recovery-proof');
+        if (!reading.ok && reading.failure === 'absent') return false;
+        // First, so that nothing that ends the program now leaves it for a second use.
+        await files.remove('recovery-proof');
+        return reading.ok && isFreshProof(reading.value, clocks());
+      } catch {
+        return false;
+      }
+    },
   } satisfies LocalPinStore);
 }
 
@@ -205,6 +229,7 @@ export const UNLOCK_FILES = Object.freeze({
   'unlock-pin': 'pin.sealed',
   'unlock-attempts': 'attempts.sealed',
   'account-standing': 'account-standing.sealed',
+  'recovery-proof': 'recovery-proof.sealed',
 });
 
 const isPastTime = whole(1);
