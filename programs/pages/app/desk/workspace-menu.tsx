@@ -86,7 +86,7 @@ async function checkBackup({ backup }: LocalShellBridge): Promise<void> {
 }
 
 const NOT_RESTORABLE: Readonly<Record<string, string>> = {
-  LOCAL_RESTORE_ARCHIVE_DAMAGED: texts.backupIsDamaged,
+  LOCAL_RESTORE_ARCHIVE_DAMAGED: texts.backupIsUnreadable,
   // Nobody knows: a drive was taken away, or a lock came.
   LOCAL_RESTORE_FAILED: texts.notDone,
   LOCAL_RESTORE_CANCELLED: texts.notDone,

@@ -17,7 +17,11 @@ export const WORKSPACE_TEXTS = {
   ),
   checkBackup: p('בדיקת גיבוי…', 'Check a backup…', 'فحص نسخة احتياطية…'),
   checkingBackup: p('בודקים גיבוי…', 'Checking a backup…', 'جارٍ فحص نسخة احتياطية…'),
-  backupIsDamaged: p('הגיבוי הזה פגום.', 'This backup is damaged.', 'هذه النسخة تالفة.'),
+  backupIsUnreadable: p(
+    'אי אפשר לקרוא את הגיבוי הזה במלואו.',
+    'This backup cannot be read in full.',
+    'تتعذّر قراءة هذه النسخة كاملةً.',
+  ),
   backupIsGood: p(
     'אפשר לשחזר מהגיבוי הזה.',
     'This backup can be restored.',

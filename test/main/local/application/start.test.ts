@@ -147,6 +147,18 @@ const vaultRefuses =
     factories.inspectVault.mockResolvedValue({ recovery } as never);
   };
 
+it.each([
+  ['finished', { kind: 'restore', ok: true, code: null }],
+  ['abandoned', { kind: 'restore', ok: false, code: 'LOCAL_RESTORE_UNDONE' }],
+])('the start after an interrupted restore says how that ended: %s', async (end, result) => {
+  const fakes = make();
+  const none = { finished: false, abandoned: false, previousStoreKept: false };
+  fakes.factories.finishRestore.mockResolvedValue({ ...none, [end]: true });
+  const application = fakes.build();
+  await application.start();
+  expect(application.current().result).toEqual(result);
+});
+
 describe('a start that cannot go on', () => {
   it.each<[string, (fakes: Fakes) => void, string, boolean]>([
     [

@@ -5,6 +5,7 @@ import { isEngineWorkerEnded } from '../../engine/engine-work-error.ts';
 import { pauseText, watchWindowPauses } from '../../engine/window-pauses.ts';
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
 import { type ApplicationCore, codeOf, type WorkerEngine } from '../application-core.ts';
+import { doneOf } from '../operations/shown-operation.ts';
 import type { StateStore } from '../state-store.ts';
 import { StartStopped } from './start-stopped.ts';
 
@@ -39,7 +40,10 @@ async function finishRestore(
   const { finished, abandoned } = await factories
     .finishRestore({ engine, paths: { engineRoot, fileStorageRoot }, installationKey })
     .catch(endedAs('LOCAL_APP_START_FAILED'));
-  if (finished) log('an interrupted restore was finished');
+  if (finished) {
+    log('an interrupted restore was finished');
+    store.set({ result: doneOf('restore') });
+  }
   if (!abandoned) return;
   log('an interrupted restore was undone: its restored files were gone');
   const result = Object.freeze({ kind: 'restore', ok: false, code: 'LOCAL_RESTORE_UNDONE' });
