@@ -6,7 +6,7 @@ import { codeOf } from '../shared/coded-error.ts';
 import { deleteTree } from '../shared/delete-tree.ts';
 import { safely, succeeds } from '../shared/guarded.ts';
 import { isOwnFolder } from '../shared/own-temporary-folder.ts';
-import { processAlive } from '../shared/process-alive.ts';
+import { makerAlive } from '../shared/process-alive.ts';
 
 /** Holds a file for which the person has not chosen a place. */
 export interface WaitingFile {
@@ -62,7 +62,7 @@ export async function clearAbandonedFiles(): Promise<void> {
   for (const name of names) {
     const owner = FOLDER.exec(name)?.[1];
     const folder = join(tmpdir(), name);
-    if (owner === undefined || folders.has(folder) || isOther(Number(owner))) continue;
+    if (owner === undefined || folders.has(folder) || isOthers(folder, Number(owner))) continue;
     if (!isOwnFolder(folder)) continue;
     const copy = await readFile(join(folder, BESIDE), 'utf8').catch(() => '');
     if (COPY.test(basename(copy))) await succeeds(rm(copy, { force: true }));
@@ -71,8 +71,8 @@ export async function clearAbandonedFiles(): Promise<void> {
 }
 
 /** A process that ended may have had this one's number. */
-function isOther(pid: number): boolean {
-  return pid !== process.pid && processAlive(pid);
+function isOthers(folder: string, pid: number): boolean {
+  return pid !== process.pid && makerAlive(pid, folder);
 }
 
 /** What another program still reads, such as a virus scanner, goes at the end or the next start. */

@@ -13,6 +13,8 @@ export async function removeOld(
   const names = await readdir(folder).catch(() => []);
   for (const path of names.filter(found => name.test(found)).map(found => join(folder, found))) {
     const entry = await lstat(path).catch(() => null);
-    if (entry && nowMs - entry.mtimeMs >= olderThanMs) await deleteTree(path).catch(() => {});
+    // What was made at a time yet to come is old too: the person has set the clock back since.
+    if (entry && Math.abs(nowMs - entry.mtimeMs) >= olderThanMs)
+      await deleteTree(path).catch(() => {});
   }
 }

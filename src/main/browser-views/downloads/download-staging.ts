@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { safely } from '../../../shared/guarded.ts';
 import { ownTemporaryFolder } from '../../../shared/own-temporary-folder.ts';
-import { processAlive } from '../../../shared/process-alive.ts';
+import { makerAlive } from '../../../shared/process-alive.ts';
 
 export interface DownloadStaging {
   /** Where the file of this name may be written. Throws when the folder is not the person's alone. */
@@ -17,8 +17,9 @@ export function openDownloadStaging(temporaryFolder: string): DownloadStaging {
 
   for (const left of folder.left()) {
     for (const name of safely(() => readdirSync(left), [])) {
-      if (name !== run && processAlive(Number(name))) continue;
-      safely(() => rmSync(join(left, name), { recursive: true }), undefined);
+      const path = join(left, name);
+      if (name !== run && makerAlive(Number(name), path)) continue;
+      safely(() => rmSync(path, { recursive: true }), undefined);
     }
   }
 

@@ -5,6 +5,7 @@ import {
   readdirSync,
   statSync,
   truncateSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
@@ -205,12 +206,16 @@ it('clears what a crash has left, an older version too, and what runs keeps its 
     mkdirSync(run, { recursive: true });
     writeFileSync(join(run, 'download-1'), 'text');
   }
+  // Another process has had its number since the computer was started anew.
+  const earlier = join(folder, OWN, '1');
+  mkdirSync(earlier);
+  utimesSync(earlier, 0, 0);
   createDownloadRouting({
     sessions: desktop.sessions,
     workspacePage: { deliver: () => true },
     temporaryFolder: folder,
   });
-  expect(runs.filter(existsSync)).toEqual(runs.filter(run => run.endsWith(another)));
+  expect([earlier, ...runs].filter(existsSync)).toEqual(runs.filter(run => run.endsWith(another)));
 });
 
 it.runIf(process.getuid?.() === 0)(
