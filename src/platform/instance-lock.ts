@@ -13,7 +13,7 @@ export interface InstanceLock {
 
 export interface InstanceLockPorts {
   readonly log?: Log | undefined;
-  readonly watch?: (folder: string, onChange: () => void, onError: () => void) => { close(): void };
+  readonly watch?: typeof watchFolder;
 }
 
 const LOOK_EVERY_MS = 1000;

@@ -127,8 +127,7 @@ export function createSessionKeeper(ports: SessionKeeperPorts): SessionKeeper {
     ports.onEnded(reason);
   }
 
-  function putInForce({ record, credentials, issuedAtMs }: NewSignIn) {
-    inForce.replace(record);
+  function beginWith({ credentials, issuedAtMs }: Omit<NewSignIn, 'record'>) {
     inForce.setToken(credentials, issuedAtMs);
     pace.clear();
   }
@@ -185,15 +184,12 @@ export function createSessionKeeper(ports: SessionKeeperPorts): SessionKeeper {
     if (turns.stopped) return { kind: 'closed' };
     if (inForce.signedIn === null) return { kind: 'not-signed-in' };
     const { value, adopt } = await task(inForce.signedIn);
-    const { record: before } = inForce;
-    if (adopt === undefined || before === null) return { kind: 'done', value, adopted: false };
-    // Whoever signed out meanwhile is signed out of the new chain too, which its handle then ends.
-    const record = { ...adopt.record, signOutPending: before.signOutPending };
-    if (!(await inForce.save(record, 'sign-in'))) {
+    if (adopt === undefined) return { kind: 'done', value, adopted: false };
+    if (!(await inForce.changeChain(adopt.record))) {
       await endNow('sign-in-needed');
       return { kind: 'storage-failed', value };
     }
-    putInForce({ ...adopt, record });
+    beginWith(adopt);
     return { kind: 'done', value, adopted: true };
   }
 
@@ -207,7 +203,8 @@ export function createSessionKeeper(ports: SessionKeeperPorts): SessionKeeper {
     adoptNew: (record, credentials, issuedAtMs) =>
       queue.run(async () => {
         await inForce.saveNew(record);
-        putInForce({ record, credentials, issuedAtMs });
+        inForce.replace(record);
+        beginWith({ credentials, issuedAtMs });
       }),
     async replaceChain(task) {
       if (turns.stopped) return { kind: 'closed' };

@@ -20,8 +20,11 @@ export interface SignInInForce {
   changeNow(members: Partial<AccountRecord>, step: SaveStep): Promise<boolean>;
   /** Marks it as signed out: from then on earlier requests no longer speak for it. */
   markSignedOut(): Promise<'marked' | 'not-signed-in' | 'refused'>;
-  /** Answers false, and logs it, when the disk refuses. */
-  save(record: AccountRecord, step: SaveStep): Promise<boolean>;
+  /**
+   * Another chain of sessions for the same sign-in; whoever signs out meanwhile is signed out of it
+   * too. Answers false, and logs it, when the disk refuses.
+   */
+  changeChain(next: AccountRecord): Promise<boolean>;
   /** Throws when the disk refuses. */
   saveNew(record: AccountRecord): Promise<void>;
   /** Another sign-in. */
@@ -109,15 +112,12 @@ export function signInInForce({
         generation += 1;
         return 'marked';
       }),
-    async save(next: AccountRecord, step: SaveStep) {
-      try {
-        await saveNew(next);
-        return true;
-      } catch {
-        log({ event: 'storage-failed', code: step });
-        return false;
-      }
-    },
+    changeChain: ({ signOutPending: _, ...chain }: AccountRecord) =>
+      disk.run(async () => {
+        const isChanged = await writeChange(chain, 'sign-in');
+        if (isChanged) generation += 1;
+        return isChanged;
+      }),
     saveNew,
     replace(next: AccountRecord) {
       record = next;
