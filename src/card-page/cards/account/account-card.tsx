@@ -33,6 +33,7 @@ function Working() {
   return (
     <Card title={t('accountTitle')}>
       <Steps step={t('busy')} />
+      <CloseOver />
     </Card>
   );
 }

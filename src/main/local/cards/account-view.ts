@@ -17,7 +17,7 @@ export function accountView(
 ): LocalWindowView {
   const secret = takesSecret(account);
   return card(state, 'account', accountActions(account), {
-    busy: account.busy && !account.inBrowser,
+    busy: account.busy && !waitsForOthers(account),
     error: null,
     notices: state.access?.notices ?? [],
     account: withMoments(state, account),
@@ -35,10 +35,14 @@ function takesSecret({ screen, busy, freshStep, change, keyMadeThisRun }: Accoun
   );
 }
 
+/** The browser or the account service need never answer, and the workspace lies behind this card. */
+function waitsForOthers({ inBrowser, screen }: AccountScreensView): boolean {
+  return inBrowser || screen === 'working';
+}
+
 function accountActions(account: AccountScreensView): readonly WindowAction[] {
-  // Whoever never comes back from the browser must still get to the workspace.
-  if (account.inBrowser) return ['closeOver'];
-  if (account.busy || account.screen === 'working') return [];
+  if (waitsForOthers(account)) return ['closeOver'];
+  if (account.busy) return [];
   return [
     ...(account.signedIn ? signedInActions(account) : signedOutActions(account)),
     'closeOver',

@@ -56,6 +56,7 @@ export function overCancelAction(view: LocalWindowView | null): WindowAction | n
   if (!view) return null;
   if (view.screen === 'question') return 'answerQuestion';
   if (!view.over || view.busy) return null;
+  if (view.actions.includes('cancelSignIn')) return 'cancelSignIn';
   const action = view.holdRefused ? 'closeOver' : CANCELS[view.screen];
   return action && view.actions.includes(action) ? action : null;
 }

@@ -313,6 +313,7 @@ describe('the other cards', () => {
 
   it.each<[string, Partial<AccountScreensView>, string[], boolean?]>([
     ['busy screens', { busy: true }, []],
+    ['a service that may never answer', { busy: true, screen: 'working' }, ['closeOver']],
     ['a sign-in in the browser', { busy: true, inBrowser: true }, ['closeOver']],
     ['a stranger', { signedIn: false, signInOffered: true }, ['signInToAccount', 'closeOver']],
     [
