@@ -172,15 +172,21 @@ test('a draft stays in the workspace without a question, and is there again', as
   expect([...workspace.held.values()]).not.toContain('Not yet');
 });
 
-test('a file that was on its way when the page went is told by the next one', async () => {
+test('what was on its way when the page went is told by the next one', async () => {
+  await browse('/clicks');
+  const outside = () => desktop.pages.all().find(page => page.url().endsWith('/clicks'));
+  await expect.poll(outside).toBeTruthy();
+  await outside()?.run("location = '/endless-file'; 0");
   workspace.state.takesNoFiles = true;
   await run("kelvora.saveFile('Film.mkv', new ArrayBuffer(9))");
   const rows = () => run('document.querySelector(".files")?.innerText');
-  await expect.poll(workspace.underWay).toBe(1);
+  await expect.poll(workspace.underWay).toBe(2);
   await main().page.load(`${LOCAL_ORIGIN}/desktop`);
   await expect.poll(rows).toMatch(/Film.mkv.*\s+Adding was interrupted/);
+  // A download goes on, and the new page follows it.
+  await expect.poll(rows).toMatch(/endless-file\s+.*of.*1 MB/);
   await press('.files .rows li .plain');
-  await expect.poll(workspace.underWay).toBe(0);
+  await expect.poll(workspace.underWay).toBe(1);
   workspace.state.takesNoFiles = false;
 });
 

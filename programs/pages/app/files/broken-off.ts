@@ -1,11 +1,15 @@
 import type { Task } from '../tasks.ts';
 import type { KeptFiles } from './kept-files.ts';
 
-/** The names of what is missing: some of the files that were chosen together may have come. */
+/**
+ * The names of what is missing: some of the files that were chosen together may have come, and a
+ * download outlives a page that is only loaded anew.
+ */
 export function missingOf({ kind, names, begunAt }: Task, files: KeptFiles): readonly string[] {
-  if (kind !== 'adding') return names;
+  if (kind === 'copy' || kind === 'recording') return names;
   const since = files.all()?.filter(({ keptAt }) => keptAt >= begunAt) ?? [];
-  return names.filter(name => !since.some(file => file.name === name));
+  const coming = files.tasks.names();
+  return names.filter(name => !coming.includes(name) && !since.some(file => file.name === name));
 }
 
 /** Tells once of each task that went with its page while something of it is missing. */
