@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
 import { detachedTable } from '../../src/main/page-windows/detached-table.ts';
 import { setupDetachedHandlers } from '../../src/main/page-windows/detached-windows.ts';
+import { guardedWindows } from '../../src/main/page-windows/guarded-windows.ts';
 import { setupPipHandlers } from '../../src/main/page-windows/pip-windows.ts';
 import { setupPresentationHandlers } from '../../src/main/page-windows/presentation.ts';
 import { registerWindowControlsIpc } from '../../src/main/page-windows/window-controls.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { workspacePage } from './workspace-page.ts';
 
+const guarded = guardedWindows({ isOsSessionEnding: () => false });
 const { workspace, site, main, desktop, views, press, write, browse } = await workspacePage(1, [
   ground =>
     setupDetachedHandlers(ground, {
@@ -17,10 +19,10 @@ const { workspace, site, main, desktop, views, press, write, browse } = await wo
           views().registerManagedBrowserHostWindow(window),
         destroyManagedBrowserViewsForWindow: id => views().destroyManagedBrowserViewsForWindow(id),
       },
-      isOsSessionEnding: () => false,
+      guarded,
     }),
-  setupPipHandlers,
-  setupPresentationHandlers,
+  ground => setupPipHandlers(ground, guarded),
+  ground => setupPresentationHandlers(ground, guarded),
   registerWindowControlsIpc,
 ]);
 site.serve('/typed', '<title>typed</title><input>');

@@ -2,6 +2,7 @@ import type { ServerResponse } from 'node:http';
 import { expect, test } from 'vitest';
 import { detachedTable } from '../../src/main/page-windows/detached-table.ts';
 import { setupDetachedHandlers } from '../../src/main/page-windows/detached-windows.ts';
+import { guardedWindows } from '../../src/main/page-windows/guarded-windows.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
@@ -31,7 +32,7 @@ const { main, desktop, press } = await workspacePage(
           registerManagedBrowserHostWindow: () => () => {},
           destroyManagedBrowserViewsForWindow() {},
         },
-        isOsSessionEnding: () => false,
+        guarded: guardedWindows({ isOsSessionEnding: () => false }),
       }),
     ({ desktop: { channels }, pageSession }) => {
       pageSession.setSchemeHandler(RADIO_SCHEME, ({ url }) => ({

@@ -33,10 +33,6 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   const { notes, draft } = rooms;
   hearProgram(program, desk);
   const mayClose = guardClose(program, rooms);
-  /** The program itself asks before it closes a panel, but not before a small window. */
-  async function close() {
-    if (kind === 'panel' || (await mayClose())) program.close();
-  }
   const takeDraft = () => room === 'draft' && draft.take();
   takeDraft();
   desk.onChange(() => {
@@ -51,7 +47,6 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
       <PanelBar
         {...{ kind, room, program }}
         foldBack={() => void foldBack(program, desk, rooms, mayClose).then(takeDraft)}
-        close={close}
       />
       <DeskWindows desk={desk} content={kind === 'presented' ? presented : content} />
       <Questions />

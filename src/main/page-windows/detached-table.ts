@@ -2,7 +2,6 @@ import type { ChannelEvent } from '../../platform/channels.ts';
 import type { Page } from '../../platform/pages.ts';
 import type { Window } from '../../platform/windows.ts';
 import { isOwnPage } from '../utils/own-page.ts';
-import type { DetachedWork } from '../work-guard/work-guard.ts';
 import type { CloseGuard } from './close-guard.ts';
 
 /** A panel of the workspace's page that stands in a window of its own. */
@@ -14,33 +13,21 @@ export interface DetachedEntry {
   readonly guard: CloseGuard;
 }
 
-/** A quit asks its pages about their work together with the workspace's own. */
-export interface DetachedTable extends DetachedWork {
+export interface DetachedTable {
   /** By the id that the page chose, the oldest first. */
   readonly entries: Map<string, DetachedEntry>;
   ofPage(page: Page): DetachedEntry | null;
-  /** A quit was approved: no page is asked once more. */
-  isFree(): boolean;
   /** The page of such a window, which may call much of what the workspace's own page may. */
   readonly isTrustedDetachedSender: (event: ChannelEvent) => boolean;
 }
 
 export function detachedTable(): DetachedTable {
   const entries = new Map<string, DetachedEntry>();
-  let isFree = false;
   const live = () => [...entries.values()].filter(({ window }) => !window.isDestroyed());
   const ofPage = (page: Page) => live().find(({ window }) => window.page === page) ?? null;
   return Object.freeze<DetachedTable>({
     entries,
     ofPage,
-    isFree: () => isFree,
     isTrustedDetachedSender: event => isOwnPage(ofPage(event.sender)?.window, event),
-    pages: () =>
-      live()
-        .filter(({ guard }) => guard.isArmed())
-        .map(({ window }) => window.page),
-    free(free) {
-      isFree = free;
-    },
   });
 }

@@ -1,4 +1,3 @@
-import type { ChannelEvent } from '../../platform/channels.ts';
 import type { Bounds } from '../../platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../shared/contracts/local-constants.ts';
 import { DETACHED_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
@@ -14,7 +13,7 @@ import { isLocalPageUrl } from '../utils/local-page.ts';
 import { inside, intersectionArea } from '../utils/rectangles.ts';
 import { showAndFocus } from '../utils/show-and-focus.ts';
 import { isShortJson, normalizeBrowserHandoff } from './browser-hand-off.ts';
-import { closeGuard } from './close-guard.ts';
+import type { CloseGuard } from './close-guard.ts';
 import type { DetachedEntry, DetachedTable } from './detached-table.ts';
 import {
   furtherWindows,
@@ -24,6 +23,7 @@ import {
   WANTED_SIZE,
   type WantedWindow,
 } from './further-windows.ts';
+import type { GuardedWindows } from './guarded-windows.ts';
 
 const MAX_DETACHED_WINDOWS = 8;
 const MAX_META_LENGTH = 262_144;
@@ -43,20 +43,18 @@ export interface DetachedWindowPorts {
     ManagedViews,
     'registerManagedBrowserHostWindow' | 'destroyManagedBrowserViewsForWindow'
   >;
-  /** The computer logs the person out: no page may hold that up. */
-  readonly isOsSessionEnding: () => boolean;
+  readonly guarded: GuardedWindows;
 }
 
 /** Panels of the workspace's page in windows of their own, which fold back into it. */
 export function setupDetachedHandlers(
   ground: PageModuleGround,
-  { table, views, isOsSessionEnding }: DetachedWindowPorts,
+  { table, views, guarded }: DetachedWindowPorts,
 ): PageModule {
-  const { desktop, isTrustedShellSender, clock } = ground;
+  const { desktop, isTrustedShellSender } = ground;
   const { application, channels, displays, stores } = desktop;
   const { entries } = table;
-  const further = furtherWindows(ground);
-  const isReleased = () => table.isFree() || isOsSessionEnding();
+  const further = furtherWindows(ground, guarded);
   const openStore = () => stores.open({ name: 'detached-window-bounds' });
 
   /** False: each of them holds work. */
@@ -89,8 +87,7 @@ export function setupDetachedHandlers(
       minHeight: MINIMUM.height,
       title,
     });
-    const { window } = current;
-    const guard = closeGuard({ window, isReleased, clock });
+    const { window, guard } = current;
     const entry: DetachedEntry = { window, title, panelMeta, guard };
     entries.set(id, entry);
     keepBounds(current, key);
@@ -143,11 +140,11 @@ export function setupDetachedHandlers(
     for (const { guard } of all) guard.force();
   }
 
-  /** For the page of a detached window, about that window. */
-  function onOwn(channel: string, act: (entry: DetachedEntry, ...values: unknown[]) => void) {
-    channels.on(channel, (event: ChannelEvent, ...values) => {
-      const entry = table.isTrustedDetachedSender(event) ? table.ofPage(event.sender) : null;
-      if (entry !== null) act(entry, ...values);
+  /** For the page of any further window, about that window. */
+  function onGuarded(channel: string, act: (guard: CloseGuard, value: unknown) => void) {
+    channels.on(channel, (event, value) => {
+      const guard = guarded.guardOf(event);
+      if (guard !== null) act(guard, value);
     });
   }
 
@@ -162,12 +159,14 @@ export function setupDetachedHandlers(
     const entry = table.isTrustedDetachedSender(event) ? table.ofPage(event.sender) : null;
     return entry && { title: entry.title, panelMeta: entry.panelMeta };
   });
-  onOwn(DETACHED_CHANNELS.setCloseGuard, ({ guard }, armed) => guard.arm(armed === true));
-  onOwn(DETACHED_CHANNELS.confirmClose, ({ guard }) => guard.force());
-  onOwn(DETACHED_CHANNELS.rejectClose, ({ guard }) => guard.stay());
-  onOwn(DETACHED_CHANNELS.reattach, ({ panelMeta, guard }, liveAddress, handOff) => {
+  onGuarded(DETACHED_CHANNELS.setCloseGuard, (guard, armed) => guard.arm(armed === true));
+  onGuarded(DETACHED_CHANNELS.confirmClose, guard => guard.force());
+  onGuarded(DETACHED_CHANNELS.rejectClose, guard => guard.stay());
+  channels.on(DETACHED_CHANNELS.reattach, (event, liveAddress, handOff) => {
+    const entry = table.isTrustedDetachedSender(event) ? table.ofPage(event.sender) : null;
     // Nobody would take the panel back.
-    if (ground.workspacePage.getMainWindow() === null) return;
+    if (entry === null || ground.workspacePage.getMainWindow() === null) return;
+    const { panelMeta, guard } = entry;
     const meta = reattachPanelMeta(panelMeta, liveAddress, handOff);
     further.tellWorkspace(DETACHED_CHANNELS.reattached, meta);
     guard.force();

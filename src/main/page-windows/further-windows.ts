@@ -19,6 +19,8 @@ import { UNRESPONSIVE_RECOVERY_GRACE_MS } from '../main-window/page-recovery.ts'
 import { windowZoomFactor } from '../main-window/page-size.ts';
 import type { PageModuleGround } from '../page-gate/page-modules.ts';
 import { isLocalPageUrl } from '../utils/local-page.ts';
+import type { CloseGuard } from './close-guard.ts';
+import type { GuardedWindows } from './guarded-windows.ts';
 
 const SCALE_AFTER_MOVE_MS = 150;
 /** A page that is lost again so soon would only be lost once more. */
@@ -37,6 +39,11 @@ const NAMED_ROUTE = {
 export const WANTED_SIZE = { width: isFiniteNumber, height: isFiniteNumber };
 export type WantedWindow<Optional extends Shape> = Read<typeof NAMED_ROUTE, Optional>;
 
+export interface FurtherWindow extends CurrentWindow {
+  /** Asks its page before it closes. */
+  readonly guard: CloseGuard;
+}
+
 interface NamedWindows<Optional extends Shape> {
   /** What the page may say beside the id, the route and the title. */
   readonly optional: Optional;
@@ -45,7 +52,7 @@ interface NamedWindows<Optional extends Shape> {
 }
 
 /** Windows beside the workspace's own: each shows one of its pages, and goes when that page is lost. */
-export function furtherWindows(ground: PageModuleGround) {
+export function furtherWindows(ground: PageModuleGround, guarded: GuardedWindows) {
   const { desktop, gate, workspacePage, pageSession, clock } = ground;
   const { application, displays, windows } = desktop;
   const { platform } = application;
@@ -114,7 +121,7 @@ export function furtherWindows(ground: PageModuleGround) {
       const main = workspacePage.getMainWindow();
       return (main ? displays.matching(main.bounds()) : displays.primary()).workArea;
     },
-    open(url: URL, options: WindowOptions): CurrentWindow {
+    open(url: URL, options: WindowOptions): FurtherWindow {
       const window = windows.create({
         // Their pages draw one, but for a Mac's.
         frame: isMac,
@@ -124,13 +131,14 @@ export function furtherWindows(ground: PageModuleGround) {
         page: { session: pageSession },
       });
       const current = currentWindow(window, () => !window.isDestroyed(), clock);
+      const guard = guarded.guard(window, clock);
       open.add(window);
       followZoom(window);
       window.on('closed', () => open.delete(window));
       current.hear('show', refit.shown);
       stayInside(window);
       keepPage(current, url.href);
-      return current;
+      return { ...current, guard };
     },
     /** Its page may draw sharper, or larger, on another display. */
     followScale({ window, hear, after }: CurrentWindow) {

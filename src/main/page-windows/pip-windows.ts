@@ -3,6 +3,7 @@ import { PIP_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
 import { isBoolean } from '../../shared/strict-read.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
 import {
+  type FurtherWindow,
   furtherWindows,
   liveWindow,
   pageAddress,
@@ -10,6 +11,7 @@ import {
   WANTED_SIZE,
   type WantedWindow,
 } from './further-windows.ts';
+import type { GuardedWindows } from './guarded-windows.ts';
 
 const MAX_PIP_WINDOWS = 5;
 const MINIMUM = { width: 320, height: 240 };
@@ -19,26 +21,28 @@ const FROM_EDGES = 24;
 const OPTIONAL = { ...WANTED_SIZE, alwaysOnTop: isBoolean };
 
 /** Small windows that stay in view while the person works in others. */
-export function setupPipHandlers(ground: PageModuleGround): PageModule {
+export function setupPipHandlers(ground: PageModuleGround, guarded: GuardedWindows): PageModule {
   const { desktop, isTrustedShellSender } = ground;
   const { application, channels } = desktop;
   const { platform } = application;
-  const further = furtherWindows(ground);
+  const further = furtherWindows(ground, guarded);
   /** By the id that the page chose, the oldest first. */
-  const windows = new Map<string, Window>();
+  const windows = new Map<string, FurtherWindow>();
 
   function makeRoom() {
-    const [oldest] = windows;
-    if (windows.size < MAX_PIP_WINDOWS || oldest === undefined) return;
-    const [id, window] = oldest;
+    if (windows.size < MAX_PIP_WINDOWS) return;
+    // One that holds work stays, and there is one more for a while.
+    const spare = [...windows].find(([, { guard }]) => !guard.isArmed());
+    if (spare === undefined) return;
+    const [id, { guard }] = spare;
     windows.delete(id);
-    liveWindow(window)?.close();
+    guard.force();
   }
 
   function open(wanted: WantedWindow<typeof OPTIONAL>) {
     const { id, route, title, alwaysOnTop = true } = wanted;
     const answer = Object.freeze({ id, created: true });
-    const standing = liveWindow(windows.get(id));
+    const standing = liveWindow(windows.get(id)?.window);
     if (standing !== null) {
       standing.focus();
       return answer;
@@ -61,9 +65,9 @@ export function setupPipHandlers(ground: PageModuleGround): PageModule {
     const { window } = current;
     if (alwaysOnTop) setFloatingWindowPinned(window, true, platform);
     further.followScale(current);
-    windows.set(id, window);
+    windows.set(id, current);
     window.on('closed', () => {
-      if (windows.get(id) === window) windows.delete(id);
+      if (windows.get(id) === current) windows.delete(id);
       further.tellWorkspace(PIP_CHANNELS.closed, id);
     });
     return answer;
@@ -72,12 +76,14 @@ export function setupPipHandlers(ground: PageModuleGround): PageModule {
   function closeAllPipWindows() {
     const all = [...windows.values()];
     windows.clear();
-    for (const window of all) liveWindow(window)?.close();
+    for (const { guard } of all) guard.force();
   }
 
   function onNamed(channel: string, act: (window: Window, value: unknown) => void) {
     channels.on(channel, (event, id, value) => {
-      const window = isTrustedShellSender(event) ? liveWindow(windows.get(String(id))) : null;
+      const window = isTrustedShellSender(event)
+        ? liveWindow(windows.get(String(id))?.window)
+        : null;
       if (window !== null) act(window, value);
     });
   }

@@ -7,21 +7,27 @@ import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts'
 import { localBuildTimeValue } from '../utils/build-names.ts';
 import { enterBorderlessFullscreen } from '../utils/fullscreen-mode.ts';
 import { isOwnPage } from '../utils/own-page.ts';
+import type { CloseGuard } from './close-guard.ts';
 import { furtherWindows, liveWindow, pageAddress, ROUTE } from './further-windows.ts';
+import type { GuardedWindows } from './guarded-windows.ts';
 
 const OPTIONAL = { displayId: whole(Number.MIN_SAFE_INTEGER) };
 
 interface Presentation {
   readonly window: Window;
+  readonly guard: CloseGuard;
   readonly displayId: number;
 }
 
 /** One page of the workspace fills a display, such as a projector, while the person works on. */
-export function setupPresentationHandlers(ground: PageModuleGround): PageModule {
+export function setupPresentationHandlers(
+  ground: PageModuleGround,
+  guarded: GuardedWindows,
+): PageModule {
   const { desktop, isTrustedShellSender } = ground;
   const { application, channels, displays } = desktop;
   const { platform } = application;
-  const further = furtherWindows(ground);
+  const further = furtherWindows(ground, guarded);
   let presentation: Presentation | null = null;
 
   function closePresentationWindow() {
@@ -33,7 +39,7 @@ export function setupPresentationHandlers(ground: PageModuleGround): PageModule 
   function start(route: string, { id: displayId, bounds }: Display) {
     const url = pageAddress(route, PRESENTATION_CHANNELS.start);
     closePresentationWindow();
-    const { window } = further.open(url, {
+    const { window, guard } = further.open(url, {
       ...bounds,
       frame: false,
       backgroundColor: '#000000',
@@ -48,7 +54,7 @@ export function setupPresentationHandlers(ground: PageModuleGround): PageModule 
       if (presentation?.window === window) presentation = null;
       further.tellWorkspace(PRESENTATION_CHANNELS.closed);
     });
-    presentation = { window, displayId };
+    presentation = { window, guard, displayId };
   }
 
   // It would cover the display on which the person works.
@@ -76,7 +82,7 @@ export function setupPresentationHandlers(ground: PageModuleGround): PageModule 
 
   return Object.freeze<PageModule>({
     name: 'presentation',
-    closeWindows: closePresentationWindow,
-    dispose: closePresentationWindow,
+    closeWindows: () => presentation?.guard.force(),
+    dispose: () => presentation?.guard.force(),
   });
 }

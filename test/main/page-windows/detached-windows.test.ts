@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { detachedTable } from '../../../src/main/page-windows/detached-table.ts';
 import { setupDetachedHandlers } from '../../../src/main/page-windows/detached-windows.ts';
+import { guardedWindows } from '../../../src/main/page-windows/guarded-windows.ts';
 import type { Window } from '../../../src/platform/windows.ts';
 import { LOCAL_ORIGIN } from '../../../src/shared/contracts/local-constants.ts';
 import { allSettled, manualClock } from '../../support/manual-clock.ts';
@@ -17,6 +18,7 @@ async function detachedRig() {
   const hosts = new Set<Window>();
   const destroyed: number[] = [];
   let isEnding = false;
+  const guarded = guardedWindows({ isOsSessionEnding: () => isEnding });
   const module = setupDetachedHandlers(ground, {
     table,
     views: {
@@ -26,7 +28,7 @@ async function detachedRig() {
       },
       destroyManagedBrowserViewsForWindow: id => void destroyed.push(id),
     },
-    isOsSessionEnding: () => isEnding,
+    guarded,
   });
   async function open(options: object = {}): Promise<Window> {
     const wanted = { ...PANEL, ...options };
@@ -37,7 +39,17 @@ async function detachedRig() {
     return window;
   }
   return {
-    ...{ ...made, clock, table, module, hosts, destroyed, open, windows: desktop.windows.all },
+    ...{
+      ...made,
+      clock,
+      table,
+      guarded,
+      module,
+      hosts,
+      destroyed,
+      open,
+      windows: desktop.windows.all,
+    },
     endSession: () => {
       isEnding = true;
     },
@@ -170,14 +182,14 @@ it.each<[string, (rig: Awaited<ReturnType<typeof detachedRig>>, window: Window) 
     'its page has let go',
     ({ host }, { page }) => host.from(page).send('detached:set-close-guard', 1),
   ],
-  ['a quit was approved', ({ table }) => table.free(true)],
+  ['a quit was approved', ({ guarded }) => guarded.free(true)],
   ['the computer logs the person out', ({ endSession }) => endSession()],
   ['the workspace locks', ({ module }) => module.closeWindows?.()],
 ])('closes a guarded window without a question when %s', async (_, happens) => {
   const rig = await detachedRig();
   const window = await rig.open();
   rig.host.from(window.page).send('detached:set-close-guard', true);
-  expect(rig.table.pages()).toEqual([window.page]);
+  expect(rig.guarded.pages()).toEqual([window.page]);
   happens(rig, window);
   expect([await rig.close(window), rig.heard(window, 'detached:close-requested')]).toEqual([
     true,
@@ -186,7 +198,7 @@ it.each<[string, (rig: Awaited<ReturnType<typeof detachedRig>>, window: Window) 
 });
 
 it('loads a lost page anew, and closes the window of one that is lost again', async () => {
-  const { open, host, clock, table } = await detachedRig();
+  const { open, host, clock, guarded } = await detachedRig();
   const window = await open();
   host.from(window.page).send('detached:set-close-guard', true);
   const lose = async () => {
@@ -196,7 +208,7 @@ it('loads a lost page anew, and closes the window of one that is lost again', as
   await lose();
   expect([window.isDestroyed(), window.page.isCrashed()]).toEqual([false, false]);
   // The new page has no work yet.
-  expect(table.pages()).toEqual([]);
+  expect(guarded.pages()).toEqual([]);
   await clock.advance(59_000);
   await allSettled();
   await lose();

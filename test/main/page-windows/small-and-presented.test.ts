@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest';
+import { guardedWindows } from '../../../src/main/page-windows/guarded-windows.ts';
 import { setupPipHandlers } from '../../../src/main/page-windows/pip-windows.ts';
 import { setupPresentationHandlers } from '../../../src/main/page-windows/presentation.ts';
 import type { Window } from '../../../src/platform/windows.ts';
+import { LOCAL_ORIGIN } from '../../../src/shared/contracts/local-constants.ts';
 import { allSettled, manualClock } from '../../support/manual-clock.ts';
 import { pageGround } from '../../support/page-ground.ts';
 
@@ -20,10 +22,11 @@ async function rig() {
   const made = await pageGround({ clock });
   const { ground, host, desktop, told } = made;
   host.fire('displays.changed', { displays: [display(1, 0), display(2, 1920)] });
-  setupPipHandlers(ground);
-  setupPresentationHandlers(ground);
+  const guarded = guardedWindows({ isOsSessionEnding: () => false });
+  const small = setupPipHandlers(ground, guarded);
+  setupPresentationHandlers(ground, guarded);
   return {
-    ...{ ...made, clock },
+    ...{ ...made, clock, guarded, small },
     newest(): Window {
       const window = desktop.windows.all().at(-1);
       if (window === undefined) throw new Error('There is no window.');
@@ -56,6 +59,24 @@ it('a sixth small window takes the place of the oldest', async () => {
   await allSettled();
   expect(await page.request('pip:list')).toEqual([...'bcdef']);
   expect(heard('pip:closed')).toEqual([{ channel: 'pip:closed', values: ['a'] }]);
+});
+
+it('closes no small window over its work but at a lock', async () => {
+  const { page, newest, host, guarded, small } = await rig();
+  await page.request('pip:open', PANEL);
+  const window = newest();
+  await allSettled();
+  const senderFrame = { top: true, origin: LOCAL_ORIGIN, url: '' };
+  guarded.guardOf({ sender: window.page, senderFrame })?.arm(true);
+  window.close();
+  for (const id of 'bcdef') await page.request('pip:open', { ...PANEL, id });
+  await allSettled();
+  expect(await page.request('pip:list')).toEqual(['notes', ...'cdef']);
+  expect(guarded.pages()).toEqual([window.page]);
+  expect(host.sentTo(window.page).at(-1)?.channel).toBe('detached:close-requested');
+  small.closeWindows?.();
+  await allSettled();
+  expect(window.isDestroyed()).toBe(true);
 });
 
 it('tells a small window that it stands on a display of another scale', async () => {

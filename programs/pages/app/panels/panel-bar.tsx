@@ -8,11 +8,10 @@ import type { PanelPlace } from './panel-places.ts';
 interface PanelBarProps extends PanelPlace {
   readonly program: PageBridge;
   readonly foldBack: () => void;
-  readonly close: () => void;
 }
 
 /** The frame of a window that holds one room. */
-export function PanelBar({ kind, room, program, foldBack, close }: PanelBarProps) {
+export function PanelBar({ kind, room, program, foldBack }: PanelBarProps) {
   return (
     <header class="title-bar">
       <h1>{texts[room]}</h1>
@@ -30,7 +29,9 @@ export function PanelBar({ kind, room, program, foldBack, close }: PanelBarProps
             <FrameButtons
               names={{ minimize: texts.minimize, zoom: texts.fillDesk, close: texts.close }}
               press={button =>
-                ({ minimize: program.minimize, zoom: program.maximize, close })[button]()
+                ({ minimize: program.minimize, zoom: program.maximize, close: program.close })[
+                  button
+                ]()
               }
             />
             <FrameEdges />

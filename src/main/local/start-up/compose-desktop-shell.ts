@@ -15,6 +15,7 @@ import { offlinePageFile } from '../../main-window/page-recovery.ts';
 import { createExternalAddressQuestion } from '../../outside-links/external-address-question.ts';
 import { createPageDesktop, type PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import { detachedTable } from '../../page-windows/detached-table.ts';
+import { guardedWindows } from '../../page-windows/guarded-windows.ts';
 import { ownBundle } from '../../utils/bundle-properties.ts';
 import { configureLocalSpellCheck } from '../../web-safety/local-spell-check.ts';
 import { createEditorProtection } from '../../work-guard/editor-protection.ts';
@@ -90,11 +91,12 @@ export function composeDesktopShell(
   const doNotDisturb = createDoNotDisturb();
   const makeViews = composeBrowserViews(ground, { editorProtection, officeLauncher });
   const detached = detachedTable();
+  const guarded = guardedWindows(sessionEnd);
   const front = ground.prepared?.front;
   const modulePorts = {
     settings,
     detached,
-    isOsSessionEnding: sessionEnd.isOsSessionEnding,
+    guarded,
     passesFor: ground.passesFor,
     bundle: ownBundle(app),
     externalAddress,
@@ -130,7 +132,7 @@ export function composeDesktopShell(
       coverExtension: true,
     },
     downloadDialogTitle: () => say('downloadSaveTitle'),
-    makeWorkGuard: ground => createWorkGuard(ground, { editorProtection, detached }),
+    makeWorkGuard: ground => createWorkGuard(ground, { editorProtection, detached: guarded }),
     pageModules(ground) {
       const views = makeViews(ground);
       return [views, ...composePageModules({ ...modulePorts, views }).map(make => make(ground))];

@@ -29,6 +29,7 @@ import { registerExternalLinkIpc } from '../../outside-links/external-links.ts';
 import type { PageModuleMaker } from '../../page-gate/page-modules.ts';
 import type { DetachedTable } from '../../page-windows/detached-table.ts';
 import { setupDetachedHandlers } from '../../page-windows/detached-windows.ts';
+import type { GuardedWindows } from '../../page-windows/guarded-windows.ts';
 import { setupPipHandlers } from '../../page-windows/pip-windows.ts';
 import { setupPresentationHandlers } from '../../page-windows/presentation.ts';
 import { registerWindowControlsIpc } from '../../page-windows/window-controls.ts';
@@ -44,6 +45,7 @@ export function composePageModules({
   settings,
   fetch,
   detached: table,
+  guarded,
   passesFor,
   bundle,
   externalAddress,
@@ -70,9 +72,9 @@ export function composePageModules({
     ground => registerScannerIpc(ground, passesFor),
     doNotDisturb.registerDndIpc,
     ground => registerDisplayScaleIpc(ground, { ...ports, keepZoom }),
-    setupPipHandlers,
-    ground => setupDetachedHandlers(ground, { table, ...ports }),
-    setupPresentationHandlers,
+    ground => setupPipHandlers(ground, guarded),
+    ground => setupDetachedHandlers(ground, { table, guarded, ...ports }),
+    ground => setupPresentationHandlers(ground, guarded),
     ground => registerMediaPermissionsIpc(ground, bundle),
     ground => registerDisplayMediaPicker(ground, ports),
     ground => registerAppIdentityIpc(ground, bundle),
@@ -96,7 +98,7 @@ interface PageModulePorts {
   /** Asks the workspace's programs in the name of its pages. */
   readonly fetch: SessionFetch;
   readonly detached: DetachedTable;
-  readonly isOsSessionEnding: () => boolean;
+  readonly guarded: GuardedWindows;
   readonly passesFor: NodeJS.Platform;
   readonly bundle: BundleProperties;
   readonly externalAddress: ExternalAddressQuestion;
