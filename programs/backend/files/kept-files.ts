@@ -77,7 +77,8 @@ export function followedFiles(files: FileStore): KeptFiles {
     async mend() {
       for (const id of await files.takenOut()) await unlist(id);
       for (const { id } of (await list.all()).slice(0, MENDED)) {
-        const size = await withFile(files, id, async file => file.length);
+        // One that is damaged stays listed as it is.
+        const size = await withFile(files, id, async file => file.length).catch(() => null);
         if (size !== null) await list.note(resize(id, size));
       }
     },
