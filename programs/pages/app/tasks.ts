@@ -99,6 +99,9 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
     },
     /** What went with its page, until the person takes note. */
     brokenOff: (): readonly Task[] => all.filter(({ id }) => orphaned.has(id)),
+    told(task: Task) {
+      void succeeds(listed.begun({ ...task, isTold: true }));
+    },
     dismiss({ id }: Task) {
       orphaned.delete(id);
       changed.tell();

@@ -108,6 +108,9 @@ it('of files that were chosen together only those are told that are missing, unt
   await clock.advance(0);
   const missing = () => kept.tasks.brokenOff().map(task => missingOf(task, kept));
   expect([missing(), tell.mock.calls.length]).toEqual([[['two']], 1]);
+  // As the page does that comes after the next lock.
+  followBrokenOff(kept, tell);
+  kept.tasks.begin('copy', ['three']);
   await kept.add('two', new Blob(['2']));
   expect([missing(), tell.mock.calls.length]).toEqual([[], 1]);
 });

@@ -15,14 +15,17 @@ export function missingOf({ kind, names, begunAt }: Task, files: KeptFiles): rea
 /** Tells once of each task that went with its page while something of it is missing. */
 export function followBrokenOff(files: KeptFiles, tell: () => void): void {
   const { tasks } = files;
-  const known = new Set<string>();
+  const told = new Set<string>();
   function look() {
     if (files.all() === null) return;
     for (const task of tasks.brokenOff()) {
       // It came after all, or the person has added it again.
       if (missingOf(task, files).length === 0) tasks.dismiss(task);
-      else if (!known.has(task.id)) tell();
-      known.add(task.id);
+      else if (!task.isTold && !told.has(task.id)) {
+        told.add(task.id);
+        tasks.told(task);
+        tell();
+      }
     }
   }
   files.onChange(look);
