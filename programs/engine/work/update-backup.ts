@@ -1,4 +1,4 @@
-import { lstat, mkdir, readdir } from 'node:fs/promises';
+import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { flushFolder, renameWhenFree, unlessMissing } from '../../../src/shared/atomic-file.ts';
 import type { EngineKeys, WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
@@ -11,7 +11,6 @@ import { backUp } from './back-up.ts';
 import type { WorkContext } from './work-context.ts';
 
 const DEFAULT_KEPT_BACKUPS = 2;
-const KEPT_MS = 30 * 24 * 3_600_000;
 /** The ending is that of earlier versions, which kept the whole workspace in one file. */
 const NAME = /^before-update-\d{4}-\d{2}-\d{2}T\d{9}(\.kelvora-backup)?$/;
 const ARCHIVE = 'workspace.kelvora-backup';
@@ -62,22 +61,6 @@ async function clearBrokenOff(root: string, backupFolder: string): Promise<void>
   await Promise.allSettled([...deleted, deleteDiscarded(root)]);
 }
 
-/**
- * Nobody goes back behind an update that has served so long, and as long as its backup stands, no
- * file that the person deletes makes room. Answers what it removed.
- */
-export async function removeOutlived({
-  root,
-  backupFolder,
-}: Pick<UpdateBackupSettings, 'root' | 'backupFolder'>): Promise<readonly string[]> {
-  const outlived: string[] = [];
-  for (const name of await unlessMissing(readdir(backupFolder), [])) {
-    const { mtimeMs } = await lstat(join(backupFolder, name));
-    if (NAME.test(name) && Date.now() - mtimeMs > KEPT_MS) outlived.push(name);
-  }
-  return removeAll(root, backupFolder, outlived);
-}
-
 /** Keeps the new one whatever its name says: the clock may have been set back. */
 async function removeOlder(
   root: string,
@@ -87,13 +70,8 @@ async function removeOlder(
 ): Promise<readonly string[]> {
   const names = await readdir(backupFolder);
   const others = names.filter(name => NAME.test(name) && name !== newest).sort();
-  const older = others.slice(0, Math.max(0, others.length + 1 - keepBackups));
-  return removeAll(root, backupFolder, older);
-}
-
-async function removeAll(root: string, backupFolder: string, names: readonly string[]) {
   const removed: string[] = [];
-  for (const name of names) {
+  for (const name of others.slice(0, Math.max(0, others.length + 1 - keepBackups))) {
     await discard(root, join(backupFolder, name)).then(
       () => removed.push(name),
       () => {},

@@ -12,7 +12,7 @@ import {
   requireNoSwitch,
 } from '../workspace/workspace-folders.ts';
 import { type BackUpSettings, backUp } from './back-up.ts';
-import { backUpForUpdate, removeOutlived, type UpdateBackupSettings } from './update-backup.ts';
+import { backUpForUpdate, type UpdateBackupSettings } from './update-backup.ts';
 import type { WorkContext } from './work-context.ts';
 
 export interface UpgradeWorkspaceSettings extends UpdateBackupSettings {
@@ -29,8 +29,6 @@ export async function upgradeWorkspace(
   const result = await upgrade(source.root, chain, keys, work, async () => {
     removedBackups = await backUpForUpdate(source, keys, work);
   });
-  // No start waits or fails for what can't be removed now.
-  if (!result.upgraded) removedBackups = await removeOutlived(source).catch(() => []);
   return { ...result, removedBackups };
 }
 

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { cp, mkdir, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
 import { lockWorkspace } from '../../../programs/engine/workspace/workspace-lock.ts';
@@ -91,20 +91,6 @@ describe('an update of the workspace', () => {
       code: 'LOCAL_ENGINE_ARCHIVE_INVALID',
     });
     expect(await contentsOf(roots, KEY)).toEqual(before);
-  });
-
-  it('keeps its backup for a month', async () => {
-    const { engine, options, chain } = await outdated('CREATE TABLE next (a);');
-    const start = () => engine.upgradeLocalWorkspace({ ...options, chain });
-    await start();
-    const [backup = ''] = await readdir(options.backupFolder);
-    const madeAgo = async (days: number) => {
-      const made = Date.now() / 1000 - days * 24 * 3600;
-      await utimes(join(options.backupFolder, backup), made, made);
-      return (await start()).removedBackups;
-    };
-    expect([await madeAgo(29), await madeAgo(31)]).toEqual([[], [backup]]);
-    expect(await readdir(options.backupFolder)).toEqual([]);
   });
 
   it('loses nothing wherever it is killed, and succeeds the next time', async () => {
