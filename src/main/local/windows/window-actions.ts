@@ -21,6 +21,8 @@ import type { ShellQuestion } from './shell-question.ts';
 export interface WindowActionPorts {
   readonly application: WindowsControllerPorts['application'];
   readonly unlockFromCard: WindowsControllerPorts['unlockFromCard'];
+  /** Ends with the lock whose card is drawn already. */
+  readonly lockOver: () => Promise<void>;
   readonly accountScreens: AccountScreens | undefined;
   readonly backups: WindowsControllerPorts['backups'];
   readonly cover: Pick<CoveredCard, 'stands' | 'uncover' | 'stopAndLock'>;
@@ -67,6 +69,10 @@ function actionTable(ports: WindowActionPorts): Readonly<Record<WindowAction, As
   /** A row of the account screens, which not every program has. */
   const account = (row: (screens: AccountScreens) => Ask): Ask =>
     accountScreens ? row(accountScreens) : refuse;
+  const onceLocked = (run: (typed: string) => unknown) => async (typed: string) => {
+    await ports.lockOver();
+    return run(typed);
+  };
 
   return {
     signIn: signInBy(application),
@@ -80,8 +86,8 @@ function actionTable(ports: WindowActionPorts): Readonly<Record<WindowAction, As
     refuseAccount: bare(application.refuseAccount),
 
     setPin: one(isTyped, application.setPin),
-    unlock: one(isTyped, ports.unlockFromCard),
-    unlockWithRecoveryKey: one(isTyped, application.unlockWithRecoveryKey),
+    unlock: one(isTyped, onceLocked(ports.unlockFromCard)),
+    unlockWithRecoveryKey: one(isTyped, onceLocked(application.unlockWithRecoveryKey)),
     recoverInstallation: press =>
       one(
         isTyped,

@@ -20,6 +20,7 @@ import {
 import { overCancelAction, overView, withPageDialogs } from '../cards/view-decorations.ts';
 import { answerCardPage } from './card-calls.ts';
 import { cardChoice } from './card-choice.ts';
+import { comingLock } from './coming-lock.ts';
 import type { WindowsController, WindowsControllerPorts } from './controller-ports.ts';
 import { createCoveredCard } from './covered-card.ts';
 import { createKeyGate } from './key-gate.ts';
@@ -88,6 +89,7 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     clock,
   });
   const cover = createCoveredCard({ answers: ports.cover, redraw });
+  const lock = comingLock({ redraw });
   const question = createShellQuestion({
     redraw,
     isDrawn: () => currentView()?.screen === 'question',
@@ -108,6 +110,7 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
 
   function render(state: ApplicationState) {
     lastState = state;
+    lock.follow(state);
     // A window that comes up now would hold the quit up.
     if (isQuitting) return;
     const isUnlocked = state.access?.state === 'unlocked';
@@ -127,7 +130,10 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
   function drawState(state: ApplicationState) {
     const isOpen = mainWindowShouldShow(state);
     // The lock has taken the workspace away already, and the state that says so is still to come.
-    if (isOpen && lockHasBegun()) return;
+    if (isOpen && lockHasBegun()) {
+      drawInShell(cards.ofState(lock.after(state)), null);
+      return;
+    }
     if (state.operation) main.forgetFailure();
     const own = cards.ofState(state);
     const pageFailed = isOpen && own === null && main.hasFailed();
@@ -276,6 +282,8 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
   const act = windowActions({
     application,
     unlockFromCard: ports.unlockFromCard,
+    // Without a lock on its way a PIN would wait for the next one, and open the workspace after it.
+    lockOver: async () => (lockHasBegun() ? lock.over() : undefined),
     accountScreens,
     backups: ports.backups,
     cover,
@@ -332,6 +340,7 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
       lockedEpoch = unlockedEpoch();
       over.close();
       showInPlace(placement);
+      redraw();
     },
     showForOperation: showInPlace,
     showShellWindow,

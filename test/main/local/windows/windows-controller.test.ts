@@ -141,16 +141,37 @@ describe('a lock', () => {
     rig.controller.bringToFront();
     expect(rig.controller.hideMainByPerson()).toBe(false);
     await rig.emptied();
-    expect(rig.shown()).toEqual([null, 'shell']);
+    expect(rig.shown()).toEqual(['locked', 'shell']);
     rig.lock();
     await rig.become(NOTICE);
-    expect(rig.shown()).toEqual([null, 'shell']);
+    expect(rig.shown()).toEqual(['locked', 'shell']);
     expect(rig.shell().bounds()).toEqual(PLACE.bounds);
     expect(rig.shell().page.zoom()).toBe(1.5);
     await rig.become(LOCKED);
     expect(rig.shown()).toEqual(['locked', 'shell']);
     await rig.openWorkspace();
     expect(rig.shown()).toEqual([null, 'main']);
+  });
+
+  it('takes the PIN while the pages still keep their work, and opens once they have', async () => {
+    const rig = await cardRig(LOCKED);
+    await rig.openWorkspace();
+    rig.controller.showForLock(PLACE);
+    expect(await rig.view()).toMatchObject({ screen: 'locked', busy: false });
+    await rig.press('unlock', '271828');
+    expect(await rig.view()).toMatchObject({ screen: 'locked', busy: true });
+    expect(rig.asked).toEqual([]);
+    await rig.become(LOCKED);
+    expect(rig.asked).toEqual([['unlock', '271828']]);
+  });
+
+  it('keeps no PIN for later that comes when the workspace is open already', async () => {
+    const rig = await cardRig(LOCKED, { arrives: false });
+    await rig.become(OPEN);
+    await rig.press('unlock', '271828');
+    expect(rig.asked).toEqual([['unlock', '271828']]);
+    await rig.become(LOCKED);
+    expect(rig.asked).toHaveLength(1);
   });
 
   it('does not wait for an emptied card to hide, and cancels that', async () => {

@@ -50,7 +50,10 @@ export function accessCalls(
     const { access } = made;
     if (!access) return;
     try {
-      afterAccess(await access.lock('request'));
+      const outcome = await access.lock('request');
+      onSnapshot(outcome.snapshot);
+      // The card may be busy with the next PIN already.
+      store.set({ lastError: outcome.ok ? null : problemOf(outcome) });
     } catch {
       fail(FAILED);
     }

@@ -1,0 +1,31 @@
+import type { ApplicationState } from '../application/application-state.ts';
+
+export type ComingLock = ReturnType<typeof comingLock>;
+
+/**
+ * The workspace is out of sight, and its pages keep their work before it is locked. Nobody who has
+ * their PIN in the fingers waits for that: the card stands there already, and what it takes waits.
+ */
+export function comingLock({ redraw }: { readonly redraw: () => void }) {
+  let isUnlocked = false;
+  const waiting: (() => void)[] = [];
+
+  return Object.freeze({
+    /** The state as the lock will leave it. */
+    after(state: ApplicationState): ApplicationState {
+      const access = state.access && { ...state.access, state: 'locked' as const };
+      return { ...state, access, busy: waiting.length > 0, lastError: null, removal: null };
+    },
+    follow({ access }: ApplicationState) {
+      isUnlocked = access?.state === 'unlocked';
+      if (isUnlocked) return;
+      for (const go of waiting.splice(0)) go();
+    },
+    async over(): Promise<void> {
+      if (!isUnlocked) return;
+      const over = new Promise<void>(resolve => waiting.push(resolve));
+      redraw();
+      await over;
+    },
+  });
+}
