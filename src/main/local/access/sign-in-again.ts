@@ -44,7 +44,7 @@ export function signInAgain(
   }
 
   return Object.freeze({
-    signInAgain: (pin: string, way?: SignInWay) =>
+    signInAgain: (pin: string, way?: SignInWay, onProved = () => {}) =>
       run('signInAgain', async (lockBegan): Promise<Outcome> => {
         const { boundAccountId } = memory;
         if (!core.isOpenForProof() || boundAccountId === null || account.current() !== null) {
@@ -55,6 +55,7 @@ export function signInAgain(
         const checked = await pins.verify(pin);
         if (lockBegan()) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
         if (!checked.ok) return checked;
+        onProved();
 
         // Then the earlier registration is no computer of the account any more.
         const wasRemoved = notices.has('device-removed');

@@ -56,7 +56,8 @@ export interface LocalWorkspaceAccess {
   ): Promise<ProofAnswer>;
   confirmRecoveryKeyProof(typed: string): Promise<ProofAnswer>;
 
-  signInAgain(pin: string, way?: SignInWay): Promise<LocalAccessOutcome>;
+  /** From `onProved` on the person waits for others: their browser and the account service. */
+  signInAgain(pin: string, way?: SignInWay, onProved?: () => void): Promise<LocalAccessOutcome>;
   removePreviousDevice(): Promise<LocalAccessOutcome>;
   requestHostedStatement(
     audience: string,

@@ -26,8 +26,8 @@ export interface AccountScreensPorts extends Pick<ChangePorts, 'saveExport' | 'f
   confirmPin(pin: string): Promise<Outcome>;
   /** The second proof for the deletion of a suspended account. */
   confirmRecoveryKeyProof(key: string): Promise<Outcome>;
-  /** The PIN, then a new sign-in to the workspace's own account in the browser. */
-  signIn(pin: string, way?: SignInWay): Promise<Outcome>;
+  /** The PIN, which `onProved` tells is right, then a new sign-in to the workspace's own account. */
+  signIn(pin: string, way: SignInWay | undefined, onProved: () => void): Promise<Outcome>;
   /** A new sign-in can help now. */
   signInWanted(): boolean;
   suspended(): boolean;
@@ -108,7 +108,9 @@ export function createAccountScreens(ports: AccountScreensPorts): AccountScreens
 
   async function signInWith(pin: string, way: SignInWay | undefined): Promise<boolean> {
     if (!isSignInOffered()) return false;
-    const answer = await prove(() => ports.signIn(pin, way));
+    const mine = flow.opening;
+    const proved = () => flow.opening === mine && show({ ...flow.page, screen: 'working' });
+    const answer = await prove(() => ports.signIn(pin, way, proved));
     if (answer === null) return true;
     if (answer.ok) return load('account');
     if (answer.code.startsWith('LOCAL_PIN_')) return refuseSecret(answer);

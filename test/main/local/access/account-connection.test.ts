@@ -56,6 +56,19 @@ describe('signing in again', () => {
     expect(standing(made)).toEqual(OPEN);
   });
 
+  it('tells as soon as the PIN is right, before the browser answers', async () => {
+    const { access, browser } = await rigIn('unlocked');
+    browser.wait = true;
+    let proved = 0;
+    const onProved = () => void proved++;
+    await access.signInAgain('000000', undefined, onProved);
+    expect(proved).toBe(0);
+    void access.signInAgain(PIN, undefined, onProved);
+    await settled();
+    expect(proved).toBe(1);
+    await access.lock('os-lock');
+  });
+
   it('does not outlive a lock in the browser', async () => {
     const made = await rigIn('unlocked');
     made.browser.wait = true;

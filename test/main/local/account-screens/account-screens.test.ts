@@ -433,6 +433,27 @@ describe('signing in again', () => {
     expect(screens.view()).toMatchObject({ screen: 'done', sentences: [sentence] });
   });
 
+  it('can be left from the right PIN on, though the account service stays silent', async () => {
+    let prove = () => {};
+    const { account, asked, screens, opened } = rig({
+      ...wanted,
+      signIn: (_, __, proved) => {
+        prove = proved;
+        return new Promise(() => {});
+      },
+    });
+    account.signedIn = false;
+    await opened();
+    screens.signInToAccount();
+    void screens.confirmPin(PIN);
+    expect(screens.view()).toMatchObject({ screen: 'change', busy: true });
+    prove();
+    expect(screens.view()).toMatchObject({ screen: 'working' });
+    screens.close();
+    prove();
+    expect([asked, screens.view()]).toEqual([['cancel'], null]);
+  });
+
   it('lets go of whoever never comes back from the browser', async () => {
     const { client, asked, screens, opened, openBrowser } = rig();
     client.reauthenticate = () => new Promise(() => {});

@@ -32,9 +32,9 @@ export function accountOperations(
     signInAgainWanted: () => workspaceOpen(core) && hasNotice(...SIGN_IN_AGAIN_NOTICES),
 
     /** Answers its refusal: left in the state, it would stand on the next card, a lock's too. */
-    signInAgain: async (pin: string, way?: SignInWay): Promise<Outcome> =>
+    signInAgain: async (pin: string, way?: SignInWay, onProved?: () => void): Promise<Outcome> =>
       way === undefined || signInWays().includes(way)
-        ? ask(access => access.signInAgain(pin, way))
+        ? ask(access => access.signInAgain(pin, way, onProved))
         : refused('invalid-request'),
 
     async signOut(): Promise<void> {
