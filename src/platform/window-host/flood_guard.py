@@ -35,6 +35,7 @@ class FloodGuard(QtCore.QObject):
         self.asked = itertools.count()
         # When it was asked what it has not answered.
         self.asked_at = None
+        self.is_late = False
         # What the process of each page had done when the engine was asked.
         self.work = {}
         self.beats = QtCore.QTimer(self, interval=BEAT_MS)
@@ -63,11 +64,14 @@ class FloodGuard(QtCore.QObject):
             return
         now = time.thread_time()
         if self.asked_at is None:
-            self.asked_at = now
+            self.asked_at, self.is_late = now, False
             self.work = work_of_pages()
-        elif now - self.asked_at > MOST_SECONDS:
-            self.asked_at = now
+        elif self.is_late:
+            self.asked_at, self.is_late = now, False
             self._end_busiest()
+        else:
+            # Behind one long step of the host's own the answer may only wait to be heard.
+            self.is_late = now - self.asked_at > MOST_SECONDS
         # Each time another: the engine may pass over what is as it was.
         question = QtNetwork.QNetworkCookie(b"asked", str(next(self.asked)).encode())
         self.cookies.setCookie(question, NOWHERE)
