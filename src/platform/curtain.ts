@@ -29,6 +29,7 @@ export function createCurtain(
   let lastNumber = 0;
 
   function open() {
+    cancelOpening = null;
     if (child !== null || isOver) return;
     const opened = spawn(program, args, {
       stdio: ['pipe', 'ignore', 'ignore'],

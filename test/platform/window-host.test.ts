@@ -1,13 +1,19 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { HostLoss } from '../../src/platform/host.ts';
-import { createWindowHost } from '../../src/platform/window-host.ts';
+import { createWindowHost, type WindowHostOptions } from '../../src/platform/window-host.ts';
 import { manualClock } from '../support/manual-clock.ts';
+import { temporaryFolder } from '../support/temporary-folder.ts';
 
-/** Stands in for the window host: answers `outside.open` after asking a question of its own. */
+/**
+ * Stands in for the window host: answers `outside.open` after asking a question of its own, and a ping
+ * only once it was activated.
+ */
 const HOST = `
   const say = message => console.log(JSON.stringify(message));
   const lines = require('node:readline').createInterface({ input: process.stdin });
-  let waiting;
+  let waiting, isActive = false;
   lines.on('line', line => {
     const message = JSON.parse(line);
     if (message.start) say({ event: 'ready', args: { notifications: message.start.name === 'Test' } });
@@ -21,6 +27,8 @@ const HOST = `
       const both = [{ re: message.id, value: true }, { event: 'app.recalled', args: {} }];
       process.stdout.write(both.map(line => JSON.stringify(line) + '\\n').join(''));
     } else if (message.op === 'app.badge') process.exit(1);
+    else if (message.op === 'app.activate') isActive = true;
+    else if (message.op === 'ping' && isActive) say({ re: message.id, value: null });
   });
   lines.on('close', () => process.exit(0));
 `;
@@ -29,12 +37,8 @@ const OPTIONS = { name: 'Test', icons: '', switches: {}, schemes: [], questionMs
 /** Takes what it is told, and shows nothing. */
 const CURTAIN = [process.execPath, '-e', 'process.stdin.resume()'] as const;
 
-async function started(clock = manualClock()) {
-  const host = createWindowHost({
-    command: [process.execPath, '-e', HOST],
-    curtain: CURTAIN,
-    clock,
-  });
+async function started(clock = manualClock(), curtain: WindowHostOptions['curtain'] = CURTAIN) {
+  const host = createWindowHost({ command: [process.execPath, '-e', HOST], curtain, clock });
   onTestFinished(host.end);
   const losses: HostLoss[] = [];
   host.onLost(reason => losses.push(reason));
@@ -110,6 +114,26 @@ test('a host that has to answer by a certain time is told as overdue, unless it 
   expect(losses).toEqual([]);
   await clock.advance(1);
   expect(losses).toEqual(['overdue']);
+
+  const quick = await started();
+  quick.host.tell('app.activate', {});
+  quick.host.mustAnswer(3000);
+  await quick.host.call('ping', {});
+  await quick.clock.advance(3000);
+  expect(quick.losses).toEqual([]);
+});
+
+test('a curtain that broke is ready again for the next window', async () => {
+  const starts = join(await temporaryFolder(), 'starts');
+  const broken = `require('node:fs').appendFileSync(${JSON.stringify(starts)}, '1')`;
+  const { host, clock } = await started(manualClock(), [process.execPath, '-e', broken]);
+  host.tell('app.activate', {});
+  const startsOnceAskedFor = async () => {
+    host.prepareToVacate();
+    await clock.advance(1000);
+    return readFileSync(starts, { encoding: 'utf8', flag: 'a+' });
+  };
+  await expect.poll(startsOnceAskedFor).toMatch('11');
 });
 
 test('an end that was wanted is no loss', async () => {
