@@ -62,6 +62,7 @@ def main():
     facts = operations.begin(application)
     start = wire.open_wire()
     if start is None:
+        operations.end()
         return
     application.setApplicationName(start["name"])
     application.setWindowIcon(read_icon(start["icons"]))
