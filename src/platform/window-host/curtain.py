@@ -8,6 +8,8 @@ import os
 import sys
 import threading
 
+from cocoa import tell_application
+
 # The web engine, which the host needs, would take ten times the memory.
 try:
     from PySide6 import QtCore, QtGui
@@ -61,6 +63,9 @@ class Orders(QtCore.QObject):
 
 application = QtGui.QGuiApplication(sys.argv[:1])
 application.setQuitOnLastWindowClosed(False)
+if sys.platform == "darwin":
+    no_icon_in_dock = 1
+    tell_application(b"setActivationPolicy:", no_icon_in_dock)
 orders = Orders()
 threading.Thread(target=orders.read, daemon=True).start()
 application.exec()

@@ -3,7 +3,7 @@
 import ctypes
 import sys
 
-from mac import objc, send
+from cocoa import objc, send
 from qt import QtCore
 from wire import Later, Refusal, operation
 

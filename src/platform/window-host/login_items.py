@@ -4,7 +4,7 @@ import ctypes
 import subprocess
 import sys
 
-import mac
+import cocoa
 from wire import Refusal, operation
 
 RUN = "Software\\Microsoft\\Windows\\CurrentVersion\\Run"
@@ -68,13 +68,13 @@ class MainService:
 
     def __init__(self, _item):
         ctypes.CDLL("/System/Library/Frameworks/ServiceManagement.framework/ServiceManagement")
-        kind = mac.objc().objc_getClass(b"SMAppService")
+        kind = cocoa.objc().objc_getClass(b"SMAppService")
         if not kind:
             raise Refusal("unsupported")
-        self.service = mac.send(kind, b"mainAppService")
+        self.service = cocoa.send(kind, b"mainAppService")
 
     def read(self):
-        status = mac.send(self.service, b"status", answer=ctypes.c_long)
+        status = cocoa.send(self.service, b"status", answer=ctypes.c_long)
         return {
             "on": status == self.ENABLED,
             "onOtherwise": False,
@@ -83,7 +83,7 @@ class MainService:
 
     def set(self, on):
         name = b"registerAndReturnError:" if on else b"unregisterAndReturnError:"
-        if not mac.send(self.service, name, answer=ctypes.c_bool):
+        if not cocoa.send(self.service, name, answer=ctypes.c_bool):
             raise Refusal("failed")
 
 

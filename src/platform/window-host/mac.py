@@ -1,8 +1,8 @@
 """What macOS does with the program as a whole, for which Qt has no words."""
 
-import ctypes
 import sys
 
+from cocoa import send, tell_application
 from page_view import is_on_screen
 from qt import QtCore
 from wire import operation, tell
@@ -58,21 +58,3 @@ def join_all_spaces(view, on):
     nowhere_else, every_space, over_full_screen = 0, 1 << 0, 1 << 8
     behaviour = every_space | over_full_screen if on else nowhere_else
     send(send(view, b"window"), b"setCollectionBehavior:", behaviour)
-
-
-def tell_application(message, value=None):
-    application = send(objc().objc_getClass(b"NSApplication"), b"sharedApplication")
-    return send(application, message, value)
-
-
-def send(receiver, message, value=None, answer=ctypes.c_void_p):
-    """`[receiver message: value]`"""
-    pointer = ctypes.c_void_p
-    call = ctypes.CFUNCTYPE(answer, pointer, pointer, pointer)(("objc_msgSend", objc()))
-    return call(receiver, objc().sel_registerName(message), value)
-
-
-def objc():
-    library = ctypes.CDLL("/usr/lib/libobjc.dylib")
-    library.objc_getClass.restype = library.sel_registerName.restype = ctypes.c_void_p
-    return library

@@ -2,6 +2,7 @@
 
 import unicodedata
 
+from cocoa import tell_application
 import mac
 from page import Action
 from pictures import icon_from
@@ -65,7 +66,7 @@ def add_item(menu, item, choices):
 
 def play_role(role):
     if role in mac.ROLES:
-        mac.tell_application(mac.ROLES[role])
+        tell_application(mac.ROLES[role])
     elif role == "about":
         show_about()
     else:

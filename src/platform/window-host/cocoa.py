@@ -1,0 +1,21 @@
+"""How macOS itself is spoken to; without Qt, so that any process can."""
+
+import ctypes
+
+
+def tell_application(message, value=None):
+    application = send(objc().objc_getClass(b"NSApplication"), b"sharedApplication")
+    return send(application, message, value)
+
+
+def send(receiver, message, value=None, answer=ctypes.c_void_p):
+    """`[receiver message: value]`"""
+    pointer = ctypes.c_void_p
+    call = ctypes.CFUNCTYPE(answer, pointer, pointer, pointer)(("objc_msgSend", objc()))
+    return call(receiver, objc().sel_registerName(message), value)
+
+
+def objc():
+    library = ctypes.CDLL("/usr/lib/libobjc.dylib")
+    library.objc_getClass.restype = library.sel_registerName.restype = ctypes.c_void_p
+    return library
