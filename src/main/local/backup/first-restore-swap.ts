@@ -22,7 +22,7 @@ export const swapPlaces = (local: string) => ({
   replaced: `${local}.replaced`,
 });
 
-/** What the next start tells the person of it. */
+/** What every start tells the person of it, until they have read it. */
 export interface FirstRestoreNews {
   readonly damagedFiles: number;
 }
@@ -38,7 +38,7 @@ export async function decideFirstRestore(local: string, news: FirstRestoreNews):
 }
 
 /**
- * Puts a decided one in its place and clears leftovers; null when there is nothing new to tell.
+ * Puts a decided one in its place and clears leftovers; null when there is nothing left to tell.
  * Nothing may have opened the workspace yet.
  */
 export async function finishFirstRestore(local: string): Promise<FirstRestoreNews | null> {
@@ -56,18 +56,17 @@ export async function finishFirstRestore(local: string): Promise<FirstRestoreNew
     // What another program still holds goes at the next start.
     await deleteTree(leftover).catch(() => {});
   }
-  return takeNews(join(local, NEWS));
+  const bytes = await readOptional(join(local, NEWS));
+  if (bytes === null) return null;
+  return readMembers(parseJson(bytes), { damagedFiles: whole(0) }) ?? { damagedFiles: 0 };
+}
+
+/** The person has read of it. At worst it is told again. */
+export async function firstRestoreIsTold(local: string): Promise<void> {
+  await rm(join(local, NEWS), { force: true }).catch(() => {});
 }
 
 const NEWS = 'restored.json';
-
-async function takeNews(path: string): Promise<FirstRestoreNews | null> {
-  const bytes = await readOptional(path);
-  if (bytes === null) return null;
-  // At worst it is told again.
-  await rm(path, { force: true }).catch(() => {});
-  return readMembers(parseJson(bytes), { damagedFiles: whole(0) }) ?? { damagedFiles: 0 };
-}
 
 /** What was moved before a kill is the true one: the start after that has begun anew. */
 async function keepUpdates(local: string, restored: string) {

@@ -66,6 +66,9 @@ test('a backup opens on a new computer, with nothing but its recovery key', asyn
   expect(third.application.signInAgainWanted()).toBe(true);
   expect(await third.application.signInAgain('271828', 'google')).toMatchObject({ ok: true });
   expect(third.application.signInAgainWanted()).toBe(false);
+  await third.application.shutdown();
+  // Nobody is told again what they have read.
+  await (await computer.start()).shows('locked');
 });
 
 test("none takes the place of a workspace that was somebody's before", async () => {

@@ -10,7 +10,10 @@ import {
   readForeignBackup,
   restoreForeignBackup,
 } from '../../../../src/main/local/backup/first-restore.ts';
-import { finishFirstRestore } from '../../../../src/main/local/backup/first-restore-swap.ts';
+import {
+  finishFirstRestore,
+  firstRestoreIsTold,
+} from '../../../../src/main/local/backup/first-restore-swap.ts';
 import { openInstallationVault } from '../../../../src/main/local/vault/installation/open-vault.ts';
 import { generateRecoveryKey } from '../../../../src/main/local/vault/recovery/recovery-key.ts';
 import {
@@ -82,8 +85,12 @@ async function newComputer(record: typeof RECORD | null = RECORD) {
     /** What the next start finds. It is whole, whichever it is, and nothing lies beside it. */
     async nextStart(): Promise<'unused' | 'restored'> {
       // A killed program's engine ends by itself, a moment later.
+      let news: unknown = null;
       await expect
-        .poll(async () => (await finishFirstRestore(local)) || readdir(profile))
+        .poll(async () => {
+          news = await finishFirstRestore(local);
+          return readdir(profile);
+        })
         .toEqual(['local']);
       expect(saved.bytes.equals(await readFile(archivePath))).toBe(true);
       expect(await readFile(join(local, 'documents.json'), 'utf8')).toBe(DOCUMENTS);
@@ -93,12 +100,16 @@ async function newComputer(record: typeof RECORD | null = RECORD) {
       const [key, neverBound] = [Buffer.from(installationKey), vault.neverBound()];
       vault.dispose();
       if (installationId === unused.installationId) {
-        expect(neverBound).toBe(true);
+        expect([neverBound, news]).toEqual([true, null]);
         expect((await readdir(local)).sort()).toEqual(['documents.json', 'updates', 'vault']);
         return 'unused';
       }
       expect([installationId, key, neverBound]).toEqual([RECORD.installationId, KEY, false]);
       expect(vault.status().recovery).toBe('confirmed');
+      // However often the program was killed, until the person has read it.
+      expect(news).toEqual({ damagedFiles: 0 });
+      await firstRestoreIsTold(local);
+      expect(await finishFirstRestore(local)).toBeNull();
       expect(await contentsOf(workspaceIn(local), KEY)).toEqual(saved.contents);
       return 'restored';
     },

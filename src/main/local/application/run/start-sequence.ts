@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { SECRET_BYTES } from '../../../../shared/contracts/local-constants.ts';
 import { singleFlight } from '../../../../shared/queues.ts';
 import { resolveAccountSettings } from '../../account/account-settings.ts';
-import { finishFirstRestore } from '../../backup/first-restore-swap.ts';
+import { finishFirstRestore, firstRestoreIsTold } from '../../backup/first-restore-swap.ts';
 import { LAYOUT_PARTS } from '../../configuration/configuration.ts';
 import { engineWorkerEntry } from '../../engine/worker-launch.ts';
 import { buildChildEnvironment } from '../../programs/child-environment.ts';
@@ -162,6 +162,11 @@ async function takeRestoredWorkspace({ folders, store, log }: ApplicationCore): 
     if (news === null) return;
     log('a restored workspace has taken its place');
     store.set({ result: doneOf('restore', news.damagedFiles) });
+    const stop = store.onState(({ result }) => {
+      if (result !== null) return;
+      stop();
+      void firstRestoreIsTold(folders.local);
+    });
   } catch (error) {
     log(`a restored workspace could not take its place yet: ${codeOf(error)}`);
     throw new StartStopped('LOCAL_RESTORE_UNFINISHED', true);
