@@ -8,7 +8,7 @@ import { localBuildTimeValue } from '../utils/build-names.ts';
 import { enterBorderlessFullscreen } from '../utils/fullscreen-mode.ts';
 import { isOwnPage } from '../utils/own-page.ts';
 import type { CloseGuard } from './close-guard.ts';
-import { furtherWindows, liveWindow, pageAddress, ROUTE } from './further-windows.ts';
+import { furtherWindows, pageAddress, ROUTE } from './further-windows.ts';
 import type { GuardedWindows } from './guarded-windows.ts';
 
 const OPTIONAL = { displayId: whole(Number.MIN_SAFE_INTEGER) };
@@ -28,17 +28,16 @@ export function setupPresentationHandlers(
   const { application, channels, displays } = desktop;
   const { platform } = application;
   const further = furtherWindows(ground, guarded);
-  let presentation: Presentation | null = null;
+  /** One at a time; beside it may stay what still holds work, if the person wants that. */
+  const presentations = new Set<Presentation>();
 
-  function closePresentationWindow() {
-    const ended = presentation;
-    presentation = null;
-    liveWindow(ended?.window)?.close();
+  function closePresentations() {
+    for (const { window } of presentations) window.close();
   }
 
   function start(route: string, { id: displayId, bounds }: Display) {
     const url = pageAddress(route, PRESENTATION_CHANNELS.start);
-    closePresentationWindow();
+    closePresentations();
     const { window, guard } = further.open(url, {
       ...bounds,
       frame: false,
@@ -46,21 +45,25 @@ export function setupPresentationHandlers(
       title: localBuildTimeValue('DESKTOP_APP_NAME'),
     });
     enterBorderlessFullscreen(window, platform);
-    window.on('close', () => {
-      if (platform === 'darwin') safely(() => window.setSimpleFullScreen(false), undefined);
+    window.on('close', ({ defaultPrevented: stays }) => {
+      if (platform === 'darwin' && !stays) {
+        safely(() => window.setSimpleFullScreen(false), undefined);
+      }
     });
+    const presentation = { window, guard, displayId };
+    presentations.add(presentation);
     window.on('closed', () => {
-      // Another may have taken its place.
-      if (presentation?.window === window) presentation = null;
+      presentations.delete(presentation);
       further.tellWorkspace(PRESENTATION_CHANNELS.closed);
     });
-    presentation = { window, guard, displayId };
   }
 
   // It would cover the display on which the person works.
   displays.on('changed', () => {
-    const isThere = displays.all().some(({ id }) => id === presentation?.displayId);
-    if (!isThere) closePresentationWindow();
+    const there = new Set(displays.all().map(({ id }) => id));
+    for (const { window, displayId } of presentations) {
+      if (!there.has(displayId)) window.close();
+    }
   });
 
   channels.handle(PRESENTATION_CHANNELS.start, async (event, options) => {
@@ -72,17 +75,20 @@ export function setupPresentationHandlers(
     return { started: true };
   });
   channels.on(PRESENTATION_CHANNELS.stop, event => {
-    if (isTrustedShellSender(event) || isOwnPage(presentation?.window, event)) {
-      closePresentationWindow();
-    }
+    const isOwn = [...presentations].some(({ window }) => isOwnPage(window, event));
+    if (isOwn || isTrustedShellSender(event)) closePresentations();
   });
   channels.handle(PRESENTATION_CHANNELS.listDisplays, async event =>
     isTrustedShellSender(event) ? displays.all().map(({ workArea: _, ...display }) => display) : [],
   );
 
+  function endPresentations() {
+    for (const { guard } of presentations) guard.force();
+  }
+
   return Object.freeze<PageModule>({
     name: 'presentation',
-    closeWindows: () => presentation?.guard.force(),
-    dispose: () => presentation?.guard.force(),
+    closeWindows: endPresentations,
+    dispose: endPresentations,
   });
 }

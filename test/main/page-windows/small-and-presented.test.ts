@@ -17,9 +17,14 @@ const display = (id: number, x: number) => ({
 });
 const PANEL = { id: 'notes', route: '/panel/notes', title: 'Notes' };
 
-async function rig() {
+const speaking = ({ page: sender }: Window) => ({
+  sender,
+  senderFrame: { top: true, origin: LOCAL_ORIGIN, url: '' },
+});
+
+async function rig(platform: NodeJS.Platform = 'linux') {
   const clock = manualClock();
-  const made = await pageGround({ clock });
+  const made = await pageGround({ clock, platform });
   const { ground, host, desktop, told } = made;
   host.fire('displays.changed', { displays: [display(1, 0), display(2, 1920)] });
   const guarded = guardedWindows({ isOsSessionEnding: () => false });
@@ -66,8 +71,7 @@ it('closes no small window over its work but at a lock', async () => {
   await page.request('pip:open', PANEL);
   const window = newest();
   await allSettled();
-  const senderFrame = { top: true, origin: LOCAL_ORIGIN, url: '' };
-  guarded.guardOf({ sender: window.page, senderFrame })?.arm(true);
+  guarded.guardOf(speaking(window))?.arm(true);
   window.close();
   for (const id of 'bcdef') await page.request('pip:open', { ...PANEL, id });
   await allSettled();
@@ -134,6 +138,30 @@ it('ends with its display, and nobody but the two pages concerned ends it', asyn
   host.fire('displays.changed', { displays: [display(1, 0)] });
   await allSettled();
   expect(window.isDestroyed()).toBe(true);
+});
+
+it('asks each time before it ends over the work of its page, also beside the next', async () => {
+  const { page, newest, host, guarded } = await rig('darwin');
+  await page.request('present:start', { route: '/present' });
+  const window = newest();
+  await allSettled();
+  const guard = guarded.guardOf(speaking(window));
+  guard?.arm(true);
+  const own = host.from(window.page);
+  for (const end of [
+    () => own.send('present:stop'),
+    () => own.send('present:stop'),
+    () => void page.request('present:start', { route: '/present', displayId: 2 }),
+    () => own.send('present:stop'),
+  ]) {
+    const before = host.sentTo(window.page).length;
+    end();
+    await allSettled();
+    const asked = host.sentTo(window.page).slice(before);
+    expect(asked.map(({ channel }) => channel)).toEqual(['detached:close-requested']);
+    guard?.stay();
+    expect(window.isSimpleFullScreen()).toBe(true);
+  }
 });
 
 it('names the displays as a person chooses among them', async () => {
