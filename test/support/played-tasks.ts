@@ -2,7 +2,10 @@ import { openTasks } from '../../programs/pages/app/tasks.ts';
 import type { Task } from '../../programs/shared/tasks.ts';
 import { listenerList } from '../../src/shared/listeners.ts';
 import { keyedQueue } from '../../src/shared/queues.ts';
-import type { Clock } from '../../src/shared/timers.ts';
+import { type Clock, wait } from '../../src/shared/timers.ts';
+
+/** A word to the workspace is lost with a page that goes so soon. */
+const ON_ITS_WAY_MS = 10;
 
 /** The workspace's list of what its pages have under way, and the browser that knows which of them live. */
 export function playedTasks(clock: Clock) {
@@ -23,8 +26,10 @@ export function playedTasks(clock: Clock) {
         end = resolve;
       });
       let lives = true;
-      const whileAlive = (work: () => Promise<void>) =>
-        lives ? work() : new Promise<void>(() => {});
+      async function whileAlive(work: () => Promise<void>) {
+        await wait(clock, ON_ITS_WAY_MS);
+        return lives ? work() : new Promise<void>(() => {});
+      }
       const tasks = openTasks({
         listed: {
           follow(hear) {

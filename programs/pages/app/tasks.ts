@@ -24,7 +24,9 @@ const RETRY_MS = 2_000;
  */
 export function openTasks({ listed, locks, clock }: TasksPorts) {
   const changed = listenerList();
-  const own = new Map<string, { readonly task: Task; readonly over: Promise<void> }>();
+  const own = new Map<string, Task>();
+  /** Each ends once the workspace knows, too, that its task has ended. */
+  const listings = new Set<Promise<void>>();
   let all: readonly Task[] = [];
   /** Their page is gone. Until a task's lock is free, another window may still be at it. */
   const orphaned = new Set<string>();
@@ -53,7 +55,8 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
     if ((await within(over, SHORT_MS, { clock })).end === 'done') return;
     await succeeds(listed.begun(task));
     await over;
-    await tellOver(task.id);
+    // A workspace that is away holds up no page that is to go.
+    if (!(await succeeds(listed.over(task.id)))) void tellOver(task.id);
   }
 
   /** Answers its end. */
@@ -65,8 +68,9 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
     const over = new Promise<void>(resolve => {
       end = resolve;
     });
-    own.set(id, { task, over });
-    void list(task, over);
+    own.set(id, task);
+    const listing = list(task, over).finally(() => listings.delete(listing));
+    listings.add(listing);
     changed.tell();
     return () => {
       own.delete(id);
@@ -90,12 +94,16 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
         end();
       }
     },
-    /** The files to which something still happens. */
-    names: (): readonly string[] => [...own.values()].flatMap(({ task }) => task.names),
+    /** The files to which something still happens: one that was downloaded is also being kept. */
+    names: (): readonly string[] => [...new Set([...own.values()].flatMap(({ names }) => names))],
     isDone: () => own.size === 0,
-    /** Ends when nothing is under way. */
+    /** Ends when nothing is under way, and the next page will tell of nothing that it broke off. */
     async settled() {
-      while (own.size > 0) await Promise.all(Array.from(own.values(), ({ over }) => over));
+      while (listings.size > 0) {
+        await Promise.all(listings);
+        // What was made, such as a PDF, is kept by another task, which begins a moment later.
+        await wait(clock, 0);
+      }
     },
     /** What went with its page, until the person takes note. */
     brokenOff: (): readonly Task[] => all.filter(({ id }) => orphaned.has(id)),

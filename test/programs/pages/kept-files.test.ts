@@ -52,7 +52,7 @@ it('a file is tried again until the workspace has it', async () => {
   expect([kept.state(), kept.all()]).toEqual(['notKept', null]);
   const settled = kept.tasks.settled();
   state.isAway = false;
-  await clock.advance(2_000);
+  await clock.advance(3_000);
   await Promise.all([adding, settled]);
   expect([kept.state(), kept.all()?.length]).toEqual(['kept', 1]);
 });
@@ -68,7 +68,7 @@ it('a file that can no longer be read is given up, and nothing waits for it', as
 });
 
 it('files that come one by one are waited for as a whole', async () => {
-  const { kept } = workspace();
+  const { kept, clock } = workspace();
   async function addBoth() {
     for (const name of ['one', 'two']) {
       // The program looks at each of them first.
@@ -76,9 +76,11 @@ it('files that come one by one are waited for as a whole', async () => {
       await kept.add(name, new Blob([name]));
     }
   }
-  void kept.bring(['one', 'two'], addBoth);
-  await kept.tasks.settled();
-  expect(kept.all()?.length).toBe(2);
+  const added = kept.bring(['one', 'two'], addBoth);
+  const settled = kept.tasks.settled().then(() => kept.all()?.length);
+  await added;
+  await clock.advance(0);
+  expect(await settled).toBe(2);
 });
 
 it('a file that grows stands there once, as it was given last', async () => {
@@ -102,12 +104,13 @@ it('of files that were chosen together only those are told that are missing, unt
   const tell = vi.fn();
   followBrokenOff(kept, tell);
   otherPage.tasks.begin('adding', ['one', 'two']);
-  await clock.advance(300);
+  await clock.advance(400);
   await kept.add('one', new Blob(['1']));
   otherPage.end();
   await clock.advance(0);
   const missing = () => kept.tasks.brokenOff().map(task => missingOf(task, kept));
   expect([missing(), tell.mock.calls.length]).toEqual([[['two']], 1]);
+  await clock.advance(100);
   // As the page does that comes after the next lock.
   followBrokenOff(kept, tell);
   kept.tasks.begin('copy', ['three']);

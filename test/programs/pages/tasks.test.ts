@@ -1,5 +1,6 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { followDownloads } from '../../../programs/pages/app/files/downloads.ts';
+import { wait } from '../../../src/shared/timers.ts';
 import { manualClock } from '../../support/manual-clock.ts';
 import { playedTasks } from '../../support/played-tasks.ts';
 
@@ -9,7 +10,7 @@ it('what went with its page is told by the others until the person takes note', 
   const [first, panel] = [page(), page()];
   first.tasks.begin('adding', ['Film']);
   panel.tasks.begin('copy', ['Plan']);
-  await clock.advance(300);
+  await clock.advance(400);
   const names = ({ tasks }: typeof first) => tasks.brokenOff().map(task => task.names);
   expect([names(first), names(panel)]).toEqual([[], []]);
 
@@ -20,8 +21,24 @@ it('what went with its page is told by the others until the person takes note', 
   expect([names(panel), names(next)]).toEqual([[['Film']], [['Film']]]);
   const [film] = next.tasks.brokenOff();
   if (film) next.tasks.dismiss(film);
-  await clock.advance(0);
+  await clock.advance(100);
   expect([names(panel), names(next), workspace.listed.length]).toEqual([[], [], 1]);
+});
+
+it('a page that may go has kept what was made last, and told that it ended', async () => {
+  const clock = manualClock();
+  const { page, workspace } = playedTasks(clock);
+  const { tasks, end } = page();
+  const task = (ms: number) => () => tasks.during('adding', ['Plan'], () => wait(clock, ms));
+  const kept = vi.fn();
+  // Whatever stands between the two, as a notice does.
+  void task(100)().finally(Boolean).finally(Boolean).then(task(1_000)).then(kept);
+  const gone = tasks.settled().then(() => {
+    end();
+    return kept.mock.calls.length;
+  });
+  await clock.advance(2_000);
+  expect([await gone, workspace.listed]).toEqual([1, []]);
 });
 
 it('what ended while the workspace was away is not told as broken off', async () => {
@@ -29,7 +46,7 @@ it('what ended while the workspace was away is not told as broken off', async ()
   const { page, workspace } = playedTasks(clock);
   const { tasks } = page();
   const end = tasks.begin('adding', ['Film']);
-  await clock.advance(300);
+  await clock.advance(400);
   workspace.isAway = true;
   end();
   await clock.advance(2_000);

@@ -151,5 +151,6 @@ it('names what is not finished, and goes on by itself once it is', async () => {
   await clock.advance(2_000);
   expect(asked).toEqual([expect.stringMatching(/Film.*Plan/)]);
   end();
+  await clock.advance(100);
   expect(await answer).toBe(true);
 });
