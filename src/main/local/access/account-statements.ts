@@ -24,6 +24,7 @@ export async function presentStatement(
   const { channel, account, issuer } = options;
   const challenge = await channel.challenge();
   if (!challenge.ok) return challenge;
+  if (lockBegan()) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
   const { windowJkt, requestId } = challenge.value;
   const issued = await unlessLocked(
     account.requestStatement(LOCAL_SIGN_IN_AUDIENCE, windowJkt, requestId),

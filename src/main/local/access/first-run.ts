@@ -155,6 +155,7 @@ export function firstRunBinding(
       run('firstRun', async lockBegan => {
         let signIn = account.current();
         if (signIn === null) {
+          if (lockBegan()) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
           const signedIn = await waits.inBrowser(
             account.signIn(),
             late => late.ok && bond.release(late.signIn.accountId),

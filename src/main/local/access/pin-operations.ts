@@ -165,6 +165,7 @@ export function signInProof(
 
       // The standing sign-in proves nothing about who sits here now.
       await account.signOut();
+      if (lockBegan()) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
       const door = doorOfAccountWay(accountWay);
       const way = door === null || door === 'email' ? undefined : door;
       const signedIn = await waits.inBrowser(

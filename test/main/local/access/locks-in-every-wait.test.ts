@@ -127,6 +127,22 @@ it.each<[string, (access: LocalWorkspaceAccess) => Promise<unknown>]>([
   expect(standing(made)).toMatchObject(OPEN);
 });
 
+it.each(['signInAgain', 'proveWithSignIn'])(
+  'whenever a lock overtakes %s, nobody waits for the account service afterwards',
+  async name => {
+    const scenario = SCENARIOS[name] as Scenario;
+    const { waits } = await interrupted(scenario, 0, () => {});
+    const isForService = (moment: string) => /^account\.(?!signOut).* asked$/.test(moment);
+    for (let at = 1; at <= waits; at += 1) {
+      const { made } = await interrupted(scenario, at, async ({ access, hooks }) => {
+        await access.lock('sleep');
+        hooks.within = moment => isForService(moment) && new Promise(() => {});
+      });
+      expect(await made.access.unlock(PIN), `wait ${at}`).toMatchObject({ ok: true });
+    }
+  },
+);
+
 it('the right PIN uncovers though the account service never answers', async () => {
   const made = await rigIn('unlocked', { lockCovers: () => true });
   made.hooks.within = moment => moment === 'account.signIn asked' && new Promise(() => {});
@@ -143,6 +159,16 @@ it('a lock overtakes an operation that still waits for its turn', async () => {
   await made.access.lock('sleep');
   expect((await Promise.all(unlocks))[1]).toMatchObject({ code: 'LOCAL_ACCESS_LOCKED_MEANWHILE' });
   expect(standing(made)).toMatchObject({ ...CLOSED, state: 'locked' });
+});
+
+it('a lock keeps the browser shut for a first run that still waits for its turn', async () => {
+  const { access, asked } = await rigIn('first-run');
+  const overtaken = [access.releaseFirstRunSignIn(), access.firstRun()];
+  await access.lock('sleep');
+  expect((await Promise.all(overtaken))[1]).toMatchObject({
+    code: 'LOCAL_ACCESS_LOCKED_MEANWHILE',
+  });
+  expect(asked).not.toContain('account.signIn');
 });
 
 it('a lock takes back the proof that would have led to a new first run', async () => {
