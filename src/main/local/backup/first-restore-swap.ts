@@ -56,7 +56,8 @@ export async function finishFirstRestore(local: string): Promise<FirstRestoreNew
     // What another program still holds goes at the next start.
     await deleteTree(leftover).catch(() => {});
   }
-  const bytes = await readOptional(join(local, NEWS));
+  // A workspace that is whole opens all the same; the next start can still tell.
+  const bytes = await readOptional(join(local, NEWS)).catch(() => null);
   if (bytes === null) return null;
   return readMembers(parseJson(bytes), { damagedFiles: whole(0) }) ?? { damagedFiles: 0 };
 }

@@ -147,6 +147,12 @@ describe('a backup of another computer', () => {
   });
 });
 
+it('keeps nobody out of the restored workspace whose news cannot be read', async () => {
+  const local = join(await temporaryFolder(), 'local');
+  await mkdir(join(local, 'restored.json'), { recursive: true });
+  expect(await finishFirstRestore(local)).toBeNull();
+});
+
 it('leaves the unused workspace or the restored one, whole, wherever it is killed', async () => {
   const outfile = join(SHIPPED, 'restoring-computer.js');
   await build({
