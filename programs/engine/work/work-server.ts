@@ -1,3 +1,4 @@
+import { isDiskFull } from '../../../src/shared/atomic-file.ts';
 import { codeOf } from '../../../src/shared/coded-error.ts';
 import {
   ENGINE_WORK_MESSAGE,
@@ -9,7 +10,7 @@ import { given } from '../../../src/shared/given.ts';
 import { wipe } from '../../../src/shared/secret-bytes.ts';
 import { type Fields, isRecord, oneOf } from '../../../src/shared/strict-read.ts';
 import type { ParentPort } from '../../shared/parent-port.ts';
-import { EngineError, hasCode } from '../engine-error.ts';
+import { EngineError } from '../engine-error.ts';
 import { OPERATIONS } from './operations.ts';
 import type { WorkContext } from './work-context.ts';
 
@@ -91,7 +92,7 @@ function contextOf(signal: AbortSignal, post: (progress: Fields) => void): WorkC
 }
 
 function failureOf(error: unknown): Fields {
-  if (hasCode(error, 'ENOSPC', 'EDQUOT', 'SQLITE_FULL')) return { code: 'LOCAL_ENGINE_NO_SPACE' };
+  if (isDiskFull(error)) return { code: 'LOCAL_ENGINE_NO_SPACE' };
   // Even a code of the file system (EACCES) tells the log more than none.
   return given({
     code: codeOf(error, null),
