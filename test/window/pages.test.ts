@@ -317,3 +317,26 @@ test('a page prints, shows itself and survives its own crash', async () => {
   await window.page.load(`${site}/again`);
   expect(window.page.title()).toBe('/again');
 });
+
+test('after a crash a page and all later ones have their bridge', async () => {
+  const heard: unknown[] = [];
+  desktop.channels.on('alive', (_, path) => heard.push(path));
+  const speak = (page: Page) => page.run('window.door?.send("alive", location.pathname); 0');
+  const crash = async (page: Page) => {
+    const gone = new Promise(resolve => page.on('process-gone', resolve));
+    page.endProcess();
+    await gone;
+  };
+  const paths = ['/one', '/two', '/three', '/four'];
+  for (const path of paths) {
+    const { page, destroy } = await shown(`${site}/first`, { bridgeScript });
+    await crash(page);
+    await page.loadFile(bridgeScript);
+    await crash(page);
+    await page.loadFile(bridgeScript);
+    await page.load(site + path);
+    await speak(page);
+    destroy();
+  }
+  await expect.poll(() => heard).toEqual(paths);
+});

@@ -64,6 +64,9 @@ class Page(WebPage):
         self.held = None
         # Its process was ended, and the engine may not know it yet.
         self.is_ending = False
+        # How it went, until the page is as good as new.
+        self.loss = None
+        self.had_keyboard = False
         # The number of a `page.load` that has not begun, and the address it has led to since.
         self.asked_load = None
         self.own_load = None
@@ -154,6 +157,9 @@ class Page(WebPage):
     def _may_navigate(self, request):
         """Comes before the load begins, and again for every redirect of it."""
         url, main = request.url(), request.isMainFrame()
+        if self.loss:  # What stood there would load by itself.
+            request.reject()
+            return
         if main and self.printing and self.held is not None:
             request.reject()
             return
@@ -200,6 +206,10 @@ class Page(WebPage):
 
     def _loading_changed(self, info):
         url = text_of(info.url())
+        if self.loss:
+            if info.status() != Loading.LoadStartedStatus:
+                self._tell_loss()
+            return
         if info.status() == Loading.LoadStartedStatus:
             if info.url().scheme() == "about":
                 self._begin(url)  # These begin without having been asked for.
@@ -272,7 +282,32 @@ class Page(WebPage):
         self.end_printing()
         self.free()
         self.pulse.end()
-        self._tell("page.gone", reason=REASONS.get(status, "crashed"), code=code)
+        self.loss = {"reason": REASONS.get(status, "crashed"), "code": code}
+        if self.token is None:
+            self._tell_loss()
+        else:
+            self.had_keyboard = self.view.isAncestorOf(self.view.window().focusWidget())
+            QtCore.QTimer.singleShot(0, self._renew)
+
+    def _renew(self):
+        """The engine would load it again in the frame whose process went, and then take a later page
+        for that frame: the scripts of its bridge would go nowhere."""
+        muted, self.loading = self.isAudioMuted(), None
+        self.setVisible(False)  # Else the engine keeps it.
+        self.setLifecycleState(WebPage.LifecycleState.Discarded)
+        self.setLifecycleState(WebPage.LifecycleState.Active)
+        self.triggerAction(Action.Stop)
+        self.setAudioMuted(muted)
+        self.setVisible(self.view.isVisible() or not self.view.throttled)
+        if self.had_keyboard:
+            self.view.setFocus()
+        # Where nothing stood yet, nothing is stopped.
+        QtCore.QTimer.singleShot(1000, self._tell_loss)
+
+    def _tell_loss(self):
+        loss, self.loss = self.loss, None
+        if loss:
+            self._tell("page.gone", **loss)
 
     def end_leaving(self, leaves):
         if self.leaving:
