@@ -69,6 +69,9 @@ export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', nev
         async close() {
           stopFilling();
           await server.close();
+          database?.close();
+          // The room that the journal leaves is that of the next start's.
+          await reserve.fill();
           release();
         },
       };

@@ -20,22 +20,34 @@ const STEP_BYTES = 64 * 1024;
 export function diskReserve(path: string, bytes: number): DiskReserve {
   const size = () => statSync(path, { throwIfNoEntry: false })?.size ?? 0;
 
+  async function fillUpTo(most: number) {
+    const missing = most - size();
+    // Of zeros some disks would keep the number alone.
+    if (missing > 0) await succeeds(appendFile(path, randomBytes(missing), { mode: 0o600 }));
+  }
+
+  async function makeRoomFor<T>(work: () => T | Promise<T>): Promise<T> {
+    for (;;) {
+      try {
+        return await work();
+      } catch (error) {
+        const held = size();
+        if (held === 0 || !isDiskFull(error)) throw error;
+        truncateSync(path, Math.max(0, held - STEP_BYTES));
+      }
+    }
+  }
+
   return Object.freeze<DiskReserve>({
     async use(work) {
-      for (;;) {
-        try {
-          return await work();
-        } catch (error) {
-          const held = size();
-          if (held === 0 || !isDiskFull(error)) throw error;
-          truncateSync(path, Math.max(0, held - STEP_BYTES));
-        }
+      const before = size();
+      try {
+        return await makeRoomFor(work);
+      } finally {
+        // At once: whatever else fills the disk would soon have what the work did not take.
+        await fillUpTo(before);
       }
     },
-    async fill() {
-      const missing = bytes - size();
-      // Of zeros some disks would keep the number alone.
-      if (missing > 0) await succeeds(appendFile(path, randomBytes(missing), { mode: 0o600 }));
-    },
+    fill: () => fillUpTo(bytes),
   });
 }

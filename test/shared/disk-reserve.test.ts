@@ -5,7 +5,7 @@ import { expect, it } from 'vitest';
 import { diskReserve } from '../../src/shared/disk-reserve.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 
-it('gives a full disk only as much room as the work takes, and has it back later', async () => {
+it('gives a full disk room for the work, and at once has back what that did not take', async () => {
   const root = await temporaryFolder();
   const held = () => statSync(join(root, 'reserve')).size;
   const reserve = diskReserve(join(root, 'reserve'), 1_000_000);
@@ -15,14 +15,15 @@ it('gives a full disk only as much room as the work takes, and has it back later
     whole,
   );
 
+  const during: number[] = [];
   const work = (bytes: number) => () => {
+    during.push(held());
     if (whole - held() < bytes) throw Object.assign(new Error(), { code: 'ENOSPC' });
     return 'done';
   };
   expect(await reserve.use(work(100_000))).toBe('done');
-  expect(held()).toBeGreaterThan(whole - 200_000);
-  await expect(reserve.use(work(whole + 1))).rejects.toThrow();
-  expect(held()).toBe(0);
-  await reserve.fill();
+  expect(during.at(-1)).toBeGreaterThan(whole - 200_000);
   expect(held()).toBe(whole);
+  await expect(reserve.use(work(whole + 1))).rejects.toThrow();
+  expect([during.at(-1), held()]).toEqual([0, whole]);
 });

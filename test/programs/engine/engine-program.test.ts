@@ -1,12 +1,13 @@
 import { spawn } from 'node:child_process';
 import { randomBytes, randomUUID } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it, onTestFinished } from 'vitest';
 import { discard } from '../../../programs/engine/workspace/discarded.ts';
 import { engineOf } from '../../../programs/shared/engine-calls.ts';
 import { childProcessLauncher } from '../../../src/main/local/programs/child-process-launcher.ts';
+import { readOptional } from '../../../src/shared/atomic-file.ts';
 import {
   type ChildMessage,
   encodeForChannel,
@@ -110,6 +111,18 @@ describe('the engine program', () => {
     expect(await readdir(root)).toEqual(['discarded']);
     await start(root);
     await expect.poll(() => readdir(root)).not.toContain('discarded');
+  });
+
+  it('has room on a full disk at the next start too, in place of what its journal leaves', async () => {
+    const root = await temporaryFolder();
+    const { program, exited } = await start(root);
+    const held = async () => (await readOptional(join(root, 'reserve')))?.length ?? 0;
+    await expect.poll(held).toBeGreaterThan(0);
+    const whole = await held();
+    await truncate(join(root, 'reserve'), 1);
+    program.send({ type: 'kelvora-local/stop', reason: 'quit', graceMs: 1000 });
+    await exited;
+    expect(await held()).toBeGreaterThanOrEqual(whole);
   });
 
   it('takes the workspace from one that hangs and has lost its main side', async () => {
