@@ -30,7 +30,8 @@ export interface FirstRestoreNews {
 /** Decides for the restored workspace; everything in it must be on the disk. */
 export async function decideFirstRestore(local: string, news: FirstRestoreNews): Promise<void> {
   const { restoring, restored } = swapPlaces(local);
-  await writeFileAtomic(join(restoring, NEWS), JSON.stringify(news));
+  // The disk may be as good as full by now, which must not undo all that it has taken.
+  await writeFileAtomic(join(restoring, NEWS), JSON.stringify(news)).catch(() => {});
   await flushFolder(restoring);
   await renameWhenFree(restoring, restored);
   // No failure any more: at worst a power cut takes the name back, and the next start clears it all.

@@ -11,8 +11,10 @@ import {
   restoreForeignBackup,
 } from '../../../../src/main/local/backup/first-restore.ts';
 import {
+  decideFirstRestore,
   finishFirstRestore,
   firstRestoreIsTold,
+  swapPlaces,
 } from '../../../../src/main/local/backup/first-restore-swap.ts';
 import { openInstallationVault } from '../../../../src/main/local/vault/installation/open-vault.ts';
 import { generateRecoveryKey } from '../../../../src/main/local/vault/recovery/recovery-key.ts';
@@ -147,10 +149,12 @@ describe('a backup of another computer', () => {
   });
 });
 
-it('keeps nobody out of the restored workspace whose news cannot be read', async () => {
+it('is whole also where its news can be neither written nor read', async () => {
   const local = join(await temporaryFolder(), 'local');
-  await mkdir(join(local, 'restored.json'), { recursive: true });
+  await mkdir(join(swapPlaces(local).restoring, 'restored.json'), { recursive: true });
+  await decideFirstRestore(local, { damagedFiles: 0 });
   expect(await finishFirstRestore(local)).toBeNull();
+  expect(await readdir(local)).toEqual(['restored.json']);
 });
 
 it('leaves the unused workspace or the restored one, whole, wherever it is killed', async () => {
