@@ -3,6 +3,7 @@ import { statSync, truncateSync } from 'node:fs';
 import { appendFile } from 'node:fs/promises';
 import { isDiskFull } from './atomic-file.ts';
 import { succeeds } from './guarded.ts';
+import { serialQueue } from './queues.ts';
 
 /**
  * Room that is held for what must go on where the disk is full: without it nobody could get in
@@ -19,6 +20,8 @@ const STEP_BYTES = 64 * 1024;
 
 export function diskReserve(path: string, bytes: number): DiskReserve {
   const size = () => statSync(path, { throwIfNoEntry: false })?.size ?? 0;
+  // Two at once would each take back what both had used.
+  const turns = serialQueue();
 
   async function fillUpTo(most: number) {
     const missing = most - size();
@@ -38,16 +41,18 @@ export function diskReserve(path: string, bytes: number): DiskReserve {
     }
   }
 
+  async function useFor<T>(work: () => T | Promise<T>): Promise<T> {
+    const before = size();
+    try {
+      return await makeRoomFor(work);
+    } finally {
+      // At once: whatever else fills the disk would soon have what the work did not take.
+      await fillUpTo(before);
+    }
+  }
+
   return Object.freeze<DiskReserve>({
-    async use(work) {
-      const before = size();
-      try {
-        return await makeRoomFor(work);
-      } finally {
-        // At once: whatever else fills the disk would soon have what the work did not take.
-        await fillUpTo(before);
-      }
-    },
-    fill: () => fillUpTo(bytes),
+    use: work => turns.run(() => useFor(work)),
+    fill: () => turns.run(() => fillUpTo(bytes)),
   });
 }

@@ -9,8 +9,9 @@ it('gives a full disk room for the work, and at once has back what that did not 
   const root = await temporaryFolder();
   const held = () => statSync(join(root, 'reserve')).size;
   const reserve = diskReserve(join(root, 'reserve'), 1_000_000);
-  await reserve.fill();
+  await Promise.all([reserve.fill(), reserve.fill()]);
   const whole = held();
+  expect(whole).toBe(1_000_000);
   expect((await stat(join(root, 'reserve'))).blocks * 512, 'true room').toBeGreaterThanOrEqual(
     whole,
   );
@@ -26,4 +27,6 @@ it('gives a full disk room for the work, and at once has back what that did not 
   expect(held()).toBe(whole);
   await expect(reserve.use(work(whole + 1))).rejects.toThrow();
   expect([during.at(-1), held()]).toEqual([0, whole]);
+  await Promise.all([100_000, 200_000, 300_000].map(bytes => reserve.use(work(bytes))));
+  expect(held()).toBe(whole);
 });
