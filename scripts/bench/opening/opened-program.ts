@@ -1,3 +1,4 @@
+import type { Page } from '../../../src/platform/pages.ts';
 import { openProgram, until } from '../../../test/window/opened-program.ts';
 import { openOutsideSite } from '../../../test/window/outside-site.ts';
 import { BUILD } from '../../build.mjs';
@@ -5,7 +6,7 @@ import { BUILD } from '../../build.mjs';
 /** The whole program with its workspace open, and a site for it to visit. */
 export async function openProgramWithSite(folder: string) {
   const site = await openOutsideSite();
-  const { program, desktop, workspace } = await openProgram({
+  const { program, desktop, workspace, endHost } = await openProgram({
     build: BUILD,
     folder,
     ways: site,
@@ -17,13 +18,18 @@ export async function openProgramWithSite(folder: string) {
   return {
     program,
     workspace,
-    /** The workspace shows a page from outside. */
-    async showOutsidePage() {
-      const bounds = { x: 100, y: 100, width: 800, height: 500, visible: true };
-      const view = { id: 'bench', url: site.url('/links'), visible: true, bounds };
+    site,
+    endHost,
+    /** The workspace shows a page from outside, in place of the one before. */
+    async showOutsidePage(path = '/links'): Promise<Page> {
+      const bounds = { x: 0, y: 0, width: 600, height: 400, visible: true };
+      const view = { id: 'bench', url: site.url(path), visible: true, bounds };
       const page = await workspace();
       await page.run(`kelvora.managedBrowser.create(${JSON.stringify(view)}); 0`);
-      await until(() => desktop.pages.all().some(({ title }) => title() === 'Links'));
+      return until(() => {
+        const made = desktop.pages.all().at(-1);
+        return made?.url().startsWith(view.url) ? made : null;
+      });
     },
   };
 }

@@ -182,7 +182,9 @@ class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
 
     def is_too_much(self, request):
         """Told without asking anybody: a page could fill the computer's memory with the questions."""
-        if not self.session.is_for_outside():
+        # What goes to another page altogether was allowed already, and may be the person's own wish.
+        is_page = request.resourceType() == ResourceType.ResourceTypeMainFrame
+        if is_page or not self.session.is_for_outside():
             return False
         site = request.firstPartyUrl().host()
         return not self.allowance.suffices(site) or is_too_long(text_of(request.requestUrl()))

@@ -1,0 +1,109 @@
+import { execFile, spawn } from 'node:child_process';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Page } from '../../src/platform/pages.ts';
+import { PIN } from '../../test/support/first-run.ts';
+import { until } from '../../test/window/opened-program.ts';
+import { startVirtualDisplay } from '../display.mjs';
+import { median, msOf } from '../measure.ts';
+import { memoryOf } from '../memory.ts';
+import { openProgramWithSite } from './opening/opened-program.ts';
+import { GREEDY_PAGE } from './strangers/greedy-page.ts';
+
+/** `MINUTES=60 npm run bench strangers` lives with the page for an hour. */
+const MINUTES = Number(process.env.MINUTES ?? 1);
+const LOCK_EVERY_MS = 20_000;
+const REST_MS = 50;
+/** Of the screen: in the workspace's own page, beside that from outside. */
+const PLACE = [900, 600] as const;
+const RED = '#ff0000';
+
+const display = await startVirtualDisplay();
+process.env.DISPLAY = display.name;
+const profile = await mkdtemp(join(tmpdir(), 'kelvora-bench-'));
+const { program, workspace, site, showOutsidePage, endHost } = await openProgramWithSite(profile);
+site.serve('/greedy', GREEDY_PAGE);
+
+const watcher = spawn('/usr/bin/python3', ['test/window/watched-point.py', ...PLACE.map(String)], {
+  stdio: ['ignore', 'pipe', 'inherit'],
+});
+let colour = '';
+createInterface({ input: watcher.stdout }).on('line', line => {
+  colour = line;
+});
+
+/** Such as the worst answer with the act during which it came. */
+interface Measured {
+  readonly ms: number;
+  readonly during: string;
+}
+const [answers, locks]: [Measured[], Measured[]] = [[], []];
+const end = Date.now() + MINUTES * 60_000;
+let falls = 0;
+let memoryBefore = 0;
+while (Date.now() < end) {
+  const own = await workspace();
+  await own.run(`document.body.append(Object.assign(document.createElement('div'), {
+    style: 'position: fixed; inset: 0; z-index: 99; background: ${RED}',
+  })); 0`);
+  await until(() => colour === RED);
+  memoryBefore ||= memoryOf(process.pid);
+  const greedy = await liveWith(own, Math.min(end, Date.now() + LOCK_EVERY_MS));
+  // A dialog of the page's may stand before it.
+  if (colour === RED) {
+    const ms = await msOf(async () => {
+      void program.lockNow();
+      while (colour === RED) await wait(1);
+    });
+    locks.push({ ms, during: greedy.title() });
+  } else void program.lockNow();
+  await until(() => program.current().access?.state === 'locked');
+  await program.unlock(PIN);
+}
+await workspace();
+const memoryAfter = memoryOf(process.pid);
+
+/** The page does what it wants and a hand points, clicks and types in it, until then. */
+async function liveWith(own: Page, then: number): Promise<Page> {
+  let greedy = await showOutsidePage('/greedy');
+  while (Date.now() < then) {
+    const during = greedy.isDestroyed() ? '' : greedy.title();
+    answers.push({ ms: await msOf(() => own.run('0')), during });
+    if (greedy.isCrashed()) {
+      falls += 1;
+      greedy = await showOutsidePage('/greedy');
+    }
+    const [x, y] = [150 + Math.random() * 400, 150 + Math.random() * 200].map(Math.round);
+    const act = Math.random() < 0.1 ? ['click', '1', 'key', 'Escape'] : [];
+    execFile('xdotool', ['mousemove', `${x}`, `${y}`, ...act]);
+    await wait(REST_MS);
+  }
+  return greedy;
+}
+
+function tell(what: string, measured: readonly Measured[]) {
+  const all = measured.toSorted((a, b) => a.ms - b.ms);
+  const worst = all.slice(-5).map(({ ms, during }) => `${ms.toFixed(0)} (${during.slice(0, 20)})`);
+  const times = all.map(({ ms }) => ms);
+  const late = times[Math.floor(times.length * 0.99)] ?? 0;
+  console.log(
+    `${what}: ${median(times).toFixed(0)} ms, 1 of 100 over ${late.toFixed(0)} ms, ` +
+      `of ${times.length} the longest ${worst.join(', ')}`,
+  );
+}
+console.log(`${MINUTES} minutes with a greedy page from outside, which fell ${falls} times`);
+tell('the workspace answers in', answers);
+tell('a lock covers it in', locks);
+console.log(
+  `memory of the whole program: ${memoryBefore.toFixed(0)} MiB before, ${memoryAfter.toFixed(0)} after`,
+);
+
+watcher.kill();
+await program.shutdown();
+endHost();
+await display.stop();
+await rm(profile, { recursive: true, force: true, maxRetries: 9 });
+process.exit();
