@@ -104,3 +104,13 @@ test('the last refusal is not read as the answer to the next try', async () => {
   expect(await page.run(`document.querySelector('.typed').value`)).toBe('');
   expect(await page.run(problem)).toBeNull();
 });
+
+test('the keyboard goes to the PIN as soon as a dialog of the workspace has closed', async () => {
+  const page = await cardPage();
+  const { locked } = exampleViews('en');
+  page.send(WINDOW_VIEW_CHANNEL, { ...locked, pageDialogOpen: true });
+  const focused = 'document.activeElement.tagName';
+  expect(await page.run(focused)).toBe('H1');
+  page.send(WINDOW_VIEW_CHANNEL, locked);
+  expect(await page.run(focused)).toBe('INPUT');
+});

@@ -17,10 +17,13 @@ export function Card({ title, wide = false, children }: CardProps) {
   const card = useRef<HTMLElement>(null);
   const isNew = useRef(true);
   useLayoutEffect(() => {
-    if (!isNew.current && document.activeElement !== document.body) return;
-    isNew.current = false;
     const find = (what: string) => card.current?.querySelector<HTMLElement>(what);
-    (find('.typed:not(:disabled)') ?? find('h1'))?.focus();
+    const heading = find('h1');
+    // From the heading it goes on to a field that takes no keys before a dialog has closed.
+    const isFree = [document.body, heading].includes(document.activeElement as HTMLElement);
+    if (!isNew.current && !isFree) return;
+    isNew.current = false;
+    (find('.typed:not(:disabled)') ?? heading)?.focus();
   });
   return (
     <section
