@@ -12,6 +12,7 @@ import { driveAsks } from './connections/drives.ts';
 import { followedConnections } from './connections/followed-connections.ts';
 import { mailboxAsks } from './connections/mailboxes.ts';
 import { followedFiles } from './files/kept-files.ts';
+import { filesWithLastDraft } from './files/last-draft.ts';
 import { unfinishedTasks } from './files/unfinished-tasks.ts';
 import { shellFiles } from './main-side/shell-files.ts';
 import { shellMail } from './main-side/shell-mail.ts';
@@ -71,7 +72,7 @@ export const backendProgram: LocalProgram<
       person,
       sessions,
       notes,
-      files,
+      files: filesWithLastDraft(files),
       keptFiles,
       tasks,
       outside,

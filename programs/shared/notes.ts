@@ -19,10 +19,24 @@ export const isNote = record({ ...PLACE, text: text(MAX_NOTE_LENGTH, { least: 0 
 
 /** Notes are read in pages, the latest changed first; a note's place leads to those behind it. */
 export type NotePlace = Readonly<{ changedAt: string; id: string }>;
-export type NotesPage = Readonly<{ notes: readonly Note[]; more: boolean }>;
+export type NotesPage = Readonly<{
+  notes: readonly Note[];
+  more: boolean;
+  /** What earlier pages left: whoever is given it keeps it. */
+  unkept?: readonly UnkeptNote[];
+}>;
+
+/** What the person typed and the disk refused; null: the note was deleted. */
+export type UnkeptNote = Readonly<{ id: string; text: string | null }>;
 
 export const isNotePlace = record(PLACE);
-export const isNotesPage = record({ notes: listOf(isNote), more: isBoolean });
+export const areUnkeptNotes = listOf(
+  record({ id: text(40), text: nullable(text(MAX_NOTE_LENGTH, { least: 0 })) }),
+);
+export const isNotesPage = record(
+  { notes: listOf(isNote), more: isBoolean },
+  { unkept: areUnkeptNotes },
+);
 
 /** How a note stands after a change, null once removed; the latest change has the highest revision. */
 export type NoteChange = Readonly<{ revision: number; id: string; note: Note | null }>;

@@ -17,22 +17,41 @@ export function followedNotes(engine: Engine, now: () => number): Notes {
   // Two pages may change one note at once: the last change told is the one that holds.
   const changes = keyedQueue<string>();
   let revision = 0;
+  /** Each page tries again, but a lock takes them away before a full disk has room. */
+  const refused = new Map<string, string | null>();
+  let pagesAreGone = false;
 
   const change = (id: string, note: Note | null) =>
     changes.run(id, async () => {
+      refused.set(id, note?.text ?? null);
       await (note ? engine.writeNote(note) : engine.removeNote(id));
+      refused.delete(id);
       revision += 1;
       pages.tell({ revision, id, note });
       return revision;
     });
 
+  /** For one page alone: two would write over each other's words. */
+  function takeUnkept() {
+    if (!pagesAreGone) return [];
+    pagesAreGone = false;
+    return Array.from(refused, ([id, text]) => ({ id, text }));
+  }
+
   return Object.freeze({
-    list: engine.listNotes,
+    async list(after: NotePlace | null) {
+      const page = await engine.listNotes(after);
+      const unkept = after ? [] : takeUnkept();
+      return unkept.length > 0 ? { ...page, unkept } : page;
+    },
     write: (id: string, text: string) =>
       change(id, { id, text, changedAt: new Date(now()).toISOString() }),
     remove: (id: string) => change(id, null),
     follow: pages.follow,
-    drop: pages.drop,
+    drop() {
+      pagesAreGone = true;
+      pages.drop();
+    },
   });
 }
 

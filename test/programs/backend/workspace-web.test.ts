@@ -94,6 +94,24 @@ test('notes reach every open page', async () => {
   expect([await one(), await other()]).toEqual([[null], [null]]);
 });
 
+test('a note that a full disk refused is there again after a lock, for the page that comes first', async () => {
+  const [kept, refused] = [randomUUID(), randomUUID()];
+  const notes = async () => (await ask('GET', 'notes')).json();
+  backend.engine.failing = true;
+  for (const id of [kept, refused]) {
+    expect((await ask('PUT', `notes/${id}`, '{"text":"milk"}')).status).toBe(500);
+  }
+  backend.engine.failing = false;
+  await ask('PUT', `notes/${kept}`, '{"text":"milk"}');
+  // Its own page still tries again.
+  expect(await notes()).not.toHaveProperty('unkept');
+  await backend.ask('lock', { reason: 'idle' });
+  const { session } = await backend.ask('unlock', { method: 'pin' });
+  cookie = `auth_token=${(session as Session).token}`;
+  expect(await notes()).toMatchObject({ unkept: [{ id: refused, text: 'milk' }] });
+  expect(await notes()).not.toHaveProperty('unkept');
+});
+
 test('files go by their names on every page, also those that were listed long ago', async () => {
   const old = { id: randomUUID(), name: 'old.txt', size: 3, keptAt: new Date(0).toISOString() };
   await ask('PUT', 'files/a5e46e8b-90c0-4fe1-9daa-5ae9406e83cd', JSON.stringify([old]));

@@ -158,6 +158,22 @@ describe('the notes on the desk', () => {
     expect(open().isKept()).toBe(true);
   });
 
+  test('go on with what a page left that a lock took away', async () => {
+    const unkept = [
+      { id: 'a', text: null },
+      { id: 'b', text: 'two!' },
+      { id: 'c', text: 'new' },
+    ];
+    read.mockResolvedValue({ notes: held, more: false, unkept });
+    desk = open();
+    desk.connected();
+    await clock.advance(0);
+    expect([shown(), desk.isKept()]).toEqual([['new', 'two!'], false]);
+    await clock.advance(400);
+    expect(Object.fromEntries(keep.mock.calls)).toEqual({ a: null, b: 'two!', c: 'new' });
+    expect(desk.view().state).toBe('kept');
+  });
+
   test('believe a backend that counts anew after a loss', async () => {
     desk.write('a', 'x');
     await clock.advance(400);

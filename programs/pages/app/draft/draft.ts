@@ -2,6 +2,7 @@ import { succeeds } from '../../../../src/shared/guarded.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { singleFlight } from '../../../../src/shared/queues.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
+import { DRAFT_FILE } from '../../../shared/draft.ts';
 import type { WorkspaceFiles } from '../workspace.ts';
 
 export interface DraftPorts {
@@ -18,8 +19,6 @@ export interface DraftPorts {
 export type Draft = ReturnType<typeof openDraft>;
 
 const STORED = 'draft';
-/** The file of the workspace that holds it. */
-const FILE = '2871c2e0-bf09-4e19-abf2-4f2c15172700';
 /** No more than this is lost when the computer goes to sleep, which locks at once. */
 const PAUSE_MS = 500;
 
@@ -42,10 +41,10 @@ export function openDraft({ storage, files, notesKept, onBack, clock }: DraftPor
     }
   });
   async function holdOnce(next: string) {
-    if (next !== '') return files.write(FILE, new Blob([next]));
+    if (next !== '') return files.write(DRAFT_FILE, new Blob([next]));
     // It may just have become a note, and is let go only once that is kept.
     await notesKept();
-    await files.remove(FILE);
+    await files.remove(DRAFT_FILE);
   }
 
   function write(next: string) {
@@ -57,12 +56,13 @@ export function openDraft({ storage, files, notesKept, onBack, clock }: DraftPor
 
   async function read() {
     try {
-      const found = await files.read(FILE);
+      const found = await files.read(DRAFT_FILE);
       const last = found ? await found.text() : '';
       if (!isHere) return;
-      held = last;
-      write(held);
-      if (held !== '') onBack();
+      // Perhaps only until the workspace ends, where the disk was full: so it is written once more.
+      held = last === '' ? last : null;
+      write(last);
+      if (last !== '') onBack();
     } catch {
       await wait(clock, PAUSE_MS);
       if (isHere) await read();

@@ -1,7 +1,7 @@
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import { singleFlight } from '../../../../src/shared/queues.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
-import type { Note, NoteChange, NotePlace, NotesPage } from '../../../shared/notes.ts';
+import type { Note, NoteChange, NotePlace, NotesPage, UnkeptNote } from '../../../shared/notes.ts';
 import type { UnkeptNotes } from './unkept-notes.ts';
 
 export interface DeskView {
@@ -120,6 +120,15 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
     if (!waiting.has(id)) notes = withChange(notes, id, newest.get(id)?.note ?? null);
   };
 
+  /** Of pages that a lock took away before all was kept. */
+  function adopt(unkept: readonly UnkeptNote[]) {
+    for (const { id, text } of unkept) {
+      if (waiting.has(id)) continue;
+      notes = withChange(notes, id, text === null ? null : { id, text, changedAt: '' });
+      change(id, text);
+    }
+  }
+
   /** Reads one page on, or after a new connection anew as far as it had been read. */
   async function readNotes() {
     if (readingFor === connections) return;
@@ -132,6 +141,7 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
       let place = end;
       do {
         const page = await read(place);
+        adopt(page.unkept ?? []);
         found.push(...page.notes);
         place = page.more ? (page.notes.at(-1) ?? null) : null;
       } while (place && found.length < least);

@@ -1,11 +1,8 @@
 import { safely } from '../../../../src/shared/guarded.ts';
-import { listOf, nullable, parseJson, record, text } from '../../../../src/shared/strict-read.ts';
-import { MAX_NOTE_LENGTH } from '../../../shared/notes.ts';
+import { parseJson } from '../../../../src/shared/strict-read.ts';
+import { areUnkeptNotes } from '../../../shared/notes.ts';
 
 const STORED = 'unkept-notes';
-const areUnkept = listOf(
-  record({ id: text(40), text: nullable(text(MAX_NOTE_LENGTH, { least: 0 })) }),
-);
 
 export type UnkeptNotes = ReturnType<typeof unkeptNotes>;
 
@@ -15,7 +12,7 @@ export type UnkeptNotes = ReturnType<typeof unkeptNotes>;
  */
 export function unkeptNotes(storage: Pick<Storage, 'getItem' | 'setItem'>) {
   const stored = parseJson(storage.getItem(STORED) ?? '');
-  const texts = new Map(areUnkept(stored) ? stored.map(({ id, text }) => [id, text]) : []);
+  const texts = new Map(areUnkeptNotes(stored) ? stored.map(({ id, text }) => [id, text]) : []);
 
   /** Without room for it there, it waits in the page alone. */
   function store() {
