@@ -107,6 +107,29 @@ test('a page waits alone for what the person answers it', async () => {
   expect(await main().page.run('1 + 1')).toBe(2);
 });
 
+test('a page that asks to stay is left by an address or a link once the person says so', async () => {
+  const view = await open('a', site.url('/unsaved'));
+  const { x, y } = main().bounds();
+  /** Seldom, since nothing tells when the question stands before the person. */
+  const leaves = (...acts: readonly (string | number)[]) =>
+    expect
+      .poll(() => view.title() === '/linked' || void xdotool(...acts), { interval: 700 })
+      .toBe(true);
+
+  await touched(150, 150, view);
+  await ask('navigate', 'a', site.url('/linked'));
+  await expect.poll(() => view.isLoading()).toBe(false);
+  expect(view.title()).toBe('Unsaved');
+  await leaves('key', 'alt+y');
+
+  await ask('navigate', 'a', site.url('/unsaved'));
+  await expect.poll(() => view.title()).toBe('Unsaved');
+  await touched(150, 150, view);
+  await view.run(`document.body.innerHTML =
+    '<a href="/linked" style="position: fixed; inset: 0">on</a>'; 0`);
+  await leaves('mousemove', x + 160, y + 160, 'click', 1, 'sleep', 0.3, 'key', 'alt+y');
+});
+
 test('a site that wants a name and password gets those that the person types above it', async () => {
   const view = await open('a', site.url('/titles'));
   await touched(150, 150, view);

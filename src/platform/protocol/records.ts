@@ -10,6 +10,8 @@ export interface DesktopWords {
   readonly question: string;
   readonly name: string;
   readonly password: string;
+  /** A page asks to stay. */
+  readonly stay: string;
 }
 
 export interface DisplayFacts {

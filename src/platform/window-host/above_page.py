@@ -6,6 +6,9 @@ Buttons = QtWidgets.QDialogButtonBox
 Button = Buttons.StandardButton
 Alignment = QtCore.Qt.AlignmentFlag
 
+# What is said here by ourselves, in the person's language.
+words = {"question": "", "name": "", "password": "", "stay": ""}
+
 
 class AbovePage(QtWidgets.QWidget):
     """Covers the view, so that no click waits for the page."""

@@ -1,6 +1,6 @@
 """What Qt itself says, in file dialogs above all: in the person's language, read from its side."""
 
-import page_logins
+import above_page
 from qt import QtCore, QtWidgets
 from wire import operation
 
@@ -9,7 +9,7 @@ translation = QtCore.QTranslator()
 
 @operation("app.language")
 def speak(language, words):
-    page_logins.words.update(words)
+    above_page.words.update(words)
     locale = QtCore.QLocale(language)
     folder = QtCore.QLibraryInfo.path(QtCore.QLibraryInfo.LibraryPath.TranslationsPath)
     application = QtWidgets.QApplication.instance()

@@ -8,6 +8,7 @@ from allowances import LONGEST_ADDRESS, Allowance, is_too_long
 from page_bridge import Bridge
 from page_clipboard import PageClipboard
 from page_files import choose_files
+from page_leaving import PageLeaving
 from page_logins import PageLogins
 from page_permissions import PagePermissions
 from page_scripts import APART
@@ -56,6 +57,7 @@ class Page(WebPage):
         self.sharing = ScreenSharing(self)
         self.clipboard = PageClipboard(self)
         self.logins = PageLogins(self)
+        self.staying = PageLeaving(self)
         self.pulse = Pulse(self, lambda on: self._tell("page.responsive", responsive=on))
         self.leaving = None
         # The answer to whoever prints it.
@@ -202,6 +204,7 @@ class Page(WebPage):
         load, self.asked_load = self.asked_load, None
         self.loading, self.committed = url, False
         self.logins.begin()
+        self.staying.begin()
         self._tell("page.started", url=url, load=load)
 
     def _loading_changed(self, info):
@@ -331,11 +334,17 @@ class Page(WebPage):
         """Nothing, and no to the next two: every page would stand still. See `page_questions`."""
 
     def javaScriptConfirm(self, origin, message):
-        if message == STAY_QUESTION:
-            leaves = ask("page.leave", page=self.number)
-            if not leaves:
-                self.end_leaving(False)
-            return leaves
+        return message == STAY_QUESTION and self._may_leave()
+
+    def _may_leave(self):
+        if ask("page.leave", page=self.number) or self.staying.is_free:
+            return True
+        if self.leaving:
+            self.end_leaving(False)
+        elif self.token is None:
+            self.asked_load = self.own_move = None
+            self._tell("page.failed", code=CANCELLED, url=text_of(self.url()))
+            self.staying.ask()
         return False
 
     def javaScriptPrompt(self, origin, message, default):

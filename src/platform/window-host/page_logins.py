@@ -6,12 +6,9 @@ once, and only for the page itself is the person asked, above what the site show
 
 from urllib.parse import urlsplit
 
-from above_page import AbovePage, Button, Buttons
+from above_page import AbovePage, Button, Buttons, words
 from addresses import text_of
 from qt import QtCore, QtWidgets, Signal, refuse_login
-
-# In the person's language.
-words = {"question": "", "name": "", "password": ""}
 
 
 def site_of(url):

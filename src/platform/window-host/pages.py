@@ -60,7 +60,7 @@ def load(page, load, url, headers):
 
     def begin():
         entry.asked_load = load
-        entry.load(request)
+        entry.staying.send(lambda: entry.load(request))
 
     entry.once_free(begin)
 
@@ -68,7 +68,7 @@ def load(page, load, url, headers):
 @operation("page.go")
 def go(page, to):
     entry = pages[page]
-    entry.once_free(lambda: move(entry, to))
+    entry.once_free(lambda: entry.staying.send(lambda: move(entry, to)))
 
 
 def move(entry, to):

@@ -80,6 +80,7 @@ export function composeWindows(
       question: UI.siteWantsLogin[state.language],
       name: UI.userName[state.language],
       password: UI.password[state.language],
+      stay: UI.pageAsksToStay[state.language],
     });
     controller.render(state);
     fullScreen.follow(controller.currentView());

@@ -18,6 +18,11 @@ export const GENERAL_TEXTS = {
   ),
   userName: p('שם משתמש', 'User name', 'اسم المستخدم'),
   password: p('סיסמה', 'Password', 'كلمة المرور'),
+  pageAsksToStay: p(
+    'הדף הזה מבקש להישאר: ייתכן שמה שהוזן בו עוד לא נשמר. לעזוב אותו בכל זאת?',
+    'This page asks to stay: what was entered in it may not be saved yet. Leave it anyway?',
+    'تطلب هذه الصفحة البقاء: قد لا يكون ما أُدخل فيها قد حُفظ بعد. هل تريد مغادرتها مع ذلك؟',
+  ),
   reference: p('לתמיכה: {code}', 'For support: {code}', 'للدعم: {code}'),
 
   closeOver: p('סגירה', 'Close', 'إغلاق'),
