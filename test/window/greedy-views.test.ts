@@ -60,19 +60,19 @@ test('a page that asks by itself gets no further than with its own alert', async
 });
 
 test('a page gets hundreds of pictures, and not thousands of anything', async () => {
-  /** So many at once, and again when they are there; answers how many came in all. */
-  const load = async (count: number, times: number) => {
+  /** So many at once; answers how many came. */
+  const load = async (count: number) => {
     await greedy.run(`document.title = 'loading'; (async () => {
       let got = 0;
       const load = () => fetch('/picture').then(() => { got += 1; }, () => {});
-      for (let n = 0; n < ${times}; n += 1) await Promise.all(Array.from({ length: ${count} }, load));
+      await Promise.all(Array.from({ length: ${count} }, load));
       document.title = got;
     })(); 0`);
     await expect.poll(() => greedy.title()).toMatch(/^\d+$/);
     return Number(greedy.title());
   };
-  expect(await load(300, 1)).toBe(300);
-  expect(await load(1000, 10)).toBeLessThan(9000);
+  expect(await load(800)).toBe(800);
+  expect(await load(6000)).toBeLessThan(4000);
 });
 
 test('a page names any number of kinds of files, and the dialog shows the first', async () => {

@@ -151,8 +151,9 @@ class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
     def __init__(self, session):
         super().__init__()
         self.session = session
-        # Enough for a page with hundreds of pictures; each holds up all pages for a moment.
-        self.allowance = Allowance(at_once=400, a_second=200)
+        # Enough for a page with a thousand pictures, or a map that is dragged about: one that was
+        # refused stays away. Each holds up all pages for a moment.
+        self.allowance = Allowance(at_once=1000, a_second=200)
 
     def interceptRequest(self, request):
         url = request.requestUrl()
