@@ -3,6 +3,8 @@ import { type Clock, within } from '../../shared/timers.ts';
 
 /** The time that the pages have to save what they record and to say how it went. */
 export const IDLE_LOCK_PASS_BUDGET_MS = 45_000;
+/** Once it is saved, nobody waits for a film that is still on its way in. */
+const REST_MS = 1000;
 
 /** Asks every page to keep its work; null: the time or the signal ended it before the outcome came. */
 export async function askToSave({
@@ -20,8 +22,11 @@ export async function askToSave({
   readonly signal: AbortSignal;
 }): Promise<number | null> {
   const deadlineAt = clock.now() + IDLE_LOCK_PASS_BUDGET_MS;
-  const asked = pages.map(async page => askToPreserve(page, deadlineAt));
-  const saved = Promise.allSettled(asked).then(() => outcome);
+  const answered = Promise.allSettled(pages.map(async page => askToPreserve(page, deadlineAt)));
+  const saved = outcome.then(async failed => {
+    await within(answered, REST_MS, { clock });
+    return failed;
+  });
   const raced = await within(saved, IDLE_LOCK_PASS_BUDGET_MS, { clock, signal });
   return raced.end === 'done' ? raced.value : null;
 }

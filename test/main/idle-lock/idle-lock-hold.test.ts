@@ -268,6 +268,16 @@ describe('what became of a recording', () => {
     expect([rig.hold.takeRecordingNotice(), stands()]).toEqual([null, false]);
   });
 
+  it('waits for nothing else of its page once it is saved', async () => {
+    const rig = await holdRig({ askToPreserve: () => new Promise(() => {}) });
+    rig.report('dictation');
+    const ended = vi.fn();
+    void rig.hold.passBeforeClosing().then(ended);
+    rig.saved(0);
+    await rig.clock.advance(1_000);
+    expect(ended).toHaveBeenCalled();
+  });
+
   it.each<[string, (rig: HoldRig) => unknown]>([
     ['behind a cover', rig => rig.idleCheck()],
     [
