@@ -64,6 +64,15 @@ test('a file is saved where the person says, or nowhere', async () => {
   expect(next.filePath).toBe(join(desktop.application.folder('temp'), 'next.txt'));
 });
 
+test('a dialog can still be answered once its window takes no input, as below a card', async () => {
+  const window = desktop.windows.create({ width: 400, height: 300 });
+  const saved = desktop.dialogs.showSaveDialog({ title: 'Copy' }, window);
+  await expect.poll(() => xdotool('search', '--onlyvisible', '--name', 'Copy')).not.toBe('');
+  window.setEnabled(false);
+  expect(await pressing('Escape', saved)).toMatchObject({ canceled: true });
+  window.destroy();
+});
+
 test('a dialog for a folder that is not there begins in the nearest one', async () => {
   const temp = desktop.application.folder('temp');
   const asked = { defaultPath: join(temp, 'missing', 'too'), folder: true };

@@ -327,8 +327,9 @@ class Page(WebPage):
             self._tell("page.console", text=message, source=source, line=line)
 
     def chooseFiles(self, mode, old, accepted):
-        """For a page out of sight nobody chooses: see how its view hides."""
-        return choose_files(self.view, mode, accepted) if self.view.isVisible() else []
+        """For a page out of sight, or below a card, nobody chooses: see how its view hides."""
+        is_used = self.view.isVisible() and self.view.isEnabled()
+        return choose_files(self.view, mode, accepted) if is_used else []
 
     def javaScriptAlert(self, origin, message):
         """Nothing, and no to the next two: every page would stand still. See `page_questions`."""

@@ -63,6 +63,8 @@ def set_enabled(window, enabled):
     for other in windows.values():
         if other.parentWidget() is window:
             other.setEnabled(other.takes_input)
+    for dialog in window.findChildren(QtWidgets.QDialog):
+        dialog.setEnabled(True)  # It stays in front of whatever comes above the window now.
 
 
 def stay_on_top(window, on):
