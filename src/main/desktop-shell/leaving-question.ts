@@ -1,6 +1,8 @@
+import type { Page } from '../../platform/pages.ts';
 import { type Log, safely } from '../../shared/guarded.ts';
 import type { IdleLockHold } from '../idle-lock/idle-lock-ports.ts';
 import type { PageGate } from '../page-gate/page-gate.ts';
+import type { Leave } from '../work-guard/leave.ts';
 import type { WorkGuard } from '../work-guard/work-guard.ts';
 import type { RecordingQuestion, RecordingQuestions } from './desktop-shell-ports.ts';
 import type { Leaving } from './window-ports.ts';
@@ -53,6 +55,15 @@ export function leavingQuestion(ports: LeavingQuestionPorts) {
 
   return Object.freeze({
     bringQuestionForward,
+    /** Of this page alone; null: it stays as it is. */
+    async confirmReload(page: Page): Promise<Leave | null> {
+      if (bringQuestionForward()) return null;
+      if (idleLock.recordingReported()) {
+        if (!(await mayStopRecording('reload'))) return null;
+        await idleLock.passBeforeClosing();
+      }
+      return workGuard.confirmReload(page);
+    },
     /** True: it may go on. */
     async confirm(kind: Leaving): Promise<boolean> {
       if (bringQuestionForward()) return false;

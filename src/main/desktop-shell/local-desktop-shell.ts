@@ -141,7 +141,6 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     askToPreserve: (page, deadlineAt) => workGuard.keepWork([page], deadlineAt),
     lock: application.lockNow,
   });
-  mainWindow.onReloadWanted(() => void showing.reload());
   desktop.pages.on('created', page => {
     if (gate.coverModeActive()) idleLock.pageMadeWhileCovered(page);
   });
@@ -154,6 +153,11 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     putCardAway: () => shellWindow()?.putCardAway(),
   });
   workGuard.quitAsksFirst(() => question.confirm('quit'));
+  mainWindow.onReloadWanted(async ({ page }) => {
+    const hasWork = mainWindow.isMainWindowReady();
+    const leave = hasWork ? await question.confirmReload(page) : workGuard.leaveAtOnce();
+    if (leave) await showing.reload({ leave });
+  });
   return Object.freeze<LocalDesktopShell>({
     mainWindowPort: mainWindowPort({
       gate,

@@ -28,6 +28,11 @@ export interface MainWindowShowingPorts {
   readonly log: Log;
 }
 
+interface ReloadOptions {
+  readonly staysHidden?: boolean;
+  readonly leave?: Leave;
+}
+
 export type MainWindowShowing = ReturnType<typeof mainWindowShowing>;
 
 /** Brings the open workspace on the screen. A lock that comes at any wait wins. */
@@ -37,9 +42,9 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
   const shown = listenerList();
   /** The unlock for which a window is being made. */
   let makingIn: number | null = null;
-  /** The window that is still to be shown, and how to give it up. */
   /** It is loaded anew once nothing runs in it any more. */
   let waitsForReload: Window | null = null;
+  /** The window that is still to be shown, and how to give it up. */
   let handOff: { readonly window: Window; readonly end: () => void } | null = null;
 
   function isCovered(asked: 'show' | 'reload'): boolean {
@@ -144,15 +149,18 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
       const window = mainWindow.native();
       if (window?.isVisible()) window.hide();
     },
-    async reload({ staysHidden = false } = {}) {
+    /** With the `leave` that the person gave at once, else when nothing runs in the page any more. */
+    async reload({ staysHidden = false, leave: given }: ReloadOptions = {}) {
       if (isCovered('reload')) return;
       const window = mainWindow.getMainWindow();
       const mayGoOn = sameUnlock();
       if (window === null || !mayGoOn()) return;
       await ports.setLanguage();
-      if (waitsForReload === window) return;
+      if (!given && waitsForReload === window) return;
       waitsForReload = window;
-      const leave = await keptWork(window);
+      const leave = given ?? (await keptWork(window));
+      // The person did not wait for it.
+      if (waitsForReload !== window) return;
       waitsForReload = null;
       if (!mayGoOn() || mainWindow.getMainWindow() !== window) return;
       if (!window.isVisible() && !staysHidden) showWhenLoaded(window);

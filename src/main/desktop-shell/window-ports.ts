@@ -4,7 +4,7 @@ import type { Bounds, Window } from '../../platform/windows.ts';
 export type Release = () => void;
 
 /** What the person does that takes their pages away. */
-export type Leaving = 'close' | 'quit' | 'sign-out' | 'backup' | 'restore';
+export type Leaving = 'close' | 'quit' | 'sign-out' | 'backup' | 'restore' | 'reload';
 
 /** Where the workspace's window stands, so that a card can take its place without a jump. */
 export interface WindowPlacement {

@@ -38,7 +38,7 @@ export interface MainWindowMaker extends WorkspacePage {
   /** Loads the workspace's page anew, unless a document would go with it. */
   reload(leave: Leave): void;
   /** The person wants that, by a key. */
-  onReloadWanted(listener: () => void): () => void;
+  onReloadWanted(listener: (window: Window) => void): () => void;
   /** The live window, one that closes included. */
   native(): Window | null;
   /** It closes: from now on there is no window of the workspace. */
@@ -72,7 +72,7 @@ export function createMainWindowMaker({
   const { application, displays } = desktop;
   const { platform } = application;
   const rebuilds = listenerList();
-  const reloadsWanted = listenerList();
+  const reloadsWanted = listenerList<[window: Window]>();
   const deliveries = waitingDeliveries();
   let mainWindow: Window | null = null;
   let mainWindowReady = false;
@@ -234,7 +234,11 @@ export function createMainWindowMaker({
       const current = currentWindow(window, () => window === getMainWindow(), clock);
       followPage(current, mainWindowGeneration);
       followWindow(current);
-      answerKeyChords(current, { platform, editorProtection, reload: reloadsWanted.tell });
+      answerKeyChords(current, {
+        platform,
+        editorProtection,
+        reload: () => reloadsWanted.tell(window),
+      });
       followMoves(current, {
         displays,
         platform,

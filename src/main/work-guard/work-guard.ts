@@ -17,6 +17,8 @@ export interface WorkGuard {
   leaveAtOnce(): Leave;
   /** Asks the person where a lock would lose work; true: it may come. */
   confirmBeforeLock(): Promise<boolean>;
+  /** Asks the person where this page would lose work; null: it stays. */
+  confirmReload(page: Page): Promise<Leave | null>;
   /** Asks about open documents too, which outlive a lock; true: the quit goes on. */
   confirmBeforeQuit(): Promise<boolean>;
   /** False: the person has no question of these before them. */
@@ -195,6 +197,10 @@ export function createWorkGuard(
     },
     leaveAtOnce: () => LEAVE,
     confirmBeforeLock: () => asking(confirmRendererWorkBeforeQuit),
+    async confirmReload(page) {
+      const goes = await asking(() => checks.askUntilSettled(() => [page]));
+      return goes ? LEAVE : null;
+    },
     confirmBeforeQuit,
     bringQuestionForward,
     quitAsksFirst(ask) {

@@ -17,6 +17,7 @@ async function recording(
       asked.push('unsaved work');
       return true;
     },
+    confirmReload: async () => LEAVE,
     async confirmBeforeQuit() {
       asked.push('unsaved work');
       return true;
@@ -141,6 +142,44 @@ it('loads the page anew once it records no more and has kept its work, and then 
   expect([checks().length, loads()]).toEqual([2, 1]);
   say('work-guard:result', true);
   await settle();
+  expect(loads()).toBe(2);
+});
+
+it('asks before the person loads the page anew by a key, and ends a wait for the same', async () => {
+  const { shell, port, host, settle, told, showWorkspace } = await desktopShellRig({
+    questions: {
+      words: message => ({ message, keep: 'Keep', stop: 'Stop' }),
+      async ask({ message }) {
+        told.push(message);
+        return false;
+      },
+      bringForward() {},
+    },
+  });
+  const { page } = await showWorkspace();
+  const loads = () => host.asked('page.load').length;
+  async function press() {
+    const keys = { control: true, shift: true, alt: false, meta: false, composing: false };
+    host.question('page.key', { page: page.id, key: 'R', code: 'KeyR', ...keys });
+    await settle();
+  }
+  async function answer(proceeds: boolean) {
+    const [id] = host.sentTo(page).at(-1)?.values ?? [];
+    host.from(page).send('work-guard:result', id, proceeds);
+    await settle();
+  }
+  shell.idleLock.report({ kinds: ['voice-memo'] }, page);
+  // A new language, say.
+  port.reload();
+  await press();
+  expect(told).toEqual(['reload']);
+  shell.idleLock.report({ kinds: [] }, page);
+  await settle();
+  await press();
+  await answer(false);
+  expect(loads()).toBe(1);
+  await press();
+  await answer(true);
   expect(loads()).toBe(2);
 });
 

@@ -147,6 +147,7 @@ const RECORDING_WORDS = {
   'sign-out': { message: 'recordingSignOutMessage', stop: 'stopAndSignOut' },
   backup: { message: 'recordingBackupMessage', stop: 'stopAndBackUp' },
   restore: { message: 'recordingRestoreMessage', stop: 'stopAndRestore' },
+  reload: { message: 'recordingReloadMessage', stop: 'stopAndReload' },
 } as const;
 
 function recordingQuestions(

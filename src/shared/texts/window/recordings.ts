@@ -51,11 +51,17 @@ export const RECORDING_TEXTS = {
     'A recording is running. The restore stops it.',
     'هناك تسجيل جارٍ. الاستعادة توقفه.',
   ),
+  recordingReloadMessage: p(
+    'יש הקלטה פעילה. טעינת סביבת העבודה מחדש עוצרת אותה.',
+    'A recording is running. Loading your workspace again stops it.',
+    'هناك تسجيل جارٍ. إعادة تحميل مساحة عملك توقفه.',
+  ),
   keepRecording: p('להמשיך להקליט', 'Keep recording', 'متابعة التسجيل'),
   stopAndClose: p('עצירה וסגירה', 'Stop and close', 'إيقاف وإغلاق'),
   stopAndCloseKelvora: p('עצירה וסגירת Kelvora', 'Stop and close Kelvora', 'إيقاف وإغلاق Kelvora'),
   stopAndBackUp: p('עצירה וגיבוי', 'Stop and back up', 'إيقاف ونسخ احتياطي'),
   stopAndRestore: p('עצירה ושחזור', 'Stop and restore', 'إيقاف واستعادة'),
+  stopAndReload: p('עצירה וטעינה', 'Stop and load again', 'إيقاف وإعادة التحميل'),
   stopAndSignOut: p('עצירה וניתוק', 'Stop and disconnect', 'إيقاف وقطع الاتصال'),
 
   coverLine: p(
