@@ -24,6 +24,8 @@ export function FrameButtons({
           type="button"
           class={button}
           aria-label={names[button]}
+          // The keyboard stays where the person writes, also if they then stay after all.
+          onMouseDown={event => event.preventDefault()}
           onClick={() => press(button)}
         >
           <Icon drawn={DRAWN[button]} />

@@ -52,7 +52,7 @@ export function NoticeCard({ view }: CardProps<'notice'>) {
 export function QuestionCard({ view }: CardProps<'question'>) {
   const { title, message, detail, yes, no } = view.question;
   return (
-    <Card title={title || message}>
+    <Card title={title || message} first=".primary">
       {title && <p>{message}</p>}
       {detail && <p>{detail}</p>}
       <div class="buttons">

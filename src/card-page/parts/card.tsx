@@ -5,25 +5,27 @@ import { useCard } from '../card-context.ts';
 export interface CardProps {
   readonly title: string;
   readonly wide?: boolean;
+  /** What takes the focus where nothing is typed. */
+  readonly first?: 'h1' | '.primary';
   readonly children?: ComponentChildren;
 }
 
 /**
- * The frame of every card. A new one takes the focus: its first field, else its heading; and so does
+ * The frame of every card. A new one takes the focus: its first field, else its heading or safe answer; and so does
  * one whose focused button is gone, so that the keyboard never has to begin outside.
  */
-export function Card({ title, wide = false, children }: CardProps) {
+export function Card({ title, wide = false, first = 'h1', children }: CardProps) {
   const { view } = useCard();
   const card = useRef<HTMLElement>(null);
   const isNew = useRef(true);
   useLayoutEffect(() => {
     const find = (what: string) => card.current?.querySelector<HTMLElement>(what);
-    const heading = find('h1');
-    // From the heading it goes on to a field that takes no keys before a dialog has closed.
-    const isFree = [document.body, heading].includes(document.activeElement as HTMLElement);
+    const start = find(first);
+    // From there it goes on to a field that takes no keys before a dialog has closed.
+    const isFree = [document.body, start].includes(document.activeElement as HTMLElement);
     if (!isNew.current && !isFree) return;
     isNew.current = false;
-    (find('.typed:not(:disabled)') ?? heading)?.focus();
+    (find('.typed:not(:disabled)') ?? start)?.focus();
   });
   return (
     <section
