@@ -181,8 +181,17 @@ test('what was on its way when the page went is told by the next one', async () 
   await run("kelvora.saveFile('Film.mkv', new ArrayBuffer(9))");
   const rows = () => run('document.querySelector(".files")?.innerText');
   await expect.poll(workspace.underWay).toBe(2);
+  // A draft comes back a little later, and covers none of it.
+  workspace.files.set('2871c2e0-bf09-4e19-abf2-4f2c15172700', Buffer.from('A thought'));
+  await run('sessionStorage.clear()');
+  workspace.state.isAway = true;
   await main().page.load(`${LOCAL_ORIGIN}/desktop`);
   await expect.poll(rows).toMatch(/Film.mkv.*\s+Adding was interrupted/);
+  workspace.state.isAway = false;
+  await expect
+    .poll(() => run('document.querySelector(".draft-room textarea")?.value'))
+    .toBe('A thought');
+  expect(await run('document.querySelector("nav [aria-current=true]").title')).toBe('Files');
   // A download goes on, and the new page follows it.
   await expect.poll(rows).toMatch(/endless-file\s+.*of.*1 MB/);
   await press('.files .rows li .plain');

@@ -63,7 +63,12 @@ export function openRooms(desk: Desk) {
     storage: sessionStorage,
     files,
     notesKept: notes.flush,
-    onBack: () => desk.open('draft'),
+    onBack() {
+      const tellsBrokenOff = tasks.brokenOff().length > 0 && desk.front()?.room === 'files';
+      desk.open('draft');
+      // That is told only once.
+      if (tellsBrokenOff) desk.open('files');
+    },
     clock,
   });
   const tasks = openTasks({ listed: listedTasks, locks: navigator.locks, clock });

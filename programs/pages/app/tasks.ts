@@ -24,7 +24,8 @@ const RETRY_MS = 2_000;
  */
 export function openTasks({ listed, locks, clock }: TasksPorts) {
   const changed = listenerList();
-  const own = new Map<string, Task>();
+  /** The files of each that are still to come. */
+  const own = new Map<string, readonly string[]>();
   /** Each ends once the workspace knows, too, that its task has ended. */
   const listings = new Set<Promise<void>>();
   let all: readonly Task[] = [];
@@ -59,43 +60,51 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
     if (!(await succeeds(listed.over(task.id)))) void tellOver(task.id);
   }
 
-  /** Answers its end. */
-  function begin(kind: Task['kind'], names: readonly string[]): () => void {
+  function open(kind: Task['kind'], names: readonly string[]) {
     const id = crypto.randomUUID();
     const begunAt = new Date(clock.now()).toISOString();
-    const task = { id, kind, names: names.slice(0, MOST_NAMED), begunAt };
+    // They come one after the other, so the last ones are missing in any case.
+    const task = { id, kind, names: names.slice(-MOST_NAMED), begunAt };
     let end = () => {};
     const over = new Promise<void>(resolve => {
       end = resolve;
     });
-    own.set(id, task);
+    own.set(id, names);
     const listing = list(task, over).finally(() => listings.delete(listing));
     listings.add(listing);
     changed.tell();
-    return () => {
-      own.delete(id);
-      end();
-      changed.tell();
+    return {
+      end() {
+        own.delete(id);
+        end();
+        changed.tell();
+      },
+      reached(count: number) {
+        // Until its end the last one is not done either.
+        own.set(id, names.slice(Math.min(count, names.length - 1)));
+      },
     };
   }
 
   return Object.freeze({
     onChange: changed.add,
-    begin,
+    /** Answers its end. */
+    begin: (kind: Task['kind'], names: readonly string[]): (() => void) => open(kind, names).end,
+    /** Work on many files says how many of them it has reached the end of. */
     async during<T>(
       kind: Task['kind'],
       names: readonly string[],
-      work: () => Promise<T>,
+      work: (reached: (count: number) => void) => Promise<T>,
     ): Promise<T> {
-      const end = begin(kind, names);
+      const { end, reached } = open(kind, names);
       try {
-        return await work();
+        return await work(reached);
       } finally {
         end();
       }
     },
     /** The files to which something still happens: one that was downloaded is also being kept. */
-    names: (): readonly string[] => [...new Set([...own.values()].flatMap(({ names }) => names))],
+    names: (): readonly string[] => [...new Set([...own.values()].flat())],
     isDone: () => own.size === 0,
     /** Ends when nothing is under way, and the next page will tell of nothing that it broke off. */
     async settled() {

@@ -6,7 +6,7 @@ import type { Draft } from './draft/draft.ts';
 import type { NotesDesk } from './notes/notes-desk.ts';
 import type { Recorder } from './recording/recorder.ts';
 import type { Tasks } from './tasks.ts';
-import { filled, namesInRow, texts } from './words.ts';
+import { filled, someNames, texts } from './words.ts';
 
 export interface UnsavedWorkPorts {
   readonly guard: WorkGuardBridge;
@@ -24,7 +24,6 @@ export interface UnsavedWorkPorts {
 const MOST_SAVING_MS = 40_000;
 /** Within this most is kept, and the person need not hear of it. */
 const SILENT_MS = 2_000;
-const MOST_NAMED = 4;
 
 /**
  * Before the page goes it keeps what it can, and asks about the rest. A draft is no question: the
@@ -55,7 +54,8 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean
     if ((await within(otherwise, SILENT_MS, { clock })).end === 'done') return true;
     const answers = { stay: texts.stay, leave: texts.leave };
     const names = tasks.names();
-    const message = names.length > 0 ? notDone(names) : texts.notKeptQuestion;
+    const notDone = filled(texts.notDoneQuestion, { names: someNames(names) });
+    const message = names.length > 0 ? notDone : texts.notKeptQuestion;
     return (await ports.ask({ message, answers, escape: 'stay', otherwise })) === 'leave';
   }
 
@@ -80,10 +80,4 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean
   tellWhatBegins(notes.onChange, notes.isKept);
   tellWhatBegins(tasks.onChange, tasks.isDone);
   return mayGo;
-}
-
-/** Of many the first few say enough. */
-function notDone(names: readonly string[]): string {
-  const shown = namesInRow(names.slice(0, MOST_NAMED));
-  return filled(texts.notDoneQuestion, { names: names.length > MOST_NAMED ? `${shown}…` : shown });
 }

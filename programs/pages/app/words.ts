@@ -2,6 +2,7 @@ import { withoutDirectionMarks } from '../../../src/shared/direction-marks.ts';
 import { isInterfaceLanguage, numberLocale } from '../../../src/shared/interface-language.ts';
 import { recordOf } from '../../../src/shared/record-of.ts';
 import { PAGE_TEXTS, type PageText } from '../../../src/shared/texts/page-texts.ts';
+import { LANGUAGE_DIRECTION } from '../../../src/shared/texts/shell-language.ts';
 import { fill, isolated, type Values } from '../../../src/shared/texts/text-record.ts';
 
 const { lang } = document.documentElement;
@@ -15,9 +16,19 @@ export function filled(text: string, values: Values): string {
   return fill(text, isolated(values));
 }
 
-/** Each keeps its own direction. */
+const MOST_NAMED = 4;
+const ROW_BEGINS = LANGUAGE_DIRECTION[language] === 'rtl' ? '\u200f' : '\u200e';
+
+/** Each keeps its own direction, and the row that of the page. */
 export function namesInRow(names: readonly string[]): string {
-  return names.map(name => `\u2068${withoutDirectionMarks(name)}\u2069`).join(', ');
+  const each = names.map(name => `\u2068${withoutDirectionMarks(name)}\u2069`);
+  return `${ROW_BEGINS}${each.join(', ')}`;
+}
+
+/** Of many the first few say enough. */
+export function someNames(names: readonly string[]): string {
+  const row = namesInRow(names.slice(0, MOST_NAMED));
+  return names.length > MOST_NAMED ? `${row}…` : row;
 }
 
 const UNITS = ['byte', 'kilobyte', 'megabyte', 'gigabyte'] as const;

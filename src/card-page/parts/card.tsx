@@ -11,8 +11,8 @@ export interface CardProps {
 }
 
 /**
- * The frame of every card. A new one takes the focus: its first field, else its heading or safe answer; and so does
- * one whose focused button is gone, so that the keyboard never has to begin outside.
+ * The frame of every card. A new one takes the focus: its first field, else its heading or the safe
+ * answer; and so does one whose focused button is gone, so that the keyboard never begins outside.
  */
 export function Card({ title, wide = false, first = 'h1', children }: CardProps) {
   const { view } = useCard();

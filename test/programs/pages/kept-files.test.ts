@@ -83,6 +83,17 @@ it('files that come one by one are waited for as a whole', async () => {
   expect(await settled).toBe(2);
 });
 
+it('of a thousand files that broke off the last ones are told', async () => {
+  const { kept, clock, otherPage } = workspace();
+  const names = Array.from({ length: 1000 }, (_, at) => `Photo ${at}`);
+  otherPage.tasks.begin('adding', names);
+  await clock.advance(400);
+  otherPage.end();
+  await clock.advance(0);
+  const [task] = kept.tasks.brokenOff();
+  expect(task && missingOf(task, kept).at(-1)).toBe('Photo 999');
+});
+
 it('a file that grows stands there once, as it was given last', async () => {
   const { kept } = workspace();
   const keep = kept.begin('one');

@@ -145,11 +145,15 @@ it('the question goes away once all is kept after all', async () => {
 
 it('names what is not finished, and goes on by itself once it is', async () => {
   const { clock, tasks, asked, dirtied, check } = page();
-  const end = tasks.begin('copy', ['Film', 'Plan']);
+  let end = () => {};
+  void tasks.during('copy', ['Letter', 'Film', 'Plan'], reached => {
+    reached(1);
+    return new Promise<void>(resolve => (end = resolve));
+  });
   expect(dirtied).toHaveBeenCalledTimes(1);
   const answer = check('interactive');
   await clock.advance(2_000);
-  expect(asked).toEqual([expect.stringMatching(/Film.*Plan/)]);
+  expect(asked).toEqual([expect.stringMatching(/^Not finished yet: \W*Film\W*Plan\W*$/)]);
   end();
   await clock.advance(100);
   expect(await answer).toBe(true);

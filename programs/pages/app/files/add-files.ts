@@ -21,10 +21,11 @@ export function chooseFiles(files: KeptFiles): void {
       taken.add(name);
       return { name, file };
     });
-    async function addAll() {
-      for (const { name, file } of chosen) {
+    async function addAll(reached: (count: number) => void) {
+      for (const [at, { name, file }] of chosen.entries()) {
         if (await succeeds(files.begin(name)(file))) tellKept(name);
         else failed.push(file.name);
+        reached(at + 1);
       }
     }
     await files.bring(

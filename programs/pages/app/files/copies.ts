@@ -34,13 +34,16 @@ export type Copies = ReturnType<typeof copiesToComputer>;
 /** Brings files of the workspace to a folder that the person chooses, one copy at a time. */
 export function copiesToComputer({ program, askTickets, tasks, title }: CopiesPorts) {
   const copy = shownValue<Copy | null>(null);
+  let tellReached = (_: number) => {};
   const isUnderWay = () => {
     const state = copy.now()?.state;
     return state === 'asking' || state === 'running';
   };
 
   program.onCopyProgress(progress => {
-    if (isUnderWay()) copy.become({ state: 'running', progress });
+    if (!isUnderWay()) return;
+    tellReached(progress.done);
+    copy.become({ state: 'running', progress });
   });
 
   async function run(files: readonly KeptFile[]): Promise<CopyToThisComputerResult> {
@@ -67,7 +70,10 @@ export function copiesToComputer({ program, askTickets, tasks, title }: CopiesPo
       if (isUnderWay()) return false;
       copy.become({ state: 'asking' });
       const names = files.map(({ name }) => name);
-      const result = await tasks.during('copy', names, () => run(files));
+      const result = await tasks.during('copy', names, reached => {
+        tellReached = reached;
+        return run(files);
+      });
       // Who cancelled before there was anything needs no word of it.
       copy.become(!result.ok && result.code === 'cancelled' ? null : { state: 'ended', result });
       return result.ok;

@@ -2,7 +2,7 @@ import { useState } from 'preact/hooks';
 import type { PageText } from '../../../../src/shared/texts/page-texts.ts';
 import type { Task } from '../tasks.ts';
 import { useChanges } from '../use-changes.ts';
-import { filled, namesInRow, size, texts } from '../words.ts';
+import { filled, size, someNames, texts } from '../words.ts';
 import { chooseFiles } from './add-files.ts';
 import { missingOf } from './broken-off.ts';
 import type { Copies } from './copies.ts';
@@ -91,7 +91,7 @@ function BrokenOff({ files }: { readonly files: KeptFiles }) {
       {tasks.brokenOff().map(task => (
         <li key={task.id}>
           <div>
-            <bdi>{namesInRow(missingOf(task, files))}</bdi>
+            <bdi>{someNames(missingOf(task, files))}</bdi>
             <small class="problem">{texts[BROKEN_OFF[task.kind]]}</small>
           </div>
           <button type="button" class="plain" onClick={() => tasks.dismiss(task)}>

@@ -74,8 +74,10 @@ export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
   }
 
   /** Till it ends not all is kept: where files come one by one, nothing waits between two of them. */
-  const bring = (names: readonly string[], work: () => Promise<void>): Promise<void> =>
-    tasks.during('adding', names, () => waitingFor(work()));
+  const bring = (
+    names: readonly string[],
+    work: (reached: (count: number) => void) => Promise<void>,
+  ): Promise<void> => tasks.during('adding', names, reached => waitingFor(work(reached)));
 
   return Object.freeze({
     /** Null until they are told. */

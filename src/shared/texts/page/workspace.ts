@@ -54,5 +54,5 @@ export const WORKSPACE_TEXTS = {
     'لم يكتمل بعد: {names}',
   ),
   stay: p('להישאר כאן', 'Stay here', 'البقاء هنا'),
-  leave: p('לצאת בלעדיהם', 'Leave without them', 'الخروج من دونها'),
+  leave: p('לצאת בכל זאת', 'Leave anyway', 'الخروج على أي حال'),
 };
