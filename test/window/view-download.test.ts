@@ -30,6 +30,7 @@ test('what a page from outside downloads comes whole to the page of the workspac
         send(page);
         return true;
       },
+      onBeforeMainWindowRebuild: () => () => {},
     },
     temporaryFolder: temporary,
   });

@@ -28,7 +28,7 @@ export interface DownloadRouting {
 
 export interface DownloadRoutingPorts {
   readonly sessions: Pick<Sessions, 'fromPartition'>;
-  readonly workspacePage: Pick<WorkspacePage, 'deliver'>;
+  readonly workspacePage: Pick<WorkspacePage, 'deliver' | 'onBeforeMainWindowRebuild'>;
   readonly temporaryFolder: string;
   readonly clock?: Clock | undefined;
   readonly log?: Log | undefined;
@@ -60,7 +60,10 @@ export function createDownloadRouting({
     item.setSavePath(file.path);
     const follow = followProgress(file, item);
     item.on('progress', follow.progressed);
+    // The next page knows nothing of it, and it may stand still just then.
+    const stopRepeating = workspacePage.onBeforeMainWindowRebuild(follow.tellPage);
     item.on('done', how => {
+      stopRepeating();
       if (follow.isTooLarge()) end(file, 'blocked-too-large');
       else if (how === 'completed') deliver(file);
       else end(file, how);
@@ -70,7 +73,19 @@ export function createDownloadRouting({
   function followProgress({ path: _, ...facts }: StagedFile, item: Download) {
     let isTooLarge = false;
     let lastTold = Number.NEGATIVE_INFINITY;
+    let progress: DownloadProgress | null = null;
+
+    function tellPage() {
+      const told = progress;
+      if (told === null) return;
+      workspacePage.deliver({
+        key: `progress of ${facts.id}`,
+        send: page => page.send(MAIN_WINDOW_EVENTS.downloadProgress, told),
+      });
+    }
+
     return {
+      tellPage,
       isTooLarge: () => isTooLarge,
       progressed(received: number) {
         const total = item.totalBytes() ?? 0;
@@ -81,11 +96,8 @@ export function createDownloadRouting({
         const isWhole = total > 0 && received >= total;
         if (clock.elapsed() - lastTold < PROGRESS_MS && !isWhole && !isTooLarge) return;
         lastTold = clock.elapsed();
-        const progress: DownloadProgress = { ...facts, received, total };
-        workspacePage.deliver({
-          key: `progress of ${facts.id}`,
-          send: page => page.send(MAIN_WINDOW_EVENTS.downloadProgress, progress),
-        });
+        progress = { ...facts, received, total };
+        tellPage();
       },
     };
   }

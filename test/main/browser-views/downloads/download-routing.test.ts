@@ -12,12 +12,14 @@ import { dirname, join } from 'node:path';
 import { expect, it } from 'vitest';
 import { createDownloadRouting } from '../../../../src/main/browser-views/downloads/download-routing.ts';
 import type { PageDelivery } from '../../../../src/main/main-window/workspace-page.ts';
+import { listenerList } from '../../../../src/shared/listeners.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 
 const MIB = 1024 * 1024;
 const SHARED = 'vimra-local-download-staging';
 const OWN = `${SHARED}-${process.getuid?.()}`;
+const NO_PAGE = { deliver: () => false, onBeforeMainWindowRebuild: () => () => {} };
 
 /** Downloads of an embedded page, and the workspace's page that gets them once it `opens`. */
 async function routing() {
@@ -28,6 +30,7 @@ async function routing() {
   let isOpen = true;
   let waiting: PageDelivery[] = [];
   let isRefused = false;
+  const rebuilds = listenerList();
   const log: string[] = [];
   desktop.sessions.on('created', session =>
     session.on('download', event => isRefused && event.preventDefault()),
@@ -40,6 +43,7 @@ async function routing() {
         else waiting.push(delivery);
         return isOpen;
       },
+      onBeforeMainWindowRebuild: rebuilds.add,
     },
     temporaryFolder: folder,
     clock,
@@ -68,6 +72,7 @@ async function routing() {
     },
     close() {
       isOpen = false;
+      rebuilds.tell();
     },
     open() {
       isOpen = true;
@@ -118,6 +123,18 @@ it('hands a file over in slices, with its end last, and removes it', async () =>
     ['complete', 'completed'],
   ]);
   expect(host.sentTo(page).at(-1)?.values[0]).toMatchObject({ filename: 'download-1' });
+});
+
+it('tells the next page of a download that stands still, and of none that is over', async () => {
+  const { begin, heard, close, open } = await routing();
+  const [still, over] = [begin('a.txt'), begin('b.txt')];
+  still.progress(1, 9);
+  over.progress(2, 9);
+  over.end('interrupted');
+  const before = heard().length;
+  close();
+  open();
+  expect(heard().slice(before)).toEqual([['progress', 1]]);
 });
 
 it('stops what is larger than the page can take, however late that is known', async () => {
@@ -212,7 +229,7 @@ it('clears what a crash has left, an older version too, and what runs keeps its 
   utimesSync(earlier, 0, 0);
   createDownloadRouting({
     sessions: desktop.sessions,
-    workspacePage: { deliver: () => true },
+    workspacePage: NO_PAGE,
     temporaryFolder: folder,
   });
   expect([earlier, ...runs].filter(existsSync)).toEqual(runs.filter(run => run.endsWith(another)));
@@ -228,7 +245,7 @@ it.runIf(process.getuid?.() === 0)(
     const routed = () =>
       createDownloadRouting({
         sessions: desktop.sessions,
-        workspacePage: { deliver: () => true },
+        workspacePage: NO_PAGE,
         temporaryFolder: folder,
       }).ensureDownloadRoutingForPartition('persist:browser');
     routed();
