@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { beforeEach, expect, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import { processesBelow } from '../support/processes.ts';
+import { outcomeOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
 
 const { site, open, ask, main, xdotool } = await realViews();
@@ -33,7 +34,7 @@ function windowSizes(): readonly (readonly [width: number, height: number])[] {
 }
 
 function hostMegabytes(): number {
-  const [host] = processesBelow(process.pid, 'window-host');
+  const [host] = processesBelow(process.pid, 'window-host/main.py');
   const status = readFileSync(`/proc/${host?.pid}/status`, 'utf8');
   return Number(/VmRSS:\s+(\d+)/.exec(status)?.[1]) / 1000;
 }
@@ -60,19 +61,22 @@ test('a page that asks by itself gets no further than with its own alert', async
 });
 
 test('a page gets hundreds of pictures, and not thousands of anything', async () => {
-  /** So many at once; answers how many came. */
-  const load = async (count: number) => {
-    await greedy.run(`document.title = 'loading'; (async () => {
-      let got = 0;
-      const load = () => fetch('/picture').then(() => { got += 1; }, () => {});
-      await Promise.all(Array.from({ length: ${count} }, load));
-      document.title = got;
-    })(); 0`);
-    await expect.poll(() => greedy.title()).toMatch(/^\d+$/);
-    return Number(greedy.title());
-  };
-  expect(await load(800)).toBe(800);
-  expect(await load(6000)).toBeLessThan(4000);
+  /** So many at once; answers how many came, and in how many seconds. */
+  const load = (count: number) =>
+    outcomeOf(
+      greedy,
+      `(async () => {
+        let got = 0;
+        const from = performance.now();
+        const load = () => fetch('/picture').then(() => { got += 1; }, () => {});
+        await Promise.all(Array.from({ length: ${count} }, load));
+        return { got, seconds: (performance.now() - from) / 1000 };
+      })()`,
+    ) as Promise<{ readonly got: number; readonly seconds: number }>;
+  expect(await load(800)).toMatchObject({ got: 800 });
+  const { got, seconds } = await load(4000);
+  // A slow computer lets more of them in, but no more in a second.
+  expect(got).toBeLessThan(1100 + 200 * seconds);
 });
 
 test('a page names any number of kinds of files, and the dialog shows the first', async () => {

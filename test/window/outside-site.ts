@@ -138,13 +138,15 @@ const ANSWERS: Readonly<
     });
     response.end(Buffer.alloc(length, 'a'));
   },
-  /** Begins and never ends. */
+  /** Begins and comes on, but never ends. */
   '/endless-file'(response) {
     response.writeHead(200, {
       'content-type': 'application/octet-stream',
       'content-length': 1_000_000,
     });
     response.write(Buffer.alloc(100_000, 'a'));
+    const more = setInterval(() => response.write('a'), 100);
+    response.on('close', () => clearInterval(more));
   },
 };
 
