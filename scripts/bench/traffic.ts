@@ -88,7 +88,7 @@ const HELP = `
 const display = await startVirtualDisplay();
 process.env.DISPLAY = display.name;
 const folder = await mkdtemp(join(tmpdir(), 'kelvora-bench-'));
-const { program, workspace } = await openProgramWithSite(folder);
+const { program, workspace, endHost } = await openProgramWithSite(folder);
 const page = await workspace();
 await page.run(HELP);
 
@@ -109,6 +109,7 @@ for (const [name, road] of Object.entries(ROADS)) {
   console.log(`${name}: ${longest.join(', ')} ms at most (${answer})`);
 }
 await program.shutdown();
+endHost();
 await display.stop();
 await rm(folder, { recursive: true, force: true, maxRetries: 9 });
 process.exit();
