@@ -11,18 +11,6 @@ export const GENERAL_TEXTS = {
   ok: p('אישור', 'OK', 'موافق'),
   retry: p('ניסיון נוסף', 'Try again', 'إعادة المحاولة'),
   close: p('סגירת Kelvora', 'Close Kelvora', 'إغلاق Kelvora'),
-  siteWantsLogin: p(
-    'האתר הזה מבקש שם משתמש וסיסמה.',
-    'This site asks for a user name and password.',
-    'يطلب هذا الموقع اسم مستخدم وكلمة مرور.',
-  ),
-  userName: p('שם משתמש', 'User name', 'اسم المستخدم'),
-  password: p('סיסמה', 'Password', 'كلمة المرور'),
-  pageAsksToStay: p(
-    'הדף הזה מבקש להישאר: ייתכן שמה שהוזן בו עוד לא נשמר. לעזוב אותו בכל זאת?',
-    'This page asks to stay: what was entered in it may not be saved yet. Leave it anyway?',
-    'تطلب هذه الصفحة البقاء: قد لا يكون ما أُدخل فيها قد حُفظ بعد. هل تريد مغادرتها مع ذلك؟',
-  ),
   reference: p('לתמיכה: {code}', 'For support: {code}', 'للدعم: {code}'),
 
   closeOver: p('סגירה', 'Close', 'إغلاق'),

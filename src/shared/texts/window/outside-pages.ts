@@ -2,6 +2,19 @@ import { p } from '../text-record.ts';
 
 /** Pages from outside and the documents open in them: what the shell says above and about them. */
 export const OUTSIDE_PAGE_TEXTS = {
+  siteWantsLogin: p(
+    'האתר הזה מבקש שם משתמש וסיסמה.',
+    'This site asks for a user name and password.',
+    'يطلب هذا الموقع اسم مستخدم وكلمة مرور.',
+  ),
+  userName: p('שם משתמש', 'User name', 'اسم المستخدم'),
+  password: p('סיסמה', 'Password', 'كلمة المرور'),
+  pageAsksToStay: p(
+    'הדף הזה מבקש להישאר: ייתכן שמה שהוזן בו עוד לא נשמר. לעזוב אותו בכל זאת?',
+    'This page asks to stay: what was entered in it may not be saved yet. Leave it anyway?',
+    'تطلب هذه الصفحة البقاء: قد لا يكون ما أُدخل فيها قد حُفظ بعد. هل تريد مغادرتها مع ذلك؟',
+  ),
+
   signInWindowTitle: p('כניסה לחשבון', 'Sign in', 'تسجيل الدخول'),
   signInNotLoaded: p(
     'דף הכניסה לא נטען',
