@@ -21,13 +21,14 @@ class PlayedRecorder {
   }
 }
 
+const stream = { getTracks: () => [], getAudioTracks: () => [] } as unknown as MediaStream;
+
 test.each([
   [true, 'idle'],
   [false, 'not-kept'],
 ])('a recording ends, and the next can begin, whether it can be kept (%s)', async (isKept, is) => {
   vi.stubGlobal('MediaRecorder', PlayedRecorder);
   onTestFinished(() => void vi.unstubAllGlobals());
-  const stream = { getTracks: () => [], getAudioTracks: () => [] } as unknown as MediaStream;
   const ends: boolean[] = [];
   const reports: (readonly string[])[] = [];
   const recorder = openRecorder({
@@ -46,6 +47,26 @@ test.each([
   expect(reports.at(-1)).toEqual([]);
   await recorder.start('voice');
   expect(recorder.state().is).toBe('recording');
+});
+
+test('what ended before it could be recorded leaves nothing under way', async () => {
+  class Late extends PlayedRecorder {
+    override start() {
+      throw new Error('The stream is inactive.');
+    }
+  }
+  vi.stubGlobal('MediaRecorder', Late);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const [begin, report] = [vi.fn(() => ({ keep: async () => {}, onEnd() {} })), vi.fn()];
+  const recorder = openRecorder({
+    open: { voice: async () => stream, screen: async () => stream },
+    begin,
+    idleLock: { report },
+    clock: manualClock(),
+  });
+  await recorder.start('voice');
+  expect(recorder.state().is).toBe('no-microphone');
+  expect([...begin.mock.calls, ...report.mock.calls]).toEqual([]);
 });
 
 test('other windows hear that a recording ended with the page that made it', async () => {

@@ -51,6 +51,8 @@ export function openRecorder({ open, begin, idleLock, clock }: RecorderPorts) {
   /** Answers what ends it, and then whether all that was recorded is kept. */
   function record(what: Recorded, stream: MediaStream) {
     const recorder = new MediaRecorder(stream);
+    // First: it throws when the microphone was pulled out again, and then nothing has begun.
+    recorder.start(MOST_UNKEPT_MS);
     const { keep, onEnd } = begin(what);
     const pieces: Blob[] = [];
     let size = 0;
@@ -74,7 +76,6 @@ export function openRecorder({ open, begin, idleLock, clock }: RecorderPorts) {
     const report = () => idleLock?.report({ kinds: [KINDS[what]] });
     report();
     const stopReports = every(clock, REPORT_MS, report);
-    recorder.start(MOST_UNKEPT_MS);
     // The microphone was pulled out, or the use of either forbidden.
     for (const track of stream.getTracks()) track.onended = () => void stop();
     return async () => {
