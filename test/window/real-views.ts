@@ -125,7 +125,11 @@ export async function realViews({
       sessionSecurity: createManagedSessionSecurity(desktop),
       downloadRouting: createDownloadRouting({
         sessions: desktop.sessions,
-        workspacePage,
+        // From then on this page hears what it is told.
+        workspacePage: {
+          ...workspacePage,
+          onBeforeMainWindowRebuild: listener => main().page.on('did-finish-load', listener),
+        },
         temporaryFolder: folder,
       }),
       officeLauncher: {

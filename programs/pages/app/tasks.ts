@@ -17,6 +17,8 @@ export interface TasksPorts {
 /** What is over sooner is not worth a word to the workspace. */
 const SHORT_MS = 300;
 const RETRY_MS = 2_000;
+/** A download goes on without its page, and the next one hears of it as soon as it stands. */
+const TAKEN_ON_MS = 3_000;
 
 /**
  * Whatever takes its time and would be lost with the page. Before the page goes the person is asked
@@ -42,7 +44,9 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
   async function watch(task: Task) {
     if (watched.has(task.id)) return;
     watched.add(task.id);
-    await locks.request(lockOf(task), () => void orphaned.add(task.id));
+    await locks.request(lockOf(task), () => {});
+    if (task.kind === 'download') await wait(clock, TAKEN_ON_MS);
+    orphaned.add(task.id);
     changed.tell();
   }
 

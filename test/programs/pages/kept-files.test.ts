@@ -128,3 +128,18 @@ it('of files that were chosen together only those are told that are missing, unt
   await kept.add('two', new Blob(['2']));
   expect([missing(), tell.mock.calls.length]).toEqual([[], 1]);
 });
+
+it('a download is told as broken off only where the next page hears nothing of it', async () => {
+  const { kept, clock, otherPage } = workspace();
+  const tell = vi.fn();
+  followBrokenOff(kept, tell);
+  await kept.add('other', new Blob(['1']));
+  for (const name of ['goes on', 'is gone']) otherPage.tasks.begin('download', [name]);
+  await clock.advance(400);
+  otherPage.end();
+  await clock.advance(1_000);
+  kept.tasks.begin('download', ['goes on']);
+  await clock.advance(5_000);
+  expect(kept.tasks.brokenOff().map(({ names }) => names)).toEqual([['is gone']]);
+  expect(tell).toHaveBeenCalledOnce();
+});
