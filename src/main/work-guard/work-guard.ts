@@ -86,7 +86,10 @@ export function createWorkGuard(
   }
 
   async function confirmRendererWorkBeforeQuit(): Promise<boolean> {
-    const proceeds = await checks.askUntilSettled(targets);
+    const epoch = gate.pageGateEpoch();
+    const isSettled = await checks.askUntilSettled(targets);
+    // What a lock took away with its page was answered by nobody.
+    const proceeds = isSettled && gate.pageGateEpoch() === epoch;
     if (proceeds) approval.markRendererWorkApproved();
     else approval.cancelRendererWorkApproval({ alwaysNotify: true });
     return proceeds;

@@ -204,6 +204,17 @@ it('keeps the recording when a lock closes the question', async () => {
   expect(await asked).toBe(false);
 });
 
+it('calls a quit off whose question a lock has taken away', async () => {
+  const { port, host, lock, showWorkspace, settle } = await desktopShellRig();
+  const { page } = await showWorkspace();
+  const asked = port.confirmCloseOrQuit('quit');
+  await settle();
+  host.from(page).send('work-guard:ack', host.sentTo(page).at(-1)?.values[0]);
+  await settle();
+  lock();
+  expect(await asked).toBe(false);
+});
+
 it('covers a recording, and brings the card forward in place of the workspace', async () => {
   const rig = await recording(async () => true);
   const { shell, port, workspace, report, covers, told, log, asked, clock } = rig;
