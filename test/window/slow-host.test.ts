@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { startVirtualDisplay } from '../../scripts/display.mjs';
 import type { Page } from '../../src/platform/pages.ts';
@@ -28,8 +29,20 @@ function signalHost(signal: 'SIGSTOP' | 'SIGCONT') {
   }
 }
 
+/** Whether a program could have it for itself now, as one that no other has. */
+function isKeyboardFree(): boolean {
+  const grab = `
+import ctypes
+x11 = ctypes.CDLL("libX11.so.6")
+x11.XOpenDisplay.restype = ctypes.c_void_p
+display = ctypes.c_void_p(x11.XOpenDisplay(None))
+root = ctypes.c_ulong(x11.XDefaultRootWindow(display))
+print(x11.XGrabKeyboard(display, root, 0, 1, 1, ctypes.c_ulong(0)))`;
+  return execFileSync('/usr/bin/python3', ['-c', grab], { encoding: 'utf8' }).trim() === '0';
+}
+
 describe('a window that holds a secret', () => {
-  const { desktop, xdotool } = realDesktop();
+  const { desktop, exits, xdotool } = realDesktop();
 
   test('is neither seen nor typed in once it is hidden, though its host still has to do it', async () => {
     const look = { frame: false, backgroundColor: BLUE, secret: true };
@@ -54,6 +67,17 @@ describe('a window that holds a secret', () => {
     signalHost('SIGCONT');
     await expect.poll(() => seen.at(-1)).toBe(NOTHING);
     expect(await window.page.run('typed')).not.toContain('1');
+  });
+
+  test('gives other programs the keyboard back, however long its host takes', async () => {
+    const window = desktop.windows.create({ width: 300, height: 200, secret: true });
+    await expect.poll(() => window.isFocused()).toBe(true);
+    signalHost('SIGSTOP');
+    window.hide();
+    await expect.poll(isKeyboardFree).toBe(false);
+    await expect.poll(isKeyboardFree).toBe(true);
+    expect(exits).toEqual([]);
+    signalHost('SIGCONT');
   });
 });
 

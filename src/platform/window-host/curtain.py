@@ -19,6 +19,8 @@ except ImportError:
     from PyQt6.QtCore import pyqtSignal as Signal
 
 Hint = QtCore.Qt.WindowType
+# A lock gives the host less. Elsewhere the person goes on in other programs while it hangs.
+KEYBOARD_MS = 5000
 
 
 class Curtain(QtGui.QRasterWindow):
@@ -32,6 +34,7 @@ class Curtain(QtGui.QRasterWindow):
         self.show()
         # Whoever types a PIN blindly would type it into what is to go.
         self.setKeyboardGrabEnabled(True)
+        QtCore.QTimer.singleShot(KEYBOARD_MS, lambda: self.setKeyboardGrabEnabled(False))
 
     def paintEvent(self, _event):
         painter = QtGui.QPainter(self)
