@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { Clock } from '../shared/timers.ts';
 import type { Bounds } from './protocol/records.ts';
+import { eachLine } from './wire.ts';
 
 export interface CurtainPlace extends Bounds {
   /** `#RRGGBB` or `#AARRGGBB`. */
@@ -22,6 +23,8 @@ const PREPARED_AFTER_MS = 1000;
 export function createCurtain(
   [program, ...args]: readonly [string, ...string[]],
   clock: Clock,
+  /** What the person typed before it, as the window host reads it. */
+  onTyped: (keys: string) => void,
 ): Curtain {
   let child: ChildProcess | null = null;
   let cancelOpening: (() => void) | null = null;
@@ -32,7 +35,7 @@ export function createCurtain(
     cancelOpening = null;
     if (child !== null || isOver) return;
     const opened = spawn(program, args, {
-      stdio: ['pipe', 'ignore', 'ignore'],
+      stdio: ['pipe', 'pipe', 'ignore'],
       windowsHide: true,
       detached: process.platform !== 'win32',
     });
@@ -43,6 +46,7 @@ export function createCurtain(
     opened.on('error', gone);
     opened.on('exit', gone);
     opened.stdin.on('error', () => {});
+    eachLine(opened.stdout, onTyped);
     child = opened;
   }
 

@@ -42,7 +42,7 @@ export function createWindowHost(options: WindowHostOptions): Host {
   const { clock = systemClock } = options;
   const [program, ...args] = options.command;
   const wire = createWire();
-  const curtain = createCurtain(options.curtain, clock);
+  const curtain = createCurtain(options.curtain, clock, keys => wire.tell('window.type', { keys }));
   let tellLoss: (reason: HostLoss) => void = () => {};
   let child: ChildProcess | null = null;
   let stopPings = () => {};

@@ -44,7 +44,7 @@ print(x11.XGrabKeyboard(display, root, 0, 1, 1, ctypes.c_ulong(0)))`;
 describe('a window that holds a secret', () => {
   const { desktop, exits, xdotool } = realDesktop();
 
-  test('is neither seen nor typed in once it is hidden, though its host still has to do it', async () => {
+  test('is neither seen nor typed in once it is hidden, but what came after it, though their host hangs', async () => {
     const look = { frame: false, backgroundColor: BLUE, secret: true };
     const place = { x: 300, y: 200, width: 600, height: 400 };
     const window = desktop.windows.create({ ...place, ...look });
@@ -60,13 +60,21 @@ describe('a window that holds a secret', () => {
     await window.page.run(`typed = ''; onkeydown = ({ key }) => { typed += key; }; 0`);
     await expect.poll(type('a')).toContain('a');
 
+    const next = desktop.windows.create({ width: 200, height: 100, show: false });
+    await next.page.load('data:text/html,<input autofocus>');
+
     signalHost('SIGSTOP');
+    next.show();
+    next.focus();
     window.hide();
     await expect.poll(() => seen.at(-1)).toBe(BLUE);
-    xdotool('key', '1');
+    xdotool('type', '12x');
+    xdotool('key', 'BackSpace', '3');
     signalHost('SIGCONT');
+    await expect.poll(() => next.page.run('document.querySelector("input").value')).toBe('123');
+    expect(await window.page.run('typed')).not.toMatch(/[123]/);
+    next.destroy();
     await expect.poll(() => seen.at(-1)).toBe(NOTHING);
-    expect(await window.page.run('typed')).not.toContain('1');
   });
 
   test('gives other programs the keyboard back, however long its host takes', async () => {

@@ -197,6 +197,8 @@ export interface Operations {
   'window.do'(args: { window: number; action: WindowAction }): WindowState;
   /** Answered once every window that was told to go has left the screen. */
   'window.settle'(args: Record<string, never>): Done;
+  /** What a curtain kept, for the window that the person has before them now. */
+  'window.type'(args: { keys: string }): Done;
   'window.place'(args: { window: number; bounds: Bounds }): WindowState;
   'window.set'(args: { window: number } & WindowFeatures): WindowState;
   /** The window follows the pointer until its button is let go: frameless windows are moved so. */

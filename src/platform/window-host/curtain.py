@@ -1,6 +1,7 @@
 """Stands where windows are to go whose host has no time for it: a host that hangs draws nothing.
 
-Each line it reads is a curtain's number with its place and colour, or with null: it goes again.
+Each line it reads is a curtain's number with its place and colour, or with null: it goes again. Each
+line it writes is what was typed before one, for whatever stands there after it.
 """
 
 import json
@@ -26,6 +27,7 @@ KEYBOARD_MS = 5000
 class Curtain(QtGui.QRasterWindow):
     def __init__(self, x, y, width, height, colour):
         super().__init__()
+        self.typed = []
         # What is to go may be seen through nothing.
         self.colour = QtGui.QColor(QtGui.QColor(colour).rgb())
         # A tool tip stands before all others at once: no window manager is asked.
@@ -35,6 +37,10 @@ class Curtain(QtGui.QRasterWindow):
         # Whoever types a PIN blindly would type it into what is to go.
         self.setKeyboardGrabEnabled(True)
         QtCore.QTimer.singleShot(KEYBOARD_MS, lambda: self.setKeyboardGrabEnabled(False))
+
+    def keyPressEvent(self, event):
+        if event.text():
+            self.typed.append([event.key(), event.text()])
 
     def paintEvent(self, _event):
         painter = QtGui.QPainter(self)
@@ -60,6 +66,8 @@ class Orders(QtCore.QObject):
         before = self.curtains.pop(number, None)
         if before is not None:
             before.destroy()
+            if before.typed:
+                print(json.dumps(before.typed), flush=True)
         if place is not None:
             self.curtains[number] = Curtain(**place)
 

@@ -7,6 +7,7 @@ import device_access
 import dialogs
 import dragging
 import finding
+import kept_keys
 import language
 import login_items
 import mac
