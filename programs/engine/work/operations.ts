@@ -1,3 +1,4 @@
+import type { WorkspaceRoots } from '../../../src/shared/contracts/engine-module.ts';
 import type { EngineOperation } from '../../../src/shared/contracts/engine-work.ts';
 import { SECRET_BYTES } from '../../../src/shared/contracts/local-constants.ts';
 import {
@@ -16,7 +17,7 @@ import { readArchive } from '../archive/archive-reader.ts';
 import { measureLinkedFiles } from '../archive/linked-files.ts';
 import { readMigrationChain } from '../database/migrations.ts';
 import { EngineError } from '../engine-error.ts';
-import { completeSwitch, isSwitched } from '../workspace/restore-switch.ts';
+import { completeSwitch, hasBegunRestore, isSwitched } from '../workspace/restore-switch.ts';
 import { clearUnfinishedBackup, hasUnfinishedBackup } from '../workspace/unfinished-backup.ts';
 import { START_WAIT_MS, whileLocked } from '../workspace/workspace-lock.ts';
 import { backUp, estimateBackup } from './back-up.ts';
@@ -71,8 +72,10 @@ export const OPERATIONS: Readonly<Record<EngineOperation, Operation>> = Object.f
       return { state: 'none', previousStoreKept: false };
     }
     const complete = async () => {
+      const brokeOff = await brokenOff(given);
       await clearUnfinishedBackup(given.root);
-      return completeSwitch(given, work.step);
+      const outcome = await completeSwitch(given, work.step);
+      return outcome.state === 'none' && brokeOff ? { ...outcome, brokeOff } : outcome;
     };
     return whileLocked(given.root, complete, { waitMs: START_WAIT_MS, goOn: work.goOn });
   },
@@ -99,6 +102,12 @@ export const OPERATIONS: Readonly<Record<EngineOperation, Operation>> = Object.f
     return estimateBackup(required(settings, { ...ROOTS, archivePath: isPath }), work);
   },
 });
+
+/** What was killed before it changed anything: nobody was told that it came to nothing. */
+async function brokenOff(roots: WorkspaceRoots): Promise<'backup' | 'restore' | null> {
+  if (await hasUnfinishedBackup(roots.root)) return 'backup';
+  return (await hasBegunRestore(roots)) ? 'restore' : null;
+}
 
 function required<Required extends Shape, Optional extends Shape = Record<never, never>>(
   value: unknown,

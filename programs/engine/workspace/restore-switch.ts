@@ -61,6 +61,12 @@ export async function isSwitched(roots: WorkspaceRoots): Promise<boolean> {
   return !(await Promise.all(left)).includes(true);
 }
 
+/** Whether something restored lies beside the workspace. */
+export async function hasBegunRestore(roots: WorkspaceRoots): Promise<boolean> {
+  const restored = placesOf(roots).map(place => exists(place.restored));
+  return (await Promise.all(restored)).includes(true);
+}
+
 /**
  * Finishes a decided restore, undoes one whose restored files are gone, and clears leftovers. Says
  * "completed" also for a switch that ended when nobody was left to hear of it.

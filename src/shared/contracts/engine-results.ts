@@ -57,10 +57,11 @@ export const ENGINE_RESULTS = Object.freeze({
   'upgrade-database': (result: Fields) =>
     readMembers(result, { upgraded: isBoolean, applied: areNames }),
   'complete-switch': (result: Fields) =>
-    readMembers(result, {
-      state: oneOf(['none', 'completed', 'abandoned']),
-      previousStoreKept: isBoolean,
-    }),
+    readMembers(
+      result,
+      { state: oneOf(['none', 'completed', 'abandoned']), previousStoreKept: isBoolean },
+      { brokeOff: oneOf(['backup', 'restore']) },
+    ),
   'back-up': (result: Fields) =>
     readMembers(result, {
       databaseFiles: isCount,

@@ -111,7 +111,12 @@ describe('a backup', () => {
     const names = () => readdir(join(roots.root, '..'));
     const unfinished = 'workspace.kelvora-backup-2.unfinished';
     expect(await names()).toContain(unfinished);
-    await engine.completeLocalWorkspaceSwitch(options);
+    const end = { state: 'none', previousStoreKept: false };
+    expect(await engine.completeLocalWorkspaceSwitch(options)).toEqual({
+      ...end,
+      brokeOff: 'backup',
+    });
+    expect(await engine.completeLocalWorkspaceSwitch(options)).toEqual(end);
     const cleared = ['engine', 'files', 'workspace.kelvora-backup'];
     expect((await names()).sort()).toEqual(cleared);
     await rm(long);
@@ -233,10 +238,11 @@ describe('a restore', () => {
       clearTimeout(timer);
       // A kill that came after the restore's answer ends the worker only under the next operation.
       const complete = () => engine.completeLocalWorkspaceSwitch(options);
-      const { state } = await complete().catch(complete);
+      const { state, brokeOff } = await complete().catch(complete);
       const after = await contentsOf(roots, KEY);
       expect([before, saved]).toContainEqual(after);
       if (state === 'completed') expect(after).toEqual(saved);
+      if (brokeOff) expect([brokeOff, after]).toEqual(['restore', before]);
       outcomes.add(state);
       expect((await readdir(join(roots.root, '..'))).length).toBe(3);
     }

@@ -112,6 +112,8 @@ export interface FinishedRestore {
   /** Its files were gone, so the workspace is the one from before. */
   readonly abandoned: boolean;
   readonly previousStoreKept: boolean;
+  /** What an earlier run was killed in, with the workspace as it was. */
+  readonly brokeOff?: 'backup' | 'restore';
 }
 
 /** Runs at every start, before anything opens the workspace. */
@@ -123,10 +125,11 @@ export async function finishInterruptedWorkspaceRestore(options: {
 }): Promise<FinishedRestore> {
   const { engine, paths, installationKey } = options;
   const { switchPending } = engine.inspectLocalWorkspace(rootsOf(paths));
-  const { state, previousStoreKept } = await engine.completeLocalWorkspaceSwitch(
+  const { state, previousStoreKept, brokeOff } = await engine.completeLocalWorkspaceSwitch(
     workspaceOf({ ...options, installationKey: () => installationKey }),
   );
   return Object.freeze({
+    ...(brokeOff && { brokeOff }),
     finished: switchPending && state === 'completed',
     abandoned: state === 'abandoned',
     previousStoreKept,

@@ -148,16 +148,21 @@ const vaultRefuses =
   };
 
 it.each([
-  ['finished', { kind: 'restore', ok: true, code: null }],
-  ['abandoned', { kind: 'restore', ok: false, code: 'LOCAL_RESTORE_UNDONE' }],
-])('the start after an interrupted restore says how that ended: %s', async (end, result) => {
-  const fakes = make();
-  const none = { finished: false, abandoned: false, previousStoreKept: false };
-  fakes.factories.finishRestore.mockResolvedValue({ ...none, [end]: true });
-  const application = fakes.build();
-  await application.start();
-  expect(application.current().result).toEqual(result);
-});
+  [{ finished: true }, { kind: 'restore', ok: true, code: null }],
+  [{ abandoned: true }, { kind: 'restore', ok: false, code: 'LOCAL_RESTORE_UNDONE' }],
+  [{ brokeOff: 'backup' as const }, { kind: 'backup', ok: false, code: 'LOCAL_BACKUP_FAILED' }],
+  [{ brokeOff: 'restore' as const }, { kind: 'restore', ok: false, code: 'LOCAL_RESTORE_FAILED' }],
+])(
+  'the start after a backup or restore was interrupted says how it ended: %o',
+  async (end, result) => {
+    const fakes = make();
+    const none = { finished: false, abandoned: false, previousStoreKept: false };
+    fakes.factories.finishRestore.mockResolvedValue({ ...none, ...end });
+    const application = fakes.build();
+    await application.start();
+    expect(application.current().result).toEqual(result);
+  },
+);
 
 describe('a start that cannot go on', () => {
   it.each<[string, (fakes: Fakes) => void, string, boolean]>([

@@ -5,7 +5,7 @@ import { isEngineWorkerEnded } from '../../engine/engine-work-error.ts';
 import { pauseText, watchWindowPauses } from '../../engine/window-pauses.ts';
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
 import { type ApplicationCore, codeOf, type WorkerEngine } from '../application-core.ts';
-import { doneOf } from '../operations/shown-operation.ts';
+import { doneOf, OPERATION_FAILED, refusalOf } from '../operations/shown-operation.ts';
 import type { StateStore } from '../state-store.ts';
 import { StartStopped } from './start-stopped.ts';
 
@@ -37,12 +37,16 @@ async function finishRestore(
   { installationKey }: InstallationVault,
 ) {
   const { engineRoot, fileStorageRoot } = folders;
-  const { finished, abandoned } = await factories
+  const { finished, abandoned, brokeOff } = await factories
     .finishRestore({ engine, paths: { engineRoot, fileStorageRoot }, installationKey })
     .catch(endedAs('LOCAL_APP_START_FAILED'));
   if (finished) {
     log('an interrupted restore was finished');
     store.set({ result: doneOf('restore') });
+  }
+  if (brokeOff) {
+    log(`an interrupted ${brokeOff} came to nothing`);
+    store.set({ result: refusalOf(brokeOff, OPERATION_FAILED[brokeOff]) });
   }
   if (!abandoned) return;
   log('an interrupted restore was undone: its restored files were gone');
