@@ -1,3 +1,4 @@
+import { isEngineWorkerEnded } from '../engine/engine-work-error.ts';
 import {
   recoveryRecordOf,
   rootsOf,
@@ -32,6 +33,10 @@ export async function backUpWorkspace(
       });
       return { result: { ok: true, ...counts, restarted: null }, mayStart: true };
     } catch (error) {
+      // Else half a backup fills its drive until the next start, which would tell of it once more.
+      if (isEngineWorkerEnded(error)) {
+        await engine.completeLocalWorkspaceSwitch(workspaceOf(options)).catch(() => {});
+      }
       return { result: refusal(causeOf(error, BACKUP_CODES), true), mayStart: true };
     }
   });

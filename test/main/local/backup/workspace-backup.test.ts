@@ -160,6 +160,17 @@ describe('a backup', () => {
     expect(await codeAt('engine-2', 'new')).toBe(true);
   });
 
+  it('is cleared away at once when its worker was killed', async () => {
+    const completeLocalWorkspaceSwitch = vi.fn(async () => none);
+    const backupLocalWorkspace = () => Promise.reject(ended());
+    const killed = await serviceWith({ backupLocalWorkspace, completeLocalWorkspaceSwitch });
+    expect(await killed.backUp(killed.request)).toMatchObject({
+      code: 'LOCAL_BACKUP_FAILED',
+      restarted: 'running',
+    });
+    expect(completeLocalWorkspaceSwitch).toHaveBeenCalledOnce();
+  });
+
   it('starts the programs again after a failure of any kind', async () => {
     const failing = await serviceWith({
       backupLocalWorkspace: () => engineSays('LOCAL_ENGINE_CANCELLED'),
