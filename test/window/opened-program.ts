@@ -26,6 +26,7 @@ export interface OpenedProgramOptions extends Pick<ShellPorts, 'admitsPeer' | 'r
   readonly ways: Pick<NetworkPorts, 'resolve' | 'connectTo'>;
   /** Hears with which code the program wants to end; it ends with this process when absent. */
   readonly endProcess?: (code: number) => void;
+  /** Nothing starts anew when absent: a bench that lost its windows would run again without an end. */
   readonly relaunch?: Application['relaunch'];
   /** Before the engine starts. */
   readonly prepare?: (desktop: Desktop) => void;
@@ -44,7 +45,7 @@ export async function openProgram({
   prepare,
   whenOver,
   endProcess,
-  relaunch,
+  relaunch = () => {},
   ...ports
 }: OpenedProgramOptions) {
   const host = createWindowHost(windowHostPrograms(join(build, 'window-host')));
@@ -61,7 +62,7 @@ export async function openProgram({
     keyStore: memoryKeyStore(),
     network: createNetwork({ host, ...ways }),
   });
-  const app = { ...made.application, ...(relaunch && { relaunch }) };
+  const app = { ...made.application, relaunch };
   const desktop = { ...made, application: app };
   for (const name of ['userData', 'sessionData'] as const) app.setFolder(name, folder);
   app.on('all-windows-closed', () => {});
