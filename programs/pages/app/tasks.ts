@@ -17,8 +17,11 @@ export interface TasksPorts {
 /** What is over sooner is not worth a word to the workspace. */
 const SHORT_MS = 300;
 const RETRY_MS = 2_000;
-/** A download goes on without its page, and the next one hears of it as soon as it stands. */
-const TAKEN_ON_MS = 3_000;
+/**
+ * A download goes on without its page, and the next one hears of it as soon as it stands. After a
+ * longer wait what broke off would come up in front of a person who is writing by then.
+ */
+const TAKEN_ON_MS = 1_000;
 
 /**
  * Whatever takes its time and would be lost with the page. Before the page goes the person is asked

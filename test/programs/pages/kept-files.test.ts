@@ -137,7 +137,7 @@ it('a download is told as broken off only where the next page hears nothing of i
   for (const name of ['goes on', 'is gone']) otherPage.tasks.begin('download', [name]);
   await clock.advance(400);
   otherPage.end();
-  await clock.advance(1_000);
+  await clock.advance(500);
   kept.tasks.begin('download', ['goes on']);
   await clock.advance(5_000);
   expect(kept.tasks.brokenOff().map(({ names }) => names)).toEqual([['is gone']]);
