@@ -143,6 +143,16 @@ test('a note fills a display, and leaves it by a key', async () => {
   await expect.poll(text).toBe('kept in the end');
   const { width, height } = desktop.displays.primary().bounds;
   await expect.poll(() => panel()?.bounds()).toEqual({ x: 0, y: 0, width, height });
-  await panel()?.page.run('dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }))');
+  let ends = 0;
+  desktop.channels.on('present:stop', () => {
+    ends += 1;
+  });
+  const pressEscape = 'dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }))';
+  // A question that stands above the note takes the key for itself.
+  const ask = 'document.body.append(document.createElement("dialog"))';
+  await panel()?.page.run(`${ask}; ${pressEscape}; document.querySelector('dialog').remove(); 0`);
+  await panel()?.page.run('0');
+  expect(ends).toBe(0);
+  await panel()?.page.run(pressEscape);
   await expect.poll(panel).toBeUndefined();
 });

@@ -45,7 +45,8 @@ export function PanelBar({ kind, room, program, foldBack }: PanelBarProps) {
 function EndPresentation({ end }: { readonly end: () => void }) {
   useEffect(() => {
     const listen = ({ key }: KeyboardEvent) => {
-      if (key === 'Escape') end();
+      // A question takes the key for itself, and would come back at once.
+      if (key === 'Escape' && !document.querySelector('dialog')) end();
     };
     addEventListener('keydown', listen);
     return () => removeEventListener('keydown', listen);
