@@ -1,6 +1,7 @@
 import type { Page } from '../../platform/pages.ts';
 import { WORK_GUARD_CHANNELS } from '../../shared/contracts/workspace-page-channels.ts';
 import { safely } from '../../shared/guarded.ts';
+import { wait } from '../../shared/timers.ts';
 import type { PageModuleGround } from '../page-gate/page-modules.ts';
 import type { EditorProtection } from './editor-protection.ts';
 import { LEAVE, type Leave } from './leave.ts';
@@ -60,6 +61,9 @@ const WORK_GUARD_DECLINE_SUPPRESS_MS = 2000;
 const MAX_ATTEMPTS = 5;
 /** After so long a page that still has something to do is asked anew. */
 const ASK_AGAIN_MS = 45_000;
+/** Later than this the person works on, and a page that went in mid-sentence would lose some letters. */
+const EXPECTED_MS = 2000;
+const PAUSE_SECONDS = 3;
 
 /** Made before whatever else hears of a quit, so that it can hold one while everything stands. */
 export function createWorkGuard(
@@ -190,12 +194,17 @@ export function createWorkGuard(
     },
     async whenDone(page, recording) {
       const isBusy = () => recording.recordingReported() || gate.secretEntryHeld();
+      const { idleSeconds } = desktop.presence;
+      const beganAt = clock.elapsed();
       for (;;) {
         // While a PIN is typed above it, no page is heard.
         await until(() => !isBusy(), [recording.onChange, gate.onSecretEntryHoldChange]);
         const deadlineAt = clock.now() + ASK_AGAIN_MS;
         const verdict = await checks.askWindowToResolveWork(page, 'unattended', { deadlineAt });
-        if (verdict !== 'works' && !isBusy()) return LEAVE;
+        if (verdict === 'works' || isBusy()) continue;
+        const isExpected = clock.elapsed() - beganAt < EXPECTED_MS;
+        if (isExpected || safely(idleSeconds, PAUSE_SECONDS) >= PAUSE_SECONDS) return LEAVE;
+        await wait(clock, 1000);
       }
     },
     leaveAtOnce: () => LEAVE,

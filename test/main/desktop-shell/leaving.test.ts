@@ -140,9 +140,14 @@ it('loads the page anew once it records no more and has kept its work, and then 
   say('work-guard:ack');
   await clock.advance(45_000);
   expect([checks().length, loads()]).toEqual([2, 1]);
-  say('work-guard:result', true);
-  await settle();
-  expect(loads()).toBe(2);
+  // The person writes on meanwhile, and then pauses.
+  host.fire('presence.input', { idleSeconds: 0 });
+  for (const expected of [1, 1, 1, 2]) {
+    say('work-guard:result', true);
+    await settle();
+    expect(loads()).toBe(expected);
+    await clock.advance(1000);
+  }
 });
 
 it('asks before the person loads the page anew by a key, and ends a wait for the same', async () => {
