@@ -17,6 +17,8 @@ import { GREEDY_PAGE } from './strangers/greedy-page.ts';
 const MINUTES = Number(process.env.MINUTES ?? 1);
 const LOCK_EVERY_MS = 20_000;
 const REST_MS = 50;
+/** By then the program has let go of all that it held for pages that are gone. */
+const GIVEN_BACK_MS = 10_000;
 /** Of the screen: in the workspace's own page, beside that from outside. */
 const PLACE = [900, 600] as const;
 const RED = '#ff0000';
@@ -64,6 +66,7 @@ while (Date.now() < end) {
   await program.unlock(PIN);
 }
 await workspace();
+await wait(GIVEN_BACK_MS);
 const memoryAfter = memoryOf(process.pid);
 
 /** The page does what it wants and a hand points, clicks and types in it, until then. */

@@ -39,6 +39,15 @@ function hostMegabytes(): number {
   return Number(/VmRSS:\s+(\d+)/.exec(status)?.[1]) / 1000;
 }
 
+// First, as long as no other page has left anything.
+test('what a page had the program hold for it is given back when it goes', async () => {
+  const before = hostMegabytes();
+  await greedy.run(`held = Array.from({ length: 5000 }, () => new Blob([new Uint8Array(1e5)])); 0`);
+  await expect.poll(hostMegabytes).toBeGreaterThan(before + 400);
+  await ask('destroy', 'greedy');
+  await expect.poll(hostMegabytes).toBeLessThan(before + 200);
+});
+
 test('of an endless tip no more is shown than a person reads', async () => {
   await greedy.run(`document.body.title = 'word '.repeat(8e5); 0`);
   await pointing(() => windowSizes().length).toBe(2);

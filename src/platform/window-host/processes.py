@@ -1,8 +1,9 @@
-"""What the system knows of the engine's own processes."""
+"""What the system knows of the engine's processes, and the memory that they and this one take."""
 
 import ctypes
 import os
 import sys
+import threading
 
 # Above it a page from outside would take the computer's memory, and every program with it.
 MOST_MEMORY = 4 * 2**30
@@ -50,3 +51,11 @@ def bound_memory(process):
         resource.prlimit(process, resource.RLIMIT_DATA, (most, most))
     except ProcessLookupError:
         pass  # It was quicker.
+
+
+def give_back_memory():
+    """On Linux a process keeps what it has freed, and a page can have this one hold gigabytes."""
+    if sys.platform == "linux":
+        trim = getattr(ctypes.CDLL(None), "malloc_trim", None)
+        if trim is not None:
+            threading.Thread(target=trim, args=(0,), daemon=True).start()
