@@ -17,32 +17,34 @@ export function followedNotes(engine: Engine, now: () => number): Notes {
   // Two pages may change one note at once: the last change told is the one that holds.
   const changes = keyedQueue<string>();
   let revision = 0;
-  /** Each page tries again, but a lock takes them away before a full disk has room. */
-  const refused = new Map<string, string | null>();
+  /** Each page tries again, but a lock takes them away before a full or slow disk takes it. */
+  const unkept = new Map<string, string | null>();
   let pagesAreGone = false;
 
-  const change = (id: string, note: Note | null) =>
-    changes.run(id, async () => {
-      refused.set(id, note?.text ?? null);
+  function change(id: string, note: Note | null) {
+    const text = note?.text ?? null;
+    unkept.set(id, text);
+    return changes.run(id, async () => {
       await (note ? engine.writeNote(note) : engine.removeNote(id));
-      refused.delete(id);
+      if (unkept.get(id) === text) unkept.delete(id);
       revision += 1;
       pages.tell({ revision, id, note });
       return revision;
     });
+  }
 
   /** For one page alone: two would write over each other's words. */
   function takeUnkept() {
     if (!pagesAreGone) return [];
     pagesAreGone = false;
-    return Array.from(refused, ([id, text]) => ({ id, text }));
+    return Array.from(unkept, ([id, text]) => ({ id, text }));
   }
 
   return Object.freeze({
     async list(after: NotePlace | null) {
       const page = await engine.listNotes(after);
-      const unkept = after ? [] : takeUnkept();
-      return unkept.length > 0 ? { ...page, unkept } : page;
+      const left = after ? [] : takeUnkept();
+      return left.length > 0 ? { ...page, unkept: left } : page;
     },
     write: (id: string, text: string) =>
       change(id, { id, text, changedAt: new Date(now()).toISOString() }),

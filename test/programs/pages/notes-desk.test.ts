@@ -142,6 +142,22 @@ describe('the notes on the desk', () => {
     ]);
   });
 
+  test('all go out with the page, though the workspace is still busy with what came before', async () => {
+    keep.mockReturnValue(new Promise(() => {}));
+    desk.write('a', 'one!');
+    await clock.advance(400);
+    desk.write('a', 'one!!');
+    desk.write('b', 'two!');
+    void desk.flush();
+    void desk.flush();
+    await clock.advance(0);
+    expect(keep.mock.calls).toEqual([
+      ['a', 'one!'],
+      ['a', 'one!!'],
+      ['b', 'two!'],
+    ]);
+  });
+
   test('stand where they were when the page broke off before they were kept', async () => {
     keep.mockRejectedValue(new Error('away'));
     desk.write('b', 'two!');

@@ -78,8 +78,11 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
       if (failing) await retryPause();
     }
   });
+  /** What the workspace has not answered yet. */
+  const sent = new Map<string, string | null>();
   async function keepOne([id, text]: readonly [string, string | null]) {
     const connection = connections;
+    sent.set(id, text);
     try {
       const revision = await keep(id, text);
       // After a loss nobody can tell what came later, so it is kept once more.
@@ -89,7 +92,14 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
       return 'kept';
     } catch {
       return 'failed';
+    } finally {
+      if (sent.get(id) === text) sent.delete(id);
     }
+  }
+  /** A page that goes cannot wait until a slow disk has taken what was typed before. */
+  function sendRest() {
+    if (sent.size === 0) return;
+    for (const one of [...waiting]) if (sent.get(one[0]) !== one[1]) void keepOne(one);
   }
   const retryPause = () =>
     new Promise<void>(resolve => {
@@ -192,6 +202,7 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
       change(id, text);
     },
     async flush() {
+      sendRest();
       keepNow();
       await keepAll();
     },
