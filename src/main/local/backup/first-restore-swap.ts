@@ -42,8 +42,11 @@ export async function decideFirstRestore(local: string, news: FirstRestoreNews):
  * Puts a decided one in its place and clears leftovers; null when there is nothing left to tell.
  * Nothing may have opened the workspace yet.
  */
-export async function finishFirstRestore(local: string): Promise<FirstRestoreNews | null> {
+export async function finishFirstRestore(
+  local: string,
+): Promise<FirstRestoreNews | 'broke-off' | null> {
   const { restoring, restored, replaced } = swapPlaces(local);
+  const brokeOff = await isThere(restoring);
   if (await isThere(restored)) {
     if (await isThere(local)) {
       await keepUpdates(local, restored);
@@ -59,7 +62,7 @@ export async function finishFirstRestore(local: string): Promise<FirstRestoreNew
   }
   // A workspace that is whole opens all the same; the next start can still tell.
   const bytes = await readOptional(join(local, NEWS)).catch(() => null);
-  if (bytes === null) return null;
+  if (bytes === null) return brokeOff ? 'broke-off' : null;
   return readMembers(parseJson(bytes), { damagedFiles: whole(0) }) ?? { damagedFiles: 0 };
 }
 

@@ -1,3 +1,4 @@
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import {
@@ -25,9 +26,13 @@ test('a backup opens on a new computer, with nothing but its recovery key', asyn
   await first.shows('confirm-account');
   await first.application.shutdown();
 
-  // The sign-in that nobody confirmed is still there.
+  // The sign-in that nobody confirmed is still there, and so is a restore that was killed.
+  await mkdir(join(computer.userData, 'local.restoring'));
   const second = await computer.start();
   const { application, shows, state } = second;
+  await shows('result');
+  expect(state().result).toMatchObject({ kind: 'restore', ok: false });
+  application.dismissResult();
   await shows('first-run');
   expect(application.accountClient()?.current()).not.toBeNull();
   expect(await application.inspectBackup(archive)).toEqual({ restorable: true, code: null });

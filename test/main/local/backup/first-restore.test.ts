@@ -86,11 +86,12 @@ async function newComputer(record: typeof RECORD | null = RECORD) {
     },
     /** What the next start finds. It is whole, whichever it is, and nothing lies beside it. */
     async nextStart(): Promise<'unused' | 'restored'> {
+      const brokeOff = (await readdir(profile)).includes('local.restoring');
       // A killed program's engine ends by itself, a moment later.
       let news: unknown = null;
       await expect
         .poll(async () => {
-          news = await finishFirstRestore(local);
+          news = (await finishFirstRestore(local)) ?? news;
           return readdir(profile);
         })
         .toEqual(['local']);
@@ -102,7 +103,7 @@ async function newComputer(record: typeof RECORD | null = RECORD) {
       const [key, neverBound] = [Buffer.from(installationKey), vault.neverBound()];
       vault.dispose();
       if (installationId === unused.installationId) {
-        expect([neverBound, news]).toEqual([true, null]);
+        expect([neverBound, news]).toEqual([true, brokeOff ? 'broke-off' : null]);
         expect((await readdir(local)).sort()).toEqual(['documents.json', 'updates', 'vault']);
         return 'unused';
       }

@@ -9,7 +9,7 @@ import { buildChildEnvironment } from '../../programs/child-environment.ts';
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
 import { type ApplicationCore, codeOf, type WorkerEngine } from '../application-core.ts';
 import type { DocumentsFlow } from '../documents-flow.ts';
-import { doneOf } from '../operations/shown-operation.ts';
+import { doneOf, OPERATION_FAILED, refusalOf } from '../operations/shown-operation.ts';
 import type { RecoveryKeyFlow } from '../recovery-key-flow.ts';
 import type { RemovalFlow } from '../removal/removal-flow.ts';
 import { StartStopped, startStopped } from './start-stopped.ts';
@@ -160,6 +160,10 @@ async function takeRestoredWorkspace({ folders, store, log }: ApplicationCore): 
   try {
     const news = await finishFirstRestore(folders.local);
     if (news === null) return;
+    if (news === 'broke-off') {
+      log('an interrupted restore on this new computer came to nothing');
+      return store.set({ result: refusalOf('restore', OPERATION_FAILED.restore) });
+    }
     log('a restored workspace has taken its place');
     store.set({ result: doneOf('restore', news.damagedFiles) });
     const stop = store.onState(({ result }) => {
