@@ -12,6 +12,7 @@ const isOutsideDocument = record({
     /** It was changed in the workspace too: this is the version from outside. */
     'both-kept',
     'no-program',
+    'disk-full',
     'failed',
   ]),
 });

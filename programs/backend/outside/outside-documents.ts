@@ -1,4 +1,5 @@
 import { uptime } from 'node:os';
+import { isDiskFull } from '../../../src/shared/atomic-file.ts';
 import { guardedAsync } from '../../../src/shared/guarded.ts';
 import { serialQueue } from '../../../src/shared/queues.ts';
 import { type Clock, every } from '../../../src/shared/timers.ts';
@@ -36,6 +37,8 @@ export interface OutsideDocumentsPorts {
   readonly clock: Clock;
 }
 
+type Opening = Extract<OutsideDocument['state'], 'opening' | 'no-program' | 'disk-full' | 'failed'>;
+
 /** Saves may go untold: those during a lock or a cover, or while this program was away. */
 const COMPARE_MS = 30_000;
 /** A person may look at a document for a moment only, and its program then never shows again. */
@@ -59,7 +62,7 @@ export async function outsideDocuments({
   const copies = openCopies({ ...ports, records, folders, uptime });
   const turns = serialQueue();
   /** How the last opening of a file went, as long as the person should see it. */
-  const openings = new Map<string, 'opening' | 'no-program' | 'failed'>();
+  const openings = new Map<string, Opening>();
   let shown = '[]';
   let isCovered = false;
   let cancelLook = () => {};
@@ -104,7 +107,18 @@ export async function outsideDocuments({
     cancelWatch = clock.after(TAKEN_MS, () => void inTurn(watchTaken));
   }
 
-  async function opened({ copy, isNew }: LaidOpen) {
+  async function layOpen(fileId: string): Promise<LaidOpen | Opening> {
+    if (!mayTouch()) return 'failed';
+    try {
+      return await copies.layOpen(fileId);
+    } catch (error) {
+      if (!isDiskFull(error)) throw error;
+      return 'disk-full';
+    }
+  }
+
+  /** Answers what kept it from being opened. */
+  async function opened({ copy, isNew }: LaidOpen): Promise<Opening | null> {
     const answer = await shell.ask('open-working-copy', askedOf(copy));
     if (answer.ok) return null;
     // After any other refusal an editor may have it open all the same.
@@ -125,8 +139,8 @@ export async function outsideDocuments({
     async open(fileId) {
       if (openings.get(fileId) === 'opening') return;
       openings.set(fileId, 'opening');
-      const laid = await inTurn(() => (mayTouch() ? copies.layOpen(fileId) : null));
-      const failure = laid ? await opened(laid) : 'failed';
+      const laid = (await inTurn(() => layOpen(fileId))) ?? 'failed';
+      const failure = typeof laid === 'string' ? laid : await opened(laid);
       if (failure) openings.set(fileId, failure);
       else openings.delete(fileId);
       await inTurn(watchTaken);

@@ -1,8 +1,12 @@
 import { randomUUID } from 'node:crypto';
+import { once } from 'node:events';
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { WebSocket } from 'ws';
 import { followedFiles } from '../../../programs/backend/files/kept-files.ts';
 import type { ShellFiles } from '../../../programs/backend/main-side/shell-files.ts';
 import { outsideDocuments } from '../../../programs/backend/outside/outside-documents.ts';
@@ -30,14 +34,20 @@ async function workspace({
   await files.write(id, Readable.from([Buffer.from('first')]));
   await keptFiles.keep({ id, name: 'Plan.docx', size: 5, keptAt: new Date().toISOString() });
   const notices = listenerList<[FilesNotice]>();
-  const main = { answer: { ok: true } as object, isUnlocked: true };
+  const main = { answer: { ok: true } as object, isUnlocked: true, isDiskFull: false };
   const outside = await outsideDocuments({
     shell: {
       ask: async (op: string) =>
         op === 'open-working-copy' ? main.answer : { ok: true, held: null },
       onNotice: notices.add,
     } as unknown as ShellFiles,
-    files,
+    files: {
+      ...files,
+      async open(file) {
+        if (main.isDiskFull) throw Object.assign(new Error(), { code: 'ENOSPC' });
+        return files.open(file);
+      },
+    },
     keptFiles,
     root,
     key: KEY,
@@ -72,6 +82,27 @@ test('only where surely no program has it, a copy goes at once', async () => {
   main.answer = refused('LOCAL_FILES_NO_PROGRAM');
   await open();
   expect(await copies()).toHaveLength(2);
+});
+
+test('a full disk is named as what keeps a document from being opened', async () => {
+  const { main, outside, open } = await workspace();
+  const server = createServer().on('upgrade', outside.follow).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const page = new WebSocket(`ws://127.0.0.1:${(server.address() as AddressInfo).port}`);
+  onTestFinished(() => {
+    page.terminate();
+    server.close();
+  });
+  let told: unknown = null;
+  page.on('message', data => {
+    told = JSON.parse(String(data));
+  });
+  main.isDiskFull = true;
+  await open();
+  await expect.poll(() => told).toMatchObject([{ state: 'disk-full' }]);
+  main.isDiskFull = false;
+  await open();
+  await expect.poll(() => told).toMatchObject([{ state: 'open' }]);
 });
 
 test('what is saved under a cover or a lock comes back after it', async () => {

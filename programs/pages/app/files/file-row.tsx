@@ -68,6 +68,7 @@ const OUTSIDE: Readonly<Record<OutsideDocument['state'], PageText>> = {
   'not-kept': 'notKeptOutside',
   'both-kept': 'bothKept',
   'no-program': 'noProgram',
+  'disk-full': 'diskFull',
   failed: 'notDone',
 };
 
