@@ -1,5 +1,6 @@
 import { succeeds } from '../../../src/shared/guarded.ts';
 import { listenerList } from '../../../src/shared/listeners.ts';
+import { singleFlight } from '../../../src/shared/queues.ts';
 import { type Clock, wait, within } from '../../../src/shared/timers.ts';
 import { MOST_NAMED, type Task } from '../../shared/tasks.ts';
 import type { ListedTasks } from './workspace.ts';
@@ -57,27 +58,35 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
     while (!(await succeeds(listed.over(id)))) await wait(clock, RETRY_MS);
   }
 
-  async function list(task: Task, over: Promise<void>) {
-    watched.add(task.id);
-    void locks.request(lockOf(task), () => over);
+  async function list(id: string, over: Promise<void>, tellRest: () => Promise<void>) {
+    watched.add(id);
+    void locks.request(lockOf({ id }), () => over);
     if ((await within(over, SHORT_MS, { clock })).end === 'done') return;
-    await succeeds(listed.begun(task));
+    await tellRest();
     await over;
+    // What is on its way would list the task anew.
+    await tellRest();
     // A workspace that is away holds up no page that is to go.
-    if (!(await succeeds(listed.over(task.id)))) void tellOver(task.id);
+    if (!(await succeeds(listed.over(id)))) void tellOver(id);
   }
 
   function open(kind: Task['kind'], names: readonly string[]) {
     const id = crypto.randomUUID();
     const begunAt = new Date(clock.now()).toISOString();
-    // They come one after the other, so the last ones are missing in any case.
-    const task = { id, kind, names: names.slice(-MOST_NAMED), begunAt };
+    let told: readonly string[] | null = null;
+    const tellRest = singleFlight(async () => {
+      for (let rest = own.get(id); rest && rest !== told; rest = own.get(id)) {
+        told = rest;
+        // They come one after the other, so the last ones are missing in any case.
+        await succeeds(listed.begun({ id, kind, names: rest.slice(-MOST_NAMED), begunAt }));
+      }
+    });
     let end = () => {};
     const over = new Promise<void>(resolve => {
       end = resolve;
     });
     own.set(id, names);
-    const listing = list(task, over).finally(() => listings.delete(listing));
+    const listing = list(id, over, tellRest).finally(() => listings.delete(listing));
     listings.add(listing);
     changed.tell();
     return {
@@ -88,7 +97,12 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
       },
       reached(count: number) {
         // Until its end the last one is not done either.
-        own.set(id, names.slice(Math.min(count, names.length - 1)));
+        const rest = names.slice(Math.min(count, names.length - 1));
+        const before = own.get(id);
+        if (!before || before.length === rest.length) return;
+        own.set(id, rest);
+        // Which files were added the workspace knows itself, but not which lie on the computer.
+        if (kind === 'copy' && told) void tellRest();
       },
     };
   }
@@ -134,4 +148,4 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
   });
 }
 
-const lockOf = ({ id }: Task) => `task ${id}`;
+const lockOf = ({ id }: Pick<Task, 'id'>) => `task ${id}`;

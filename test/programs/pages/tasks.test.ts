@@ -25,6 +25,35 @@ it('what went with its page is told by the others until the person takes note', 
   expect([names(panel), names(next), workspace.listed.length]).toEqual([[], [], 1]);
 });
 
+it('a copy that went with its page is told with the files that it had not reached', async () => {
+  const clock = manualClock();
+  const { page, workspace } = playedTasks(clock);
+  const { tasks } = page();
+  const files = ['Letter', 'Film', 'Plan', 'Song'];
+  let reach = (_: number) => {};
+  const copying = tasks.during('copy', files, reached => {
+    reach = reached;
+    reached(1);
+    return wait(clock, 1_000);
+  });
+  await clock.advance(400);
+  expect(workspace.listed).toMatchObject([{ names: ['Film', 'Plan', 'Song'] }]);
+  reach(2);
+  reach(3);
+  await clock.advance(100);
+  expect(workspace.listed).toMatchObject([{ names: ['Song'] }]);
+
+  // Its last word is still on its way when it ends, and another one comes late.
+  await clock.advance(495);
+  reach(4);
+  await clock.advance(5);
+  await copying;
+  reach(4);
+  expect(tasks.isDone()).toBe(true);
+  await clock.advance(100);
+  expect(workspace.listed).toEqual([]);
+});
+
 it('a page that may go has kept what was made last, and told that it ended', async () => {
   const clock = manualClock();
   const { page, workspace } = playedTasks(clock);
