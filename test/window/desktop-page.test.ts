@@ -8,7 +8,7 @@ import { registerFileIpc } from '../../src/main/files/file-calls.ts';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
-import { actOn } from './page-acts.ts';
+import { actOn, keyboardIn } from './page-acts.ts';
 import { workspacePage } from './workspace-page.ts';
 
 const { workspace, site, main, desktop, xdotool, press, write, browse } = await workspacePage(3, [
@@ -196,6 +196,28 @@ test('what was on its way when the page went is told by the next one', async () 
   await expect.poll(rows).toMatch(/endless-file\s+.*of.*1 MB/);
   await press('.files .rows li .plain');
   await expect.poll(workspace.underWay).toBe(1);
+  workspace.state.takesNoFiles = false;
+});
+
+test('who presses Enter twice presses nothing behind the question', async () => {
+  workspace.state.takesNoFiles = true;
+  await run("kelvora.saveFile('Film.mkv', new ArrayBuffer(9))");
+  await press('nav button:nth-child(4)');
+  await keyboardIn(main());
+  await run(`presses = 0;
+    behind = document.querySelector('nav button:nth-child(4)');
+    behind.addEventListener('click', () => { presses += 1; });
+    behind.focus()`);
+  main().page.send('work-guard:check', 'close', 'interactive');
+  await expect.poll(() => run('document.activeElement.closest("dialog") !== null')).toBe(true);
+  xdotool('key', 'Return', 'Return');
+  await expect.poll(() => run('document.activeElement === behind')).toBe(true);
+  expect(await run('presses')).toBe(0);
+  const pressAgain = () => {
+    xdotool('key', 'Return');
+    return run('presses');
+  };
+  await expect.poll(pressAgain, { interval: 200 }).toBeGreaterThan(0);
   workspace.state.takesNoFiles = false;
 });
 

@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useId, useLayoutEffect, useRef } from 'preact/hooks';
 import { serialQueue } from '../../../../src/shared/queues.ts';
+import { systemClock } from '../../../../src/shared/timers.ts';
 import { shownValue } from '../shown-value.ts';
 import { useChanges } from '../use-changes.ts';
 import { useCover } from './covers.ts';
@@ -89,8 +90,11 @@ export function Modal({ title, dismiss, children }: ModalProps) {
   useLayoutEffect(() => {
     const shown = dialog.current;
     shown?.showModal();
-    // One that is only taken away does not give the keyboard back.
-    return () => shown?.close();
+    return () => {
+      // One that is only taken away does not give the keyboard back.
+      shown?.close();
+      ignoreSecondPress();
+    };
   }, []);
   return (
     <dialog
@@ -105,4 +109,17 @@ export function Modal({ title, dismiss, children }: ModalProps) {
       {children}
     </dialog>
   );
+}
+
+const SECOND_PRESS_MS = 500;
+
+/** Who presses Enter twice has answered, and means no button that has the keyboard again. */
+function ignoreSecondPress() {
+  const over = new AbortController();
+  const ignore = (event: KeyboardEvent) => {
+    const isPress = event.key === 'Enter' || event.key === ' ';
+    if (isPress && event.target instanceof HTMLButtonElement) event.preventDefault();
+  };
+  addEventListener('keydown', ignore, { capture: true, signal: over.signal });
+  systemClock.after(SECOND_PRESS_MS, () => over.abort());
 }
