@@ -4,7 +4,7 @@ import {
   isAppVersion,
   isComputerPlatform,
 } from '../../src/main/local/account/service/answers/computer-answers.ts';
-import { isAcceptableDeviceName } from '../../src/main/local/account/service/device-names.ts';
+import { isAcceptableDeviceName } from '../../src/main/local/account/service/computer-names.ts';
 import {
   isApplicationName,
   isRenewalHandle,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { lexicalPathKey } from '../../../src/main/utils/path-rules.ts';
-import { isReservedDeviceName, reservedDevice } from '../../../src/shared/device-names.ts';
+import { isReservedDeviceName, reservedDevice } from '../../../src/shared/reserved-file-names.ts';
 
 it('knows the names that Windows takes for devices', () => {
   const devices = ['con', 'CON', 'con . ', 'aux.backup', 'COM0', 'lpt³', 'clock$', 'CONIN$'];

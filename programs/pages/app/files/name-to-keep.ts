@@ -1,4 +1,5 @@
-import { numberedFileName, sanitizeIpcFilename } from '../../../../src/shared/safe-file-name.ts';
+import { numberedName } from '../../../../src/shared/file-name-room.ts';
+import { SAFE_NAME_ROOM, sanitizeIpcFilename } from '../../../../src/shared/safe-file-name.ts';
 
 export interface OtherNames {
   readonly isTaken: (name: string) => boolean;
@@ -10,7 +11,8 @@ export interface OtherNames {
 export function nameToKeep(given: string, { isTaken, nameless }: OtherNames): string {
   const name = safeName(given) ?? nameless;
   let free = name;
-  for (let number = 2; isTaken(free); number += 1) free = numberedFileName(name, number);
+  for (let number = 2; isTaken(free); number += 1)
+    free = numberedName(name, number, SAFE_NAME_ROOM);
   return free;
 }
 

@@ -1,5 +1,6 @@
 import { unlessMissing } from '../../../shared/atomic-file.ts';
 import { codeOf } from '../../../shared/coded-error.ts';
+import { numberedName } from '../../../shared/file-name-room.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import type { KeyedQueue } from '../../../shared/queues.ts';
 import type { Clock } from '../../../shared/timers.ts';
@@ -8,7 +9,6 @@ import { errnoOf, writeFailureCode } from '../placing/disk-failures.ts';
 import { whileHeld } from '../placing/while-held.ts';
 import type { CopyDisk } from './copy-disk.ts';
 import { CopyEnded, diskStep } from './copy-ended.ts';
-import { numberedCopyName } from './copy-names.ts';
 
 const COPY_NAME_NUMBER_MAX = 1000;
 
@@ -33,7 +33,7 @@ export async function placeCopy(
 ): Promise<string> {
   const { platform, names } = ports;
   for (let number = 1; number <= COPY_NAME_NUMBER_MAX; number += 1) {
-    const numbered = number === 1 ? name : numberedCopyName(name, number);
+    const numbered = number === 1 ? name : numberedName(name, number);
     const target = pathRules(platform).join(folder, numbered);
     const key = lexicalPathKey(target, platform);
     if (await names.run(key, () => takesName(ports, temporary, target))) return target;

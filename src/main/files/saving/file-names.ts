@@ -3,7 +3,7 @@ import {
   SAVE_TO_COMPUTER_FILE_TYPES,
   type SaveToComputerType,
 } from '../../../shared/contracts/save-to-computer.ts';
-import { isReservedDeviceName } from '../../../shared/device-names.ts';
+import { isReservedDeviceName } from '../../../shared/reserved-file-names.ts';
 import { isAbsolutePath, pathRules } from '../../utils/path-rules.ts';
 import type { PlacementRefusal } from '../placing/check-target.ts';
 

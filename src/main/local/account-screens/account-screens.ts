@@ -2,7 +2,7 @@ import { type Outcome, type Refusal, refused } from '../../../shared/coded-error
 import type { CodedProblem, SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
-import { isAcceptableDeviceName } from '../account/service/device-names.ts';
+import { isAcceptableDeviceName } from '../account/service/computer-names.ts';
 import type { AccountScreens } from '../windows/controller-ports.ts';
 import {
   type Change,

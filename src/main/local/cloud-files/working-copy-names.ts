@@ -1,4 +1,4 @@
-import { isReservedDeviceName } from '../../../shared/device-names.ts';
+import { isReservedDeviceName } from '../../../shared/reserved-file-names.ts';
 import { CONTROL_OR_DIRECTION, text } from '../../../shared/strict-read.ts';
 import { LOCAL_FILES_LIMITS } from './files-channel-protocol.ts';
 

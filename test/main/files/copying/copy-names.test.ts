@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { numberedCopyName, safeCopyName } from '../../../../src/main/files/copying/copy-names.ts';
+import { safeCopyName } from '../../../../src/main/files/copying/copy-names.ts';
+import { numberedName } from '../../../../src/shared/file-name-room.ts';
 
 it.each([
   ['CON.txt', '_CON.txt'],
@@ -9,6 +10,7 @@ it.each([
   ['half\ud800.pdf', 'half_.pdf'],
   [`${'ש'.repeat(150)}.pdf`, `${'ש'.repeat(125)}.pdf`],
   [`${'😀'.repeat(70)}.pdf`, `${'😀'.repeat(62)}.pdf`],
+  [`a.${'ש'.repeat(150)}`, `a.${'ש'.repeat(126)}`],
 ])('%s is kept as %s', (name, safe) => {
   expect(safeCopyName(name)).toBe(safe);
 });
@@ -19,5 +21,5 @@ it.each([
   ['.hidden', '.hidden (2)'],
   [`${'ש'.repeat(125)}.pdf`, `${'ש'.repeat(123)} (2).pdf`],
 ])('the second %s is %s', (name, second) => {
-  expect(numberedCopyName(name, 2)).toBe(second);
+  expect(numberedName(name, 2)).toBe(second);
 });

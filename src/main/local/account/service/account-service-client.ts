@@ -30,7 +30,7 @@ import {
   parseStartedSession,
 } from './answers/session-answers.ts';
 import { parseIssuedStatement } from './answers/signed-statement.ts';
-import { isAcceptableDeviceName } from './device-names.ts';
+import { isAcceptableDeviceName } from './computer-names.ts';
 import { type ServiceExchangeOptions, serviceExchange } from './service-exchange.ts';
 import { SERVICE_ROUTES, type ServiceRoute } from './service-routes.ts';
 import { isApplicationName, isRenewalHandle, isRequestId, isThumbprint } from './text-forms.ts';

@@ -7,7 +7,7 @@ import {
 import {
   isAcceptableDeviceName,
   safeDeviceName,
-} from '../../../../../src/main/local/account/service/device-names.ts';
+} from '../../../../../src/main/local/account/service/computer-names.ts';
 import {
   b64urlDecode,
   decodeCompactJws,

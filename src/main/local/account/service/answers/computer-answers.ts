@@ -11,7 +11,7 @@ import {
   whole,
 } from '../../../../../shared/strict-read.ts';
 import type { Computer, Computers, WayBackComputer } from '../account-service.ts';
-import { isAcceptableDeviceName } from '../device-names.ts';
+import { isAcceptableDeviceName } from '../computer-names.ts';
 import { isServiceInstant } from '../text-forms.ts';
 
 export const isComputerPlatform = oneOf(['windows', 'macos']);

@@ -15,7 +15,7 @@ import {
 } from '../../../../../shared/strict-read.ts';
 import { NOTICE_SHAPES, type NoticeKind } from '../account-codes.ts';
 import type { Notice } from '../account-service.ts';
-import { isAcceptableDeviceName } from '../device-names.ts';
+import { isAcceptableDeviceName } from '../computer-names.ts';
 import { isServiceInstant } from '../text-forms.ts';
 import { isComputerPlatform } from './computer-answers.ts';
 
