@@ -10,6 +10,21 @@ Alignment = QtCore.Qt.AlignmentFlag
 words = {"question": "", "name": "", "password": "", "stay": ""}
 
 
+class Asker(QtCore.QObject):
+    """Has at most one question open above its page."""
+
+    def __init__(self, page):
+        super().__init__(page)
+        self.page = page
+        self.question = None
+
+    def end_question(self):
+        if self.question is not None:
+            self.question.leave()
+            self.question.deleteLater()
+            self.question = None
+
+
 class AbovePage(QtWidgets.QWidget):
     """Covers the view, so that no click waits for the page."""
 

@@ -5,17 +5,15 @@ until it has the answer, so it hears no at once, and the person is asked above t
 
 import json
 
-from above_page import AbovePage, Button, Buttons, words
+from above_page import AbovePage, Asker, Button, Buttons, words
 from page_scripts import APART
 from page_view import is_on_screen
-from qt import QtCore, QtWidgets
+from qt import QtWidgets
 
 
-class PageLeaving(QtCore.QObject):
+class PageLeaving(Asker):
     def __init__(self, page):
         super().__init__(page)
-        self.page = page
-        self.question = None
         # Does again what the main side last sent the page away with.
         self.way = None
         # The person leaves all the same.
@@ -48,12 +46,6 @@ class PageLeaving(QtCore.QObject):
         if not link.startswith("http") or not self.page.view.gestures.is_recent():
             return None
         return lambda: self.page.runJavaScript(f"location.assign({json.dumps(link)})", APART)
-
-    def end_question(self):
-        if self.question is not None:
-            self.question.leave()
-            self.question.deleteLater()
-            self.question = None
 
 
 class LeavingQuestion(AbovePage):

@@ -6,9 +6,9 @@ once, and only for the page itself is the person asked, above what the site show
 
 from urllib.parse import urlsplit
 
-from above_page import AbovePage, Button, Buttons, words
+from above_page import AbovePage, Asker, Button, Buttons, words
 from addresses import text_of
-from qt import QtCore, QtWidgets, Signal, refuse_login
+from qt import QtWidgets, Signal, refuse_login
 
 
 def site_of(url):
@@ -16,11 +16,9 @@ def site_of(url):
     return f"{parts.scheme}://{parts.netloc.rpartition('@')[2]}"
 
 
-class PageLogins(QtCore.QObject):
+class PageLogins(Asker):
     def __init__(self, page):
         super().__init__(page)
-        self.page = page
-        self.question = None
         # What the person has answered: for the load that comes next, and for the one under way.
         self.next = self.login = None
         page.authenticationRequired.connect(self.answer)
@@ -56,12 +54,6 @@ class PageLogins(QtCore.QObject):
         self.end_question()
         self.next = {"site": site_of(url), "name": name, "password": password}
         self.page.once_free(lambda: self.page.load(url))
-
-    def end_question(self):
-        if self.question is not None:
-            self.question.leave()
-            self.question.deleteLater()
-            self.question = None
 
 
 class LoginQuestion(AbovePage):
