@@ -6,7 +6,7 @@ import { codeOf } from '../shared/coded-error.ts';
 import { deleteTree } from '../shared/delete-tree.ts';
 import { safely, succeeds } from '../shared/guarded.ts';
 import { isOwnFolder } from '../shared/own-temporary-folder.ts';
-import { makerAlive } from '../shared/process-alive.ts';
+import { isOtherRunAlive, runName } from '../shared/process-alive.ts';
 
 /** Holds a file for which the person has not chosen a place. */
 export interface WaitingFile {
@@ -17,8 +17,8 @@ export interface WaitingFile {
 }
 
 const PREFIX = 'kelvora-download-';
-/** With the process that made it. */
-const FOLDER = new RegExp(`^${PREFIX}(\\d+)-`);
+/** With the run that made it. */
+const FOLDER = new RegExp(`^${PREFIX}(\\d+(?:-\\d+)?)-`);
 /** Names what is being copied onto another disk. */
 const BESIDE = 'beside';
 const COPY = /^\.kelvora-[A-Za-z0-9]{6}\.download$/;
@@ -28,7 +28,7 @@ const folders = new Set<string>();
 process.once('exit', () => folders.forEach(takeAway));
 
 export function openWaitingFile(): WaitingFile {
-  const folder = mkdtempSync(join(tmpdir(), `${PREFIX}${process.pid}-`));
+  const folder = mkdtempSync(join(tmpdir(), `${PREFIX}${runName()}-`));
   folders.add(folder);
   const path = join(folder, 'file');
   return Object.freeze({
@@ -62,17 +62,12 @@ export async function clearAbandonedFiles(): Promise<void> {
   for (const name of names) {
     const owner = FOLDER.exec(name)?.[1];
     const folder = join(tmpdir(), name);
-    if (owner === undefined || folders.has(folder) || isOthers(folder, Number(owner))) continue;
+    if (owner === undefined || folders.has(folder) || isOtherRunAlive(owner)) continue;
     if (!isOwnFolder(folder)) continue;
     const copy = await readFile(join(folder, BESIDE), 'utf8').catch(() => '');
     if (COPY.test(basename(copy))) await succeeds(rm(copy, { force: true }));
     await succeeds(deleteTree(folder));
   }
-}
-
-/** A process that ended may have had this one's number. */
-function isOthers(folder: string, pid: number): boolean {
-  return pid !== process.pid && makerAlive(pid, folder);
 }
 
 /** What another program still reads, such as a virus scanner, goes at the end or the next start. */

@@ -1,7 +1,5 @@
-import { lstatSync } from 'node:fs';
 import { uptime } from 'node:os';
 import { codeOf } from './coded-error.ts';
-import { safely } from './guarded.ts';
 
 /** Also true of a process that belongs to somebody else. */
 export function processAlive(pid: number): boolean {
@@ -13,8 +11,14 @@ export function processAlive(pid: number): boolean {
   }
 }
 
-/** Whether the process that made this may still need it: a new start of the computer deals the numbers anew. */
-export function makerAlive(pid: number, path: string): boolean {
-  const startedAt = Date.now() - uptime() * 1000;
-  return processAlive(pid) && safely(() => lstatSync(path).mtimeMs, 0) >= startedAt;
+/** For the names of what this process leaves where others leave theirs. */
+export const runName = () => `${process.pid}-${Math.floor(uptime())}`;
+
+/**
+ * Whether another process may still need what bears its name. A new start of the computer deals the
+ * numbers anew; dates tell nothing of it, since the person may have set the clock.
+ */
+export function isOtherRunAlive(name: string): boolean {
+  const [pid = 0, upAtFirst = 0] = name.split('-').map(Number);
+  return pid !== process.pid && uptime() >= upAtFirst && processAlive(pid);
 }

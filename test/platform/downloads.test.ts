@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { chownSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { chownSync, existsSync, mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Download } from '../../src/platform/sessions.ts';
@@ -76,6 +76,8 @@ test('what a killed run left goes at the next start, and nothing else', async ()
   for (const name of [left[1], others[2]]) writeFileSync(join(folder, name ?? ''), 'content');
   waiting(left[0], left[1]);
   waiting(others[0]);
+  // The person has set the clock since.
+  utimesSync(join(folder, others[0] ?? ''), 0, 0);
   waiting(others[1]);
   // Whoever may write there names a file of the person's own.
   waiting(`kelvora-download-${ended}-cB3dE6`, others[2]);

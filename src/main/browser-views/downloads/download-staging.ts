@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { safely } from '../../../shared/guarded.ts';
 import { ownTemporaryFolder } from '../../../shared/own-temporary-folder.ts';
-import { makerAlive } from '../../../shared/process-alive.ts';
+import { isOtherRunAlive, runName } from '../../../shared/process-alive.ts';
 
 export interface DownloadStaging {
   /** Where the file of this name may be written. Throws when the folder is not the person's alone. */
@@ -12,14 +12,12 @@ export interface DownloadStaging {
 /** Files from outside on their way into the workspace; what a crash has left there goes at once. */
 export function openDownloadStaging(temporaryFolder: string): DownloadStaging {
   const folder = ownTemporaryFolder(temporaryFolder, 'vimra-local-download-staging');
-  // Another run of the same person may have files there.
-  const run = String(process.pid);
+  const run = runName();
 
   for (const left of folder.left()) {
     for (const name of safely(() => readdirSync(left), [])) {
-      const path = join(left, name);
-      if (name !== run && makerAlive(Number(name), path)) continue;
-      safely(() => rmSync(path, { recursive: true }), undefined);
+      if (isOtherRunAlive(name)) continue;
+      safely(() => rmSync(join(left, name), { recursive: true }), undefined);
     }
   }
 

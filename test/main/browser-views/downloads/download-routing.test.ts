@@ -8,6 +8,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
+import { uptime } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, it } from 'vitest';
 import { createDownloadRouting } from '../../../../src/main/browser-views/downloads/download-routing.ts';
@@ -209,7 +210,8 @@ it('leaves alone what was refused before', async () => {
   const { begin, refuse, heard, staging } = await routing();
   refuse();
   begin('a.txt').end('cancelled');
-  expect([heard(), readdirSync(join(staging, String(process.pid)))]).toEqual([[], []]);
+  const [run = ''] = readdirSync(staging);
+  expect([heard(), readdirSync(join(staging, run))]).toEqual([[], []]);
 });
 
 it('clears what a crash has left, an older version too, and what runs keeps its files', async () => {
@@ -222,11 +224,12 @@ it('clears what a crash has left, an older version too, and what runs keeps its 
   for (const run of runs) {
     mkdirSync(run, { recursive: true });
     writeFileSync(join(run, 'download-1'), 'text');
+    // The person has set the clock since.
+    utimesSync(run, 0, 0);
   }
   // Another process has had its number since the computer was started anew.
-  const earlier = join(folder, OWN, '1');
+  const earlier = join(folder, OWN, `${another}-${Math.ceil(uptime()) + 1000}`);
   mkdirSync(earlier);
-  utimesSync(earlier, 0, 0);
   createDownloadRouting({
     sessions: desktop.sessions,
     workspacePage: NO_PAGE,
@@ -249,10 +252,7 @@ it.runIf(process.getuid?.() === 0)(
         temporaryFolder: folder,
       }).ensureDownloadRoutingForPartition('persist:browser');
     routed();
-    expect([existsSync(left), readdirSync(join(folder, OWN))]).toEqual([
-      true,
-      [String(process.pid)],
-    ]);
+    expect([existsSync(left), readdirSync(join(folder, OWN)).length]).toEqual([true, 1]);
     // Nor does it take what they made under its own name.
     chownSync(join(folder, OWN), 12345, 12345);
     expect(routed).toThrow('somebody else');
