@@ -1,18 +1,21 @@
 """
 The engine hears all pages in one row, so one that floods it holds up every other. Where it has long
-worked and still not come to a small question of ours, the page from outside behind it is ended.
+worked and still not come to a small question of ours, the page from outside behind it is ended. So is
+one for which it keeps ever more memory, as for every permission that a page has asked about.
 """
 
 import itertools
 import time
 
 from page import pages
-from processes import work_of
+from processes import most_memory, own_memory, work_of
 from qt import QtCore, QtNetwork, QtWebEngineCore
 
 BEAT_MS = 250
 # Of its thread's own work, so that a busy or sleeping computer is not blamed on a page.
 MOST_SECONDS = 1.5
+# Above what was there when the last page fell: its memory is given back only in time.
+MORE_MEMORY = 2**30
 NOWHERE = QtCore.QUrl("https://nowhere.invalid")
 
 guards = []
@@ -38,6 +41,7 @@ class FloodGuard(QtCore.QObject):
         self.is_late = False
         # What the process of each page had done when the engine was asked.
         self.work = {}
+        self.most_memory = 0
         self.beats = QtCore.QTimer(self, interval=BEAT_MS)
         self.beats.timeout.connect(self._beat)
         self.profile = QtWebEngineCore.QWebEngineProfile(self)
@@ -62,6 +66,7 @@ class FloodGuard(QtCore.QObject):
             self.asked_at = None
             self.beats.stop()
             return
+        self._bound_memory()
         now = time.thread_time()
         if self.asked_at is None:
             self.asked_at, self.is_late = now, False
@@ -75,6 +80,14 @@ class FloodGuard(QtCore.QObject):
         # Each time another: the engine may pass over what is as it was.
         question = QtNetwork.QNetworkCookie(b"asked", str(next(self.asked)).encode())
         self.cookies.setCookie(question, NOWHERE)
+
+    def _bound_memory(self):
+        memory = own_memory()
+        if memory and memory < most_memory():
+            self.most_memory = most_memory()
+        elif memory > self.most_memory:
+            self.most_memory = memory + MORE_MEMORY
+            self._end_busiest()
 
     def _end_busiest(self):
         """Where that is a page of our own, no other has to pay for it."""

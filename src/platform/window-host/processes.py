@@ -39,14 +39,26 @@ def work_on_windows(process):
     return in_system.value + in_program.value
 
 
+def most_memory():
+    whole = os.sysconf("SC_PAGE_SIZE") * os.sysconf("SC_PHYS_PAGES")
+    return min(MOST_MEMORY, whole // 2)
+
+
+def own_memory():
+    """What this process takes; 0 where it is not known."""
+    if sys.platform != "linux":
+        return 0
+    with open("/proc/self/statm", "rb") as file:
+        return int(file.read().split()[1]) * os.sysconf("SC_PAGE_SIZE")
+
+
 def bound_memory(process):
     """On Windows the engine does it itself, and macOS has no way."""
     if sys.platform != "linux" or process <= 0:
         return
     import resource
 
-    whole = os.sysconf("SC_PAGE_SIZE") * os.sysconf("SC_PHYS_PAGES")
-    most = min(MOST_MEMORY, whole // 2)
+    most = most_memory()
     try:
         resource.prlimit(process, resource.RLIMIT_DATA, (most, most))
     except ProcessLookupError:
