@@ -44,6 +44,8 @@ type Call =
 export interface PlayedAccountOptions {
   /** What the person does in the browser; absent, each sign-in succeeds at once. */
   readonly browser?: (cancelled: AbortSignal) => Promise<void>;
+  /** The last step of a sign-in, which nothing cuts short. */
+  readonly startSession?: () => Promise<void>;
   readonly ways?: readonly SignInWay[];
   readonly clock?: Clock;
 }
@@ -51,6 +53,7 @@ export interface PlayedAccountOptions {
 /** The account client as the program sees it, with one person and no service behind it. */
 export function playedAccount({
   browser = async () => {},
+  startSession = async () => {},
   ways = SIGN_IN_WAY_ORDER,
   clock = systemClock,
 }: PlayedAccountOptions = {}) {
@@ -62,6 +65,7 @@ export function playedAccount({
   let held: HeldSignIn | null = null;
   let lastWay: SignInWay | null = null;
   let attempt: AbortController | null = null;
+  let starting = Promise.resolve();
 
   function change(next: AccountSignIn | null, reason: AccountChangeReason) {
     signIn = next;
@@ -117,16 +121,19 @@ export function playedAccount({
     availableWays: () => ways,
     lastSignInWay: async () => lastWay,
     async signIn({ way = 'email', authentication } = {}) {
-      if (signIn !== null) return refused('already-signed-in');
+      held = null;
       attempt?.abort();
       const mine = new AbortController();
       attempt = mine;
-      held = null;
+      await starting;
+      if (signIn !== null) return refused('already-signed-in');
       await browser(mine.signal);
       if (attempt !== mine) return refused('sign-in-superseded');
       if (mine.signal.aborted) return refused('sign-in-cancelled');
       const refusedBy = refusal('signIn');
       if (refusedBy !== null) return refusedBy;
+      starting = startSession();
+      await starting;
       const fresh = { requested: 'fresh', authTime: Math.floor(clock.now() / 1000) } as const;
       return { ...complete(way), ...(authentication && { authentication: fresh }) };
     },

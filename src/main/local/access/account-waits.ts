@@ -9,10 +9,13 @@ type Locked = ReturnType<typeof refuse>;
  * its turn behind whoever asks them: so a lock ends the wait, and so does a cover.
  */
 export interface AccountWaits {
-  /** The work itself goes on; `late` undoes or keeps what comes of it after a lock. */
-  unlessLocked<T>(work: Promise<T>, late?: (value: T) => unknown): Promise<T | Locked>;
-  /** The same for work that may open the browser. */
-  inBrowser<T>(work: Promise<T>, late?: (value: T) => unknown): Promise<T | Locked>;
+  /** The work itself goes on. */
+  unlessLocked<T>(work: Promise<T>): Promise<T | Locked>;
+  /**
+   * The same for work that may open the browser. `late` undoes or keeps what comes of it after a
+   * lock; until then no other such work begins.
+   */
+  inBrowser<T>(begin: () => Promise<T>, late?: (value: T) => unknown): Promise<T | Locked>;
   /** For whoever comes next, no browser's sign-in opens or stays open either. */
   end(): void;
 }
@@ -20,20 +23,29 @@ export interface AccountWaits {
 export function accountWaits({ options: { account } }: AccessCore): AccountWaits {
   let browsers = 0;
   let lock = new AbortController();
+  /** Ends when nothing is left of what a lock overtook in the browser. */
+  let undone: Promise<unknown> = Promise.resolve();
 
-  async function unlessLocked<T>(work: Promise<T>, late: (value: T) => unknown = () => {}) {
-    const ended = await within(work, Number.POSITIVE_INFINITY, { signal: lock.signal });
-    if (ended.end === 'done') return ended.value;
-    void work.then(late).catch(() => {});
-    return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
-  }
+  const unlessAborted = <T>(work: Promise<T>) =>
+    within(work, Number.POSITIVE_INFINITY, { signal: lock.signal });
 
   return Object.freeze<AccountWaits>({
-    unlessLocked,
-    async inBrowser(work, late) {
+    async unlessLocked(work) {
+      const ended = await unlessAborted(work);
+      return ended.end === 'done' ? ended.value : refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
+    },
+    async inBrowser(begin, late = () => {}) {
+      const { signal } = lock;
       browsers += 1;
       try {
-        return await unlessLocked(work, late);
+        // A sign-out that came later would cancel this sign-in, or end it.
+        await unlessAborted(undone);
+        if (signal.aborted) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
+        const work = begin();
+        const ended = await unlessAborted(work);
+        if (ended.end === 'done') return ended.value;
+        undone = work.then(late).catch(() => {});
+        return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
       } finally {
         browsers -= 1;
       }

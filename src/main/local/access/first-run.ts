@@ -54,6 +54,13 @@ export function firstRunBinding(
   const { notices } = memory;
   let cancelExpiry = () => {};
 
+  /** A first run that was cut off after the browser goes on with its sign-in. */
+  async function signInOnce(lockBegan: () => boolean) {
+    const signIn = account.current();
+    if (signIn !== null) return { ok: true, signIn } as const;
+    return lockBegan() ? refuse('LOCAL_ACCESS_LOCKED_MEANWHILE') : account.signIn();
+  }
+
   async function signInToWorkspace(
     signIn: AccountSignIn,
     purpose: SignInPurpose,
@@ -153,16 +160,12 @@ export function firstRunBinding(
   return Object.freeze({
     firstRun: () =>
       run('firstRun', async lockBegan => {
-        let signIn = account.current();
-        if (signIn === null) {
-          if (lockBegan()) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
-          const signedIn = await waits.inBrowser(
-            account.signIn(),
-            late => late.ok && bond.release(late.signIn.accountId),
-          );
-          if (!signedIn.ok) return signedIn;
-          signIn = signedIn.signIn;
-        }
+        const signedIn = await waits.inBrowser(
+          () => signInOnce(lockBegan),
+          late => late.ok && bond.release(late.signIn.accountId),
+        );
+        if (!signedIn.ok) return signedIn;
+        const { signIn } = signedIn;
         const ended = await signInToWorkspace(signIn, 'sign-in', lockBegan);
         // Nobody stays signed in whom the person did not confirm.
         if (!ended.ok && memory.state === 'first-run') await bond.release(signIn.accountId);

@@ -169,7 +169,7 @@ export function signInProof(
       const door = doorOfAccountWay(accountWay);
       const way = door === null || door === 'email' ? undefined : door;
       const signedIn = await waits.inBrowser(
-        account.signIn({ authentication: 'fresh', way }),
+        () => account.signIn({ authentication: 'fresh', way }),
         late => late.ok && account.signOut(),
       );
       if (!signedIn.ok) return signedIn;

@@ -24,11 +24,14 @@ export function signInAgain(
 
   function signIn(way: SignInWay | undefined) {
     const options = way === undefined || way === 'email' ? undefined : { way };
-    return waits.inBrowser(account.signIn(options), async late => {
-      if (!late.ok) account.dropHeldSignIn();
-      else if (bond.isOther(late.signIn)) await bond.refuseOther();
-      else await account.signOut();
-    });
+    return waits.inBrowser(
+      () => account.signIn(options),
+      async late => {
+        if (!late.ok) account.dropHeldSignIn();
+        else if (bond.isOther(late.signIn)) await bond.refuseOther();
+        else await account.signOut();
+      },
+    );
   }
 
   async function reconnect(
@@ -94,7 +97,7 @@ export function signInAgain(
       run('removePreviousDevice', async () => {
         const { previousDeviceId } = memory;
         if (previousDeviceId === null) return refuse('LOCAL_ACCESS_NOT_NOW');
-        const removed = await waits.inBrowser(account.removeDevice(previousDeviceId));
+        const removed = await waits.inBrowser(() => account.removeDevice(previousDeviceId));
         if (!removed.ok && removed.code !== 'not-found') return removed;
         memory.previousDeviceId = null;
         notices.delete('previous-device');

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import type { LocalAccessState } from '../../../../src/main/local/access/access-states.ts';
 import type { LocalWorkspaceAccess } from '../../../../src/main/local/access/workspace-access.ts';
 import { settled } from '../../../support/manual-clock.ts';
 import { PIN, RECOVERY_KEY, type Rig, type RigOptions, rig, rigIn, standing } from './rig.ts';
@@ -140,6 +141,33 @@ it.each(['signInAgain', 'proveWithSignIn'])(
       });
       expect(await made.access.unlock(PIN), `wait ${at}`).toMatchObject({ ok: true });
     }
+  },
+);
+
+it.each<
+  [string, LocalAccessState, (access: LocalWorkspaceAccess) => Promise<{ readonly ok: boolean }>]
+>([
+  ['signInAgain', 'unlocked', access => access.signInAgain(PIN)],
+  ['firstRun', 'first-run', access => access.firstRun()],
+])(
+  '%s that a lock overtook leaves the next one alone when it ends late',
+  async (_, state, signIn) => {
+    const { access, account, browser } = await rigIn(state);
+    let sessionStarts = () => {};
+    browser.startSession = () => new Promise(resolve => (sessionStarts = resolve));
+    const overtaken = signIn(access);
+    await settled();
+    await access.lock('sleep');
+    expect(await overtaken).toMatchObject({ code: 'LOCAL_ACCESS_LOCKED_MEANWHILE' });
+    browser.startSession = async () => {};
+    if (state === 'unlocked') await access.unlock(PIN);
+
+    const next = signIn(access);
+    await settled();
+    sessionStarts();
+    expect(await next).toMatchObject({ ok: true });
+    for (let turn = 0; turn < 20; turn += 1) await settled();
+    expect(account.current()).not.toBeNull();
   },
 );
 

@@ -34,13 +34,14 @@ export function rig({ bound = true, pin = PIN, ...options }: RigOptions = {}) {
   const failures = new Set<string>();
   /** Joins each wait of the access, before and after the neighbour does its part. */
   const hooks: { within: (moment: string) => unknown } = { within: () => {} };
-  const browser = { wait: false };
+  const browser = { wait: false, startSession: async () => {} };
   const account = playedAccount({
     browser: cancelled =>
       new Promise(resolve => {
         if (browser.wait) cancelled.addEventListener('abort', () => resolve());
         else resolve();
       }),
+    startSession: () => browser.startSession(),
     clock,
   });
 
