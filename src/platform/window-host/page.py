@@ -13,7 +13,7 @@ from page_logins import PageLogins
 from page_permissions import PagePermissions
 from page_scripts import APART
 from page_view import View
-from processes import bound_memory
+from processes import bound_memory, give_back_memory
 from pulse import Pulse
 from qt import QtCore, QtWebEngineCore
 from screen_sharing import ScreenSharing
@@ -148,6 +148,7 @@ class Page(WebPage):
         self.end_process()
         self.setVisible(False)  # Else the engine keeps it.
         self.setLifecycleState(WebPage.LifecycleState.Discarded)
+        give_back_memory()
         self._gone(Termination.KilledTerminationStatus, int(KILL))
 
     def can_be_printed(self):

@@ -12,8 +12,6 @@ from wire import Later, operation, tell
 # A page that says nothing for so long cannot hold its window.
 LEAVING_SECONDS = 10
 INVALID_ADDRESS = -300
-# By then the engine has let go of all that it held for a page.
-GONE_MS = 3000
 
 
 def destroy_page(page):
@@ -32,7 +30,7 @@ def delete_page(page):
     # The page first: a view that goes before it would take it along.
     page.deleteLater()
     page.view.deleteLater()
-    QtCore.QTimer.singleShot(GONE_MS, give_back_memory)
+    give_back_memory()
 
 
 @operation("page.create")

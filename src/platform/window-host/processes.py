@@ -5,6 +5,8 @@ import os
 import sys
 import threading
 
+# By then the engine has let go of all that it held for a page that went.
+LET_GO_SECONDS = 3
 # Above it a page from outside would take the computer's memory, and every program with it.
 MOST_MEMORY = 4 * 2**30
 
@@ -70,4 +72,6 @@ def give_back_memory():
     if sys.platform == "linux":
         trim = getattr(ctypes.CDLL(None), "malloc_trim", None)
         if trim is not None:
-            threading.Thread(target=trim, args=(0,), daemon=True).start()
+            soon = threading.Timer(LET_GO_SECONDS, trim, (0,))
+            soon.daemon = True
+            soon.start()
