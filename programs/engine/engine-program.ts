@@ -18,7 +18,9 @@ import { databaseFolder, databasePath, requireNoSwitch } from './workspace/works
 import { lockWorkspace } from './workspace/workspace-lock.ts';
 
 /** So far the database's journal grows before it begins anew in its own room. */
-const RESERVE_BYTES = 5 * 1024 * 1024;
+const JOURNAL_BYTES = 5 * 1024 * 1024;
+/** As much again for notes, which must not keep out the person who writes them. */
+const RESERVE_BYTES = 2 * JOURNAL_BYTES;
 /** Room may be short for a while only. */
 const FILL_MS = 10 * 60_000;
 
@@ -49,12 +51,14 @@ export const engineProgram: LocalProgram<'database', 'root' | 'templateDir', nev
       }
       migrate(database, missing);
       const reserve = diskReserve(join(root, 'reserve'), RESERVE_BYTES);
-      const { writePerson, removeNote, ...calls } = workspaceCalls(database);
+      const { writePerson, writeNote, removeNote, ...calls } = workspaceCalls(database);
       const answer = answerFrom({
         ...calls,
         // Each lock and unlock changes it.
         writePerson: given => reserve.use(() => writePerson(given)),
         removeNote: given => reserve.use(() => removeNote(given)),
+        // A lock takes away the page that would try again once there is room.
+        writeNote: given => reserve.use(() => writeNote(given), JOURNAL_BYTES),
       });
       const server = await serveLoopback({ hop, answer });
       const fill = () => {

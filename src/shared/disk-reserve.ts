@@ -10,8 +10,8 @@ import { serialQueue } from './queues.ts';
  * there, or delete anything.
  */
 export interface DiskReserve {
-  /** Does the work, and lets go of as much as it takes. */
-  use<T>(work: () => T | Promise<T>): Promise<T>;
+  /** Does the work, and lets go of as much as it takes; `leaves` is held for what matters more. */
+  use<T>(work: () => T | Promise<T>, leaves?: number): Promise<T>;
   /** Takes back what was used, as far as there is room. */
   fill(): Promise<void>;
 }
@@ -29,22 +29,22 @@ export function diskReserve(path: string, bytes: number): DiskReserve {
     if (missing > 0) await succeeds(appendFile(path, randomBytes(missing), { mode: 0o600 }));
   }
 
-  async function makeRoomFor<T>(work: () => T | Promise<T>): Promise<T> {
+  async function makeRoomFor<T>(work: () => T | Promise<T>, leaves: number): Promise<T> {
     for (;;) {
       try {
         return await work();
       } catch (error) {
         const held = size();
-        if (held === 0 || !isDiskFull(error)) throw error;
-        truncateSync(path, Math.max(0, held - STEP_BYTES));
+        if (held <= leaves || !isDiskFull(error)) throw error;
+        truncateSync(path, Math.max(leaves, held - STEP_BYTES));
       }
     }
   }
 
-  async function useFor<T>(work: () => T | Promise<T>): Promise<T> {
+  async function useFor<T>(work: () => T | Promise<T>, leaves: number): Promise<T> {
     const before = size();
     try {
-      return await makeRoomFor(work);
+      return await makeRoomFor(work, leaves);
     } finally {
       // At once: whatever else fills the disk would soon have what the work did not take.
       await fillUpTo(before);
@@ -52,7 +52,7 @@ export function diskReserve(path: string, bytes: number): DiskReserve {
   }
 
   return Object.freeze<DiskReserve>({
-    use: work => turns.run(() => useFor(work)),
+    use: (work, leaves = 0) => turns.run(() => useFor(work, leaves)),
     fill: () => turns.run(() => fillUpTo(bytes)),
   });
 }

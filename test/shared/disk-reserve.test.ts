@@ -27,6 +27,8 @@ it('gives a full disk room for the work, and at once has back what that did not 
   expect(held()).toBe(whole);
   await expect(reserve.use(work(whole + 1))).rejects.toThrow();
   expect([during.at(-1), held()]).toEqual([0, whole]);
+  await expect(reserve.use(work(whole - 400_000), 500_000)).rejects.toThrow();
+  expect([during.at(-1), held()], 'what matters more').toEqual([500_000, whole]);
   await Promise.all([100_000, 200_000, 300_000].map(bytes => reserve.use(work(bytes))));
   expect(held()).toBe(whole);
 });
