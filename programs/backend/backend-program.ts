@@ -1,7 +1,9 @@
+import { join } from 'node:path';
+import { diskReserve } from '../../src/shared/disk-reserve.ts';
 import { guardedAsync } from '../../src/shared/guarded.ts';
 import { systemClock } from '../../src/shared/timers.ts';
 import { engineOf } from '../shared/engine-calls.ts';
-import { fileStore, removeUnfinished } from '../shared/files/file-store.ts';
+import { fileStore, removeUnfinished, UNFINISHED } from '../shared/files/file-store.ts';
 import type { LocalProgram } from '../shared/local-program.ts';
 import { serveLoopback } from '../shared/loopback-server.ts';
 import { serveAccountChannel } from './account/account-channel.ts';
@@ -20,6 +22,9 @@ import { outsideDocuments } from './outside/outside-documents.ts';
 import { copyTickets } from './web/copy-tickets.ts';
 import { followedNotes } from './web/notes.ts';
 import { workspaceWeb } from './web/workspace-web.ts';
+
+/** More than a long draft takes. */
+const DRAFT_ROOM_BYTES = 512 * 1024;
 
 /** The application server of the workspace: its one person, and what its pages ask for. */
 export const backendProgram: LocalProgram<
@@ -68,11 +73,13 @@ export const backendProgram: LocalProgram<
       clock,
     });
     const tickets = copyTickets(files, clock);
+    // So named it is in no backup, and a start makes it anew.
+    const draftRoom = join(fileStorageRoot, `draft-room${UNFINISHED}`);
     const { answer, upgrade } = workspaceWeb({
       person,
       sessions,
       notes,
-      files: filesWithLastDraft(files),
+      files: filesWithLastDraft(files, diskReserve(draftRoom, DRAFT_ROOM_BYTES)),
       keptFiles,
       tasks,
       outside,
