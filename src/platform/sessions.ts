@@ -56,6 +56,8 @@ export interface Session extends Heard<SessionEvents> {
 
   /** Ends all that it has open to the net; what its pages and workers ask for next begins anew. */
   cutConnections(): void;
+  /** Ends what its pages have left at work, unless a page that still lives shares its process. */
+  endWorkers(): void;
   /** Rejects when the mode could not be set. */
   setProxy(mode: 'direct' | 'system'): Promise<void>;
   /** `DIRECT`, or the computer's proxy such as `PROXY host:port`. */
@@ -305,6 +307,7 @@ function openSession(
       netRule = next ?? (() => true);
     },
     cutConnections: cut,
+    endWorkers: () => host.tell('session.end-workers', { session: number }),
     async setProxy(mode: 'direct' | 'system') {
       usesProxy = mode === 'system';
     },

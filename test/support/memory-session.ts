@@ -101,6 +101,7 @@ export function memorySession({
     setPeerJudge: () => {},
     setNetRule: () => {},
     cutConnections: () => {},
+    endWorkers: () => {},
     setSchemeHandler: () => {},
     async setProxy(mode) {
       await attempt('setProxy');

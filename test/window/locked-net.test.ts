@@ -18,7 +18,6 @@ test('a lock takes the workers of pages off the net, but not a document that is 
 
   setEpoch(null);
   views().closeViews?.();
-  views().lock?.();
   // What was on its way may still arrive.
   const onItsWay = site.visits.length;
   await expect.poll(() => visitsOf('/saved', onItsWay)).toBeGreaterThan(5);
@@ -28,4 +27,14 @@ test('a lock takes the workers of pages off the net, but not a document that is 
 
   setEpoch(2);
   await expect.poll(() => visitsOf('/asked-by-worker', from)).toBeGreaterThan(0);
+
+  // The lock itself ends it: it would have the processor for minutes.
+  setEpoch(null);
+  views().lock?.();
+  setEpoch(3);
+  const since = site.visits.length;
+  await expect.poll(() => visitsOf('/saved', since)).toBeGreaterThan(20);
+  const later = site.visits.length;
+  await expect.poll(() => visitsOf('/saved', later)).toBeGreaterThan(20);
+  expect(visitsOf('/asked-by-worker', later)).toBe(0);
 });

@@ -11,7 +11,7 @@ export interface LockedNetPorts {
 /**
  * Keeps pages from outside off the net while the workspace is locked, for the workers that they
  * leave behind run on. Only the site of a document that is still open stays within its reach.
- * Answers what ends their open connections once a lock has begun.
+ * Answers what ends them and their open connections once a lock has begun.
  */
 export function netWhileLocked({ ground, registry }: LockedNetPorts): () => void {
   const { sessions } = ground.desktop;
@@ -34,5 +34,8 @@ export function netWhileLocked({ ground, registry }: LockedNetPorts): () => void
     for (const session of outside) if (!mayGoOut(session)) session.cutConnections();
   }
   registry.onReleased(cut);
-  return cut;
+  return () => {
+    cut();
+    for (const session of outside) if (!mayGoOut(session)) session.endWorkers();
+  };
 }

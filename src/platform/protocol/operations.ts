@@ -64,6 +64,8 @@ export interface Operations {
   }): Done;
   /** What was kept of the net, so that it is asked for anew. */
   'session.clear-cache'(args: { session: number }): Done;
+  /** Ends the processes of its pages that are gone, where the system tells them apart. */
+  'session.end-workers'(args: { session: number }): Done;
   /** Languages such as `he` or `en-US`; none: no spell checking. */
   'session.spelling'(args: { session: number; languages: readonly string[] }): Done;
 

@@ -13,7 +13,7 @@ from page_logins import PageLogins
 from page_permissions import PagePermissions
 from page_scripts import APART
 from page_view import View
-from processes import bound_memory, give_back_memory
+from processes import beginning_of, bound_memory, give_back_memory
 from pulse import Pulse
 from qt import QtCore, QtWebEngineCore
 from screen_sharing import ScreenSharing
@@ -243,7 +243,9 @@ class Page(WebPage):
             self.clipboard.ask()
             self.pulse.begin()
             if self.token is None:
-                bound_memory(self.renderProcessPid())
+                process = self.renderProcessPid()
+                bound_memory(process)
+                self.session.processes[process] = beginning_of(process)
 
     def _wants_window(self, request):
         """The engine gives it to a page only within this step."""

@@ -20,13 +20,24 @@ def work_of(process):
         facts = (ctypes.c_uint64 * 64)()
         ctypes.CDLL("libproc.dylib").proc_pid_rusage(process, 0, facts)
         return facts[2] + facts[3]
+    facts = facts_of(process)
+    return int(facts[11]) + int(facts[12]) if facts else 0
+
+
+def facts_of(process):
+    """As Linux tells them, from its state on; None for one that is gone."""
     try:
         with open(f"/proc/{process}/stat", "rb") as file:
             # The name before it may have spaces.
-            facts = file.read().rpartition(b")")[2].split()
+            return file.read().rpartition(b")")[2].split()
     except OSError:
-        return 0
-    return int(facts[11]) + int(facts[12])
+        return None
+
+
+def beginning_of(process):
+    """Another process may have its number later, but not this too. None where it is not known."""
+    facts = facts_of(process) if sys.platform == "linux" else None
+    return facts and facts[19]
 
 
 def work_on_windows(process):

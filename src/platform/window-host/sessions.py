@@ -2,12 +2,14 @@
 
 import os
 import shutil
+import signal
 import time
 
 from addresses import origin_of, text_of
 from allowances import Allowance, is_too_long
 from cookies import Cookies
 from downloads import take_download
+from processes import beginning_of
 from qt import QtCore, QtWebEngineCore
 from schemes import Answers
 from wire import Numbered, Refusal, ask, operation
@@ -52,6 +54,8 @@ class Session:
         # Destroyed, but not gone before they have begun to print: see `Page.once_free`.
         self.going = set()
         self.clearings = set()
+        # Those that its pages have had, with their beginnings.
+        self.processes = {}
         self.open()
 
     def is_for_outside(self):
@@ -88,6 +92,14 @@ class Session:
         delete_now()
         self.profile.deleteLater()
         delete_now()
+
+    def end_workers(self):
+        """The engine lets what a page has left behind work on for minutes."""
+        used = {page.renderProcessPid() for page in self.pages | self.going}
+        for process in self.processes.keys() - used:
+            beginning = self.processes.pop(process)
+            if beginning is not None and beginning == beginning_of(process):
+                os.kill(process, signal.SIGKILL)
 
     def clear(self):
         """The engine itself clears little more than cookies; all else goes with the profile.
@@ -253,6 +265,11 @@ def remove_cookie(session, url, name):
 @operation("cookies.clear")
 def clear_cookies(session):
     return sessions[session].cookies.clear()
+
+
+@operation("session.end-workers")
+def end_workers(session):
+    sessions[session].end_workers()
 
 
 @operation("session.user-agent")
