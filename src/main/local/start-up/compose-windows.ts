@@ -73,6 +73,9 @@ export function composeWindows(
     platform,
   });
   shell.attachShellWindow(controller);
+  // Whoever locks the computer itself right after their PIN does not want the workspace open.
+  desktop.presence.on('suspend', controller.forgetTypedPin);
+  desktop.presence.on('lock-screen', controller.forgetTypedPin);
 
   let { language } = application.current();
   const draw = (state: ApplicationState) => {

@@ -8,7 +8,11 @@ export type ComingLock = ReturnType<typeof comingLock>;
  */
 export function comingLock({ redraw }: { readonly redraw: () => void }) {
   let isUnlocked = false;
-  const waiting: (() => void)[] = [];
+  const waiting: ((goesOn: boolean) => void)[] = [];
+
+  function end(goesOn: boolean) {
+    for (const tell of waiting.splice(0)) tell(goesOn);
+  }
 
   return Object.freeze({
     /** The state as the lock will leave it. */
@@ -18,14 +22,19 @@ export function comingLock({ redraw }: { readonly redraw: () => void }) {
     },
     follow({ access }: ApplicationState) {
       isUnlocked = access?.state === 'unlocked';
-      if (isUnlocked) return;
-      for (const go of waiting.splice(0)) go();
+      if (!isUnlocked) end(true);
     },
-    async over(): Promise<void> {
-      if (!isUnlocked) return;
-      const over = new Promise<void>(resolve => waiting.push(resolve));
+    /** False: nothing that was typed before counts after it. */
+    async over(): Promise<boolean> {
+      if (!isUnlocked) return true;
+      const over = new Promise<boolean>(resolve => waiting.push(resolve));
       redraw();
-      await over;
+      return over;
+    },
+    forget() {
+      if (waiting.length === 0) return;
+      end(false);
+      redraw();
     },
   });
 }

@@ -59,6 +59,9 @@ export interface WindowsController extends ShellWindowHooks {
   /** False: no open workspace can show them now. */
   openAccountScreens(): boolean;
 
+  /** A PIN that waits for the end of a lock opens nothing after it. */
+  forgetTypedPin(): void;
+
   /** The quit may close the windows, until it is called off. */
   releaseForQuit(): void;
   holdAfterCancelledQuit(): void;

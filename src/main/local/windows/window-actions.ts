@@ -21,8 +21,8 @@ import type { ShellQuestion } from './shell-question.ts';
 export interface WindowActionPorts {
   readonly application: WindowsControllerPorts['application'];
   readonly unlockFromCard: WindowsControllerPorts['unlockFromCard'];
-  /** Ends with the lock whose card is drawn already. */
-  readonly lockOver: () => Promise<void>;
+  /** Ends with the lock whose card is drawn already. False: what was typed before is forgotten. */
+  readonly lockOver: () => Promise<boolean>;
   readonly accountScreens: AccountScreens | undefined;
   readonly backups: WindowsControllerPorts['backups'];
   readonly cover: Pick<CoveredCard, 'stands' | 'uncover' | 'stopAndLock'>;
@@ -69,10 +69,8 @@ function actionTable(ports: WindowActionPorts): Readonly<Record<WindowAction, As
   /** A row of the account screens, which not every program has. */
   const account = (row: (screens: AccountScreens) => Ask): Ask =>
     accountScreens ? row(accountScreens) : refuse;
-  const onceLocked = (run: (typed: string) => unknown) => async (typed: string) => {
-    await ports.lockOver();
-    return run(typed);
-  };
+  const onceLocked = (run: (typed: string) => unknown) => async (typed: string) =>
+    (await ports.lockOver()) && run(typed);
 
   return {
     signIn: signInBy(application),

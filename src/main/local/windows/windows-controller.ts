@@ -283,7 +283,7 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     application,
     unlockFromCard: ports.unlockFromCard,
     // Without a lock on its way a PIN would wait for the next one, and open the workspace after it.
-    lockOver: async () => (lockHasBegun() ? lock.over() : undefined),
+    lockOver: async () => !lockHasBegun() || lock.over(),
     accountScreens,
     backups: ports.backups,
     cover,
@@ -342,6 +342,7 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
       showInPlace(placement);
       redraw();
     },
+    forgetTypedPin: lock.forget,
     showForOperation: showInPlace,
     showShellWindow,
     overWindow: over.current,

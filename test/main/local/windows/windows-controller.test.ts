@@ -165,6 +165,17 @@ describe('a lock', () => {
     expect(rig.asked).toEqual([['unlock', '271828']]);
   });
 
+  it('forgets a PIN that waits when the computer itself is locked meanwhile', async () => {
+    const rig = await cardRig(LOCKED);
+    await rig.openWorkspace();
+    rig.controller.showForLock(PLACE);
+    await rig.press('unlock', '271828');
+    rig.controller.forgetTypedPin();
+    expect(await rig.view()).toMatchObject({ screen: 'locked', busy: false });
+    await rig.become(LOCKED);
+    expect(rig.asked).toEqual([]);
+  });
+
   it('keeps no PIN for later that comes when the workspace is open already', async () => {
     const rig = await cardRig(LOCKED, { arrives: false });
     await rig.become(OPEN);
