@@ -43,6 +43,21 @@ async function recording(
   return { ...rig, asked, workspace, report };
 }
 
+/** The person goes on with all that they are asked about. */
+async function staying() {
+  const rig = await desktopShellRig({
+    questions: {
+      words: message => ({ message, keep: 'Keep', stop: 'Stop' }),
+      async ask({ message }) {
+        rig.told.push(message);
+        return false;
+      },
+      bringForward() {},
+    },
+  });
+  return rig;
+}
+
 it('asks before a recording is cut, one question at a time', async () => {
   let answer = (_stop: boolean) => {};
   const { port, asked, report, clock } = await recording(
@@ -88,16 +103,7 @@ it.each([
 });
 
 it('asks about a recording also at a quit that the person did not begin here', async () => {
-  const { pageDesktop, showWorkspace, shell, settle, told } = await desktopShellRig({
-    questions: {
-      words: message => ({ message, keep: 'Keep', stop: 'Stop' }),
-      async ask({ message }) {
-        told.push(message);
-        return false;
-      },
-      bringForward() {},
-    },
-  });
+  const { pageDesktop, showWorkspace, shell, settle, told } = await staying();
   const { page } = await showWorkspace();
   shell.idleLock.report({ kinds: ['voice-memo'] }, page);
   pageDesktop.application.quit();
@@ -151,16 +157,7 @@ it('loads the page anew once it records no more and has kept its work, and then 
 });
 
 it('asks before the person loads the page anew by a key, and ends a wait for the same', async () => {
-  const { shell, port, host, settle, told, showWorkspace } = await desktopShellRig({
-    questions: {
-      words: message => ({ message, keep: 'Keep', stop: 'Stop' }),
-      async ask({ message }) {
-        told.push(message);
-        return false;
-      },
-      bringForward() {},
-    },
-  });
+  const { shell, port, host, settle, told, showWorkspace } = await staying();
   const { page } = await showWorkspace();
   const loads = () => host.asked('page.load').length;
   async function press() {
