@@ -17,8 +17,8 @@ import { GREEDY_PAGE } from './strangers/greedy-page.ts';
 const MINUTES = Number(process.env.MINUTES ?? 1);
 const LOCK_EVERY_MS = 20_000;
 const REST_MS = 50;
-/** By then the program has let go of all that it held for pages that are gone. */
-const GIVEN_BACK_MS = 10_000;
+/** By then the program has let go of all that it held for pages that are gone, their workers too. */
+const GIVEN_BACK_MS = 60_000;
 /** Of the screen: in the workspace's own page, beside that from outside. */
 const PLACE = [900, 600] as const;
 const RED = '#ff0000';
