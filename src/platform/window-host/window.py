@@ -196,7 +196,7 @@ class Window(QtWidgets.QWidget):
 
     def leave(self):
         self.is_leaving = True
-        once_replaced(self, lambda: self.is_leaving and self.hide())
+        once_replaced(lambda: self.is_leaving and self.hide())
 
     def minimize(self):
         self.setWindowState(self.windowState() | State.WindowMinimized)
@@ -251,23 +251,19 @@ class Window(QtWidgets.QWidget):
             self.maximize()
 
 
-def once_replaced(owner, run):
+def once_replaced(run):
     """Runs it when what takes the window's place is seen, else the desktop would shine through."""
     waited = QtCore.QElapsedTimer()
     waited.start()
-    # Goes with its owner: a window may go before, with the one that it stands above.
-    timer = QtCore.QTimer(owner, singleShot=True, interval=SOON_MS)
 
     def look():
         is_one_coming = any(window.is_coming() for window in windows.values())
         if is_one_coming and not waited.hasExpired(MOST_COMING_MS):
-            timer.start()
+            QtCore.QTimer.singleShot(SOON_MS, look)
         else:
-            timer.deleteLater()
             run()
 
-    timer.timeout.connect(look)
-    timer.start()
+    QtCore.QTimer.singleShot(SOON_MS, look)
 
 
 def change_flags(window, flags):

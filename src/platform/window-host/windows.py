@@ -179,7 +179,7 @@ def act(window, action):
 @operation("window.settle")
 def settle():
     later = Later()
-    once_replaced(QtCore.QCoreApplication.instance(), later.answer)
+    once_replaced(later.answer)
     return later
 
 
@@ -227,7 +227,7 @@ def destroy(window):
     del pages[entry.page.number]
     destroy_page(entry.page)
     entry.is_leaving = False  # It may be gone before it would have been hidden.
-    once_replaced(entry, entry.deleteLater)
+    once_replaced(entry.deleteLater)
 
 
 def delete_all():
