@@ -5,7 +5,7 @@ import sys
 import mac
 from page import pages
 from pages import destroy_page
-from qt import QtCore, QtGui, QtWidgets
+from qt import QtCore, QtGui, QtWidgets, is_deleted
 from window import TITLE_HEIGHT, Hint, Window, change_flags, hide_from_capture, once_replaced
 from window import shared, windows
 from wire import Later, operation
@@ -227,7 +227,8 @@ def destroy(window):
     del pages[entry.page.number]
     destroy_page(entry.page)
     entry.is_leaving = False  # It may be gone before it would have been hidden.
-    once_replaced(entry.deleteLater)
+    # One that it stands above may have taken it along by then.
+    once_replaced(lambda: is_deleted(entry) or entry.deleteLater())
 
 
 def delete_all():
