@@ -13,7 +13,10 @@ screen = application.primaryScreen()
 x, y = map(int, sys.argv[1:3])
 before = None
 while True:
-    colour = screen.grabWindow(0, x, y, 1, 1).toImage().pixelColor(0, 0).name()
+    image = screen.grabWindow(0, x, y, 1, 1).toImage()
+    if image.isNull():
+        sys.exit()  # The display has gone, and nobody ends whom a killed run left behind.
+    colour = image.pixelColor(0, 0).name()
     if colour != before:
         print(colour, flush=True)
         before = colour
