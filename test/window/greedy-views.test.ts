@@ -102,6 +102,19 @@ test('a page names any number of kinds of files, and the dialog shows the first'
   await expect.poll(() => windowSizes().length).toBe(1);
 });
 
+test('a page that asks for a colour holds up nothing beside it', async () => {
+  await greedy.run(`const wanted = Object.assign(document.createElement('input'), { type: 'color' });
+    document.body.append(wanted);
+    onclick = ({ target }) => target === wanted || wanted.click(); 0`);
+  await main().page.run('presses = 0; onclick = () => { presses += 1; }; 0');
+  await pointing(() => windowSizes().length, 'click', 1).toBe(2);
+  const { x, y, width } = main().bounds();
+  xdotool('mousemove', x + width - 10, y + 10, 'click', 1);
+  await expect.poll(() => main().page.run('presses'), { timeout: 10_000 }).toBe(1);
+  await ask('destroy', 'greedy');
+  await expect.poll(() => windowSizes().length).toBe(1);
+});
+
 test('no page fills the workspace with files that nobody has asked for', async () => {
   let files = 0;
   greedy.session.on('download', event => {

@@ -54,6 +54,9 @@ class View(QtWebEngineWidgets.QWebEngineView):
             # For a colour or a file: a page could ask for any number at once.
             if any(dialog.isVisible() for dialog in self.findChildren(QtWidgets.QDialog)):
                 QtCore.QTimer.singleShot(0, event.child().reject)
+            elif isinstance(event.child(), QtWidgets.QColorDialog):
+                # Nobody waits for it, as the engine does for files: the workspace goes on beside it.
+                event.child().setWindowModality(QtCore.Qt.WindowModality.NonModal)
 
     def show_if_wanted(self):
         """In its window, which may not be shown yet."""
