@@ -18,7 +18,8 @@ test('the program runs without what built it, is started again beside its servic
   const npm = spawn('npm', args, { env, stdio: ['ignore', 'pipe', 'ignore'] });
   onTestFinished(() => {
     npm.kill('SIGKILL');
-    rmSync(build, { recursive: true, force: true });
+    // What it started ends a moment later, and may still write there.
+    rmSync(build, { recursive: true, force: true, maxRetries: 9 });
   });
   let said = '';
   npm.stdout.on('data', bytes => {
