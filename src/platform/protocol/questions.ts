@@ -20,6 +20,7 @@ export interface Questions {
   'session.download'(args: {
     session: number;
     download: number;
+    /** That of the session which the person used last: the one that wants it may be gone. */
     page: number | null;
     url: string;
     name: string;

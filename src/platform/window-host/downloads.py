@@ -20,16 +20,16 @@ numbers = itertools.count(1)
 
 
 def take_download(session, request):
-    page = request.page()
-    if page is not None and not page.may_download():
+    # Never ask the request for its page: the engine ends where the frame that wanted it is gone.
+    if not session.may_download():
         request.cancel()
         return
     number = next(numbers)
     path = ask(
         "session.download",
-        session=session,
+        session=session.number,
         download=number,
-        page=page.number if page else None,
+        page=session.page_in_use(),
         url=text_of(request.url()),
         name=request.suggestedFileName(),
         type=request.mimeType(),

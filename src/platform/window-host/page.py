@@ -86,8 +86,6 @@ class Page(WebPage):
             self.settings().setAttribute(setting, False)
         # Of all its frames.
         self.moves = Allowance(at_once=100, a_second=20)
-        # That nobody has clicked for.
-        self.downloads = Allowance(at_once=20, a_second=0.1)
         self.told_titles = [""]
         self.title_rest = QtCore.QTimer(self, singleShot=True, interval=TITLES_MS)
         self.title_rest.timeout.connect(self._tell_last_title)
@@ -194,10 +192,6 @@ class Page(WebPage):
             mainFrame=main,
             redirectedFrom=redirected_from,
         )
-
-    def may_download(self):
-        is_trusted = self.token is not None or self.view.gestures.is_recent()
-        return is_trusted or self.downloads.suffices()
 
     def _begin(self, url):
         if self.loading is not None:

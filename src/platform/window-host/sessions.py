@@ -54,6 +54,11 @@ class Session:
         # Destroyed, but not gone before they have begun to print: see `Page.once_free`.
         self.going = set()
         self.clearings = set()
+        # By whether the person has just done something in one of its pages: another may use that.
+        self.downloads = {
+            True: Allowance(at_once=100, a_second=1),
+            False: Allowance(at_once=20, a_second=0.1),
+        }
         # Those that its pages have had, with their beginnings.
         self.processes = {}
         self.open()
@@ -61,6 +66,15 @@ class Session:
     def is_for_outside(self):
         """Our own pages have a bridge, or come from a scheme that the main side answers."""
         return not self.schemes and all(page.token is None for page in self.pages)
+
+    def may_download(self):
+        is_asked = any(page.view.gestures.is_recent() for page in self.pages)
+        return not self.is_for_outside() or self.downloads[is_asked].suffices()
+
+    def page_in_use(self):
+        """Where the person last did something, else the newest; None: it has no page."""
+        used = max(((page.view.gestures.last, page.number) for page in self.pages), default=None)
+        return used and used[1]
 
     def open(self):
         # The application owns the profile, for it has to outlive its pages.
@@ -72,7 +86,7 @@ class Session:
             self.profile.setPersistentStoragePath(self.folder)
             self.profile.setCachePath(self.folder + "/cache")
         self.cookies = Cookies(self.number, self.profile.cookieStore())
-        self.profile.downloadRequested.connect(lambda request: take_download(self.number, request))
+        self.profile.downloadRequested.connect(lambda request: take_download(self, request))
         if self.requests is not None:
             self.profile.setUrlRequestInterceptor(self.requests)
         if self.user_agent is not None:
