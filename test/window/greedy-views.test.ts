@@ -160,10 +160,12 @@ test('a page that floods the engine falls alone, and can load again', async () =
     let turn = 0;
     setInterval(() => frames.forEach(frame => { frame.src = 'about:blank?' + (turn += 1); })); 0`);
   await expect.poll(() => greedy.isCrashed()).toBe(true);
+  await expect(greedy.printToPdf()).rejects.toMatchObject({ code: 'failed' });
   expect(await main().page.run('1 + 1')).toBe(2);
   await ask('navigate', 'greedy', site.url('/after'));
   await expect.poll(() => greedy.title()).toBe('/after');
   expect(await greedy.run('document.visibilityState')).toBe('visible');
+  expect((await greedy.printToPdf()).length).toBeGreaterThan(0);
 });
 
 test('a page has so much memory and no more', async () => {

@@ -66,6 +66,8 @@ class Page(WebPage):
         self.held = None
         # Its process was ended, and the engine may not know it yet.
         self.is_ending = False
+        # Its process went, and no document has come since: the engine would end where it prints that.
+        self.is_empty = False
         # How it went, until the page is as good as new.
         self.loss = None
         self.had_keyboard = False
@@ -150,7 +152,7 @@ class Page(WebPage):
         self._gone(Termination.KilledTerminationStatus, int(KILL))
 
     def can_be_printed(self):
-        return not self.is_ending and not self.is_leaving_document()
+        return not self.is_ending and not self.is_empty and not self.is_leaving_document()
 
     def is_leaving_document(self):
         return self.loading is not None and not self.committed
@@ -222,7 +224,7 @@ class Page(WebPage):
 
     def _went(self, url):
         in_place = self.loading is None or self.committed
-        self.committed = True
+        self.committed, self.is_empty = True, False
         self.setZoomFactor(self.zoom)  # The engine forgets it with every new site.
         history = self.history()
         self._tell(
@@ -277,7 +279,7 @@ class Page(WebPage):
         self._tell("page.certificate-refused", url=url, text=error.description())
 
     def _gone(self, status, code):
-        self.is_ending = False
+        self.is_ending, self.is_empty = False, True
         self.end_leaving(True)
         self.end_printing()
         self.free()
