@@ -2,6 +2,7 @@ import { LOCAL_SHELL_MESSAGES } from '../../shared/contracts/local-shell-contrac
 import { safely } from '../../shared/guarded.ts';
 import { listenerList } from '../../shared/listeners.ts';
 import { once } from '../../shared/queues.ts';
+import { laysViews } from './view-laying.ts';
 
 /** Answers a number that is new with every unlock, and null as soon as a lock begins. */
 export interface PageGateSource {
@@ -133,6 +134,7 @@ export function createPageGate(): PageGate {
   function pageCallRefusal(channel: string): PageCallRefusal | null {
     const { epoch, covered, passing, phaseZero } = marks();
     if (epoch === null) return 'LOCAL_GATE_LOCKED';
+    if (laysViews(channel) && !phaseZero) return null;
     if (secretEntry.count() > 0) return 'LOCAL_GATE_SECRET_ENTRY';
     if (!covered && !passing && !phaseZero) return null;
     if (LOCK_PHASE_ZERO_CHANNELS.includes(channel)) return null;

@@ -205,6 +205,26 @@ test('views lie above each other as the page says, and go on while they are cove
   expect(shown().at(-1)).toEqual([d, true]);
 });
 
+test('a page lays its views below a card too, where nothing of them is seen before it has gone', async () => {
+  const { main, host, newest, gate, views } = await managedViews();
+  await main.ask('create', { id: 'a', url: URL_A, visible: true, bounds: PLACE });
+  const a = newest().id;
+  await main.ask('create', { id: 'b', url: URL_A, visible: true, bounds: PLACE });
+  const b = newest();
+  const isSeen = () => host.asked('view.show').findLast(({ page }) => page === a)?.visible;
+  // The card comes from a menu of the page, which lets go of the views only afterwards.
+  await main.ask('setModalOcclusion', true);
+  const ends = [gate.acquireBrowserViewHold(), gate.acquireSecretEntryHold()];
+  views.hideViews?.(true);
+  expect(await main.ask('setModalOcclusion', false)).toEqual(done);
+  expect(await main.ask('destroy', 'b')).toEqual(done);
+  expect([isSeen(), b.isDestroyed()]).toEqual([false, true]);
+  expect(await main.ask('navigate', 'a', URL_A)).toBeUndefined();
+  for (const end of ends) end();
+  views.hideViews?.(false);
+  expect(isSeen()).toBe(true);
+});
+
 test('views go with the page that has them, and all of them with the workspace', async () => {
   const { main, other, views, newest } = await managedViews();
   const open = async (window: typeof main, id: string) => {

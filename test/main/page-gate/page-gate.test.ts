@@ -3,6 +3,7 @@ import { createPageGate } from '../../../src/main/page-gate/page-gate.ts';
 import { LOCAL_SHELL_MESSAGES } from '../../../src/shared/contracts/local-shell-contract.ts';
 
 const { idleLockReport: REPORT, idleLockOutcome: OUTCOME } = LOCAL_SHELL_MESSAGES;
+const LAY_VIEW = 'managed-browser:set-bounds';
 
 function unlockedGate() {
   const lock: { epoch: number | null } = { epoch: 7 };
@@ -41,6 +42,7 @@ test.each<[string, (gate: Gate) => void, Record<string, string | null>]>([
       'work-guard:result': null,
       [REPORT]: 'LOCAL_GATE_PHASE_ZERO',
       [OUTCOME]: 'LOCAL_GATE_PHASE_ZERO',
+      [LAY_VIEW]: 'LOCAL_GATE_PHASE_ZERO',
     },
   ],
   [
@@ -51,7 +53,12 @@ test.each<[string, (gate: Gate) => void, Record<string, string | null>]>([
   [
     'cover',
     gate => gate.beginCoverMode(),
-    { 'work-guard:ack': null, [REPORT]: null, [OUTCOME]: 'LOCAL_GATE_COVERED' },
+    {
+      'work-guard:ack': null,
+      [REPORT]: null,
+      [OUTCOME]: 'LOCAL_GATE_COVERED',
+      [LAY_VIEW]: null,
+    },
   ],
   [
     'an idle-lock pass',
@@ -61,7 +68,11 @@ test.each<[string, (gate: Gate) => void, Record<string, string | null>]>([
   [
     'secret entry',
     gate => gate.acquireSecretEntryHold(),
-    { 'work-guard:ack': 'LOCAL_GATE_SECRET_ENTRY', other: 'LOCAL_GATE_SECRET_ENTRY' },
+    {
+      'work-guard:ack': 'LOCAL_GATE_SECRET_ENTRY',
+      other: 'LOCAL_GATE_SECRET_ENTRY',
+      [LAY_VIEW]: null,
+    },
   ],
 ])('%s admits only what it waits for, and lapses at the next unlock', (_, begin, expected) => {
   const { gate, lock } = unlockedGate();

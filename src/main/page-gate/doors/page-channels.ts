@@ -4,6 +4,7 @@ import { FILE_CHANNELS } from '../../../shared/contracts/page-file-channels.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import type { PageGate } from '../page-gate.ts';
 import { untrustedSender } from '../untrusted-sender.ts';
+import { laysViews } from '../view-laying.ts';
 
 export interface PageChannelPorts {
   readonly channels: Channels;
@@ -42,7 +43,7 @@ export function createPageChannels({ channels, gate, log }: PageChannelPorts): C
   }
 
   const isHeld = (channel: string) =>
-    channel.startsWith('managed-browser:') && gate.browserViewsHeld();
+    channel.startsWith('managed-browser:') && !laysViews(channel) && gate.browserViewsHeld();
 
   return Object.freeze<Channels>({
     ...channels,
