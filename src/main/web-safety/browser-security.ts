@@ -1,9 +1,10 @@
 import { deepFreeze } from '../../shared/deep-freeze.ts';
 import { fieldsOf } from '../../shared/strict-read.ts';
 import { isLocalHttpUrl, parseUrl } from './addresses.ts';
+import { borrowedBrand } from './brands.ts';
 import { domainPattern, matchesDomainList } from './domain-list.ts';
 import { isIpLiteralHostname } from './ip-addresses.ts';
-import { BRAND_SUFFIXES, DEFAULT_PAYMENT_PROVIDER_DOMAINS } from './known-hosts.ts';
+import { DEFAULT_PAYMENT_PROVIDER_DOMAINS } from './known-hosts.ts';
 
 type Action = 'allow' | 'monitor' | 'block';
 type PaymentMode = 'monitor' | 'allowlist' | 'block';
@@ -112,13 +113,6 @@ export function normalizePaymentSecurityPolicy(
 function normalizeDomainList(value: unknown): readonly string[] {
   if (!Array.isArray(value)) return [];
   return [...new Set(value.map(domainPattern).filter(pattern => pattern !== null))].sort();
-}
-
-/** The brand whose word stands in a host that is none of its owner's. */
-function borrowedBrand(host: string): string | undefined {
-  return BRAND_SUFFIXES.find(
-    ({ word, hosts }) => host.includes(word) && !matchesDomainList(host, hosts),
-  )?.word;
 }
 
 function isPaymentFlowUrl({ hostname, pathname, search }: URL): boolean {

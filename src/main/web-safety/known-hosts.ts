@@ -1,6 +1,5 @@
 import { BUILD_VALUES } from '../../shared/build-values.ts';
 import { LOCAL_HOST } from '../../shared/contracts/local-constants.ts';
-import { deepFreeze } from '../../shared/deep-freeze.ts';
 
 /** Where the workspace's own work takes place: neither strictness nor their words keep them away. */
 export const DEFAULT_WHITELIST: readonly string[] = Object.freeze([
@@ -121,33 +120,5 @@ export const DEFAULT_PAYMENT_PROVIDER_DOMAINS: readonly string[] = Object.freeze
   'icount.co.il',
 ]);
 
-/** One company, whose hosts bear either word. */
-const MICROSOFT = [
-  'microsoft.com',
-  'microsoftonline.com',
-  'login.microsoftonline.com',
-  'office.com',
-  'office365.com',
-  'microsoft365.com',
-  'office.net',
-  'officeapps.live.com',
-];
-
-/** A word that only its owner's hosts may bear, in the order in which they are tried. */
-export const BRAND_SUFFIXES: readonly {
-  readonly word: string;
-  readonly hosts: readonly string[];
-}[] = deepFreeze([
-  // With the hosts of their own scripts, without which no true payment page works.
-  { word: 'paypal', hosts: ['paypal.com', 'paypalobjects.com'] },
-  { word: 'stripe', hosts: ['stripe.com', 'stripe.network', 'stripecdn.com'] },
-  {
-    word: 'google',
-    hosts: ['google.com', 'google.co.il', 'googleapis.com', 'gstatic.com', 'pay.google.com'],
-  },
-  { word: 'microsoft', hosts: MICROSOFT },
-  { word: 'office', hosts: MICROSOFT },
-  { word: 'docusign', hosts: ['docusign.com', 'docusign.net'] },
-  { word: 'adobe', hosts: ['adobe.com', 'adobesign.com'] },
-  { word: 'icount', hosts: ['icount.co.il'] },
-]);
+/** Google's own pages, under every country's domain: google.fr, google.co.il and google.com.br. */
+export const GOOGLE_SITE = /(?:^|\.)google\.(?:[a-z]{2,3}|com?\.[a-z]{2})\.?$/i;

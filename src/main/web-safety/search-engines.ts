@@ -1,5 +1,6 @@
 import { parseUrl } from './addresses.ts';
 import { matchesDomainList } from './domain-list.ts';
+import { GOOGLE_SITE } from './known-hosts.ts';
 
 /** A search engine's results page without what is not for everybody; null when there is no more to do. */
 export function rewriteToSafeSearchUrl(url: string): string | null {
@@ -32,8 +33,7 @@ interface SearchEngine {
 
 const SEARCH_ENGINES: readonly SearchEngine[] = [
   {
-    // Under every country's domain, such as google.fr, google.co.il and google.com.br.
-    hosts: /(?:^|\.)google\.(?:[a-z]{2,3}|com?\.[a-z]{2})\.?$/i,
+    hosts: GOOGLE_SITE,
     path: /^\/search$/i,
     safe: { safe: 'active' },
   },

@@ -99,16 +99,37 @@ test.each([
   });
 });
 
-test('no company is taken for one that borrows its name', () => {
-  const own = [
-    ...['www.paypal.com', 'www.paypalobjects.com', 'js.stripe.com', 'm.stripe.network'],
-    ...['pay.google.com', 'fonts.googleapis.com'],
-    ...['login.microsoftonline.com', 'office.microsoft.com', 'outlook.office365.com'],
-    ...['res.cdn.office.net', 'word-edit.officeapps.live.com', 'www.microsoft365.com'],
-    ...['eu.docusign.net', 'account.adobe.com', 'app.icount.co.il'],
-  ];
-  const flagged = own.filter(host => analyzeSuspiciousUrl(`https://${host}/card`).suspicious);
-  expect(flagged).toEqual([]);
+/** Each is asked for where somebody pays, which is where a borrowed name is blocked. */
+const TRUE_NAMES = [
+  ...['www.paypal.com', 'www.paypalobjects.com', 'www.paypal.me'],
+  ...['js.stripe.com', 'm.stripe.network', 'b.stripecdn.com', 'www.3stripes.net'],
+  ...['pay.google.com', 'fonts.googleapis.com', 'www.googletagmanager.com', 'share.google'],
+  ...['www.google.co.il', 'www.google.de', 'www.google.com.br', 'googleads.g.doubleclick.net'],
+  ...['lh3.googleusercontent.com', 'www.google-analytics.com'],
+  ...['login.microsoftonline.com', 'office.microsoft.com', 'outlook.office365.com'],
+  ...['m365.cloud.microsoft', 'res.public.onecdn.static.microsoft', 'admin.cloud.microsoft'],
+  ...['res.cdn.office.net', 'word-edit.officeapps.live.com', 'www.microsoft365.com'],
+  ...['backoffice.sharepoint.com', 'office.sharepoint.com', 'office-cohen.crm4.dynamics.com'],
+  ...['secure.aadcdn.microsoftonline-p.com', 'my.microsoftpersonalcontent.com'],
+  ...['www.officedepot.com', 'www.postoffice.co.uk', 'backoffice.shop.test', 'onlyoffice.com'],
+  ...['eu.docusign.net', 'account.adobe.com', 'assets.adobedtm.com', 'auth.services.adobe.com'],
+  ...['app.icount.co.il', 'www.mauicounty.gov'],
+];
+const FALSE_NAMES = [
+  ...['paypal.com.shop.test', 'paypal-login.test', 'mypaypals.test', 'paypa1.paypal.test'],
+  ...['stripe-checkout.test', 'stripe.com-pay.test'],
+  ...['googletagmanoger.com', 'google-pay.web.app', 'google.com.evil.test', 'google.test'],
+  ...['microsoft-billing.azurewebsites.net', 'login-microsoft.com.evil.test', 'microsoft.test'],
+  ...['microsoftonline.com.test', 'office365x.blob.core.windows.net', 'office-cloud-52.com'],
+  ...['login.office.test', 'office365-login.test', 'sharepoint.com.office.test'],
+  ...['docusign-documents.test', 'adobe-acrobat.test', 'icount-il.test'],
+];
+
+test('at its own addresses a company is never taken for one that borrows its name', () => {
+  const isBlocked = (host: string) =>
+    analyzeSuspiciousUrl(`https://${host}/invoice?card=1`).reason === 'payment-brand-impersonation';
+  expect(TRUE_NAMES.filter(isBlocked)).toEqual([]);
+  expect(FALSE_NAMES.filter(host => !isBlocked(host))).toEqual([]);
 });
 
 test.each([
