@@ -68,6 +68,7 @@ export const NODE_BUNDLE = { ...BUNDLE, ...NODE };
  */
 export async function build({ folder = BUILD, release = false } = {}) {
   if (release && RELEASE.updates) await checkUpdateValues(RELEASE.updates);
+  if (release) await checkGoogleClients();
   await rm(folder, { recursive: true, force: true });
   const define = values => (release ? { KELVORA_BUILD: JSON.stringify(values) } : {});
   const shared = {
@@ -123,14 +124,35 @@ export async function buildServices() {
 /** The services are built last. */
 export const isBuilt = () => existsSync(SERVICES);
 
-/** The program's own reader judges them: with others it would never update itself, and say so nowhere. */
-async function checkUpdateValues(values) {
-  const entryPoints = ['src/main/local/updates/feed/update-build.ts'];
-  const options = { entryPoints, sourcemap: false, write: false };
+/** The program's own readers judge what a release is given: it would say nowhere what it refuses. */
+async function readerIn(file) {
+  const options = { entryPoints: [file], sourcemap: false, write: false };
   const { outputFiles } = await bundle({ ...NODE_BUNDLE, ...options });
-  const reader = `data:text/javascript,${encodeURIComponent(outputFiles[0].text)}`;
-  const { on, code, detail } = (await import(reader)).readLocalUpdateBuild(values);
+  return import(`data:text/javascript,${encodeURIComponent(outputFiles[0].text)}`);
+}
+
+async function checkUpdateValues(values) {
+  const { readLocalUpdateBuild } = await readerIn('src/main/local/updates/feed/update-build.ts');
+  const { on, code, detail } = readLocalUpdateBuild(values);
   if (!on) throw new Error(`The program would refuse its update values: ${code} ${detail ?? ''}`);
+}
+
+async function checkGoogleClients() {
+  const ids = await readerIn('src/shared/build-values.ts');
+  const clients = { mailboxes: ids.GOOGLE_MAIL_CLIENT_ID, drives: ids.GOOGLE_DRIVE_CLIENT_ID };
+  const { readGoogleClients } = await readerIn(
+    'src/main/local/connections/providers/google-clients-file.ts',
+  );
+  const values = GOOGLE_CLIENTS
+    ? readGoogleClients(readFileSync(GOOGLE_CLIENTS), new Set(Object.values(clients)))
+    : new Map();
+  if (!values) throw new Error(`The program would refuse its Google clients: ${GOOGLE_CLIENTS}`);
+  const left = Object.keys(clients).filter(name => !values.has(clients[name]));
+  if (left.length === 0) return;
+  const without = left.join(' and no Google ');
+  console.log(
+    `This release connects no Google ${without}: see KELVORA_GOOGLE_CLIENTS in README.md.`,
+  );
 }
 
 function entries(outputs) {

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { createFeedFolder } from '../../development/updates/publisher.ts';
 import { startVirtualDisplay } from '../../scripts/display.mjs';
+import { GOOGLE_MAIL_CLIENT_ID } from '../../src/shared/build-values.ts';
 import { UI } from '../../src/shared/texts/window-texts.ts';
 import { lacks, signIn } from '../support/key-ring.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
@@ -64,21 +65,34 @@ test.skipIf(lacks.length > 0)(
   },
 );
 
-test('a release is built only with update values that it would take itself', async () => {
+test('a release is built only with values that it would take itself', async () => {
   const folder = await temporaryFolder();
+  const program = join(folder, 'program');
   await createFeedFolder(folder, 'open', 'https://updates.kelvora.example');
-  const values = join(folder, 'build-values.json');
+  const updates = join(folder, 'build-values.json');
+  const google = join(folder, 'google.json');
   const release = () =>
-    execFileSync(process.execPath, ['scripts/package.mjs', join(folder, 'program')], {
-      env: { ...process.env, KELVORA_UPDATES: values },
+    execFileSync(process.execPath, ['scripts/package.mjs', program], {
+      env: { ...process.env, KELVORA_UPDATES: updates, KELVORA_GOOGLE_CLIENTS: google },
       stdio: 'pipe',
+      encoding: 'utf8',
     });
   expect(release).toThrow('LOCAL_UPDATE_BUILD_INVALID download-page');
   const filledIn = {
-    ...JSON.parse(readFileSync(values, 'utf8')),
+    ...JSON.parse(readFileSync(updates, 'utf8')),
     downloadPage: 'https://kelvora.example/download',
     windowsPublisher: '{"commonName":"K","organization":"K","country":"IL"}',
   };
-  writeFileSync(values, JSON.stringify(filledIn));
-  expect(release).not.toThrow();
+  writeFileSync(updates, JSON.stringify(filledIn));
+
+  const values = (clientId: string) =>
+    JSON.stringify({
+      format: 'kelvora-local-google-clients/1',
+      clients: [{ clientId, clientValue: 'GOCSPX-value' }],
+    });
+  writeFileSync(google, values('somebody-else'));
+  expect(release).toThrow('would refuse its Google clients');
+  writeFileSync(google, values(GOOGLE_MAIL_CLIENT_ID));
+  expect(release()).toContain('connects no Google drives');
+  expect(readFileSync(join(program, 'local/google-clients.json'))).toEqual(readFileSync(google));
 });

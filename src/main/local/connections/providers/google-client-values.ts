@@ -2,24 +2,14 @@ import { readFileSync, statSync } from 'node:fs';
 import { isAbsolute, join } from 'node:path';
 import { BUILD_VALUES } from '../../../../shared/build-values.ts';
 import { safely } from '../../../../shared/guarded.ts';
-import {
-  type Guard,
-  isAnything,
-  listOf,
-  oneOf,
-  parseJson,
-  readRecord,
-  text,
-} from '../../../../shared/strict-read.ts';
 import { RESOURCES } from '../../build/resources.ts';
+import {
+  type GoogleClientValues,
+  MAX_GOOGLE_CLIENTS_BYTES,
+  readGoogleClients,
+} from './google-clients-file.ts';
 
 const PACKAGED_GOOGLE_CLIENTS_FILE = join('local', 'google-clients.json');
-const PACKAGED_GOOGLE_CLIENTS_FORMAT = 'kelvora-local-google-clients/1';
-const MAX_FILE_BYTES = 65_536;
-const CLIENT_VALUE_SHAPE = /^[\w-]*$/;
-
-/** By a client's id, the second value that Google gave it; the program's own code holds none. */
-export type GoogleClientValues = ReadonlyMap<string, string>;
 
 /** What the reading needs of the run. */
 export interface ClientValueSources {
@@ -52,32 +42,15 @@ export function readGoogleClientValues(
   return safely(() => fromPackage(resourcesPath, sources, clientIds), null) ?? new Map();
 }
 
-/** All or nothing: a file with one wrong entry counts as none. */
 function fromPackage(
   resourcesPath: string,
   { readFile }: Pick<ClientValueSources, 'readFile'>,
   clientIds: ReadonlySet<string>,
 ): GoogleClientValues | null {
   const file = join(resourcesPath, PACKAGED_GOOGLE_CLIENTS_FILE);
-  const bytes = readFile(file, MAX_FILE_BYTES);
-  // Drops a byte order mark, which some editors write.
-  const content = bytes && readRecord(parseJson(new TextDecoder().decode(bytes)), CONTENT);
-  if (!content) return null;
-  const values = new Map<string, string>();
-  for (const entry of content.clients) {
-    const client = readRecord(entry, CLIENT);
-    if (!client || !clientIds.has(client.clientId) || values.has(client.clientId)) return null;
-    values.set(client.clientId, client.clientValue);
-  }
-  return values;
+  const bytes = readFile(file, MAX_GOOGLE_CLIENTS_BYTES);
+  return bytes && readGoogleClients(bytes, clientIds);
 }
-
-const isList: Guard<readonly unknown[]> = listOf(isAnything);
-const CONTENT = { format: oneOf([PACKAGED_GOOGLE_CLIENTS_FORMAT]), clients: isList };
-const CLIENT = {
-  clientId: text(200),
-  clientValue: text(128, { least: 10, pattern: CLIENT_VALUE_SHAPE }),
-};
 
 export function processSources(): ClientValueSources {
   return Object.freeze({
