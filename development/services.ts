@@ -6,14 +6,16 @@ import { openProviders, type Providers } from './providers/providers.ts';
 import { MICROSOFT_DOOR, VIMRA_DOOR } from './sign-in-directories/directory-doors.ts';
 import { openPeopleBook } from './sign-in-directories/people-book.ts';
 import { openSignInDirectory } from './sign-in-directories/sign-in-directory.ts';
+import { openPlayedWeb, type PlayedWeb } from './web/played-web.ts';
 
-/** All that sign-ins and connections speak with, played on this computer. */
+/** All that the program speaks with outside, played on this computer. */
 export interface DevelopmentServices {
   /** Where a development run finds the service and the maker's directory. */
   readonly account: AccountSection;
   readonly microsoftOrigin: string;
   /** Where mailboxes and drives are connected. */
   readonly providers: Providers;
+  readonly web: PlayedWeb;
   close(): Promise<void>;
 }
 
@@ -35,8 +37,10 @@ export async function openDevelopmentServices({
   const vimra = await openSignInDirectory({ door: VIMRA_DOOR, ...opening });
   const microsoft = await openSignInDirectory({ door: MICROSOFT_DOOR, ...opening });
   const providers = await openProviders({ people, file: fileNamed('grants.json') });
+  const web = await openPlayedWeb();
   const directories = { directory: vimra.publicKey, microsoft: microsoft.publicKey };
-  const closeOthers = () => Promise.all([vimra.close(), microsoft.close(), providers.close()]);
+  const others = [vimra, microsoft, providers, web];
+  const closeOthers = () => Promise.all(others.map(({ close }) => close()));
   const service = await openAccountService({
     directories,
     port,
@@ -55,6 +59,7 @@ export async function openDevelopmentServices({
     },
     microsoftOrigin: microsoft.origin,
     providers,
+    web,
     async close() {
       await Promise.all([service.close(), closeOthers()]);
     },

@@ -9,18 +9,19 @@ import { ROOT } from './run.mjs';
 const LAYOUT = new URL('../src/main/local/configuration/installed-layout.json', import.meta.url);
 
 /** What a development run is started with, once all that a sign-in speaks with runs beside it. */
-export async function developmentRun({ hasScreen }) {
+export async function developmentRun({ hasScreen, playsWeb }) {
   const profile = developmentProfile();
   const services = await openServices(profile);
   if (services === null) {
     console.log('Another run of this profile has its account service already: it comes forward.');
     return { args: [configOption(profile)], environment: {}, async close() {} };
   }
-  const { account, microsoftOrigin, providers } = services;
+  const { account, microsoftOrigin, providers, web } = services;
   console.log(`The account service takes commands at ${account.serviceOrigin}/development`);
   console.log(
     `The providers of mailboxes and drives take theirs at ${providers.origin}/development`,
   );
+  if (playsWeb) console.log('The Browser finds the played web alone: begin at start.example');
   return {
     args: await developmentArguments(profile, account),
     environment: {
@@ -32,6 +33,7 @@ export async function developmentRun({ hasScreen }) {
       ...(process.platform === 'linux' && {
         ProgramFiles: join(ROOT, 'development/scanning-program'),
       }),
+      ...(playsWeb && { https_proxy: web.proxy, KELVORA_WEB_KEY: web.pin }),
       ...(hasBrowser(hasScreen) ? {} : { BROWSER: join(ROOT, 'development/sign-in-window.py') }),
     },
     close: services.close,

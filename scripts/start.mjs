@@ -18,7 +18,10 @@ if (!(isBuilt() && (await isRunning()))) {
   await build();
   await buildServices();
 }
-const { args, environment, close } = await developmentRun({ hasScreen });
+const given = process.argv.slice(2);
+const playsWeb = given[0] === 'web';
+if (playsWeb) given.shift();
+const { args, environment, close } = await developmentRun({ hasScreen, playsWeb });
 endTurn();
 
 const screen = hasScreen ? null : await virtualScreen();
@@ -27,7 +30,7 @@ let program;
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
   process.on(signal, () => program.kill(signal));
 
-let next = [...args, ...process.argv.slice(2)];
+let next = [...args, ...given];
 while (next) {
   program = spawn(...bound(process.execPath, '--enable-source-maps', MAIN, ...next), {
     stdio: ['inherit', 'inherit', 'inherit', 'ipc'],

@@ -1,4 +1,5 @@
 import type { AccountWay } from '../../src/main/local/account/service/account-ways.ts';
+import { escaped, htmlPage } from '../html.ts';
 import type { DriveFile } from '../providers/drive-files.ts';
 import type { Person } from '../sign-in-tokens.ts';
 
@@ -103,11 +104,5 @@ const STYLE = `
 `;
 
 function page(title: string, body: string): string {
-  return `<!doctype html>
-<html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<title>${escaped(title)}</title><style>${STYLE}</style><body>${body}</body></html>`;
-}
-
-function escaped(text: string): string {
-  return text.replace(/[&<>"]/g, character => `&#${character.charCodeAt(0)};`);
+  return htmlPage({ title, body, style: STYLE });
 }

@@ -34,6 +34,9 @@ export function settleRun(app: Application): {
   app.setFolder('userData', profile.userData);
   app.setFolder('sessionData', profile.userData);
   app.setFolder('logs', profile.logs);
+  // Whom a development run lets play the web; an installed program never looks.
+  const { KELVORA_WEB_KEY: key } = process.env;
+  if (usable?.development && key) app.switches.append('ignore-certificate-errors-spki-list', key);
   return Object.freeze({ config, profile });
 }
 
