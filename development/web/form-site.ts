@@ -20,7 +20,7 @@ const FORM = `<h1>Request for a parking permit</h1>
 <label>Street <input name="street" dir="auto"></label>
 <label>Moved in on <input name="since" type="date"></label>
 <label>District <select name="district"><option>Harbor<option>Old town<option>Hill</select></label>
-<label>Colour of the car <input name="colour" type="color"></label>
+<label>Colour of the car <input name="colour" type="color" value="#2f5fd0"></label>
 <label>Registration papers <input name="papers" type="file" multiple accept=".pdf,image/*"></label>
 <label><input name="disabled" type="checkbox"> The car is used by a disabled person</label>
 <label>Why do you need it? <textarea name="reason" rows="5" dir="auto"></textarea></label>

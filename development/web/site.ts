@@ -30,6 +30,6 @@ export function sendOn({ response }: Pick<Visit, 'response'>, location: string):
 const STYLE = `
   body { max-width: 44rem; margin: 2rem auto; padding: 0 1rem; font: 1rem/1.6 system-ui, sans-serif; color: #22252b; }
   h1 { font-size: 1.6rem; } h2 { font-size: 1.1rem; margin-top: 2rem; } a { color: #1f56b8; } li { margin: 0.3rem 0; }
-  label { display: block; margin: 0.8rem 0; } input:not([type=checkbox], [type=radio]), select, textarea { display: block; box-sizing: border-box; width: 100%; padding: 0.5rem; font: inherit; }
+  label { display: block; margin: 0.8rem 0; } input:not([type=checkbox], [type=color]), select, textarea { display: block; box-sizing: border-box; width: 100%; padding: 0.5rem; font: inherit; }
   button { padding: 0.5rem 1rem; font: inherit; }
 `;
