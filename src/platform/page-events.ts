@@ -39,11 +39,15 @@ export interface PageEvents {
 export interface NavigationEvent extends Cancellable {
   readonly url: string;
   readonly isMainFrame: boolean;
+  /** For an address that is not `https:`: the person has just done what leads there. */
+  readonly byPerson: boolean;
 }
 
 /** What a page wants to open; it gets nothing unless a page is made for it in the very same step. */
 export interface WantedWindow {
   readonly url: string;
+  /** They have just done something in the page, and nothing else has come of it. */
+  readonly byPerson: boolean;
 }
 
 export interface FoundInPage {

@@ -305,10 +305,15 @@ export function openPage(
       events.tell('audible-changed', audible);
     },
     mayHaveKey: (press: KeyPress) => safely(() => keyRule?.(press) ?? true, true),
-    mayGo({ url: told, mainFrame, redirectedFrom }: Parameters<Questions['page.navigate']>[0]) {
+    mayGo({
+      url: told,
+      mainFrame,
+      redirectedFrom,
+      byPerson = false,
+    }: Parameters<Questions['page.navigate']>[0]) {
       const url = writtenUrl(told);
       const isShown = SHOWN.test(url);
-      const event = cancellable({ url, isMainFrame: mainFrame });
+      const event = cancellable({ url, isMainFrame: mainFrame, byPerson });
       if (redirectedFrom !== null) {
         const type = mainFrame ? 'main-frame' : 'sub-frame';
         const verdict =

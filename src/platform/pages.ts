@@ -102,8 +102,8 @@ export function createPages(ports: PagePorts): PageKeeper {
 
   host.answer('page.navigate', args => controls.get(args.page)?.mayGo(args) ?? false);
   host.answer('page.key', ({ page, ...press }) => controls.get(page)?.mayHaveKey(press) ?? true);
-  host.answer('page.window', ({ page, url }) => {
-    const wanted: WantedWindow = Object.freeze({ url: writtenUrl(url) });
+  host.answer('page.window', ({ page, url, byPerson = false }) => {
+    const wanted: WantedWindow = Object.freeze({ url: writtenUrl(url), byPerson });
     controls.get(page)?.events.tell('wanted-window', wanted);
     return became.get(wanted) ?? null;
   });

@@ -58,16 +58,20 @@ test('what is typed goes on where the page was, once the view with the focus is 
   await ask('setModalOcclusion', false);
 });
 
-test('an address for another program is told as it was written', async () => {
+test('an address for another program is told as it was written, and whether a click led there', async () => {
   const view = await open('a', site.url('/links'));
   await main().page.run(`window.heard = [];
-    door.on('managed-browser:event', ({ type, url }) => heard.push(type + ' ' + url)); 0`);
+    door.on('managed-browser:event', ({ type, url, byPerson }) => {
+      if (type === 'external-protocol-blocked') heard.push([url, byPerson]);
+    }); 0`);
   await view.run(`document.body.replaceChildren(word);
     word.style = 'position: fixed; inset: 0'; 0`);
   await touched(150, 150, view);
-  await expect
-    .poll(() => main().page.run('heard'))
-    .toContain('external-protocol-blocked ms-word:ofe|u|https://files.example.com/notes.docx');
+  const heard = () => expect.poll(() => main().page.run('heard'));
+  const clicked = ['ms-word:ofe|u|https://files.example.com/notes.docx', true];
+  await heard().toEqual([clicked]);
+  await view.run(`location = 'http://example.com/'; 0`);
+  await heard().toEqual([clicked, ['http://example.com/', false]]);
 });
 
 test('a page waits alone for what the person answers it', async () => {

@@ -33,6 +33,8 @@ export interface Questions {
     mainFrame: boolean;
     /** The address that redirects there; null: none does. */
     redirectedFrom: string | null;
+    /** For any address but `https:`: the person has just done what leads there. */
+    byPerson?: boolean;
   }): boolean;
   /** The page's before-unload asks to stay; true: it leaves anyway. */
   'page.leave'(args: { page: number }): boolean;
@@ -52,7 +54,7 @@ export interface Questions {
     composing: boolean;
   }): boolean;
   /** The page wants a new window: null, or the page, made meanwhile, that becomes it. */
-  'page.window'(args: { page: number; url: string }): number | null;
+  'page.window'(args: { page: number; url: string; byPerson?: boolean }): number | null;
   /** A bridge script reads something and waits; `text` is the prompt's second argument. */
   'page.read'(args: { page: number; origin: string; text: string }): string | null;
 }

@@ -193,6 +193,7 @@ class Page(WebPage):
             url=address,
             mainFrame=main,
             redirectedFrom=redirected_from,
+            byPerson=url.scheme() != "https" and self.view.gestures.take(),
         )
 
     def _begin(self, url):
@@ -245,7 +246,12 @@ class Page(WebPage):
 
     def _wants_window(self, request):
         """The engine gives it to a page only within this step."""
-        made = ask("page.window", page=self.number, url=text_of(request.requestedUrl()))
+        made = ask(
+            "page.window",
+            page=self.number,
+            url=text_of(request.requestedUrl()),
+            byPerson=self.view.gestures.take(),
+        )
         if made is not None:
             catch_up(lambda: made in pages)
             request.openIn(pages[made])

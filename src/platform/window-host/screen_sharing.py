@@ -62,10 +62,16 @@ class Gestures(QtCore.QObject):
         self.forget()
 
     def forget(self):
-        self.last = -math.inf
+        self.last = self.taken = -math.inf
 
     def is_recent(self):
         return time.monotonic() - self.last < GESTURE_SECONDS
+
+    def take(self):
+        """Whether they did: one act counts once, however much the page makes of it."""
+        is_new = self.is_recent() and self.last != self.taken
+        self.taken = self.last
+        return is_new
 
     def eventFilter(self, _widget, event):
         kind = event.type()

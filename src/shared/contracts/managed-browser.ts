@@ -82,6 +82,8 @@ export interface SecurityEvent {
   readonly host?: string;
   readonly mode?: string;
   readonly detail?: string;
+  /** True: they have just done what leads there, and wait for something to happen. */
+  readonly byPerson?: boolean;
 }
 
 export interface PermissionEvent {

@@ -252,7 +252,7 @@ test('what the pages inside want outside is told, and nothing of it opens', asyn
   const before = main.events('a').length;
   const goes = (url: string, mainFrame = true) =>
     host.question('page.navigate', { page, url, mainFrame, redirectedFrom: null });
-  const opens = (url: string) => host.question('page.window', { page, url });
+  const opens = (url: string) => host.question('page.window', { page, url, byPerson: true });
 
   expect(goes('https://b.example/')).toBe(true);
   expect(opens('https://b.example/')).toBeNull();
@@ -264,8 +264,8 @@ test('what the pages inside want outside is told, and nothing of it opens', asyn
   expect(goes('https://dana:secret@b.example/')).toBe(false);
   expect(main.events('a').slice(before)).toMatchObject([
     { type: 'new-window', url: 'https://b.example/', partition: 'persist:browser' },
-    { type: 'external-protocol-blocked', reason: 'mailto:' },
-    { type: 'external-protocol-blocked', reason: 'tel:' },
+    { type: 'external-protocol-blocked', reason: 'mailto:', byPerson: false },
+    { type: 'external-protocol-blocked', reason: 'tel:', byPerson: true },
     { type: 'external-protocol-launched', reason: 'ms-word:' },
     { type: 'external-protocol-blocked', reason: 'ms-word:' },
     { type: 'suspicious-url-blocked', reason: 'credentials-in-url' },

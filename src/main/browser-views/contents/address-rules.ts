@@ -1,4 +1,4 @@
-import type { NavigationEvent, Page } from '../../../platform/pages.ts';
+import type { NavigationEvent, Page, WantedWindow } from '../../../platform/pages.ts';
 import { isOfficeProtocolUri } from '../../outside-links/office-address.ts';
 import type { OfficeLauncher } from '../../page-gate/doors/program-launches.ts';
 import { parseUrl } from '../../web-safety/addresses.ts';
@@ -11,7 +11,7 @@ import type { SafetyDecisions } from './safety-decisions.ts';
 /** Where the page of a view may go by itself. */
 export interface AddressRules {
   /** It never gets a window: the page around it is told, and shows the address as it sees fit. */
-  wantsWindow(record: ViewRecord, url: string): void;
+  wantsWindow(record: ViewRecord, wanted: WantedWindow): void;
   wantsToGo(record: ViewRecord, event: NavigationEvent): void;
 }
 
@@ -23,7 +23,7 @@ export interface AddressRulePorts {
 
 export function addressRules({ registry, safety, officeLauncher }: AddressRulePorts): AddressRules {
   /** True: the address was for another program, or leads elsewhere, and nobody loads it. */
-  function isDiverted(record: ViewRecord, url: string): boolean {
+  function isDiverted(record: ViewRecord, { url, byPerson }: WantedWindow): boolean {
     const isOffice = isOfficeProtocolUri(url);
     if (isOffice || loadableUrl(url) === null) {
       const isLaunched = isOffice && officeLauncher.launchOfficeUriFireAndForget(url);
@@ -33,6 +33,7 @@ export function addressRules({ registry, safety, officeLauncher }: AddressRulePo
         action: isLaunched ? 'allowed' : 'blocked',
         signal: 'protocol',
         reason: `${url.split(':', 1)[0]}:`,
+        byPerson,
       });
       return true;
     }
@@ -40,9 +41,10 @@ export function addressRules({ registry, safety, officeLauncher }: AddressRulePo
   }
 
   return Object.freeze<AddressRules>({
-    wantsWindow(record, url) {
-      if (isDiverted(record, url)) return;
-      if (safety.sensitiveNavigationDecision(record, url) !== null) return;
+    wantsWindow(record, wanted) {
+      const { url, byPerson } = wanted;
+      if (isDiverted(record, wanted)) return;
+      if (safety.sensitiveNavigationDecision(record, url, byPerson) !== null) return;
       registry.sendRecordEvent(record, { type: 'new-window', url, partition: record.partition });
     },
     wantsToGo(record, event) {
@@ -52,7 +54,7 @@ export function addressRules({ registry, safety, officeLauncher }: AddressRulePo
       if (refusal !== null) {
         event.preventDefault();
         if (isMainFrame) registry.sendRecordEvent(record, refusedNavigation(refusal, url));
-      } else if (isDiverted(record, url)) event.preventDefault();
+      } else if (isDiverted(record, event)) event.preventDefault();
     },
   });
 }

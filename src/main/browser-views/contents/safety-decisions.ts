@@ -6,7 +6,11 @@ import type { ViewRegistry } from '../view-registry.ts';
 /** What the page around a view is told of addresses that deceive, and of those where people pay. */
 export interface SafetyDecisions {
   /** Before a view goes to an address; null: it may. */
-  sensitiveNavigationDecision(record: ViewRecord, url: string): SafetyRefusal | null;
+  sensitiveNavigationDecision(
+    record: ViewRecord,
+    url: string,
+    byPerson?: boolean,
+  ): SafetyRefusal | null;
   /** Once it is there. */
   reportSensitiveNavigation(record: ViewRecord, url: string): void;
 }
@@ -35,7 +39,7 @@ export function safetyDecisions({ registry, siteFilter }: SafetyPorts): SafetyDe
   }
 
   return Object.freeze<SafetyDecisions>({
-    sensitiveNavigationDecision(record, url) {
+    sensitiveNavigationDecision(record, url, byPerson = false) {
       const found = findings(url).find(({ action }) => action === 'block');
       if (found === undefined) return null;
       const { what, ...facts } = found;
@@ -44,6 +48,7 @@ export function safetyDecisions({ registry, siteFilter }: SafetyPorts): SafetyDe
         type: `${what}-blocked`,
         url,
         action: 'blocked',
+        byPerson,
       });
       return { reason: facts.reason, signal: facts.signal };
     },

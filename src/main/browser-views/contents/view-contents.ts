@@ -39,7 +39,7 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
       const { page } = record.view;
       page.on('destroyed', () => registry.releaseManagedRecord(record));
       page.on('wanted-window', wanted => {
-        if (!editors.wordEditorDialogHandler(record, wanted)) rules.wantsWindow(record, wanted.url);
+        if (!editors.wordEditorDialogHandler(record, wanted)) rules.wantsWindow(record, wanted);
       });
       page.on('will-frame-navigate', event => rules.wantsToGo(record, event));
 
