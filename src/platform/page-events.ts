@@ -1,3 +1,4 @@
+import type { KeyPress } from '../shared/key-press.ts';
 import type { Cancellable } from './events.ts';
 import type { LoadError } from './page-loads.ts';
 
@@ -29,6 +30,8 @@ export interface PageEvents {
   /** The page's before-unload asks to stay; prevented, it is left all the same. */
   'unload-refused': readonly [event: Cancellable];
   'context-menu': readonly [at: ContextMenuRequest];
+  /** A view's page did nothing with what could be a shortcut. */
+  'unused-key': readonly [press: KeyPress];
   /** Of pages with a bridge alone. */
   console: readonly [text: string, source: string, line: number];
   /** The page's process ended; the page can load again or be destroyed. */
@@ -65,15 +68,4 @@ export interface ContextMenuRequest {
   readonly linkUrl: string;
   /** For the word there, where it is misspelled. */
   readonly suggestions: readonly string[];
-}
-
-/** A press as the page itself would hear it. */
-export interface KeyPress {
-  readonly key: string;
-  readonly code: string;
-  readonly control: boolean;
-  readonly alt: boolean;
-  readonly shift: boolean;
-  readonly meta: boolean;
-  readonly composing: boolean;
 }

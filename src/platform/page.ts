@@ -1,5 +1,6 @@
 import { pathToFileURL } from 'node:url';
 import { safely } from '../shared/guarded.ts';
+import type { KeyPress } from '../shared/key-press.ts';
 import { serialQueue } from '../shared/queues.ts';
 import { bridgeScripts, secretWord, sentTexts } from './bridge/messages.ts';
 import { speaker } from './bridge/speaker.ts';
@@ -7,7 +8,7 @@ import { DesktopError } from './desktop-error.ts';
 import { cancellable, emitter, type Heard, heard } from './events.ts';
 import type { Arguments, Host } from './host.ts';
 import { allBytes } from './many-bytes.ts';
-import type { KeyPress, PageEvents, WantedWindow } from './page-events.ts';
+import type { PageEvents, WantedWindow } from './page-events.ts';
 import { LoadError, pageLoads } from './page-loads.ts';
 import { type PdfOptions, PrintError, type PrintOptions, pdfOrder, printOrder } from './paper.ts';
 import type { HostEvents } from './protocol/events.ts';

@@ -9,7 +9,6 @@ export type { Page, PageOptions } from './page.ts';
 export type {
   ContextMenuRequest,
   FoundInPage,
-  KeyPress,
   NavigationEvent,
   PageEvents,
   WantedWindow,
@@ -93,6 +92,7 @@ export function createPages(ports: PagePorts): PageKeeper {
       linkUrl: at.link,
     }),
   );
+  on('page.unused-key', ({ events }, { page: _, ...press }) => events.tell('unused-key', press));
   on('page.permission', ({ page }, { request, origin, permission, media }) => {
     const asked = { page, permission, requestingUrl: origin, mediaTypes: media };
     void sessions.permits(asked).then(granted => {

@@ -58,6 +58,38 @@ test('what is typed goes on where the page was, once the view with the focus is 
   await ask('setModalOcclusion', false);
 });
 
+test('a key pressed inside a page is for the browser around it where the page leaves it', async () => {
+  site.serve(
+    '/editor',
+    `<title>Editor</title><textarea autofocus></textarea><script>
+      onkeydown = event => {
+        if (!event.ctrlKey || event.key === 'Control') return;
+        document.title += ' ' + event.key;
+        if (event.key === 'f') event.preventDefault();
+      };
+    </script>`,
+  );
+  const view = await open('a', site.url('/editor'));
+  await touched(150, 150, view);
+  await main().page.run(`document.body.innerHTML = '<input>';
+    document.querySelector('input').focus();
+    window.acts = [];
+    door.on('managed-browser:event', ({ type, act }) => type === 'key' && acts.push(act)); 0`);
+  // Its own search; a reload, which it hears and leaves; the next tab, of which it never hears.
+  xdotool('key', 'ctrl+f', 'ctrl+r', 'ctrl+Tab', 'alt+Left', 'ctrl+l');
+  await expect
+    .poll(() => main().page.run('[...acts].sort()'))
+    .toEqual(['address', 'back', 'next-tab', 'reload']);
+  expect(view.title()).toBe('Editor f r l');
+  // Who goes to the address writes there.
+  xdotool('type', 'words');
+  await expect.poll(() => main().page.run(`document.querySelector('input').value`)).toBe('words');
+  await view.run(`document.querySelector('textarea').focus()`);
+  await ask('focus', 'a');
+  xdotool('type', 'more');
+  await expect.poll(() => view.run(`document.querySelector('textarea').value`)).toBe('more');
+});
+
 test('an address for another program is told as it was written, and whether a click led there', async () => {
   const view = await open('a', site.url('/links'));
   await main().page.run(`window.heard = [];

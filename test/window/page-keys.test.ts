@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { beforeAll, expect, test, vi } from 'vitest';
-import type { KeyPress, Page } from '../../src/platform/pages.ts';
+import type { Page } from '../../src/platform/pages.ts';
+import type { KeyPress } from '../../src/shared/key-press.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const { desktop, xdotool } = realDesktop();

@@ -48,7 +48,8 @@ export function createManagedViews(
   const loads = viewLoads({ registry, safety, siteFilter });
   const find = findInPage({ registry, clock });
   const rules = addressRules({ ...ports, registry, safety });
-  const contents = viewContents({ registry, editors, rules, safety, loads, find });
+  const { platform } = desktop.application;
+  const contents = viewContents({ registry, editors, rules, safety, loads, find, platform });
   const parking = viewParking({ registry, placement, contents, clock });
   const shared = { registry, placement, parking, loads, editors, closedEditors };
   const create = viewMaker({ ...ports, ...shared, desktop, contents });

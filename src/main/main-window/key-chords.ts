@@ -1,5 +1,6 @@
-import type { KeyPress } from '../../platform/pages.ts';
+import type { OverlayWindowAction } from '../../shared/contracts/page-bridge/shell-families.ts';
 import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+import { isLetterKeyInput, type KeyPress } from '../../shared/key-press.ts';
 import type { EditorProtection } from '../work-guard/editor-protection.ts';
 import type { CurrentWindow } from './current-window.ts';
 
@@ -8,13 +9,6 @@ export interface KeyChordPorts {
   readonly editorProtection: Pick<EditorProtection, 'blockManagedEditorHostReload'>;
   readonly reload: () => void;
 }
-
-const SNAP_DIRECTIONS: Readonly<Record<string, string>> = Object.freeze({
-  ArrowLeft: 'left',
-  ArrowRight: 'right',
-  ArrowUp: 'up',
-  ArrowDown: 'down',
-});
 
 /** The few keys that are the window's own: its page never hears of them. */
 export function answerKeyChords({ window, isCurrent }: CurrentWindow, ports: KeyChordPorts): void {
@@ -45,30 +39,27 @@ export function answerKeyChords({ window, isCurrent }: CurrentWindow, ports: Key
     if (withCommand && shift && isLetterKeyInput(press, 'p')) {
       return tell(MAIN_WINDOW_EVENTS.shortcut, 'print');
     }
-    if (alt && press.key === 'Tab' && !control) {
-      return tell(MAIN_WINDOW_EVENTS.overlayWindowAction, { type: 'cycle', reverse: shift });
-    }
-    const direction = SNAP_DIRECTIONS[press.key];
-    if (meta && !alt && !control && platform !== 'darwin' && direction !== undefined) {
-      return tell(MAIN_WINDOW_EVENTS.overlayWindowAction, { type: 'snap', direction });
-    }
-    return false;
+    const action = overlayActionOf(press, platform);
+    return action !== null && tell(MAIN_WINDOW_EVENTS.overlayWindowAction, action);
   }
 
   page.setKeyRule(press => !takes(press));
 }
 
-/** On a keyboard that types no Latin letters the key counts by its place. */
-export function isLetterKeyInput(
-  { key, code, alt, composing }: Pick<KeyPress, 'key' | 'code' | 'alt' | 'composing'>,
-  letter: string,
-): boolean {
-  if (key === letter || key === letter.toUpperCase()) return true;
-  return (
-    key !== '' &&
-    !/[\p{Script=Latin}\p{ASCII}]/u.test(key) &&
-    !alt &&
-    !composing &&
-    code === `Key${letter.toUpperCase()}`
-  );
+const SNAP_DIRECTIONS: Readonly<Record<string, 'left' | 'right' | 'up' | 'down'>> = Object.freeze({
+  ArrowLeft: 'left',
+  ArrowRight: 'right',
+  ArrowUp: 'up',
+  ArrowDown: 'down',
+});
+
+/** What the key does with the windows that the page draws inside itself; null: nothing. */
+export function overlayActionOf(
+  { key, control, alt, shift, meta }: KeyPress,
+  platform: NodeJS.Platform,
+): OverlayWindowAction | null {
+  if (alt && key === 'Tab' && !control) return { type: 'cycle', reverse: shift };
+  const direction = SNAP_DIRECTIONS[key];
+  const isSnap = meta && !alt && !control && platform !== 'darwin';
+  return isSnap && direction !== undefined ? { type: 'snap', direction } : null;
 }

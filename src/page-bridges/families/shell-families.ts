@@ -76,6 +76,7 @@ function managedBrowser({ request, event }: MainSide): ManagedBrowserBridge {
     reload: (id, options) => request(MANAGED_BROWSER_CHANNELS.reload, id, options),
     stop: id => request(MANAGED_BROWSER_CHANNELS.stop, id),
     setZoom: (id, factor) => request(MANAGED_BROWSER_CHANNELS.setZoom, id, factor),
+    focus: id => request(MANAGED_BROWSER_CHANNELS.focus, id),
     downloadURL: download,
     downloadUrl: download,
     print: (id, options) => request(MANAGED_BROWSER_CHANNELS.print, id, options),

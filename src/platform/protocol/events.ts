@@ -1,3 +1,4 @@
+import type { KeyPress } from '../../shared/key-press.ts';
 import type { CookieFacts, DisplayFacts, WindowState } from './records.ts';
 
 export interface HostEvents {
@@ -90,6 +91,8 @@ export interface HostEvents {
     /** For a word that is misspelled there. */
     suggestions: readonly string[];
   };
+  /** A view's page left this press alone, which can be a shortcut. */
+  'page.unused-key': { page: number } & KeyPress;
   /** The page's process ended: only `page.load` and `page.destroy` still work. */
   'page.gone': { page: number; reason: 'clean-exit' | 'crashed' | 'killed'; code: number };
 

@@ -1,3 +1,5 @@
+import type { KeyPress } from '../../shared/key-press.ts';
+
 /** Each takes one record and wants one value, at once. */
 export interface Questions {
   /** May this request go, and with which headers besides the page's own? Redirected ones come again. */
@@ -42,17 +44,7 @@ export interface Questions {
    * May the page have this key? Asked only of pages that want it, and only for presses that can be
    * a shortcut: with Ctrl, Alt or Meta, or of a key that writes nothing.
    */
-  'page.key'(args: {
-    page: number;
-    /** Key and code as the page itself would hear them. */
-    key: string;
-    code: string;
-    control: boolean;
-    alt: boolean;
-    shift: boolean;
-    meta: boolean;
-    composing: boolean;
-  }): boolean;
+  'page.key'(args: { page: number } & KeyPress): boolean;
   /** The page wants a new window: null, or the page, made meanwhile, that becomes it. */
   'page.window'(args: { page: number; url: string; byPerson?: boolean }): number | null;
   /** A bridge script reads something and waits; `text` is the prompt's second argument. */

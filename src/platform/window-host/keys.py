@@ -3,7 +3,7 @@
 import sys
 
 from qt import QtCore
-from wire import ask
+from wire import ask, tell
 
 Type = QtCore.QEvent.Type
 Key = QtCore.Qt.Key
@@ -79,24 +79,35 @@ class KeyFilter(QtCore.QObject):
         return False
 
     def keeps(self, event):
-        key, held = key_of(event), event.modifiers()
-        is_chord = bool(held & (CONTROL | META | Modifier.AltModifier))
-        if key is None or (not is_chord and (len(key) == 1 or key in WRITING)):
+        press = press_of(event)
+        if press is None or ask(
+            "page.key", page=self.page.number, composing=self.composing, **press
+        ):
             return False
-        is_pages = ask(
-            "page.key",
-            page=self.page.number,
-            key=key,
-            code=code_of(event, key),
-            control=bool(held & CONTROL),
-            alt=bool(held & Modifier.AltModifier),
-            shift=bool(held & Modifier.ShiftModifier),
-            meta=bool(held & META),
-            composing=self.composing,
-        )
-        if not is_pages:
-            self.kept.add(number_of(event))
-        return not is_pages
+        self.kept.add(number_of(event))
+        return True
+
+
+def tell_unused(page, event):
+    press = press_of(event)
+    if press is not None:
+        tell("page.unused-key", page=page.number, composing=False, **press)
+
+
+def press_of(event):
+    """None for plain writing, and for a key that does nothing by itself."""
+    key, held = key_of(event), event.modifiers()
+    is_chord = bool(held & (CONTROL | META | Modifier.AltModifier))
+    if key is None or (not is_chord and (len(key) == 1 or key in WRITING)):
+        return None
+    return {
+        "key": key,
+        "code": code_of(event, key),
+        "control": bool(held & CONTROL),
+        "alt": bool(held & Modifier.AltModifier),
+        "shift": bool(held & Modifier.ShiftModifier),
+        "meta": bool(held & META),
+    }
 
 
 def key_of(event):

@@ -4,6 +4,7 @@ import ctypes
 import sys
 
 import mac
+from keys import tell_unused
 from page import pages
 from page_view import UNSEEN, is_on_screen
 from qt import QtCore, QtGui, QtWidgets
@@ -161,6 +162,12 @@ class Window(QtWidgets.QWidget):
         event.ignore()
         if "close" not in self.lacks:
             tell("window.closing", window=self.number)
+
+    def keyPressEvent(self, event):
+        """The engine hands on what a page does nothing with."""
+        page = self.focused_page()
+        if page is not self.page:
+            tell_unused(page, event)
 
     def focused_page(self):
         """The page that the person works in: a view or the window's own."""

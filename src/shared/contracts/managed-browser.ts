@@ -1,3 +1,5 @@
+import type { BrowserAct } from '../browser-keys.ts';
+
 /**
  * What a page hears of the pages from outside that it shows inside itself. Those of an older
  * generation speak of a view that has come to another window since.
@@ -23,6 +25,8 @@ export type ViewEvent =
   | { readonly type: 'new-window'; readonly url: string; readonly partition: string }
   | SecurityEvent
   | PermissionEvent
+  /** Pressed inside the view, whose own page has no use for the key. */
+  | { readonly type: 'key'; readonly act: BrowserAct }
   /** The document's page has closed. */
   | { readonly type: 'editor-closed' };
 

@@ -37,6 +37,7 @@ export const MANAGED_BROWSER_CHANNELS = Object.freeze({
   reload: 'managed-browser:reload',
   stop: 'managed-browser:stop',
   setZoom: 'managed-browser:set-zoom',
+  focus: 'managed-browser:focus',
   downloadUrl: 'managed-browser:download-url',
   print: 'managed-browser:print',
   printToPdf: 'managed-browser:print-to-pdf',

@@ -17,7 +17,9 @@ export function placeAnswers({
   registry,
   placement,
   editors,
-}: PlaceAnswerPorts): Answers<'setBounds' | 'setVisible' | 'setModalOcclusion' | 'setZoom'> {
+}: PlaceAnswerPorts): Answers<
+  'setBounds' | 'setVisible' | 'setModalOcclusion' | 'setZoom' | 'focus'
+> {
   const { own } = ownViews(registry);
 
   /** Nobody signs in to a document that is out of sight. */
@@ -47,5 +49,10 @@ export function placeAnswers({
       record.view.page.setZoom(clampZoom(factor));
       return SUCCESS;
     }, 'Invalid zoom'),
+    focus: own(({ visible, view }) => {
+      if (!visible) return refuse('Invalid view');
+      view.page.focus();
+      return SUCCESS;
+    }),
   };
 }

@@ -7,6 +7,7 @@ import type { AddressRules } from './address-rules.ts';
 import type { FindInPage } from './find-in-page.ts';
 import { syncWhatsAppWebLayout } from './messaging-layout.ts';
 import type { SafetyDecisions } from './safety-decisions.ts';
+import { answerViewKeys } from './view-keys.ts';
 import type { ViewLoads } from './view-loads.ts';
 
 /** What the page around a view hears of the page inside it. */
@@ -25,6 +26,7 @@ export interface ViewContentsPorts {
   readonly safety: Pick<SafetyDecisions, 'reportSensitiveNavigation'>;
   readonly loads: Pick<ViewLoads, 'sendLoadFailure'>;
   readonly find: Pick<FindInPage, 'found' | 'cancelFallbacks'>;
+  readonly platform: NodeJS.Platform;
 }
 
 /** The engine's errors of a load that ended at the server's certificate. */
@@ -38,6 +40,7 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
     watch(record) {
       const { page } = record.view;
       page.on('destroyed', () => registry.releaseManagedRecord(record));
+      answerViewKeys(record, ports);
       page.on('wanted-window', wanted => {
         if (!editors.wordEditorDialogHandler(record, wanted)) rules.wantsWindow(record, wanted);
       });

@@ -36,6 +36,8 @@ export interface ManagedBrowserBridge {
   reload(id: string, options?: { readonly ignoreCache?: boolean }): Promise<BrowserAnswer>;
   stop(id: string): Promise<BrowserAnswer>;
   setZoom(id: string, factor: number): Promise<BrowserAnswer>;
+  /** What the person types next is for the page inside. */
+  focus(id: string): Promise<BrowserAnswer>;
   /** What the view shows, when no address is given. */
   downloadURL(id: string, url?: string): Promise<BrowserAnswer>;
   /** The same under its other spelling. */

@@ -1,0 +1,25 @@
+/** A press as the page itself would hear it. */
+export interface KeyPress {
+  readonly key: string;
+  readonly code: string;
+  readonly control: boolean;
+  readonly alt: boolean;
+  readonly shift: boolean;
+  readonly meta: boolean;
+  readonly composing: boolean;
+}
+
+/** On a keyboard that types no Latin letters the key counts by its place. */
+export function isLetterKeyInput(
+  { key, code, alt, composing }: Pick<KeyPress, 'key' | 'code' | 'alt' | 'composing'>,
+  letter: string,
+): boolean {
+  if (key === letter || key === letter.toUpperCase()) return true;
+  return (
+    key !== '' &&
+    !/[\p{Script=Latin}\p{ASCII}]/u.test(key) &&
+    !alt &&
+    !composing &&
+    code === `Key${letter.toUpperCase()}`
+  );
+}
