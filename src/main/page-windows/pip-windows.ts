@@ -2,6 +2,7 @@ import type { Window } from '../../platform/windows.ts';
 import { PIP_CHANNELS } from '../../shared/contracts/page-window-channels.ts';
 import { isBoolean } from '../../shared/strict-read.ts';
 import type { PageModule, PageModuleGround } from '../page-gate/page-modules.ts';
+import { showAndFocus } from '../utils/show-and-focus.ts';
 import {
   type FurtherWindow,
   furtherWindows,
@@ -44,7 +45,7 @@ export function setupPipHandlers(ground: PageModuleGround, guarded: GuardedWindo
     const answer = Object.freeze({ id, created: true });
     const standing = liveWindow(windows.get(id)?.window);
     if (standing !== null) {
-      standing.focus();
+      showAndFocus(standing);
       return answer;
     }
     const url = pageAddress(route, PIP_CHANNELS.open);
@@ -90,7 +91,7 @@ export function setupPipHandlers(ground: PageModuleGround, guarded: GuardedWindo
 
   further.answerNamed(PIP_CHANNELS, { optional: OPTIONAL, open, standing: windows });
   onNamed(PIP_CHANNELS.close, window => window.close());
-  onNamed(PIP_CHANNELS.focus, window => window.focus());
+  onNamed(PIP_CHANNELS.focus, showAndFocus);
   onNamed(PIP_CHANNELS.setAlwaysOnTop, (window, pinned) => {
     if (isBoolean(pinned)) setFloatingWindowPinned(window, pinned, platform);
   });

@@ -58,6 +58,22 @@ it('a small window stands in the corner, above the others until it is let down',
   });
 });
 
+it('comes back from the taskbar when its room is chosen', async () => {
+  const { page, newest } = await rig();
+  await page.request('pip:open', PANEL);
+  const window = newest();
+  for (const choose of [
+    () => page.send('pip:focus', 'notes'),
+    () => void page.request('pip:open', PANEL),
+  ]) {
+    window.minimize();
+    await allSettled();
+    choose();
+    await allSettled();
+    expect(window.isMinimized()).toBe(false);
+  }
+});
+
 it('a sixth small window takes the place of the oldest', async () => {
   const { page, heard } = await rig();
   for (const id of 'abcdef') await page.request('pip:open', { ...PANEL, id });
