@@ -35,6 +35,8 @@ export function testMainWindow(
       if (!window || window.isDestroyed()) {
         window = desktop.windows.create({ width: 900, height: 700, x: 40, y: 30, show: false });
         made.tell(window);
+        window.on('show', shown.tell);
+        window.on('restore', shown.tell);
         window.page.load(`${LOCAL_ORIGIN}/desktop`).catch(() => {});
         hasArrived = arrives;
       }
@@ -45,7 +47,7 @@ export function testMainWindow(
     },
     reload: () => void asked.push('reload'),
     native: () => (window?.isDestroyed() === false ? window : null),
-    windowShown: () => window?.isVisible() === true,
+    windowShown: () => window?.isVisible() === true && !window.isMinimized(),
     onMade: made.add,
     onShown: shown.add,
     lastZoomFactor: gate.lastAppliedZoom,

@@ -81,6 +81,7 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
     }
     made.tell(window);
     window.on('show', shown.tell);
+    window.on('restore', shown.tell);
     showWhenLoaded(window);
   }
 

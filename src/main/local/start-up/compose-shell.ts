@@ -101,7 +101,7 @@ function composeProgram(
     shell,
     accountScreens,
     backups,
-    tellStillRunning: notices.tellStillRunning,
+    notices,
   });
   quitRoad.bringForwardBy(forward.bringToFront);
 

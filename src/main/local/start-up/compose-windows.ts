@@ -9,6 +9,7 @@ import type { AccountScreens, WindowsController } from '../windows/controller-po
 import { bringWindowForward, returnTarget } from '../windows/local-shell-frame.ts';
 import { createWindowsController } from '../windows/windows-controller.ts';
 import type { FirstCard } from './first-card.ts';
+import type { PersonNotices } from './person-notices.ts';
 import type { ShellGround } from './shell-ground.ts';
 
 interface Others {
@@ -17,25 +18,29 @@ interface Others {
   readonly shell: LocalDesktopShell;
   readonly accountScreens: AccountScreens;
   readonly backups: BackupFlows;
-  readonly tellStillRunning: () => void;
+  readonly notices: Pick<PersonNotices, 'tellStillRunning' | 'tellCardWaits'>;
 }
 
 /** The windows that show the shell's cards. */
 export function composeWindows(
   { desktop, cards, gate, build, quitRoad, preferences }: ShellGround,
-  { firstCard, application, shell, accountScreens, backups, tellStillRunning }: Others,
+  { firstCard, application, shell, accountScreens, backups, notices }: Others,
 ): WindowsController {
   const { platform, setLanguage } = desktop.application;
   const { maker, borderless, fullScreen } = cards;
   const { mainWindowPort: mainWindow, idleLock } = shell;
-  /**
-   * The window goes, and everything in it runs on. Where it cannot go, or no icon would bring it
-   * back, the workspace closes.
-   */
+  /** Where no icon near the clock would bring them back, they keep their buttons in the taskbar. */
+  async function closedWindows() {
+    const haveIcon = await desktop.trays.hasPlace().catch(() => true);
+    return haveIcon ? 'hide' : 'minimize';
+  }
+
   async function closeMain() {
-    const comesBack = await desktop.trays.hasPlace().catch(() => true);
-    if (comesBack && controller.hideMainByPerson()) tellStillRunning();
-    else if (await mainWindow.confirmCloseOrQuit('close')) await application.lockNow();
+    const putAway = await controller.putMainAway();
+    if (putAway === 'hide') notices.tellStillRunning();
+    else if (putAway === null && (await mainWindow.confirmCloseOrQuit('close'))) {
+      await application.lockNow();
+    }
   }
 
   /** The workspace's window gets ready while the PIN is checked. */
@@ -69,6 +74,8 @@ export function composeWindows(
     closeIsThePersons: () =>
       !quitRoad.quitting() && !gate.pageTeardownInProgress() && gate.pageGateEpoch() !== null,
     onPersonClosedMain: () => void closeMain(),
+    closedWindows,
+    onCardWaits: notices.tellCardWaits,
     buildLabel: build.label,
     platform,
   });

@@ -12,6 +12,7 @@ export interface PersonNoticePorts {
   readonly language: () => InterfaceLanguage;
   /** The person pressed the notice about the account. */
   readonly showAccount: () => void;
+  readonly bringToFront: () => void;
   readonly log: Log;
 }
 
@@ -41,6 +42,14 @@ export function personNotices(ports: PersonNoticePorts) {
         lossSentence(reason, language()),
         'the loss of the connection could not be said: LOCAL_CONNECTION_NOTICE_FAILED',
         ports.showAccount,
+      );
+    },
+    /** A card would lie over what the person does now. */
+    tellCardWaits() {
+      notify(
+        UI.cardWaitsNotice[language()],
+        'a card that waits could not be told of: LOCAL_CARD_NOTICE_FAILED',
+        ports.bringToFront,
       );
     },
     /** Once ever: afterwards the person knows where the program is. */

@@ -32,6 +32,9 @@ export interface WindowsControllerPorts {
   /** Whether the main window closes because the person closed it. */
   readonly closeIsThePersons?: (() => boolean) | undefined;
   readonly onPersonClosedMain?: (() => void) | undefined;
+  readonly closedWindows?: (() => Promise<ClosedWindows>) | undefined;
+  /** A card has something to say or to ask, and waits until the person has the workspace before them. */
+  readonly onCardWaits?: (() => void) | undefined;
   /** Started with the computer: no window comes up by itself. */
   readonly startHidden?: boolean | undefined;
   /** The product's name, version and build mark, below the account. */
@@ -39,6 +42,9 @@ export interface WindowsControllerPorts {
   readonly platform?: NodeJS.Platform | undefined;
   readonly clock?: Clock | undefined;
 }
+
+/** What becomes of a window that the person closes while the workspace stays open. */
+export type ClosedWindows = 'hide' | 'minimize';
 
 /** Draws the application's state; the workspace's side drives its windows as `ShellWindowHooks`. */
 export interface WindowsController extends ShellWindowHooks {
@@ -54,8 +60,8 @@ export interface WindowsController extends ShellWindowHooks {
 
   /** The person asks for the program again. */
   bringToFront(): void;
-  /** False: there is no open workspace on the screen. */
-  hideMainByPerson(): boolean;
+  /** Its window goes, and all that runs in it goes on. Null: there is no open workspace on the screen. */
+  putMainAway(): Promise<ClosedWindows | null>;
   /** False: no open workspace can show them now. */
   openAccountScreens(): boolean;
 

@@ -4,6 +4,7 @@ import type { LocalWindowView } from '../../../shared/contracts/local-window-con
 import { safely } from '../../../shared/guarded.ts';
 import { once } from '../../../shared/queues.ts';
 import type { MainWindowPort, Release } from '../../desktop-shell/window-ports.ts';
+import { showAndFocus } from '../../utils/show-and-focus.ts';
 import { type CardPage, openCardPage } from './card-page.ts';
 import type { KeyGate } from './key-gate.ts';
 import type { ShellWindowMaker } from './shell-window-maker.ts';
@@ -15,6 +16,13 @@ export interface OverWindowPorts {
   /** The person wants the card closed; the window stays. */
   readonly onCloseAsked: () => void;
   readonly onGone: () => void;
+}
+
+interface OverOptions {
+  readonly secret: boolean;
+  readonly zoomFactor: number | null;
+  /** The person waits for this card, and has whatever lies before it go behind. */
+  readonly isAskedFor: boolean;
 }
 
 /** Whatever refused the hold. */
@@ -31,6 +39,7 @@ interface Opened {
   heldForSecret: boolean | null;
   isRefused: boolean;
   releases: readonly Release[];
+  hadFocus: boolean;
   readonly end: () => void;
 }
 
@@ -73,13 +82,14 @@ export function createLocalOverWindow(ports: OverWindowPorts) {
       heldForSecret: null,
       isRefused: false,
       releases: [],
+      hadFocus: false,
       end: once(() => {
         opened = null;
         release(made);
         for (const remove of removals) remove();
         if (!parent.isDestroyed()) {
           safely(() => parent.setEnabled(true), undefined);
-          safely(() => parent.isVisible() && parent.focus(), undefined);
+          if (made.hadFocus) safely(parent.focus, undefined);
         }
         ports.onGone();
       }),
@@ -110,6 +120,7 @@ export function createLocalOverWindow(ports: OverWindowPorts) {
   function close() {
     if (!opened) return;
     const { window, end } = opened;
+    opened.hadFocus = window.isFocused();
     safely(() => window.destroy(), undefined);
     end();
   }
@@ -118,8 +129,8 @@ export function createLocalOverWindow(ports: OverWindowPorts) {
     current: () => opened?.window ?? null,
     view: () => opened?.page.view() ?? null,
     isFrom: (event: ChannelEvent) => opened?.page.isFrom(event) === true,
-    /** Opens it for a card that takes a secret or none; answers a code when no secret may be typed. */
-    open(parent: Window, secret: boolean, zoomFactor: number | null): string | null {
+    /** Answers a code when no secret may be typed. */
+    open(parent: Window, { secret, zoomFactor, isAskedFor }: OverOptions): string | null {
       const over = ensure(parent);
       const { window } = over;
       if (over.heldForSecret !== secret) hold(over, secret);
@@ -127,8 +138,9 @@ export function createLocalOverWindow(ports: OverWindowPorts) {
       if (zoomFactor !== null) safely(() => window.page.setZoom(zoomFactor), undefined);
       safely(() => parent.setEnabled(false), undefined);
       if (!window.isVisible()) {
-        window.show();
-        window.focus();
+        // The person may be typing in another program.
+        if (isAskedFor || parent.isFocused()) showAndFocus(window);
+        else window.showInactive();
       }
       return secret && over.isRefused ? HOLD_REFUSED_CODE : null;
     },

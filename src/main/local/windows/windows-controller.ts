@@ -28,6 +28,7 @@ import { watchMainWindow } from './main-window-watch.ts';
 import { createLocalOverWindow } from './over-window.ts';
 import { createShellQuestion } from './shell-question.ts';
 import { createShellWindow } from './shell-window.ts';
+import { createWaitingCard, isAskedFor } from './waiting-card.ts';
 import { windowActions } from './window-actions.ts';
 
 /** Shown even when the program was started with the computer. */
@@ -40,6 +41,7 @@ const SHOWN_WHEN_STARTED_HIDDEN: readonly WindowScreen[] = ['unavailable'];
 export function createWindowsController(ports: WindowsControllerPorts): WindowsController {
   const { application, mainWindow, maker, borderless, channels, accountScreens } = ports;
   const { clock = systemClock, platform = process.platform } = ports;
+  const { closedWindows = async () => 'hide' } = ports;
   const { unlockedEpoch } = application.pageGate();
   let lastState: ApplicationState | null = null;
   let programs: string | undefined;
@@ -90,6 +92,10 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
   });
   const cover = createCoveredCard({ answers: ports.cover, redraw });
   const lock = comingLock({ redraw });
+  const waiting = createWaitingCard({
+    isBeforePerson: () => over.current() !== null || mainWindow.windowShown(),
+    onWaits: () => ports.onCardWaits?.(),
+  });
   const question = createShellQuestion({
     redraw,
     isDrawn: () => currentView()?.screen === 'question',
@@ -177,15 +183,21 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
   /** False: there is no card, or no window of the workspace to stand above. */
   function drawAbove(card: LocalWindowView | null): boolean {
     const workspace = mainWindow.native();
+    const isClosed = overClosed === card?.screen;
+    const waits = waiting.waits(workspace && !isClosed ? card : null);
     if (!card || !workspace) return false;
     shell.hide();
-    if (overClosed === card.screen) {
+    if (waits) return true;
+    if (isClosed) {
       over.close();
       return true;
     }
     overClosed = null;
-    const zoom = shownZoom(mainWindow.lastZoomFactor());
-    const refusedCode = over.open(workspace, card.takesSecret === true, zoom);
+    const refusedCode = over.open(workspace, {
+      secret: card.takesSecret === true,
+      zoomFactor: shownZoom(mainWindow.lastZoomFactor()),
+      isAskedFor: isAskedFor(card),
+    });
     over.draw(overView(card, refusedCode));
     return true;
   }
@@ -236,10 +248,16 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     if (screen === 'question') question.answer(false);
     else if (cover.stands()) {
       cover.setHidden(true);
-      shell.live()?.hide();
+      void putCoveredCardAway();
     } else if (screen === 'notice') application.dismissNotices();
     else if (screen === 'result') application.dismissResult();
     else application.quit();
+  }
+
+  async function putCoveredCardAway() {
+    const putAway = await closedWindows();
+    // It may have been brought back by then.
+    if (cover.isHidden()) shell.live()?.[putAway]();
   }
 
   function bringQuestionForward(): boolean {
@@ -328,11 +346,13 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
       if (currentView()) bringCardForward();
       else if (workspace && isWorkspaceOpen()) showAndFocus(workspace);
     },
-    hideMainByPerson() {
-      if (!isWorkspaceOpen()) return false;
-      mainHiddenByPerson = true;
-      mainWindow.hide();
-      return true;
+    async putMainAway() {
+      const putAway = await closedWindows();
+      if (!isWorkspaceOpen()) return null;
+      mainHiddenByPerson = putAway === 'hide';
+      if (putAway === 'hide') mainWindow.hide();
+      else mainWindow.native()?.minimize();
+      return putAway;
     },
     openAccountScreens,
 

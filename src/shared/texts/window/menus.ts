@@ -18,6 +18,11 @@ export const MENU_TEXTS = {
     'Kelvora keeps running, and notifications keep coming. Click its icon in the menu bar at the top of the screen, or in the Dock, to bring it back.',
     'يستمر Kelvora في العمل، وتستمر الإشعارات في الوصول. انقر على أيقونته في شريط القوائم أعلى الشاشة، أو في Dock، لإعادته.',
   ),
+  cardWaitsNotice: p(
+    'יש ל-Kelvora משהו לומר לך או לשאול אותך. לחיצה כאן מציגה את זה.',
+    'Kelvora has something to tell or ask you. Click here to see it.',
+    'لدى Kelvora ما يخبرك به أو يسألك عنه. انقر هنا لعرضه.',
+  ),
   connectionLostNotice: p(
     'Kelvora כבר לא מחוברת לחשבון Vimra שלך. סביבת העבודה נפתחת כרגיל עם קוד ה-PIN. כשנוח לך, אפשר להתחבר שוב מתוך "חשבון Vimra שלך".',
     'Kelvora is no longer connected to your Vimra account. Your workspace opens with your PIN as always. When it suits you, sign in again from "Your Vimra account".',

@@ -21,6 +21,7 @@ async function rig() {
     showAccount() {
       shown += 1;
     },
+    bringToFront: () => {},
     log: line => log.push(line),
   });
   const told = () => host.asked('notification.show');

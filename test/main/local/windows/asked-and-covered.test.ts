@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { UncoverAnswer } from '../../../../src/main/idle-lock/idle-lock-ports.ts';
+import type { ClosedWindows } from '../../../../src/main/local/windows/controller-ports.ts';
 import { applicationState } from '../../../support/application-state.ts';
 import { settled } from '../../../support/manual-clock.ts';
 import { type CardRig, cardRig, LOCKED, OPEN, PLACE, QUESTION } from './card-rig.ts';
@@ -53,6 +54,7 @@ describe("the shell's question", () => {
 describe('a cover', () => {
   async function covered(
     uncover: () => Promise<UncoverAnswer> = async () => ({ uncovered: true }),
+    closedWindows?: () => Promise<ClosedWindows>,
   ) {
     const pins: unknown[][] = [];
     const rig = await cardRig(LOCKED, {
@@ -63,6 +65,7 @@ describe('a cover', () => {
         },
         stopAndLock: async () => void pins.push(['stop']),
       },
+      closedWindows,
     });
     await rig.openWorkspace();
     rig.mainWindow.port.hide();
@@ -70,6 +73,15 @@ describe('a cover', () => {
     await settled();
     return { ...rig, rig, pins };
   }
+
+  it('leaves a way back to its card where no icon is one, and to nothing else', async () => {
+    const { rig, become, controller, close } = await covered(undefined, async () => 'minimize');
+    await close(rig.shell());
+    await become(NOTICE);
+    expect([rig.shell().isMinimized(), rig.shown()]).toEqual([true, ['covered', 'shell']]);
+    controller.showShellWindow();
+    expect(rig.shell().isMinimized()).toBe(false);
+  });
 
   it('shows its card alone, and what belongs to it', async () => {
     const { rig, act, view, become, controller, close, pins } = await covered();

@@ -84,17 +84,35 @@ describe('which window shows what', () => {
     expect(focused()).toBe(before + 1);
   });
 
-  it('leaves a hidden workspace hidden behind a card, and shows it behind a question', async () => {
-    const rig = await cardRig(LOCKED);
-    await rig.openWorkspace();
-    expect(rig.controller.hideMainByPerson()).toBe(true);
-    await rig.become(RESULT);
-    expect(rig.shown()).toEqual(['result', 'over']);
-    await rig.become(OPEN);
-    expect(rig.shown()).toEqual([null]);
-    void rig.controller.ask(QUESTION);
-    expect(rig.shown()).toEqual(['question', 'over', 'main']);
-  });
+  it.each(['hide', 'minimize'] as const)(
+    'lets a card wait while the workspace is away (%s), and comes up with a question',
+    async closed => {
+      let told = 0;
+      const rig = await cardRig(LOCKED, {
+        closedWindows: async () => closed,
+        onCardWaits() {
+          told += 1;
+        },
+      });
+      const away = closed === 'hide' ? [null] : [null, 'main'];
+      await rig.openWorkspace();
+      expect(await rig.controller.putMainAway()).toBe(closed);
+      await rig.become(RESTARTING);
+      expect([told, rig.shown()]).toEqual([0, away]);
+      await rig.become(RESULT);
+      await rig.become(RESULT);
+      expect([told, rig.shown()]).toEqual([1, away]);
+      rig.controller.bringToFront();
+      await settled();
+      expect(rig.shown()).toEqual(['result', 'over', 'main']);
+
+      await rig.become(OPEN);
+      await rig.controller.putMainAway();
+      void rig.controller.ask(QUESTION);
+      expect(rig.shown()).toEqual(['question', 'over', 'main']);
+      expect(rig.mainWindow.port.windowShown()).toBe(true);
+    },
+  );
 
   it.each([
     ['with a way out', applicationState({ removal: REMOVAL }), [['cancelRemoval']]],
@@ -139,7 +157,7 @@ describe('a lock', () => {
     rig.mainWindow.port.hide();
     await rig.become(NOTICE);
     rig.controller.bringToFront();
-    expect(rig.controller.hideMainByPerson()).toBe(false);
+    expect(await rig.controller.putMainAway()).toBe(null);
     await rig.emptied();
     expect(rig.shown()).toEqual(['locked', 'shell']);
     rig.lock();
@@ -312,7 +330,7 @@ describe("the workspace's window", () => {
       closeIsThePersons: () => true,
       onPersonClosedMain() {
         closes += 1;
-        rig.controller.hideMainByPerson();
+        void rig.controller.putMainAway();
       },
     });
     await rig.openWorkspace();
