@@ -1,5 +1,6 @@
 import { render } from 'preact';
 import { systemClock } from '../../../src/shared/timers.ts';
+import { openTabs } from './browser/tabs.ts';
 import { offerMailbox } from './connections/offer-mailbox.ts';
 import { openDesk } from './desk/desk.ts';
 import { DeskWindows } from './desk/desk-windows.tsx';
@@ -34,9 +35,12 @@ const desk = openDesk({
   size: () => ({ width: innerWidth, height: innerHeight }),
   bringElsewhere: room => elsewhere?.bringForward(room) ?? false,
 });
+const tabs =
+  kelvora &&
+  openTabs({ browser: kelvora.managedBrowser, zoom: kelvora.display.getZoomFactor, desk });
 const rooms = openRooms(desk);
 const { kept, tasks, mailboxes, draft } = rooms;
-const elsewhere = kelvora && roomsElsewhere({ program: kelvora, desk, rooms });
+const elsewhere = kelvora && tabs && roomsElsewhere({ program: kelvora, desk, tabs, rooms });
 if (elsewhere) void elsewhere.begin();
 else draft.take();
 followBrokenOff(kept, () => desk.open('files'));
@@ -77,8 +81,8 @@ if (kelvora && elsewhere) keepDisplayAwake({ program: kelvora, recorder, elsewhe
 const size = kelvora && pageSize(kelvora);
 
 if (kelvoraLocal) void offerMailbox(kelvoraLocal.mailAfterSignIn, mailboxes, desk);
-if (kelvora) {
-  hearProgram(kelvora, desk);
+if (kelvora && tabs) {
+  hearProgram(kelvora, desk, tabs);
   guardUnsavedWork({
     ...rooms,
     guard: kelvora,
@@ -94,10 +98,11 @@ if (kelvora) {
 render(
   <>
     <PrintedText />
-    <TitleBar desk={desk} elsewhere={elsewhere} recorder={recorder} size={size} />
+    <TitleBar desk={desk} tabs={tabs} elsewhere={elsewhere} recorder={recorder} size={size} />
     <DeskWindows
       desk={desk}
       content={rooms.content({ recorder, player, downloads })}
+      tabs={tabs}
       acts={window =>
         // No other window may scan.
         kelvora && elsewhere && window.room !== 'scan' ? (

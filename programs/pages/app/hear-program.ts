@@ -1,4 +1,5 @@
 import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import type { Tabs } from './browser/tabs.ts';
 import { type Desk, type Fill, ROOMS } from './desk/desk.ts';
 
 const FILL_OF: Readonly<Record<string, Fill | null>> = {
@@ -9,9 +10,7 @@ const FILL_OF: Readonly<Record<string, Fill | null>> = {
 };
 
 /** What the program wants to see on the desk: pages to open, and keys that move its windows. */
-export function hearProgram(program: PageBridge, desk: Desk): void {
-  const browse = (address: string, partition = '') => desk.open('browser', { address, partition });
-
+export function hearProgram(program: PageBridge, desk: Desk, tabs: Tabs): void {
   function showRoom(path: string) {
     const room = ROOMS.find(name => path === `/${name}`);
     if (room) desk.open(room);
@@ -19,11 +18,12 @@ export function hearProgram(program: PageBridge, desk: Desk): void {
 
   program.onOpenContent(({ url, container, partition }) => {
     if (container === 'panel') showRoom(new URL(url).pathname);
-    else browse(url, partition);
+    else tabs.open({ address: url, partition });
   });
-  program.onBrowserOpenTab(browse);
+  program.onBrowserOpenTab(address => tabs.open({ address }));
   program.managedBrowser.onEvent(event => {
-    if (event.type === 'new-window') browse(event.url, event.partition);
+    if (event.type !== 'new-window') return;
+    tabs.open({ address: event.url, partition: event.partition, from: event.id });
   });
   program.onNavigate(showRoom);
   program.onOverlayWindowAction(action => {

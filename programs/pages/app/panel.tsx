@@ -2,18 +2,21 @@ import { render } from 'preact';
 import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { singleFlight } from '../../../src/shared/queues.ts';
 import { systemClock, wait } from '../../../src/shared/timers.ts';
-import { type Desk, openDesk } from './desk/desk.ts';
+import { openTabs, type Tabs } from './browser/tabs.ts';
+import { openDesk } from './desk/desk.ts';
 import { DeskWindows } from './desk/desk-windows.tsx';
+import { tell } from './desk/notices.tsx';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
 import { hearProgram } from './hear-program.ts';
 import { PanelBar } from './panels/panel-bar.tsx';
-import { PANEL_PLACES, type PanelPlace, windowsBack } from './panels/panel-places.ts';
+import { PANEL_PLACES, type PanelPlace, sentTabs, windowBack } from './panels/panel-places.ts';
 import { PresentedNote } from './panels/presented-note.tsx';
 import { kelvora } from './program.ts';
 import { remotePlayer } from './radio/shared-player.ts';
 import { remoteRecorder } from './recording/shared-recorder.ts';
 import { openRooms, type Rooms } from './rooms.tsx';
 import { guardUnsavedWork } from './unsaved-work.ts';
+import { texts } from './words.ts';
 
 /** The workspace's page has taken the panel back by then, unless there is none. */
 const MOST_FOLDING_MS = 3_000;
@@ -23,15 +26,21 @@ const clock = systemClock;
 /** A room of the workspace in a window beside the workspace's own. */
 async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promise<void> {
   const meta = kind === 'panel' ? await program.getDetachedWindowMeta() : null;
-  const [stood] = windowsBack(meta?.panelMeta);
+  const stood = windowBack(meta?.panelMeta);
   const desk = openDesk({
     storage: sessionStorage,
     size: () => ({ width: innerWidth, height: innerHeight }),
     first: { ...(stood ?? { room }), fill: 'whole' },
   });
+  const tabs = openTabs({
+    browser: program.managedBrowser,
+    zoom: program.display.getZoomFactor,
+    desk,
+    partition: stood?.tabs?.open[0]?.partition,
+  });
   const rooms = openRooms(desk);
   const { notes, draft } = rooms;
-  hearProgram(program, desk);
+  hearProgram(program, desk, tabs);
   const mayClose = guardClose(program, rooms);
   const takeDraft = () => room === 'draft' && draft.take();
   takeDraft();
@@ -46,9 +55,9 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
     <>
       <PanelBar
         {...{ kind, room, program }}
-        foldBack={() => void foldBack(program, desk, rooms, mayClose).then(takeDraft)}
+        foldBack={() => void foldBack(program, tabs, rooms, mayClose).then(takeDraft)}
       />
-      <DeskWindows desk={desk} content={kind === 'presented' ? presented : content} />
+      <DeskWindows desk={desk} tabs={tabs} content={kind === 'presented' ? presented : content} />
       <Questions />
     </>,
     document.body,
@@ -87,23 +96,22 @@ function guardClose(program: PageBridge, rooms: Rooms): () => Promise<boolean> {
 /** Ends only when nobody took the panel back: it goes on here. */
 async function foldBack(
   program: PageBridge,
-  desk: Desk,
+  tabs: Tabs,
   { notes, draft, tasks }: Rooms,
   mayClose: () => Promise<boolean>,
 ): Promise<void> {
   // The workspace's page takes back the room, but nothing that still runs in it.
   if (!tasks.isDone() && !(await mayClose())) return;
-  const pages = desk.windows().filter(window => window.room === 'browser');
-  const ids = pages.map(({ id }) => id);
   await Promise.all([notes.flush(), draft.letGo()]);
   // They live on while they change their window.
-  if (ids.length > 0) await program.managedBrowser.park(ids);
-  const tabs = pages.flatMap(({ id, address }) =>
-    address === '' ? [] : [{ nativeHostId: id, url: address }],
-  );
-  program.reattachDetachedWindow(location.href, { tabs, activeIndex: 0 });
-  await wait(clock, MOST_FOLDING_MS);
-  if (ids.length > 0) await program.managedBrowser.unpark(ids);
+  const lent = await tabs.lend();
+  const sent = lent && sentTabs(lent);
+  if (lent && !sent) tell(texts.notDone);
+  else {
+    program.reattachDetachedWindow(location.href, sent);
+    await wait(clock, MOST_FOLDING_MS);
+  }
+  tabs.takeBack();
 }
 
 const place = PANEL_PLACES.get(location.pathname);

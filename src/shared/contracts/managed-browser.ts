@@ -97,6 +97,9 @@ export interface PermissionEvent {
   readonly url: string | null;
 }
 
+/** Why no view was made: another one has to go first. */
+export const TOO_MANY_VIEWS = 'Too many managed browser views';
+
 export type EditorCloseAnswer =
   | { readonly success: true; readonly closed: true }
   | {

@@ -6,26 +6,19 @@ const size = () => ({ width: 1000, height: 700 });
 const fromTop = ({ windows }: ReturnType<typeof openDesk>) =>
   windows()
     .toSorted((a, b) => b.level - a.level)
-    .map(({ room, address }) => address || room);
+    .map(({ room }) => room);
 
-it('a room opens once, a browser for every address, and all stand there after a reload', () => {
+it('a room opens once, and all stand there after a reload', () => {
   const kept = memoryStorage();
   const desk = openDesk({ storage: kept, size });
   desk.open('files');
-  desk.open('browser', { address: 'https://a/' });
-  desk.open('browser', { address: 'https://b/' });
+  desk.open('browser');
   desk.open('files');
-  const order = ['files', 'https://b/', 'https://a/', 'notes'];
+  const order = ['files', 'browser', 'notes'];
   expect(fromTop(desk)).toEqual(order);
   expect(fromTop(openDesk({ storage: kept, size }))).toEqual(order);
-  expect(
-    fromTop(openDesk({ storage: memoryStorage({ desk: '[{"room":"files"}]' }), size })),
-  ).toEqual(['notes']);
-  // Asked for by its name, the last one comes up, and a new one only beside that.
-  desk.open('browser');
-  expect(fromTop(desk)[0]).toBe('https://b/');
-  desk.open('browser');
-  expect(fromTop(desk)[0]).toBe('browser');
+  const older = memoryStorage({ desk: '[{"room":"files"}]' });
+  expect(fromTop(openDesk({ storage: older, size }))).toEqual(['notes']);
 });
 
 it('the keys that go through the windows come to each of them, and back', () => {

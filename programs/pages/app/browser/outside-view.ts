@@ -1,156 +1,247 @@
-import type {
-  FoundText,
-  ManagedBrowserEvent,
+import {
+  type FoundText,
+  type ManagedBrowserEvent,
+  TOO_MANY_VIEWS,
 } from '../../../../src/shared/contracts/managed-browser.ts';
 import type {
   ManagedBrowserBounds,
   ManagedBrowserBridge,
 } from '../../../../src/shared/contracts/page-bridge/managed-browser.ts';
 import { safely } from '../../../../src/shared/guarded.ts';
-import { listenerList } from '../../../../src/shared/listeners.ts';
 import { shownValue } from '../shown-value.ts';
+import type { KeptTab } from './kept-tabs.ts';
 
 export interface OutsidePage {
+  /** Where the person is or, until they are there, where they asked to go. */
   readonly address: string;
   readonly title: string;
   readonly isLoading: boolean;
+  readonly isAudible: boolean;
   readonly canGoBack: boolean;
   readonly canGoForward: boolean;
-  /** Why the page asked for does not show. */
+  /** What stands in the address bar in place of the address; null: the person has typed nothing. */
+  readonly typed: string | null;
+  /** Why the page asked for does not show; the words stand in its place. */
   readonly failure: Failure | null;
-  readonly found: FoundText | null;
+  /** What else the person is told; it stands beside the page, which goes on. */
+  readonly notice: Notice | null;
+  /** Null: nobody looks for a text. */
+  readonly search: Search | null;
 }
 
 /** `refused`: it was not let in, to protect the person. */
-export type Failure = 'refused' | 'failed' | 'crashed' | 'noAddress';
+export type Failure = 'refused' | 'failed' | 'crashed' | 'tooMany';
+
+export type Notice = { readonly is: 'noAddress' };
+
+export interface Search {
+  readonly text: string;
+  readonly found: FoundText | null;
+}
 
 export interface OutsideViewPorts {
   readonly browser: ManagedBrowserBridge;
-  readonly id: string;
-  /** Empty: the person types one. */
-  readonly address: string;
-  /** Whose cookies it has; empty: those of all browsing. */
-  readonly partition: string;
+  readonly tab: KeptTab;
+  /** Where it will be laid; null: nobody knows yet. */
+  readonly place: ManagedBrowserBounds | null;
   /** How large the page around it is drawn: it is read from as far away. */
   readonly zoom: () => number;
+  /** Puts another page to sleep, since there are too many; false: none can. */
+  readonly makeRoom: () => boolean;
 }
 
 export type OutsideView = ReturnType<typeof openOutsideView>;
 
-const EMPTY: OutsidePage = Object.freeze({
+interface State extends OutsidePage {
+  /** Of the page that stands in the view; empty: none does. */
+  readonly here: string;
+}
+
+const NOTHING: State = Object.freeze({
   address: '',
+  here: '',
   title: '',
   isLoading: false,
+  isAudible: false,
   canGoBack: false,
   canGoForward: false,
+  typed: null,
   failure: null,
-  found: null,
+  notice: null,
+  search: null,
 });
 
-const reopening = listenerList();
-/** The program has closed them all, though their windows stand. */
-export const reopenViews = reopening.tell;
-
-/** One page from outside, as far as the workspace's page knows it. */
-export function openOutsideView({ browser, id, address, partition, zoom }: OutsideViewPorts) {
-  const page = shownValue<OutsidePage>({ ...EMPTY, address });
-  let box: ManagedBrowserBounds | null = null;
+/** One page from outside, as far as the workspace's page knows it. It sleeps until it is woken. */
+export function openOutsideView({ browser, tab, place, zoom, makeRoom }: OutsideViewPorts) {
+  const { id, kind, partition } = tab;
+  const page = shownValue<State>({ ...NOTHING, address: tab.address, title: tab.title });
+  let isAwake = false;
+  let box = place;
   let isLaid = false;
   let zoomed = 1;
+  let stopHearing = () => {};
 
-  const become = (change: Partial<OutsidePage>) => page.become({ ...page.now(), ...change });
-
-  const stopHearing = browser.onEvent(event => {
-    if (event.id === id) become(changeBy(event));
-  });
+  const become = (change: Partial<State>) => page.become({ ...page.now(), ...change });
   // Whatever goes wrong with a view is told by its events; a lock ends it and this page with it.
   const order = (call: Promise<unknown>) => void call.catch(() => {});
-  const create = () =>
-    order(
-      browser.create({
-        id,
-        visible: isLaid,
-        zoomFactor: zoomed,
+  /** The page before the one that failed. */
+  const isBehind = () => page.now().failure !== null && page.now().here !== '';
+
+  async function wake(): Promise<void> {
+    if (isAwake) return;
+    isAwake = true;
+    zoomed = zoom();
+    const url = page.now().address;
+    become({ failure: null, isLoading: url !== '' });
+    stopHearing = browser.onEvent(event => {
+      if (event.id === id) become(changeBy(event));
+    });
+    const answer = await browser
+      .create({
+        ...{ id, visible: isLaid, zoomFactor: zoomed },
         ...(box && { bounds: box }),
-        ...(page.now().address && { url: page.now().address }),
+        ...(url && { url }),
         ...(partition && { partition }),
-      }),
-    );
-  create();
-  const stopReopening = reopening.add(create);
+        ...(kind === 'word' && { editorKind: kind }),
+      })
+      .catch(() => null);
+    if (answer === null || answer.success || !isAwake) return;
+    fallAsleep();
+    const isFull = answer.error === TOO_MANY_VIEWS;
+    if (isFull && makeRoom()) return wake();
+    become({ failure: isFull ? 'tooMany' : 'failed' });
+  }
+
+  function fallAsleep() {
+    isAwake = false;
+    stopHearing();
+    const { address, title, typed } = page.now();
+    become({ ...NOTHING, address, title, typed });
+  }
+
+  async function load(url: string) {
+    become({ address: url, typed: null, failure: null, notice: null });
+    if (!isAwake) return wake();
+    become({ isLoading: true });
+    const answer = await browser.navigate(id, url).catch(() => null);
+    const { address, here, failure } = page.now();
+    if (address !== url || failure !== null) return;
+    // Nobody tells of an address that was not even tried, nor of one that the person stopped.
+    if (answer?.success === false) become({ failure: 'refused', isLoading: false });
+    else become({ address: here || url });
+  }
 
   return Object.freeze({
-    page: page.now,
+    page: (): OutsidePage => page.now(),
     onChange: page.onChange,
 
-    /** What the person typed, which need not say how to reach the site. */
-    async go(typed: string) {
-      const url = addressOf(typed);
-      if (url === null) return become({ failure: 'noAddress' });
-      become({ address: url, failure: null, isLoading: true });
-      const answer = await browser.navigate(id, url).catch(() => null);
-      if (answer && !answer.success && page.now().failure === null) become({ failure: 'refused' });
+    isAwake: () => isAwake,
+    /** Makes its view, or takes the one that another window has sent. */
+    wake,
+    /** Its page goes, and is loaded anew when it wakes. */
+    sleep() {
+      fallAsleep();
+      order(browser.destroy(id));
     },
-    back: () => order(browser.back(id)),
+    /** False: its page stays, since there is work in it. */
+    async close(): Promise<boolean> {
+      if (isAwake && kind === 'word') {
+        const answer = await browser.requestClose(id).catch(() => null);
+        if (answer?.closed === false) return false;
+      } else if (isAwake) order(browser.destroy(id));
+      fallAsleep();
+      return true;
+    },
+    /** For another window, which wakes it with all that its page has. False: it stays here. */
+    async leave(): Promise<boolean> {
+      if (isAwake) {
+        const answer = await browser.park([id]).catch(() => null);
+        if (answer?.success !== true) return false;
+      }
+      fallAsleep();
+      return true;
+    },
+
+    /** What stands in the address bar until it is sent; null: the address again. */
+    type: (typed: string | null) => become({ typed, notice: null }),
+    /** What the person typed need not say how to reach the site. False: it can be no address. */
+    go(typed: string): boolean {
+      const url = addressOf(typed);
+      if (url === null) become({ typed, notice: { is: 'noAddress' } });
+      else void load(url);
+      return url !== null;
+    },
+    canGoBack: () => page.now().canGoBack || isBehind(),
+    back() {
+      if (isBehind()) become({ address: page.now().here, typed: null, failure: null });
+      else order(browser.back(id));
+    },
     forward: () => order(browser.forward(id)),
     reload: () => order(browser.reload(id)),
     stop: () => order(browser.stop(id)),
     print: () => order(browser.print(id, {})),
-    find(text: string, forward: boolean) {
+    dismissNotice: () => become({ notice: null }),
+
+    /** Shows what to look for, and where to type it. */
+    search: (text: string) => become({ search: { text, found: page.now().search?.found ?? null } }),
+    find(text: string, forward = true) {
       if (text !== '') order(browser.findInPage(id, text, { forward }));
     },
     endFind() {
-      become({ found: null });
+      become({ search: null });
       order(browser.stopFindInPage(id));
     },
 
     /** Lays the view over that box of the page; null: it is not to be seen. */
     lay(next: ManagedBrowserBounds | null) {
-      if (next && zoomed !== zoom()) {
+      if (next && isAwake && zoomed !== zoom()) {
         zoomed = zoom();
         order(browser.setZoom(id, zoomed));
       }
       if (isLaid === (next !== null) && (next === null || same(box, next))) return;
       box = next ?? box;
       isLaid = next !== null;
+      if (!isAwake) return;
       order(
         next ? browser.setBounds(id, { ...next, visible: true }) : browser.setVisible(id, false),
       );
     },
-    close() {
-      stopHearing();
-      stopReopening();
-      order(browser.destroy(id));
-    },
   });
-}
 
-function changeBy(event: ManagedBrowserEvent): Partial<OutsidePage> {
-  switch (event.type) {
-    case 'loading':
-    case 'navigated':
-    case 'ready': {
-      const { url: address, title, canGoBack, canGoForward } = event;
-      const isLoading = event.type === 'loading' && event.loading;
-      return {
-        ...(address && { address }),
-        ...(title !== undefined && { title }),
-        canGoBack,
-        canGoForward,
-        ...(event.type !== 'navigated' && { isLoading }),
-        ...(isLoading && { failure: null }),
-      };
+  function changeBy(event: ManagedBrowserEvent): Partial<State> {
+    switch (event.type) {
+      case 'loading':
+        return {
+          isLoading: event.loading,
+          canGoBack: event.canGoBack,
+          canGoForward: event.canGoForward,
+          ...(event.loading && { failure: null }),
+        };
+      case 'navigated':
+      case 'ready': {
+        const { url, title, canGoBack, canGoForward } = event;
+        const history = { canGoBack, canGoForward };
+        if (url === '') return history;
+        return { address: url, here: url, title, failure: null, ...history };
+      }
+      case 'title':
+        return { title: event.title };
+      case 'audio-state':
+        return { isAudible: event.audible };
+      case 'failed': {
+        const failure = 'securityError' in event ? 'refused' : 'failed';
+        // The address that failed, so that it can be mended or tried again.
+        return { address: event.url || page.now().address, failure, isLoading: false };
+      }
+      case 'crashed':
+        return { here: '', failure: 'crashed', isLoading: false, isAudible: false };
+      case 'found-in-page': {
+        const { search } = page.now();
+        return { search: search && { ...search, found: event } };
+      }
+      default:
+        return {};
     }
-    case 'title':
-      return { title: event.title };
-    case 'failed':
-      return { failure: 'securityError' in event ? 'refused' : 'failed', isLoading: false };
-    case 'crashed':
-      return { failure: 'crashed', isLoading: false };
-    case 'found-in-page':
-      return { found: event };
-    default:
-      return {};
   }
 }
 

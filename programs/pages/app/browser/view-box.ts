@@ -2,15 +2,15 @@ import type { RefObject } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
 import type { Bounds } from '../../../../src/shared/contracts/page-bridge/window-families.ts';
 import type { Desk } from '../desk/desk.ts';
-import type { OutsideView } from './outside-view.ts';
+import type { Tabs } from './tabs.ts';
 
 /**
- * Keeps the view over its box while that moves, scrolls and grows. The view lies above all that the
- * page draws, so it goes out of sight while another window of the desk reaches over the box.
+ * Keeps the chosen page over its box while that moves, scrolls and grows. It lies above all that the
+ * workspace's page draws, so it goes out of sight while another window of the desk reaches over the box.
  */
 export function useViewBox(
   box: RefObject<HTMLElement | null>,
-  view: OutsideView,
+  tabs: Tabs,
   desk: Desk,
   isWanted: boolean,
 ): void {
@@ -20,7 +20,7 @@ export function useViewBox(
     let frame = 0;
     const lay = () => {
       frame = 0;
-      view.lay(isWanted && !isCovered(element) ? seenPart(element) : null);
+      tabs.lay(isWanted && !isCovered(element) ? seenPart(element) : null);
     };
     // Once for all that changes before the next picture, and after the page has drawn it.
     const laySoon = () => {
@@ -39,7 +39,7 @@ export function useViewBox(
       removeEventListener('scroll', laySoon, { capture: true });
       removeEventListener('resize', laySoon);
     };
-  }, [view, isWanted]);
+  }, [isWanted]);
 }
 
 /** Null when the box was scrolled, or moved, out of sight. */

@@ -8,14 +8,26 @@ interface DeskWindowProps {
   readonly desk: Desk;
   readonly window: DeskWindow;
   readonly title: string;
+  /** In the title's place. */
+  readonly heading?: VNode;
+  /** For a window that does not just close. */
+  readonly close?: () => unknown;
   /** Stands in its bar before the buttons. */
   readonly acts: VNode | null;
   readonly children: ComponentChildren;
 }
 
 /** The frame of a window that the page draws inside itself: the person moves it by its bar. */
-export function DeskWindowFrame({ desk, window, title, acts, children }: DeskWindowProps) {
+export function DeskWindowFrame({
+  desk,
+  window,
+  title,
+  acts,
+  children,
+  ...props
+}: DeskWindowProps) {
   const { id, room, frame, fill, level } = window;
+  const { close = () => desk.close(id), heading } = props;
   const isWhole = fill === 'whole';
   const isFront = desk.front()?.id === id;
   const toggle = () => desk.fill(id, isWhole ? null : 'whole');
@@ -53,9 +65,11 @@ export function DeskWindowFrame({ desk, window, title, acts, children }: DeskWin
         }
         onDblClick={toggle}
       >
-        <h1 class={title === texts[room] ? 'room-name' : ''}>
-          <bdi>{title}</bdi>
-        </h1>
+        {heading ?? (
+          <h1 class={title === texts[room] ? 'room-name' : ''}>
+            <bdi>{title}</bdi>
+          </h1>
+        )}
         {acts}
         <button
           type="button"
@@ -70,7 +84,7 @@ export function DeskWindowFrame({ desk, window, title, acts, children }: DeskWin
           type="button"
           aria-label={texts.close}
           title={texts.close}
-          onClick={() => desk.close(id)}
+          onClick={() => void close()}
         >
           <Icon drawn="M2.5 2.5l7 7m0-7l-7 7" />
         </button>

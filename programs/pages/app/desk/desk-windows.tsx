@@ -1,5 +1,6 @@
 import type { VNode } from 'preact';
 import { BrowserWindow } from '../browser/browser-window.tsx';
+import type { Tabs } from '../browser/tabs.ts';
 import { kelvora } from '../program.ts';
 import type { RoomContent } from '../rooms.tsx';
 import { useChanges } from '../use-changes.ts';
@@ -10,11 +11,12 @@ import { DeskWindowFrame } from './desk-window.tsx';
 interface DeskWindowsProps {
   readonly desk: Desk;
   readonly content: RoomContent;
+  readonly tabs: Tabs | undefined;
   /** What else can be done with a window, in its bar. */
   readonly acts?: (window: DeskWindow) => VNode | null;
 }
 
-export function DeskWindows({ desk, content, acts = () => null }: DeskWindowsProps) {
+export function DeskWindows({ desk, content, tabs, acts = () => null }: DeskWindowsProps) {
   useChanges(desk.onChange);
   return (
     <div class="desk">
@@ -22,7 +24,7 @@ export function DeskWindows({ desk, content, acts = () => null }: DeskWindowsPro
       {desk.windows().map(window => {
         const frame = { key: window.id, desk, window, acts: acts(window) };
         if (window.room === 'browser')
-          return kelvora && <BrowserWindow {...frame} program={kelvora} />;
+          return kelvora && tabs && <BrowserWindow {...frame} tabs={tabs} program={kelvora} />;
         return (
           <DeskWindowFrame {...frame} title={texts[window.room]}>
             {content[window.room]}

@@ -9,6 +9,7 @@ import {
   record,
   text,
 } from '../../../../src/shared/strict-read.ts';
+import { isKeptTabs, type KeptTabs } from '../browser/kept-tabs.ts';
 
 /** What a window of the page can hold. */
 export const ROOMS = Object.freeze([
@@ -44,9 +45,8 @@ export const DESK_WINDOW = {
   fill: nullable(oneOf(FILLS)),
   /** Those of a higher level lie above. */
   level: isFiniteNumber,
-  /** These two say which page from outside it shows, and with whose cookies; else both are empty. */
-  address: text(32_768, { least: 0 }),
-  partition: text(120, { least: 0 }),
+  /** Of the browser alone. */
+  tabs: nullable(isKeptTabs),
 };
 const isDeskWindow = record(DESK_WINDOW);
 export type DeskWindow = Guarded<typeof isDeskWindow>;
@@ -100,24 +100,20 @@ export function openDesk({
     if (front()?.id !== id) change(id, { level: above() });
   }
 
-  /** Brings up what stands there. Only of the browser there may be more: for each address, or asked twice. */
-  function open(
-    room: Room,
-    { address = '', ...wanted }: Partial<Pick<DeskWindow, 'address' | 'partition'>> = {},
-  ) {
+  /** Brings up what stands there: each room stands there once. */
+  function open(room: Room) {
     if (bringElsewhere(room)) return;
-    const standing = uppermost(windows.filter(window => window.room === room));
-    const isFurther = room === 'browser' && (address !== '' || standing === front());
-    if (standing && !isFurther) bringToFront(standing.id);
-    else put({ room, address, ...wanted });
+    const standing = windows.find(window => window.room === room);
+    if (standing) bringToFront(standing.id);
+    else put({ room });
   }
 
   /** Above all others, in the place that it had before or in a new one. */
   function put({ room, ...known }: WantedWindow) {
     const { id = crypto.randomUUID(), frame = nextFrame(size(), windows) } = known;
     // One thing at a time: whoever wants more side by side makes them smaller.
-    const { fill = 'whole', address = '', partition = '' } = known;
-    become([...windows, { id, room, frame, fill, level: above(), address, partition }]);
+    const { fill = 'whole', tabs = null } = known;
+    become([...windows, { id, room, frame, fill, level: above(), tabs }]);
   }
 
   return Object.freeze({
@@ -132,7 +128,9 @@ export function openDesk({
     close: (id: string) => become(windows.filter(window => window.id !== id)),
     move: (id: string, frame: Frame) => change(id, { frame, fill: null }),
     fill: (id: string, fill: Fill | null) => change(id, { fill }),
-    goTo: (id: string, address: string) => change(id, { address }),
+    keepTabs(tabs: KeptTabs | null) {
+      become(windows.map(window => (window.room === 'browser' ? { ...window, tabs } : window)));
+    },
     /** The lowest comes up; backwards, the uppermost goes below all others. */
     cycle(isBackwards: boolean) {
       const levels = windows.map(({ level }) => level);

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { Icon } from '../../../../src/shared/icon.tsx';
 import { FrameButtons, FrameEdges } from '../../../../src/shared/window-frame.tsx';
+import type { Tabs } from '../browser/tabs.ts';
 import type { Elsewhere } from '../panels/elsewhere.ts';
 import { kelvora, kelvoraLocal } from '../program.ts';
 import type { Recorder } from '../recording/recorder.ts';
@@ -28,11 +29,13 @@ const DRAWN: Readonly<Record<Room, string>> = {
 /** The window's own frame, with what can be opened on the desk. */
 export function TitleBar({
   desk,
+  tabs,
   elsewhere,
   size,
   recorder,
 }: {
   readonly desk: Desk;
+  readonly tabs: Tabs | undefined;
   readonly elsewhere: Elsewhere | undefined;
   readonly size: PageSize | undefined;
   readonly recorder: Recorder;
@@ -41,8 +44,8 @@ export function TitleBar({
   const front = desk.front()?.room;
   return (
     <header class="title-bar">
-      {kelvora && kelvoraLocal && size && (
-        <WorkspaceMenu program={kelvora} local={kelvoraLocal} size={size} />
+      {kelvora && kelvoraLocal && size && tabs && (
+        <WorkspaceMenu program={kelvora} local={kelvoraLocal} size={size} tabs={tabs} />
       )}
       <nav aria-label={texts.rooms}>
         {ROOMS.map(room => (

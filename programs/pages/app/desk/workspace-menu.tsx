@@ -2,7 +2,7 @@ import { useState } from 'preact/hooks';
 import type { ShellAnswer } from '../../../../src/shared/contracts/local-shell-contract.ts';
 import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
 import { Icon } from '../../../../src/shared/icon.tsx';
-import { reopenViews } from '../browser/outside-view.ts';
+import type { Tabs } from '../browser/tabs.ts';
 import { share, texts } from '../words.ts';
 import { choose, ticked } from './choices.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
@@ -12,10 +12,11 @@ import { type SettingsPorts, useSettings } from './settings.ts';
 
 interface WorkspaceMenuPorts extends SettingsPorts {
   readonly size: PageSize;
+  readonly tabs: Tabs;
 }
 
 /** What the person does with the workspace as a whole. */
-export function WorkspaceMenu({ program, local, size }: WorkspaceMenuPorts) {
+export function WorkspaceMenu({ program, local, size, tabs }: WorkspaceMenuPorts) {
   const [isQuiet, setQuiet] = useState(false);
   const settings = useSettings({ program, local });
   /** Each time anew: the computer's own settings may have changed it. */
@@ -35,7 +36,7 @@ export function WorkspaceMenu({ program, local, size }: WorkspaceMenuPorts) {
           look();
         },
       },
-      { name: texts.forgetSites, act: () => void forgetSites(local) },
+      { name: texts.forgetSites, act: () => void forgetSites(local, tabs) },
     ],
     [
       { name: texts.menuBackUp, act: () => run(backup.start) },
@@ -69,11 +70,11 @@ function tellRefusal(code: string | undefined) {
 }
 
 /** No page from outside stays open over it. */
-async function forgetSites({ browser }: LocalShellBridge): Promise<void> {
+async function forgetSites({ browser }: LocalShellBridge, tabs: Tabs): Promise<void> {
   const answer = await browser.clearBrowsingData().catch(() => undefined);
   if (!answer?.ok) tellRefusal(answer?.code);
   else tell(answer.left ? texts.sitesRemember : texts.sitesForgotten);
-  reopenViews();
+  tabs.reload();
 }
 
 async function checkBackup({ backup }: LocalShellBridge): Promise<void> {

@@ -1,15 +1,17 @@
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
+import type { Tabs } from '../browser/tabs.ts';
 import type { Desk, DeskWindow, Room } from '../desk/desk.ts';
 import { tell } from '../desk/notices.tsx';
 import { noteInHand } from '../notes/notes-window.tsx';
 import type { Rooms } from '../rooms.tsx';
 import { texts } from '../words.ts';
-import { panelPath, windowsBack } from './panel-places.ts';
+import { panelPath, windowBack } from './panel-places.ts';
 
 export interface ElsewherePorts {
   readonly program: PageBridge;
   readonly desk: Desk;
+  readonly tabs: Tabs;
   readonly rooms: Pick<Rooms, 'notes' | 'draft'>;
 }
 
@@ -25,40 +27,51 @@ interface Out {
  * What of the desk stands in windows of its own. No room stands in two windows at once: the person
  * would write over their own words.
  */
-export function roomsElsewhere({ program, desk, rooms: { notes, draft } }: ElsewherePorts) {
+export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
+  const { notes, draft } = rooms;
   const changed = listenerList();
   const out = new Map<string, Out>();
   /** For a moment two, when one takes the place of another. */
   let presentations = 0;
 
-  /** The other window reads from the workspace what was typed here, and shows the very same page. */
-  async function release({ id, room }: DeskWindow): Promise<boolean> {
-    if (room === 'browser') {
-      const parked = await program.managedBrowser.park([id]).catch(() => null);
-      return parked?.success === true;
+  /**
+   * The other window reads from the workspace what was typed here. Of the browser one tab goes, with
+   * the very page that it shows. Null: it has to stay.
+   */
+  async function release(window: DeskWindow): Promise<DeskWindow | null> {
+    if (window.room === 'browser') {
+      const tab = await tabs.sendAway();
+      return tab && { ...window, tabs: { open: [tab], chosen: tab.id } };
     }
-    await (room === 'draft' ? draft.letGo() : notes.flush());
-    return true;
+    await (window.room === 'draft' ? draft.letGo() : notes.flush());
+    return window;
+  }
+
+  function putBack(window: DeskWindow) {
+    if (window.tabs) tabs.take(window.tabs);
+    else desk.put(window);
   }
 
   function back(id: string) {
     const { stood = null } = out.get(id) ?? {};
     out.delete(id);
-    if (stood !== null) desk.put(stood);
+    if (stood !== null) putBack(stood);
     if (id === 'draft') draft.take();
   }
 
   async function move(kind: Out['kind'], window: DeskWindow) {
     const { room } = window;
-    const id = room === 'browser' ? window.id : room;
-    if (!(await release(window))) return tell(texts.notDone);
-    out.set(id, { kind, stood: window });
-    desk.close(window.id);
-    const wanted = { id, route: panelPath({ kind, room }), title: texts[room] };
+    const stood = await release(window);
+    if (!stood) return tell(texts.notDone);
+    const id = idOf(stood);
+    out.set(id, { kind, stood });
+    if (room !== 'browser') desk.close(window.id);
+    const title = stood.tabs?.open[0]?.title || texts[room];
+    const wanted = { id, route: panelPath({ kind, room }), title };
     const opening =
       kind === 'small'
         ? program.openPipWindow(wanted)
-        : program.openDetachedWindow({ ...wanted, panelMeta: window });
+        : program.openDetachedWindow({ ...wanted, panelMeta: stood });
     const opened = await opening.catch(() => null);
     if (opened?.created) return;
     back(id);
@@ -66,10 +79,10 @@ export function roomsElsewhere({ program, desk, rooms: { notes, draft } }: Elsew
   }
 
   program.onDetachedReattached(meta => {
-    for (const window of windowsBack(meta)) {
-      out.delete(window.room === 'browser' ? window.id : window.room);
-      desk.put(window);
-    }
+    const window = windowBack(meta);
+    if (!window) return;
+    out.delete(idOf(window));
+    putBack(window);
   });
   program.onDetachedClosed(id => {
     out.delete(id);
@@ -119,4 +132,9 @@ export function roomsElsewhere({ program, desk, rooms: { notes, draft } }: Elsew
     },
     endPresentation: program.stopPresentation,
   });
+}
+
+/** Of the window in which it stands besides. */
+function idOf({ room, tabs }: DeskWindow): string {
+  return tabs?.open[0]?.id ?? room;
 }

@@ -1,10 +1,13 @@
 import {
-  type Fields,
-  isRecord,
+  fieldsOf,
+  type Guarded,
   listOf,
   readMembers,
+  record,
   text,
+  whole,
 } from '../../../../src/shared/strict-read.ts';
+import { type KeptTabs, keptTab } from '../browser/kept-tabs.ts';
 import { DESK_WINDOW, type DeskWindow, ROOMS, type Room } from '../desk/desk.ts';
 
 /**
@@ -28,19 +31,37 @@ export const PANEL_PLACES: ReadonlyMap<string, PanelPlace> = new Map(
   ]),
 );
 
-const areTabs = listOf(
-  (tab): tab is Fields => readMembers(tab, { nativeHostId: text(120), url: text(4096) }) !== null,
+/** A tab on its way back; the program takes no longer addresses, nor more tabs. */
+const isSentTab = record(
+  { nativeHostId: text(120), url: text(4096) },
+  { title: text(512, { least: 0 }) },
 );
+const isSent = record({ tabs: listOf(isSentTab), activeIndex: whole(0) });
+const MOST_SENT = 32;
+/** All of them together have to stay short too. */
+const MOST_ADDRESS = 1500;
+const NO_ADDRESS = 'about:blank';
 
-/** What went out as one window of the desk; pages from outside may have opened further ones. */
-export function windowsBack(meta: unknown): readonly DeskWindow[] {
-  const window = readMembers(meta, DESK_WINDOW);
-  if (window === null) return [];
-  const handOff = isRecord(meta) && isRecord(meta.handoff) ? meta.handoff.tabs : null;
-  if (window.room !== 'browser' || !areTabs(handOff)) return [window];
-  return handOff.map(({ nativeHostId, url }) => ({
-    ...window,
-    id: String(nativeHostId),
-    address: String(url),
+/** Null: there are too many. */
+export function sentTabs({ open, chosen }: KeptTabs): Guarded<typeof isSent> | null {
+  if (open.length > MOST_SENT) return null;
+  const tabs = open.map(({ id, address, title }) => ({
+    nativeHostId: id,
+    // Its page goes along, and tells the whole address.
+    url: address.length > MOST_ADDRESS ? new URL(address).origin : address || NO_ADDRESS,
+    title,
   }));
+  return { tabs, activeIndex: open.findIndex(({ id }) => id === chosen) };
+}
+
+/** What went out as one window of the desk; pages from outside may have opened further tabs. */
+export function windowBack(meta: unknown): DeskWindow | null {
+  const window = readMembers(meta, DESK_WINDOW);
+  const first = window?.tabs?.open[0];
+  const sent = fieldsOf(meta).handoff;
+  if (!window || !first || !isSent(sent)) return window;
+  const open = sent.tabs.map(({ nativeHostId: id, url, title = '' }) =>
+    keptTab({ ...first, id, address: url === NO_ADDRESS ? '' : url, title }),
+  );
+  return { ...window, tabs: { open, chosen: open[sent.activeIndex]?.id ?? first.id } };
 }

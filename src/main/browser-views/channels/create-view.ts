@@ -1,5 +1,6 @@
 import type { EmbeddedView } from '../../../platform/views.ts';
 import type { Window } from '../../../platform/windows.ts';
+import { TOO_MANY_VIEWS } from '../../../shared/contracts/managed-browser.ts';
 import type { Fields } from '../../../shared/strict-read.ts';
 import type { PageModuleGround } from '../../page-gate/page-modules.ts';
 import { isWebAppPartition, normalizePartition } from '../../web-safety/browser-partitions.ts';
@@ -64,7 +65,7 @@ export function viewMaker(ports: ViewMakerPorts): ViewMaker {
     if (known !== null && known.host !== host) return refuse('Invalid browser id');
     if (known !== null && isWordEditor(known)) return takeAgain(known, options);
     if (known === null && registry.records().length >= MAX_MANAGED_BROWSER_VIEWS) {
-      return rejectCreate('Too many managed browser views');
+      return rejectCreate(TOO_MANY_VIEWS);
     }
     const partition = normalizePartition(options.partition);
     if (partition === null) return rejectCreate('Invalid partition');

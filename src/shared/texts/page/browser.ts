@@ -28,5 +28,15 @@ export const BROWSER_TEXTS = {
     'This page has stopped working.',
     'توقفت هذه الصفحة عن العمل.',
   ),
+  tooMany: p(
+    'פתוחים יותר מדי דפים. אפשר לסגור אחד ולנסות שוב.',
+    'Too many pages are open. Close one and try again.',
+    'هناك صفحات مفتوحة كثيرة. أغلق إحداها وحاول مرة أخرى.',
+  ),
+  tabs: p('כרטיסיות', 'Tabs', 'علامات التبويب'),
+  newTab: p('כרטיסייה חדשה', 'New tab', 'علامة تبويب جديدة'),
+  closeTab: p('סגירת הכרטיסייה', 'Close tab', 'إغلاق علامة التبويب'),
+  closeTabOf: p('סגירת {name}', 'Close {name}', 'إغلاق {name}'),
+  playsSound: p('משמיע קול', 'Playing sound', 'يشغّل الصوت'),
   noAddress: p('זו אינה כתובת.', 'This is not an address.', 'هذا ليس عنوانًا.'),
 };

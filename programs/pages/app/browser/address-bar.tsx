@@ -1,0 +1,112 @@
+import { useLayoutEffect, useRef } from 'preact/hooks';
+import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { tell } from '../desk/notices.tsx';
+import { isMainWindow } from '../program.ts';
+import { texts } from '../words.ts';
+import type { OutsideView } from './outside-view.ts';
+import { Tool } from './tool.tsx';
+
+interface AddressBarProps {
+  readonly view: OutsideView;
+  readonly program: PageBridge;
+}
+
+/** Where the page is, and what is done with it. */
+export function AddressBar({ view, program }: AddressBarProps) {
+  const page = view.page();
+  const isShown = page.address !== '' && page.failure === null;
+  return (
+    <div class="tools" role="toolbar" aria-label={texts.browser}>
+      <Tool
+        name={texts.back}
+        isOff={!view.canGoBack()}
+        act={view.back}
+        drawn="M10 3L5 8l5 5"
+        turns
+      />
+      <Tool
+        name={texts.forward}
+        isOff={!page.canGoForward}
+        act={view.forward}
+        drawn="M6 3l5 5-5 5"
+        turns
+      />
+      {page.isLoading ? (
+        <Tool name={texts.stop} act={view.stop} drawn="M4 4l8 8m0-8l-8 8" />
+      ) : (
+        <Tool
+          name={texts.reload}
+          isOff={page.address === ''}
+          act={view.reload}
+          drawn="M12.5 8A4.5 4.5 0 1 1 11 4.6M11.5 2v3h-3"
+        />
+      )}
+      <Address view={view} />
+      <Tool
+        name={texts.find}
+        isOff={!isShown}
+        act={() => view.search('')}
+        drawn="M7 3a4 4 0 1 1 0 8a4 4 0 1 1 0-8M10 10l3.5 3.5"
+      />
+      <Tool
+        name={texts.print}
+        isOff={!isShown}
+        act={view.print}
+        drawn="M4.5 6V2.5h7V6M4.5 11h-2V6h11v5h-2M4.5 9.5h7v4h-7z"
+      />
+      {isMainWindow && (
+        <Tool
+          name={texts.ownBrowser}
+          isOff={!isShown || !page.address.startsWith('https:')}
+          act={() => void openInOwnBrowser(page.address, program)}
+          drawn="M8 3.5H3.5v9h9V8M10 2.5h3.5V6M13 3L7.5 8.5"
+        />
+      )}
+    </div>
+  );
+}
+
+async function openInOwnBrowser(address: string, program: PageBridge): Promise<void> {
+  const receipt = await program.openExternalUrl(address).catch(() => undefined);
+  if (!receipt) tell(texts.notDone);
+}
+
+function Address({ view }: Pick<AddressBarProps, 'view'>) {
+  const { address, typed } = view.page();
+  const field = useRef<HTMLInputElement>(null);
+  // The page goes on by itself, but never takes away what the person is typing.
+  useLayoutEffect(() => {
+    if (typed !== null && document.activeElement !== field.current) view.type(null);
+  }, [address]);
+  useLayoutEffect(() => {
+    if (address === '') field.current?.focus();
+  }, [view]);
+  const shown = typed ?? address;
+  return (
+    <form
+      onSubmit={event => {
+        event.preventDefault();
+        if (view.go(shown)) field.current?.blur();
+      }}
+    >
+      <input
+        ref={field}
+        class="typed"
+        dir={shown === '' ? undefined : 'ltr'}
+        inputMode="url"
+        autocomplete="off"
+        spellcheck={false}
+        aria-label={texts.address}
+        placeholder={texts.address}
+        value={shown}
+        onFocus={({ currentTarget }) => currentTarget.select()}
+        onInput={({ currentTarget }) => view.type(currentTarget.value)}
+        onKeyDown={({ key, currentTarget }) => {
+          if (key !== 'Escape') return;
+          view.type(null);
+          currentTarget.select();
+        }}
+      />
+    </form>
+  );
+}

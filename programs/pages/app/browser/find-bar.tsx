@@ -1,0 +1,56 @@
+import { useLayoutEffect, useRef } from 'preact/hooks';
+import { filled, texts } from '../words.ts';
+import type { OutsideView, Search } from './outside-view.ts';
+import { Tool } from './tool.tsx';
+
+interface FindBarProps {
+  readonly view: OutsideView;
+  readonly search: Search;
+  readonly close: () => void;
+}
+
+export function FindBar({ view, search: { text, found }, close }: FindBarProps) {
+  const field = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => field.current?.focus(), []);
+  return (
+    <form
+      class="tools"
+      onSubmit={event => {
+        event.preventDefault();
+        view.find(text);
+      }}
+      onKeyDown={event => {
+        if (event.key === 'Escape') close();
+      }}
+    >
+      <input
+        ref={field}
+        class="typed"
+        dir="auto"
+        aria-label={texts.find}
+        placeholder={texts.find}
+        maxLength={512}
+        value={text}
+        onInput={({ currentTarget }) => view.search(currentTarget.value)}
+      />
+      <output>{found && countOf(found)}</output>
+      <Tool
+        name={texts.previous}
+        isOff={text === ''}
+        act={() => view.find(text, false)}
+        drawn="M3 10l5-5 5 5"
+      />
+      <Tool
+        name={texts.next}
+        isOff={text === ''}
+        act={() => view.find(text)}
+        drawn="M3 6l5 5 5-5"
+      />
+      <Tool name={texts.close} act={close} drawn="M4 4l8 8m0-8l-8 8" />
+    </form>
+  );
+}
+
+function countOf({ matches, activeMatchOrdinal: active }: NonNullable<Search['found']>): string {
+  return matches === 0 ? texts.nothingFound : filled(texts.foundOf, { active, matches });
+}

@@ -1,0 +1,215 @@
+import type {
+  ManagedBrowserBounds,
+  ManagedBrowserBridge,
+} from '../../../../src/shared/contracts/page-bridge/managed-browser.ts';
+import { listenerList } from '../../../../src/shared/listeners.ts';
+import type { Desk } from '../desk/desk.ts';
+import { type KeptTab, type KeptTabs, keptTab } from './kept-tabs.ts';
+import { type OutsideView, openOutsideView } from './outside-view.ts';
+
+export interface Tab extends Pick<KeptTab, 'id' | 'kind' | 'partition'> {
+  readonly view: OutsideView;
+  /** The id of the tab whose link led here. */
+  readonly from: string | undefined;
+  /** The id of the tab that the person saw when it opened. */
+  readonly before: string | undefined;
+}
+
+export interface TabsPorts {
+  readonly browser: ManagedBrowserBridge;
+  readonly zoom: () => number;
+  /** Its browser window stands exactly as long as there are tabs. */
+  readonly desk: Desk;
+  /** Whose cookies a new tab has; empty: those of all browsing. */
+  readonly partition?: string | undefined;
+}
+
+export interface WantedTab extends Partial<Omit<KeptTab, 'partition'>> {
+  /** The id of the tab with the link. */
+  readonly from?: string | undefined;
+  readonly partition?: string | undefined;
+  /** The person goes on reading where they are. */
+  readonly isBehind?: boolean | undefined;
+}
+
+export type Tabs = ReturnType<typeof openTabs>;
+
+/** The pages from outside in the browser's window, one of which is seen. */
+export function openTabs({ browser, zoom, desk, partition: usual = '' }: TabsPorts) {
+  const changed = listenerList();
+  let tabs: readonly Tab[] = [];
+  /** The ids of all, as the person saw them last; the last one is chosen. */
+  let seen: readonly string[] = [];
+  let place: ManagedBrowserBounds | null = null;
+
+  const find = (id: string | undefined) => tabs.find(tab => tab.id === id);
+  const chosen = () => find(seen.at(-1));
+  const window = () => desk.windows().find(({ room }) => room === 'browser');
+
+  function make(tab: KeptTab, from?: string): Tab {
+    const { id, kind, partition } = tab;
+    const view = openOutsideView({ browser, tab, place, zoom, makeRoom });
+    view.onChange(tell);
+    return Object.freeze({ id, kind, partition, view, from, before: seen.at(-1) });
+  }
+
+  /** The one unseen for longest is loaded anew when the person comes back to it. */
+  function makeRoom(): boolean {
+    const spare = seen.slice(0, -1).map(find).find(maySleep);
+    spare?.view.sleep();
+    return spare !== undefined;
+  }
+
+  function tell() {
+    const standing = window();
+    const now = JSON.stringify(kept());
+    if (standing && now !== JSON.stringify(standing.tabs)) desk.keepTabs(kept());
+    changed.tell();
+  }
+
+  function kept(): KeptTabs | null {
+    const last = seen.at(-1);
+    return last === undefined ? null : { open: tabs.map(keptOf), chosen: last };
+  }
+
+  function choose(id: string) {
+    seen = [...seen.filter(other => other !== id), id];
+    void chosen()?.view.wake();
+    tell();
+  }
+
+  function open({ from, isBehind = false, ...wanted }: WantedTab = {}) {
+    const { id = crypto.randomUUID(), kind = 'page', address = '', title = '' } = wanted;
+    const { partition = usual } = wanted;
+    const tab = make({ id, kind, address, title, partition }, from);
+    const at = from === undefined ? tabs.length : placeAfter(from);
+    tabs = [...tabs.slice(0, at), tab, ...tabs.slice(at)];
+    // What waits behind is what the person wants to see next.
+    seen = [...seen.slice(0, -1), id, ...seen.slice(-1)];
+    if (isBehind && tabs.length > 1) void tab.view.wake();
+    else {
+      choose(id);
+      desk.open('browser');
+    }
+    tell();
+  }
+
+  /** After all that was opened from there already. */
+  function placeAfter(from: string): number {
+    const first = tabs.findIndex(({ id }) => id === from) + 1;
+    const next = tabs.findIndex((tab, at) => at >= first && tab.from !== from);
+    return next < 0 ? tabs.length : next;
+  }
+
+  function remove(id: string) {
+    const at = tabs.findIndex(tab => tab.id === id);
+    const before = tabs[at]?.before;
+    if (at < 0) return;
+    const wasChosen = seen.at(-1) === id;
+    tabs = tabs.filter(tab => tab.id !== id);
+    seen = seen.filter(other => other !== id);
+    const standing = window();
+    if (tabs.length === 0 && standing) desk.close(standing.id);
+    // Whoever only had a look is back where they were.
+    const next = before === seen.at(-1) ? find(before) : (tabs[at] ?? tabs.at(-1));
+    if (wasChosen && next) choose(next.id);
+    else tell();
+  }
+
+  async function close(id: string): Promise<boolean> {
+    if ((await find(id)?.view.close()) === false) return false;
+    remove(id);
+    return true;
+  }
+
+  function follow() {
+    if (window() && tabs.length === 0) open();
+  }
+
+  function take({ open: kept, chosen }: KeptTabs): readonly Tab[] {
+    const taken = kept.filter(({ id }) => !find(id)).map(tab => make(tab));
+    tabs = [...tabs, ...taken];
+    seen = [...taken.map(({ id }) => id), ...seen];
+    const next = find(chosen) ?? taken[0];
+    if (next) choose(next.id);
+    return taken;
+  }
+
+  const standing = window()?.tabs;
+  if (standing) take(standing);
+  follow();
+  desk.onChange(follow);
+
+  return Object.freeze({
+    onChange: changed.add,
+    all: () => tabs,
+    chosen,
+    open,
+    choose,
+    /** Along the strip, and around its ends. */
+    step(by: 1 | -1) {
+      const at = tabs.findIndex(({ id }) => id === seen.at(-1));
+      const next = tabs.at((at + by) % tabs.length);
+      if (next) choose(next.id);
+    },
+    move(id: string, to: number) {
+      const tab = find(id);
+      if (!tab) return;
+      const others = tabs.filter(other => other !== tab);
+      tabs = [...others.slice(0, to), tab, ...others.slice(to)];
+      tell();
+    },
+    /** False: the tab stays, since there is work in its page. */
+    close,
+    /** Stops at the first one that stays. */
+    async closeAll(): Promise<boolean> {
+      // The chosen one last: else each that takes its place would be loaded.
+      for (const id of seen) if (!(await close(id))) return false;
+      return true;
+    },
+
+    /** Keeps the chosen page over that box of the workspace's page, and all others out of sight. */
+    lay(next: ManagedBrowserBounds | null) {
+      place = next ?? place;
+      chosen()?.view.lay(next);
+      // Last: what lies below would be seen in between.
+      for (const { id, view } of tabs) if (id !== seen.at(-1)) view.lay(null);
+    },
+
+    /** For another window, which takes it with all that its page has. Null: it has to stay here. */
+    async sendAway(tab = chosen()): Promise<KeptTab | null> {
+      if (!tab || !(await tab.view.leave())) return null;
+      remove(tab.id);
+      return keptOf(tab);
+    },
+    /** The same for all, which still stand here in case that nobody takes them. */
+    async lend(): Promise<KeptTabs | null> {
+      await Promise.all(tabs.map(({ view }) => view.leave()));
+      return kept();
+    },
+    takeBack() {
+      for (const { view } of tabs) void view.wake();
+    },
+    /** What another window has sent. */
+    take(sent: KeptTabs) {
+      // None waits for long.
+      for (const { view } of take(sent)) void view.wake();
+      desk.open('browser');
+      tell();
+    },
+    /** The program has ended all their pages. */
+    reload() {
+      for (const { view } of tabs) view.sleep();
+      void chosen()?.view.wake();
+    },
+  });
+}
+
+function keptOf({ id, kind, partition, view }: Tab): KeptTab {
+  const { address, title } = view.page();
+  return keptTab({ id, kind, partition, address, title });
+}
+
+function maySleep(tab: Tab | undefined): tab is Tab {
+  return tab?.kind === 'page' && tab.view.isAwake() && !tab.view.page().isAudible;
+}

@@ -1,0 +1,73 @@
+import { expect, it } from 'vitest';
+import { openTabs } from '../../../programs/pages/app/browser/tabs.ts';
+import { openDesk } from '../../../programs/pages/app/desk/desk.ts';
+import { memoryStorage } from '../../support/memory-storage.ts';
+import { arrived, playedViews } from '../../support/played-views.ts';
+
+function opened({ most = 32, storage = memoryStorage() } = {}) {
+  const views = playedViews(most);
+  const desk = openDesk({ storage, size: () => ({ width: 1000, height: 700 }) });
+  const tabs = openTabs({ browser: views.browser, zoom: () => 1, desk });
+  const go = (address: string, more = {}) => {
+    tabs.open({ address, ...more });
+    return tabs.all().at(-1)?.id ?? '';
+  };
+  /** The strip, with the chosen one in brackets. */
+  const strip = () =>
+    tabs
+      .all()
+      .map(tab => [tab === tabs.chosen(), tab.view.page().address || '-'] as const)
+      .map(([isChosen, name]) => (isChosen ? `[${name}]` : name))
+      .join(' ');
+  return { views, desk, tabs, go, strip, storage };
+}
+
+it('the browser opens with an empty tab, and goes with its last one', async () => {
+  const { desk, tabs, strip } = opened();
+  desk.open('browser');
+  expect(strip()).toBe('[-]');
+  desk.open('browser');
+  expect(strip()).toBe('[-]');
+  await tabs.closeAll();
+  expect(desk.windows().map(({ room }) => room)).toEqual(['notes']);
+});
+
+it('a link opens beside its page, which comes back when the new tab closes', async () => {
+  const { tabs, go, strip } = opened();
+  const from = go('a');
+  go('z');
+  tabs.choose(from);
+  tabs.open({ address: 'b', from, isBehind: true });
+  tabs.open({ address: 'c', from });
+  expect(strip()).toBe('a b [c] z');
+  await tabs.close(tabs.chosen()?.id ?? '');
+  expect(strip()).toBe('[a] b z');
+  tabs.step(-1);
+  expect(strip()).toBe('a b [z]');
+  tabs.step(1);
+  await tabs.close(from);
+  expect(strip()).toBe('[b] z');
+});
+
+it('after the page was loaded anew all tabs stand there, and only the chosen one loads', () => {
+  const { views, go, storage } = opened();
+  const id = go('a');
+  views.tell(id, arrived('https://a/', 'A'));
+  go('b');
+  const again = opened({ storage });
+  expect(again.strip()).toBe('https://a/ [b]');
+  expect(again.tabs.all()[0]?.view.page().title).toBe('A');
+  expect(again.views.live()).toEqual(['b']);
+});
+
+it('the page unseen for longest makes room, but none that plays sound', async () => {
+  const { views, tabs, go } = opened({ most: 3 });
+  const playing = go('a');
+  views.tell(playing, { type: 'audio-state', audible: true });
+  const unseen = go('b');
+  go('c');
+  go('d');
+  await expect.poll(views.live).toEqual(['a', 'c', 'd']);
+  tabs.choose(unseen);
+  await expect.poll(views.live).toEqual(['a', 'd', 'b']);
+});
