@@ -67,10 +67,14 @@ test('a page from outside follows its box, and goes out of sight below what cove
   await expect.poll(isClicked).toBe(true);
 
   // Moved by its bar, it takes the page along. It no longer fills the desk, so it has a border.
-  const [x, y] = await pointOf('.new-tab');
+  const besideTabs = async () => {
+    const [x, y] = await pointOf('.new-tab');
+    return [x + 50, y] as const;
+  };
+  const [x, y] = await besideTabs();
   xdotool('mousemove', x, y, 'mousedown', 1, 'mousemove', x + 30, y + 20);
   xdotool('mousemove', x + 60, y + 90, 'mouseup', 1);
-  await expect.poll(async () => (await pointOf('.new-tab'))[1]).toBe(y + 91);
+  await expect.poll(async () => (await besideTabs())[1]).toBe(y + 91);
   await expect.poll(isClicked).toBe(true);
 
   // The pointer reaches the box itself only where nothing lies over it.
