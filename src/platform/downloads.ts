@@ -17,7 +17,10 @@ export interface Download extends Heard<DownloadEvents> {
   setSavePath(path: string): void;
   /** "" until it is chosen. */
   savePath(): string;
+  /** Also one that was interrupted: what has come of it goes, and it is `done` for good. */
   cancel(): void;
+  /** After `interrupted`, where it was given a path: `progress` and `done` come anew. */
+  goOn(): void;
 }
 
 export interface SaveDialog {
@@ -56,8 +59,9 @@ export function watchDownloads({ host, sessions, pages, chooseFile }: DownloadPo
     running.get(download)?.progressed(received, total),
   );
   host.on('download.ended', ({ download, how }) => {
-    running.get(download)?.ended(how);
-    running.delete(download);
+    const ended = running.get(download);
+    if (how !== 'interrupted') running.delete(download);
+    ended?.ended(how);
   });
 
   function begin({ download, url, name, type }: Parameters<Questions['session.download']>[0]) {
@@ -88,6 +92,7 @@ export function watchDownloads({ host, sessions, pages, chooseFile }: DownloadPo
         closeDialog.abort();
         if (running.has(download)) host.tell('download.cancel', { download });
       },
+      goOn: () => host.tell('download.go-on', { download }),
     });
 
     /** The engine wants a path at once, so the file waits apart until the person has chosen. */
@@ -101,6 +106,7 @@ export function watchDownloads({ host, sessions, pages, chooseFile }: DownloadPo
       void settle(file, loaded)
         .catch((): DownloadEnd => 'interrupted')
         .then(how => {
+          if (running.delete(download)) host.tell('download.cancel', { download });
           file.takeAway();
           events.tell('done', how);
         });

@@ -34,7 +34,11 @@ export async function managedViews() {
       platform: 'linux',
     }),
     sessionSecurity: createManagedSessionSecurity(desktop),
-    downloadRouting: { ensureDownloadRoutingForPartition: () => {} },
+    downloadRouting: {
+      ensureDownloadRoutingForPartition: () => {},
+      cancel: () => {},
+      goOn: () => null,
+    },
     officeLauncher: {
       launchOfficeUri: () => ({ accepted: false, reason: '' }),
       launchOfficeUriFireAndForget: url => launched.push(url) > 0 && !url.includes('refused'),

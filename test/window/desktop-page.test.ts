@@ -177,8 +177,8 @@ test('a draft stays in the workspace without a question, and is there again', as
 });
 
 test('what was on its way when the page went is told by the next one', async () => {
-  await browse('/clicks');
-  const outside = () => desktop.pages.all().find(page => page.url().endsWith('/clicks'));
+  await browse('/titles');
+  const outside = () => desktop.pages.all().find(page => page.url().endsWith('/titles'));
   await expect.poll(outside).toBeTruthy();
   await outside()?.run("location = '/endless-file'; 0");
   workspace.state.takesNoFiles = true;

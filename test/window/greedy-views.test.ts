@@ -137,12 +137,10 @@ test('a file may come whose frame is gone by then', async () => {
   expect(await main().page.run('1 + 1')).toBe(2);
 });
 
-// After the others with files: for a while their session gets hardly any that nobody asks for.
 test('no page fills the workspace with files that nobody has asked for', async () => {
   let files = 0;
-  greedy.session.on('download', event => {
+  greedy.session.on('download', () => {
     files += 1;
-    event.preventDefault();
   });
   await greedy.run(`const file = Object.assign(document.createElement('a'), {
       href: URL.createObjectURL(new Blob(['text'])), download: 'file.txt',

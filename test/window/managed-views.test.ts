@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import { realViews } from './real-views.ts';
 
@@ -164,6 +164,36 @@ test('a page that asks to stay is left by an address or a link once the person s
   await view.run(`document.body.innerHTML =
     '<a href="/linked" style="position: fixed; inset: 0">on</a>'; 0`);
   await leaves('mousemove', x + 160, y + 160, 'click', 1, 'sleep', 0.3, 'key', 'alt+y');
+});
+
+test('a page gets one file unasked, and the others once the person says so', async () => {
+  const view = await open('a', site.url('/links'));
+  const ends: string[] = [];
+  const stopHearing = view.session.on('download', (_, file) => {
+    file.on('done', how => ends.push(how));
+  });
+  onTestFinished(stopHearing);
+  const load = (count: number) =>
+    view.run(`for (let left = ${count}; left > 0; left -= 1) {
+      Object.assign(document.createElement('a'), { href: '/file', download: '' }).click();
+    } 0`);
+  const answered = (key: string, count: number) =>
+    expect
+      .poll(() => xdotool('key', key) || ends.length, { interval: 700 })
+      .toBeGreaterThanOrEqual(count);
+
+  await touched(150, 150, view);
+  await load(4);
+  await expect.poll(() => ends).toEqual(['completed']);
+  await answered('Escape', 2);
+  expect(new Set(ends.splice(0).slice(1))).toEqual(new Set(['cancelled']));
+
+  // Another that the person goes to may ask anew.
+  await ask('navigate', 'a', site.url('/titles'));
+  await expect.poll(() => view.title()).toBe('First');
+  await load(4);
+  await answered('alt+y', 4);
+  expect(ends).toEqual(['completed', 'completed', 'completed', 'completed']);
 });
 
 test('a site that wants a name and password gets those that the person types above it', async () => {

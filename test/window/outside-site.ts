@@ -139,6 +139,18 @@ const ANSWERS: Readonly<
     });
     response.end(Buffer.alloc(length, 'a'));
   },
+  /** Breaks off after every 100,000 bytes. */
+  '/breaking-file'(response, _, { range }) {
+    const [from, whole] = [Number(/\d+/.exec(range ?? '0')), 1_000_000];
+    const part = { 'content-range': `bytes ${from}-${whole - 1}/${whole}` };
+    response.writeHead(from > 0 ? 206 : 200, {
+      'content-type': 'application/octet-stream',
+      'content-length': whole - from,
+      etag: '"always the same"',
+      ...(from > 0 && part),
+    });
+    response.write(Buffer.alloc(100_000, 'a'), () => response.destroy());
+  },
   /** Begins and comes on, but never ends. */
   '/endless-file'(response) {
     response.writeHead(200, {

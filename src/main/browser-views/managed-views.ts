@@ -8,6 +8,7 @@ import { findInPage } from './contents/find-in-page.ts';
 import { safetyDecisions } from './contents/safety-decisions.ts';
 import { viewContents } from './contents/view-contents.ts';
 import { viewLoads } from './contents/view-loads.ts';
+import { answerDownloadCalls } from './downloads/download-calls.ts';
 import { closedEditors as rememberClosedEditors } from './editors/closed-editors.ts';
 import { createWordEditors, type WordEditorPorts } from './editors/word-editors.ts';
 import { netWhileLocked } from './net-while-locked.ts';
@@ -54,6 +55,7 @@ export function createManagedViews(
   const shared = { registry, placement, parking, loads, editors, closedEditors };
   const create = viewMaker({ ...ports, ...shared, desktop, contents });
   answerViewRequests({ ...shared, channels: desktop.channels, hosts, create, find });
+  answerDownloadCalls(ground, ports.downloadRouting);
 
   workspacePage.onBeforeMainWindowRebuild(() => {
     const main = workspacePage.getMainWindow();

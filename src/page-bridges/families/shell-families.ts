@@ -12,6 +12,7 @@ import {
   SHORTCUTS_CHANNEL,
 } from '../../shared/contracts/shell-service-channels.ts';
 import {
+  DOWNLOAD_CHANNELS,
   MAIN_WINDOW_EVENTS,
   MANAGED_BROWSER_CHANNELS,
   TOGGLE_FULLSCREEN_CHANNEL,
@@ -39,6 +40,9 @@ export function createShellBridge(main: MainSide): ShellBridge {
     onDownloadProgress: event(MAIN_WINDOW_EVENTS.downloadProgress),
     onDownloadComplete: event(MAIN_WINDOW_EVENTS.downloadComplete),
     onDownloadForInternalSave: joinedDownloads(main),
+    cancelDownload: id => send(DOWNLOAD_CHANNELS.cancel, id),
+    goOnWithDownload: async id =>
+      (await request<string | null>(DOWNLOAD_CHANNELS.goOn, id)) ?? null,
     onFullScreenChange: event(MAIN_WINDOW_EVENTS.fullscreenChanged),
     toggleFullscreen: () => send(TOGGLE_FULLSCREEN_CHANNEL),
     adminQuit: pin => request(REFUSED_CHANNELS.adminQuit, pin),

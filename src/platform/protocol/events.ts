@@ -130,5 +130,6 @@ export interface HostEvents {
 
   /** `total`: -1 while it is unknown. */
   'download.progress': { download: number; received: number; total: number };
+  /** `interrupted`: what has come of it stays until `download.cancel` or `download.go-on`. */
   'download.ended': { download: number; how: 'completed' | 'cancelled' | 'interrupted' };
 }

@@ -213,8 +213,10 @@ export interface Operations {
   /** Takes the window away with its page and asks nobody; views of it are first taken out. */
   'window.destroy'(args: { window: number }): Done;
 
-  /** `download.ended` follows. */
+  /** `download.ended` follows, also for one that broke off: what had come of it goes. */
   'download.cancel'(args: { download: number }): Done;
+  /** One that broke off. Its progress and its end are told anew. */
+  'download.go-on'(args: { download: number }): Done;
 
   /** Puts a page as a view on top of all that the window shows; again: moves it up. It lives on. */
   'view.add'(args: { window: number; page: number }): Done;

@@ -22,7 +22,7 @@ export interface Questions {
   'session.download'(args: {
     session: number;
     download: number;
-    /** That of the session which the person used last: the one that wants it may be gone. */
+    /** The one that wants it, as far as that is known; else that of the session used last. */
     page: number | null;
     url: string;
     name: string;

@@ -5,13 +5,15 @@ export interface Bounds {
   readonly height: number;
 }
 
-/** What the person reads where a site wants to know who they are. */
+/** What the person is asked above a page from outside. */
 export interface DesktopWords {
   readonly question: string;
   readonly name: string;
   readonly password: string;
   /** A page asks to stay. */
   readonly stay: string;
+  /** A page has more files come than the person asked for. */
+  readonly downloads: string;
 }
 
 export interface DisplayFacts {

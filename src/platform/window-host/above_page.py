@@ -7,7 +7,7 @@ Button = Buttons.StandardButton
 Alignment = QtCore.Qt.AlignmentFlag
 
 # What is said here by ourselves, in the person's language.
-words = {"question": "", "name": "", "password": "", "stay": ""}
+words = {"question": "", "name": "", "password": "", "stay": "", "downloads": ""}
 
 
 class Asker(QtCore.QObject):

@@ -1,5 +1,6 @@
 """Downloads: the main side says where each one goes, or that it goes nowhere."""
 
+import contextlib
 import itertools
 import os
 
@@ -20,16 +21,22 @@ numbers = itertools.count(1)
 
 
 def take_download(session, request):
-    # Never ask the request for its page: the engine ends where the frame that wanted it is gone.
-    if not session.may_download():
+    known = session.downloads.get(request.id())
+    if known is not None:
+        known.take(request)
+        return
+    page = session.page_behind(request.url())
+    may_come = session.may_download(page)
+    if may_come is False:
         request.cancel()
         return
     number = next(numbers)
+    used = page or session.page_in_use()
     path = ask(
         "session.download",
         session=session.number,
         download=number,
-        page=session.page_in_use(),
+        page=used and used.number,
         url=text_of(request.url()),
         name=request.suggestedFileName(),
         type=request.mimeType(),
@@ -38,25 +45,83 @@ def take_download(session, request):
         request.cancel()
         tell("download.ended", download=number, how="cancelled")
         return
-    downloads[number] = request
-    request.setDownloadDirectory(os.path.dirname(path))
-    request.setDownloadFileName(os.path.basename(path))
-    for news in (request.receivedBytesChanged, request.totalBytesChanged):
-        news.connect(lambda: _tell_progress(number, request))
-    request.stateChanged.connect(lambda state: _tell_end(number, state))
-    request.accept()
+    download = Download(number, path, session)
+    downloads[number] = session.downloads[request.id()] = download
+    if may_come is None:
+        download.is_held = True
+        page.downloads.ask(download)
+    download.take(request)
 
 
-def _tell_progress(number, request):
-    received, total = request.receivedBytes(), request.totalBytes()
-    tell("download.progress", download=number, received=received, total=total)
+class Download:
+    """The engine tries some times more by itself when one breaks off, each time by a new request."""
 
+    def __init__(self, number, path, session):
+        self.number = number
+        self.path = path
+        self.session = session
+        self.request = None
+        self.how = None
+        # The person has still to let it come, and nobody hears of it.
+        self.is_held = False
 
-def _tell_end(number, state):
-    if state in ENDS and downloads.pop(number, None):
-        tell("download.ended", download=number, how=ENDS[state])
+    def take(self, request):
+        self.request = request
+        request.setDownloadDirectory(os.path.dirname(self.path))
+        request.setDownloadFileName(os.path.basename(self.path))
+        for news in (request.receivedBytesChanged, request.totalBytesChanged):
+            news.connect(self.tell_progress)
+        request.stateChanged.connect(self.change)
+        request.accept()
+        if self.is_held:
+            request.pause()
+
+    def let_come(self):
+        self.is_held = False
+        self.request.resume()
+        if self.how is not None:  # A small one has come whole meanwhile.
+            self.tell_end()
+
+    def tell_progress(self):
+        if not self.is_held:
+            received, total = self.request.receivedBytes(), self.request.totalBytes()
+            tell("download.progress", download=self.number, received=received, total=total)
+
+    def change(self, state):
+        if state in ENDS and self.how is None:
+            self.how = ENDS[state]
+            if not self.is_held:
+                self.tell_end()
+
+    def tell_end(self):
+        tell("download.ended", download=self.number, how=self.how)
+        if self.how != "interrupted":
+            downloads.pop(self.number, None)
+            self.session.downloads.pop(self.request.id(), None)
+
+    def go_on(self):
+        """Where it broke off."""
+        self.how = None
+        self.request.resume()
+
+    def cancel(self):
+        self.is_held = False
+        if self.how is None:
+            self.request.cancel()
+            return
+        # The engine leaves what has come of it.
+        for file in (self.path, self.path + ".download"):
+            with contextlib.suppress(OSError):
+                os.remove(file)
+        self.how = "cancelled"
+        self.tell_end()
 
 
 @operation("download.cancel")
 def cancel(download):
     downloads[download].cancel()
+
+
+@operation("download.go-on")
+def go_on(download):
+    downloads[download].go_on()

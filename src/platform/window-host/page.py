@@ -7,6 +7,7 @@ from addresses import origin_of, text_of
 from allowances import LONGEST_ADDRESS, Allowance, is_too_long
 from page_bridge import Bridge
 from page_clipboard import PageClipboard
+from page_downloads import PageDownloads
 from page_files import choose_files
 from page_leaving import PageLeaving
 from page_logins import PageLogins
@@ -58,6 +59,7 @@ class Page(WebPage):
         self.clipboard = PageClipboard(self)
         self.logins = PageLogins(self)
         self.staying = PageLeaving(self)
+        self.downloads = PageDownloads(self)
         self.pulse = Pulse(self, lambda on: self._tell("page.responsive", responsive=on))
         self.leaving = None
         # The answer to whoever prints it.
@@ -172,6 +174,7 @@ class Page(WebPage):
         own = main and not redirect and (url == self.own_move or kind == Navigation.TypedNavigation)
         if main and not redirect:
             self.own_move = None
+            self.downloads.go(own)
         if not own and not self._may_go(url, main, self.sent_to[main] if redirect else None):
             request.reject()
             return
@@ -236,6 +239,7 @@ class Page(WebPage):
             canGoForward=history.canGoForward(),
         )
         if not in_place:
+            self.downloads.begin()
             self.view.gestures.forget()
             self.clipboard.ask()
             self.pulse.begin()

@@ -1,6 +1,7 @@
 """What the main side does with pages."""
 
 import flood_guard
+from addresses import text_of
 from page import Action, Page, Setting, pages
 from page_questions import let_ask
 from page_scripts import PAGE
@@ -17,6 +18,7 @@ INVALID_ADDRESS = -300
 def destroy_page(page):
     page.end_leaving(True)
     page.end_printing()
+    page.downloads.end(False)
     page.view.hide()
     page.session.pages.discard(page)
     page.session.going.add(page)
@@ -88,7 +90,10 @@ def move(entry, to):
 
 @operation("page.download")
 def download(page, url):
-    pages[page].download(QtCore.QUrl(url))
+    entry, address = pages[page], QtCore.QUrl(url)
+    entry.downloads.free += 1
+    entry.session.note_wanted(text_of(address), text_of(entry.url()))
+    entry.download(address)
 
 
 @operation("page.say")

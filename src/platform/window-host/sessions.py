@@ -6,7 +6,7 @@ import signal
 import time
 
 from addresses import origin_of, text_of
-from allowances import Allowance, is_too_long
+from allowances import MOST_KNOWN, Allowance, is_too_long
 from cookies import Cookies
 from downloads import take_download
 from processes import beginning_of
@@ -38,6 +38,11 @@ def remove_whole(folder):
     return False
 
 
+def last_used(pages):
+    """Where the person last did something, else the newest; None: there is none."""
+    return max(pages, key=lambda page: (page.view.gestures.last, page.number), default=None)
+
+
 class Session:
     """A profile of the engine with all that must live as long as it."""
 
@@ -54,11 +59,10 @@ class Session:
         # Destroyed, but not gone before they have begun to print: see `Page.once_free`.
         self.going = set()
         self.clearings = set()
-        # By whether the person has just done something in one of its pages: another may use that.
-        self.downloads = {
-            True: Allowance(at_once=100, a_second=1),
-            False: Allowance(at_once=20, a_second=0.1),
-        }
+        # Whatever the person lets one of its pages do.
+        self.files = Allowance(at_once=100, a_second=1)
+        # In which documents the addresses were wanted that a frame, or nobody, shows.
+        self.wanted = {}
         # Those that its pages have had, with their beginnings.
         self.processes = {}
         self.open()
@@ -67,14 +71,47 @@ class Session:
         """Our own pages have a bridge, or come from a scheme that the main side answers."""
         return not self.schemes and all(page.token is None for page in self.pages)
 
-    def may_download(self):
-        is_asked = any(page.view.gestures.is_recent() for page in self.pages)
-        return not self.is_for_outside() or self.downloads[is_asked].suffices()
+    def may_download(self, page):
+        """None: once the person has said so."""
+        if not self.is_for_outside():
+            return True
+        if not self.files.suffices(page and page.number):
+            return False
+        if page is None:
+            # Nobody could be asked in the right name.
+            used = self.page_in_use()
+            return used is not None and used.downloads.is_asked()
+        return page.downloads.may_come()
+
+    def note_wanted(self, address, document):
+        self.wanted.pop(address, None)
+        self.wanted[address] = document
+        if len(self.wanted) > MOST_KNOWN:
+            del self.wanted[next(iter(self.wanted))]
+
+    def page_behind(self, url):
+        """
+        Which of its pages wants that file; None: nobody knows. Never ask the engine's own request:
+        the engine ends where the frame that wanted it is gone.
+        """
+        address = text_of(url)
+        if len(self.pages) == 1 or self.requests is None:
+            return self.page_in_use()
+        if url.scheme() == "blob":
+            origin = origin_of(QtCore.QUrl(url.path()))
+            wanting = [page for page in self.pages if origin_of(page.url()) == origin]
+        else:
+            document = self.wanted.get(address)
+            wanting = [
+                page
+                for page in self.pages
+                if text_of(page.url()) == document or page.sent_to[True] == address
+            ]
+        # Two may show the same: it is rather one that has a file to come.
+        return last_used([page for page in wanting if page.downloads.free > 0] or wanting)
 
     def page_in_use(self):
-        """Where the person last did something, else the newest; None: it has no page."""
-        used = max(((page.view.gestures.last, page.number) for page in self.pages), default=None)
-        return used and used[1]
+        return last_used(self.pages)
 
     def open(self):
         # The application owns the profile, for it has to outlive its pages.
@@ -97,10 +134,14 @@ class Session:
         self.let_ask_for_screens()
         self.has_greeted = False
         self.greeting = None
+        # By the engine's own numbers.
+        self.downloads = {}
 
     def close(self):
         """The engine writes it to the disk when its last page and then it itself are gone."""
         self.end_greeting()
+        for download in list(self.downloads.values()):
+            download.cancel()
         for clearing in list(self.clearings):
             clearing.end()
         delete_now()
@@ -190,6 +231,8 @@ class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
             return
         if url.scheme() == "question" or text_of(url) == self.session.login["greeting"]:
             return
+        if request.resourceType() in FRAME_TYPES:
+            self.session.note_wanted(text_of(url), text_of(request.firstPartyUrl()))
         verdict = ask(
             "session.request",
             session=self.session.number,

@@ -22,6 +22,12 @@ export const MAIN_WINDOW_EVENTS = Object.freeze({
 
 export const TOGGLE_FULLSCREEN_CHANNEL = 'shell:toggle-fullscreen';
 
+/** By the number under which the page was told of the download. */
+export const DOWNLOAD_CHANNELS = Object.freeze({
+  cancel: 'os:download-cancel',
+  goOn: 'os:download-go-on',
+});
+
 export const MANAGED_BROWSER_CHANNELS = Object.freeze({
   create: 'managed-browser:create',
   destroy: 'managed-browser:destroy',

@@ -24,6 +24,10 @@ const PROGRESS_MS = 100;
 export interface DownloadRouting {
   /** Once for each partition, before it has a page. Throws when there is no place for the files. */
   ensureDownloadRoutingForPartition(partition: string): void;
+  /** Ends it, and lets go of what has come of one that broke off. */
+  cancel(id: string): void;
+  /** Goes on with one that broke off, as a download with this new id; null: nothing is left of it. */
+  goOn(id: string): string | null;
 }
 
 export interface DownloadRoutingPorts {
@@ -43,11 +47,23 @@ export function createDownloadRouting({
 }: DownloadRoutingPorts): DownloadRouting {
   const staging = openDownloadStaging(temporaryFolder);
   const routed = new Set<string>();
+  const underWay = new Map<string, Download>();
+  /** What has come of them waits on the disk, as long as the page knows of it. */
+  const brokenOff = new Map<string, { readonly file: StagedFile; readonly item: Download }>();
   let sequence = 0;
 
-  function begin(partition: string, item: Download) {
+  workspacePage.onBeforeMainWindowRebuild(() => {
+    for (const { item } of brokenOff.values()) item.cancel();
+    brokenOff.clear();
+  });
+
+  function nextId(): string {
     sequence += 1;
-    const id = `download-${clock.now()}-${sequence}`;
+    return `download-${clock.now()}-${sequence}`;
+  }
+
+  function begin(partition: string, item: Download) {
+    const id = nextId();
     const name = sanitizeIpcFilename(item.suggestedName);
     const file: StagedFile = {
       id,
@@ -58,16 +74,30 @@ export function createDownloadRouting({
       path: staging.prepare(id),
     };
     item.setSavePath(file.path);
-    const follow = followProgress(file, item);
-    item.on('progress', follow.progressed);
+    follow(file, item);
+  }
+
+  /** To its end, which is the last word about it: whoever tries again has a new one. */
+  function follow(file: StagedFile, item: Download) {
+    const { id } = file;
+    const progress = followProgress(file, item);
     // The next page knows nothing of it, and it may stand still just then.
-    const stopRepeating = workspacePage.onBeforeMainWindowRebuild(follow.tellPage);
-    item.on('done', how => {
-      stopRepeating();
-      if (follow.isTooLarge()) end(file, 'blocked-too-large');
-      else if (how === 'completed') deliver(file);
-      else end(file, how);
-    });
+    const stopRepeating = workspacePage.onBeforeMainWindowRebuild(progress.tellPage);
+    underWay.set(id, item);
+    const stopHearing = [
+      item.on('progress', progress.progressed),
+      item.on('done', how => {
+        for (const stop of stopHearing) stop();
+        stopRepeating();
+        underWay.delete(id);
+        if (progress.isTooLarge()) end(file, 'blocked-too-large');
+        else if (how === 'completed') deliver(file);
+        else {
+          if (how === 'interrupted') brokenOff.set(id, { file, item });
+          end(file, how);
+        }
+      }),
+    ];
   }
 
   function followProgress({ path: _, ...facts }: StagedFile, item: Download) {
@@ -145,6 +175,20 @@ export function createDownloadRouting({
           log(`[Download] refused: ${codeOf(error, errorName(error))}`);
         }
       });
+    },
+    cancel(id: string) {
+      const item = underWay.get(id) ?? brokenOff.get(id)?.item;
+      brokenOff.delete(id);
+      item?.cancel();
+    },
+    goOn(id: string) {
+      const left = brokenOff.get(id);
+      if (left === undefined) return null;
+      brokenOff.delete(id);
+      const next = nextId();
+      follow({ ...left.file, id: next }, left.item);
+      left.item.goOn();
+      return next;
     },
   });
 }

@@ -30,7 +30,8 @@ export function sessionDownloads(ports: SessionDownloadPorts) {
 
   function track(item: Download) {
     inFlight.add(item);
-    item.on('done', () => inFlight.delete(item));
+    // What has come of one that broke off is there until it is cancelled.
+    item.on('done', how => how === 'interrupted' || inFlight.delete(item));
   }
 
   function pageRefusal(): PageDownloadRefusal | null {

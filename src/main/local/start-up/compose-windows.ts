@@ -91,6 +91,7 @@ export function composeWindows(
       name: UI.userName[state.language],
       password: UI.password[state.language],
       stay: UI.pageAsksToStay[state.language],
+      downloads: UI.pageDownloadsMore[state.language],
     });
     controller.render(state);
     fullScreen.follow(controller.currentView());

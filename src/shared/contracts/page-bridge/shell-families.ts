@@ -39,6 +39,10 @@ export interface ShellBridge {
   readonly onDownloadComplete: PageEvent<DownloadComplete>;
   /** A file that the page is to keep in the workspace. */
   readonly onDownloadForInternalSave: PageEvent<DownloadForInternalSave>;
+  /** Also one that broke off: nothing of it is left. */
+  cancelDownload(id: string): void;
+  /** Goes on with one that broke off; answers its new id, or null when nothing is left of it. */
+  goOnWithDownload(id: string): Promise<string | null>;
   readonly onFullScreenChange: PageEvent<boolean>;
   toggleFullscreen(): void;
 

@@ -14,6 +14,11 @@ export const OUTSIDE_PAGE_TEXTS = {
     'This page asks to stay: what was entered in it may not be saved yet. Leave it anyway?',
     'تطلب هذه الصفحة البقاء: قد لا يكون ما أُدخل فيها قد حُفظ بعد. هل تريد مغادرتها مع ذلك؟',
   ),
+  pageDownloadsMore: p(
+    'האתר הזה מבקש להוריד עוד קבצים. להרשות לו?',
+    'This site wants to download more files. Allow it?',
+    'يريد هذا الموقع تنزيل المزيد من الملفات. هل تسمح له؟',
+  ),
 
   signInWindowTitle: p('כניסה לחשבון', 'Sign in', 'تسجيل الدخول'),
   signInNotLoaded: p(
