@@ -89,6 +89,12 @@ export interface Page extends Heard<PageEvents> {
   askToClose(options?: { readonly mustAnswer?: boolean }): Promise<boolean>;
 
   /**
+   * Whether it may be closed, as the person says above a page that would lose something: they should
+   * see it. It goes on as it was either way. `unattended`: such a page stays, and nobody is asked.
+   */
+  askToLeave(options?: { readonly unattended?: boolean }): Promise<boolean>;
+
+  /**
    * Whether the page may have a key, asked before it hears it; never for plain writing. Null: it
    * has them all.
    */
@@ -247,6 +253,10 @@ export function openPage(
       // A page that has nothing to say any more cannot hold its window.
       return state.crashed || ask('page.ask-to-close', { mustAnswer }).catch(() => true);
     },
+    askToLeave: async ({ unattended = false }: { readonly unattended?: boolean } = {}) =>
+      state.url === '' ||
+      state.crashed ||
+      ask('page.ask-to-leave', { unattended }).catch(() => true),
     setKeyRule(rule: KeyRule | null) {
       order('page.set', { asksKeys: rule !== null });
       keyRule = rule;

@@ -1,27 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
-import type { Page } from '../../src/platform/pages.ts';
 import { realViews } from './real-views.ts';
 
-const { site, open, ask, main, views, xdotool } = await realViews();
-
-/** Clicks into the window at a place of its page, until a page notices; answers which one. */
-async function touched(x: number, y: number, ...pages: readonly Page[]) {
-  const listen = `document.documentElement.style.height = '100%'; window.touched = false;
-    onclick = () => { window.touched = true; }; 0`;
-  for (const page of pages) await page.run(listen);
-  const window = main().bounds();
-  let clicks = 0;
-  const first = async () => {
-    const touches = await Promise.all(pages.map(page => page.run('window.touched')));
-    // Seldom again: a click that comes late would be taken for one of the next place.
-    if (!touches.includes(true) && clicks++ % 60 === 0) {
-      xdotool('mousemove', window.x + x, window.y + y, 'click', 1);
-    }
-    return touches.indexOf(true);
-  };
-  await expect.poll(first).toBeGreaterThanOrEqual(0);
-  return first();
-}
+const { site, open, ask, main, views, touched, xdotool } = await realViews();
 
 test('a view stands where its box is, and goes on unseen while something covers it', async () => {
   const view = await open('a', site.url('/titles'));
@@ -141,29 +121,6 @@ test('a page waits alone for what the person answers it', async () => {
   await expect.poll(() => view.title()).toBe('asks');
   expect(await ask('destroy', 'a')).toEqual({ success: true });
   expect(await main().page.run('1 + 1')).toBe(2);
-});
-
-test('a page that asks to stay is left by an address or a link once the person says so', async () => {
-  const view = await open('a', site.url('/unsaved'));
-  const { x, y } = main().bounds();
-  /** Seldom, since nothing tells when the question stands before the person. */
-  const leaves = (...acts: readonly (string | number)[]) =>
-    expect
-      .poll(() => view.title() === '/linked' || void xdotool(...acts), { interval: 700 })
-      .toBe(true);
-
-  await touched(150, 150, view);
-  await ask('navigate', 'a', site.url('/linked'));
-  await expect.poll(() => view.isLoading()).toBe(false);
-  expect(view.title()).toBe('Unsaved');
-  await leaves('key', 'alt+y');
-
-  await ask('navigate', 'a', site.url('/unsaved'));
-  await expect.poll(() => view.title()).toBe('Unsaved');
-  await touched(150, 150, view);
-  await view.run(`document.body.innerHTML =
-    '<a href="/linked" style="position: fixed; inset: 0">on</a>'; 0`);
-  await leaves('mousemove', x + 160, y + 160, 'click', 1, 'sleep', 0.3, 'key', 'alt+y');
 });
 
 test('a page gets one file unasked, and the others once the person says so', async () => {

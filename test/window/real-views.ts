@@ -155,9 +155,29 @@ export async function realViews({
     return answer();
   }
 
+  /** Clicks into the window at a place of its page, until a page notices; answers which one. */
+  async function touched(x: number, y: number, ...pages: readonly Page[]) {
+    const listen = `document.documentElement.style.height = '100%'; window.touched = false;
+      onclick = () => { window.touched = true; }; 0`;
+    for (const page of pages) await page.run(listen);
+    const window = main().bounds();
+    let clicks = 0;
+    const first = async () => {
+      const touches = await Promise.all(pages.map(page => page.run('window.touched')));
+      // Seldom again: a click that comes late would be taken for one of the next place.
+      if (!touches.includes(true) && clicks++ % 60 === 0) {
+        real.xdotool('mousemove', window.x + x, window.y + y, 'click', 1);
+      }
+      return touches.indexOf(true);
+    };
+    await expect.poll(first).toBeGreaterThanOrEqual(0);
+    return first();
+  }
+
   return {
     ...real,
     site,
+    touched,
     /** How often somebody has begun to speak with the workspace's own host. */
     workspaceKnocks: () => knocks,
     main,

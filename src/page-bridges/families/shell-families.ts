@@ -69,6 +69,7 @@ function managedBrowser({ request, event }: MainSide): ManagedBrowserBridge {
     create: options => request(MANAGED_BROWSER_CHANNELS.create, options),
     destroy: id => request(MANAGED_BROWSER_CHANNELS.destroy, id),
     requestClose: id => request(MANAGED_BROWSER_CHANNELS.requestClose, id),
+    askToLeave: (id, options) => request(MANAGED_BROWSER_CHANNELS.askToLeave, id, options),
     park: ids => request(MANAGED_BROWSER_CHANNELS.park, ids),
     unpark: ids => request(MANAGED_BROWSER_CHANNELS.unpark, ids),
     setBounds: (id, bounds) => request(MANAGED_BROWSER_CHANNELS.setBounds, id, bounds),

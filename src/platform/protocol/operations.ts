@@ -191,6 +191,11 @@ export interface Operations {
    * go too, unless it must answer.
    */
   'page.ask-to-close'(args: { page: number; mustAnswer: boolean }): boolean;
+  /**
+   * False: the page would stay, and the person too, who is asked above it unless this is `unattended`.
+   * It goes on as it was either way. One that says nothing for long lets go.
+   */
+  'page.ask-to-leave'(args: { page: number; unattended: boolean }): boolean;
   /** Asks nobody. */
   'page.destroy'(args: { page: number }): Done;
 

@@ -58,10 +58,9 @@ class Page(WebPage):
         self.sharing = ScreenSharing(self)
         self.clipboard = PageClipboard(self)
         self.logins = PageLogins(self)
-        self.staying = PageLeaving(self)
+        self.leaving = PageLeaving(self)
         self.downloads = PageDownloads(self)
         self.pulse = Pulse(self, lambda on: self._tell("page.responsive", responsive=on))
-        self.leaving = None
         # The answer to whoever prints it.
         self.printing = None
         # What waits until the page has begun to print; None: nothing has to.
@@ -175,7 +174,10 @@ class Page(WebPage):
         if main and not redirect:
             self.own_move = None
             self.downloads.go(own)
-        if not own and not self._may_go(url, main, self.sent_to[main] if redirect else None):
+        may_go = own or self._may_go(url, main, self.sent_to[main] if redirect else None)
+        if not may_go or not self.leaving.may_set_out(request, own):
+            if own:
+                self.asked_load = None
             request.reject()
             return
         self.sent_to[main] = text_of(url)
@@ -205,7 +207,7 @@ class Page(WebPage):
         load, self.asked_load = self.asked_load, None
         self.loading, self.committed = url, False
         self.logins.begin()
-        self.staying.begin()
+        self.leaving.end()
         self._tell("page.started", url=url, load=load)
 
     def _loading_changed(self, info):
@@ -267,8 +269,8 @@ class Page(WebPage):
     def _closes(self):
         """It lets go, or wants to by itself, as a popup may."""
         window = self.view.window()
-        if self.leaving:
-            self.end_leaving(True)
+        if self.leaving.closing:
+            self.leaving.end_closing(True)
         elif window is not self.view and self.view is window.page.view:
             window.close()
 
@@ -290,7 +292,7 @@ class Page(WebPage):
 
     def _gone(self, status, code):
         self.is_ending, self.is_empty = False, True
-        self.end_leaving(True)
+        self.leaving.end()
         self.end_printing()
         self.free()
         self.pulse.end()
@@ -321,11 +323,6 @@ class Page(WebPage):
         if loss:
             self._tell("page.gone", **loss)
 
-    def end_leaving(self, leaves):
-        if self.leaving:
-            self.leaving.answer(leaves)
-            self.leaving = None
-
     def end_printing(self):
         if self.printing:
             self.printing.refuse("failed", "the page has gone")
@@ -344,18 +341,9 @@ class Page(WebPage):
         """Nothing, and no to the next two: every page would stand still. See `page_questions`."""
 
     def javaScriptConfirm(self, origin, message):
-        return message == STAY_QUESTION and self._may_leave()
-
-    def _may_leave(self):
-        if ask("page.leave", page=self.number) or self.staying.is_free:
-            return True
-        if self.leaving:
-            self.end_leaving(False)
-        elif self.token is None:
-            self.asked_load = self.own_move = None
-            self._tell("page.failed", code=CANCELLED, url=text_of(self.url()))
-            self.staying.ask()
-        return False
+        return message == STAY_QUESTION and (
+            ask("page.leave", page=self.number) or self.leaving.hear()
+        )
 
     def javaScriptPrompt(self, origin, message, default):
         if self.token is not None and message == self.token:

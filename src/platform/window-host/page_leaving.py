@@ -1,14 +1,56 @@
 """
 A page from outside that asks to stay, as for what was typed in it. The engine holds up every window
-until it has the answer, so it hears no at once, and the person is asked above the page.
+until it has the answer. So it hears yes at once, and the page is stopped where it sets out: its way
+is known there, nothing of it is lost yet, and the person is asked above it.
 """
 
 import json
+import math
+import time
 
 from above_page import AbovePage, Asker, Button, Buttons, words
-from page_scripts import APART
-from page_view import is_on_screen
-from qt import QtWidgets
+from page_scripts import APART, run_in_every_document
+from qt import QtCore, QtWebEngineCore, QtWidgets
+from wire import Later
+
+WebPage = QtWebEngineCore.QWebEnginePage
+Action, State = WebPage.WebAction, WebPage.LifecycleState
+Navigation = QtWebEngineCore.QWebEngineNavigationRequest.NavigationType
+
+# A page is led there to hear whether it would stay, and never gets there.
+NOWHERE = QtCore.QUrl("data:,")
+# One that says nothing for so long cannot hold whoever closes it.
+SILENT_SECONDS = 5
+
+# The engine does not tell what a form sends. The page's own script has done its part by then, and
+# might refuse to do it twice.
+KEEP_FORM = """{
+  let form, button;
+  addEventListener('submit', event => { button = event.submitter; }, true);
+  addEventListener('formdata', event => { form = event.target; }, true);
+  globalThis.sendForm = () => {
+    const alone = event => event.stopImmediatePropagation();
+    addEventListener('submit', alone, { capture: true, once: true });
+    const { noValidate } = form;
+    form.noValidate = true;
+    HTMLFormElement.prototype.requestSubmit.call(form, button?.form === form ? button : null);
+    form.noValidate = noValidate;
+  };
+}"""
+
+
+def keep_forms(page):
+    run_in_every_document(page, KEEP_FORM, APART)
+
+
+class Closing:
+    """Whoever wants to close the page waits for `later`."""
+
+    def __init__(self, is_led, asks_person):
+        self.later = Later()
+        # On the way to nowhere; else the engine closes it.
+        self.is_led = is_led
+        self.asks_person = asks_person
 
 
 class PageLeaving(Asker):
@@ -16,52 +58,125 @@ class PageLeaving(Asker):
         super().__init__(page)
         # Does again what the main side last sent the page away with.
         self.way = None
+        # It asked to stay, and sets out next.
+        self.objects = False
         # The person leaves all the same.
         self.is_free = False
-        # Where a click leads: the engine names it only once the page lets go.
-        self.link = ""
-        page.linkHovered.connect(self.point)
-
-    def point(self, url):
-        self.link = url
+        self.answered_at = -math.inf
+        self.closing = None
 
     def send(self, go):
         """Sends the page elsewhere."""
+        pulse = self.page.pulse
+        if pulse.is_silent() and self.page.token is None:
+            self.page.fall()
+            self.page.setLifecycleState(State.Active)  # Else its history leads nowhere.
+        pulse.hurry()
         self.way = go
         go()
 
-    def begin(self):
-        """It goes."""
+    def end(self):
+        """It goes, or has gone."""
         self.end_question()
-        self.way, self.is_free = None, False
+        self.end_closing(True)
+        self.way = None
 
-    def ask(self):
-        """A page that goes by itself, again and again, asks nobody."""
-        way, self.way = self.way or self.follow(self.link), None
-        if self.question is None and way and is_on_screen(self.page.view):
-            self.question = LeavingQuestion(self.page, way)
+    def ask_to_close(self, must_answer):
+        later = self.begin_closing(Closing(is_led=False, asks_person=False))
+        if not must_answer:
+            QtCore.QTimer.singleShot(SILENT_SECONDS * 1000, lambda: later.answer(True))
+        self.page.triggerAction(Action.RequestClose)
+        return later
 
-    def follow(self, link):
+    def ask_to_leave(self, unattended):
+        later = self.begin_closing(Closing(is_led=True, asks_person=not unattended))
+        if self.page.pulse.is_silent():
+            later.answer(True)
+        silent = lambda: self.question is None and later.answer(True)
+        QtCore.QTimer.singleShot(SILENT_SECONDS * 1000, silent)
+        # The engine lets go of one that has no time just now, whatever was typed in it.
+        lead = lambda: later.has_ended() or self.page.load(NOWHERE)
+        self.page.runJavaScript("0", APART, lambda _: self.page.once_free(lead))
+        return later
+
+    def begin_closing(self, closing):
+        self.end_closing(False)
+        self.closing = closing
+        return closing.later
+
+    def end_closing(self, may_close):
+        if self.closing:
+            self.closing.later.answer(may_close)
+            self.closing = None
+
+    def hear(self):
+        """It asks to stay; true: it may set out."""
+        if self.closing and not self.closing.is_led:
+            self.end_closing(False)
+            return False
+        self.objects = self.page.token is None
+        return self.objects
+
+    def may_set_out(self, request, is_own):
+        """`is_own`: the main side sends it."""
+        objects, is_free = self.objects, self.is_free
+        self.objects = False
+        if objects or request.isMainFrame():
+            self.is_free = False
+        objects = objects and not is_free
+        if request.url() == NOWHERE and self.closing:
+            if objects and self.closing.asks_person:
+                self.ask(None)
+            else:
+                self.end_closing(not objects)
+            return False
+        # One that goes by itself, again and again, asks once.
+        if objects and (is_own or self.page.view.gestures.last > self.answered_at):
+            self.ask((is_own and self.way) or self.way_of(request))
+        return not objects
+
+    def ask(self, way):
+        self.end_question()
+        self.question = LeavingQuestion(self.page, way)
+
+    def way_of(self, request):
         """The page goes by itself, and no further than it may."""
-        if not link.startswith("http") or not self.page.view.gestures.is_recent():
-            return None
-        return lambda: self.page.runJavaScript(f"location.assign({json.dumps(link)})", APART)
+        url, kind = request.url(), request.navigationType()
+        if not request.isMainFrame():
+            return lambda: None  # Only the frame itself can go there again.
+        if kind == Navigation.FormSubmittedNavigation:
+            return lambda: self.page.runJavaScript("sendForm()", APART)
+        history = self.page.history()
+        for item in (history.backItem(), history.forwardItem()):
+            if kind == Navigation.BackForwardNavigation and item.url() == url:
+                return lambda: history.goToItem(item)
+        go = "reload()" if url == self.page.url() else f"assign({json.dumps(url.toString())})"
+        return lambda: self.page.runJavaScript(f"location.{go}", APART)
+
+    def leave(self, way):
+        self.end_question()
+        self.end_closing(True)
+        if way:
+            self.is_free = True
+            way()
+
+    def stay(self):
+        self.end_question()
+        self.end_closing(False)
+        self.way = None
+        self.answered_at = time.monotonic()
 
 
 class LeavingQuestion(AbovePage):
+    """Without a `way` the page is to be closed."""
+
     def __init__(self, page, way):
         super().__init__(page.view)
-        self.leaving = page.staying
-        self.way = way
+        self.leaving = page.leaving
         buttons = Buttons(Button.Yes | Button.No)
-        buttons.accepted.connect(self.go)
+        buttons.accepted.connect(lambda: self.leaving.leave(way))
         question = QtWidgets.QLabel(words["stay"], wordWrap=True)
         self.ask(page.url().host(), [question], buttons, buttons.button(Button.No))
 
-    def go(self):
-        self.refuse()
-        self.leaving.is_free = True
-        self.way()
-
     def refuse(self):
-        self.leaving.end_question()
+        self.leaving.stay()

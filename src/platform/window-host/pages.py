@@ -3,6 +3,7 @@
 import flood_guard
 from addresses import text_of
 from page import Action, Page, Setting, pages
+from page_leaving import keep_forms
 from page_questions import let_ask
 from page_scripts import PAGE
 from processes import give_back_memory
@@ -10,13 +11,11 @@ from qt import QtCore, QtGui, QtWebEngineCore
 from sessions import sessions
 from wire import Later, operation, tell
 
-# A page that says nothing for so long cannot hold its window.
-LEAVING_SECONDS = 10
 INVALID_ADDRESS = -300
 
 
 def destroy_page(page):
-    page.end_leaving(True)
+    page.leaving.end()
     page.end_printing()
     page.downloads.end(False)
     page.view.hide()
@@ -44,6 +43,7 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
         made.bridge.open(scripts)
     else:
         let_ask(made)
+        keep_forms(made)
         flood_guard.watch()
         # It may open a window for what the person does, but none by itself.
         made.settings().setAttribute(Setting.JavascriptCanOpenWindows, False)
@@ -64,7 +64,7 @@ def load(page, load, url, headers):
 
     def begin():
         entry.asked_load = load
-        entry.staying.send(lambda: entry.load(request))
+        entry.leaving.send(lambda: entry.load(request))
 
     entry.once_free(begin)
 
@@ -72,7 +72,7 @@ def load(page, load, url, headers):
 @operation("page.go")
 def go(page, to):
     entry = pages[page]
-    entry.once_free(lambda: entry.staying.send(lambda: move(entry, to)))
+    entry.once_free(lambda: entry.leaving.send(lambda: move(entry, to)))
 
 
 def move(entry, to):
@@ -150,13 +150,12 @@ def share_screen(page, request, screen, sound):
 
 @operation("page.ask-to-close")
 def ask_to_close(page, mustAnswer):
-    entry = pages[page]
-    entry.end_leaving(False)
-    entry.leaving = later = Later()
-    if not mustAnswer:
-        QtCore.QTimer.singleShot(LEAVING_SECONDS * 1000, lambda: later.answer(True))
-    entry.triggerAction(Action.RequestClose)
-    return later
+    return pages[page].leaving.ask_to_close(mustAnswer)
+
+
+@operation("page.ask-to-leave")
+def ask_to_leave(page, unattended):
+    return pages[page].leaving.ask_to_leave(unattended)
 
 
 @operation("page.destroy")

@@ -4,6 +4,8 @@ from page_scripts import APART
 from qt import QtCore
 
 BEAT_MS = 5000
+# The person has sent the page elsewhere, and waits.
+SOON_MS = 1000
 # Counted, not timed: a computer that slept or had no time for anybody made no beats meanwhile.
 MOST_MISSED = 3
 
@@ -24,6 +26,13 @@ class Pulse(QtCore.QObject):
         self._answered()
         self.beats.start()
 
+    def hurry(self):
+        if self.beats.isActive() and not self.is_silent():
+            self.beats.setInterval(SOON_MS)
+
+    def is_silent(self):
+        return self.missed >= MOST_MISSED
+
     def end(self):
         self._answered()
         self.beats.stop()
@@ -40,6 +49,7 @@ class Pulse(QtCore.QObject):
             self.tell(False)
 
     def _answered(self):
-        if self.missed >= MOST_MISSED:
+        if self.is_silent():
             self.tell(True)
         self.knock, self.missed = None, 0
+        self.beats.setInterval(BEAT_MS)

@@ -16,6 +16,8 @@ export type ViewEvent =
   | (Required<Place> & HistoryState & { readonly type: 'navigated' | 'ready' })
   | (Required<Place> & { readonly type: 'title' })
   | { readonly type: 'audio-state'; readonly audible: boolean }
+  /** False: it has not answered for a while. Whoever sends it elsewhere then ends its process. */
+  | { readonly type: 'responsive-state'; readonly responsive: boolean }
   | LoadFailure
   | Refusal
   | { readonly type: 'crashed'; readonly reason: string; readonly exitCode: number }

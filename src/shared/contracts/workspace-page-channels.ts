@@ -32,6 +32,7 @@ export const MANAGED_BROWSER_CHANNELS = Object.freeze({
   create: 'managed-browser:create',
   destroy: 'managed-browser:destroy',
   requestClose: 'managed-browser:request-close',
+  askToLeave: 'managed-browser:ask-to-leave',
   park: 'managed-browser:park',
   unpark: 'managed-browser:unpark',
   setBounds: 'managed-browser:set-bounds',

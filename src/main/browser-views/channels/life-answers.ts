@@ -30,7 +30,9 @@ export function lifeAnswers({
   parking,
   editors,
   closedEditors,
-}: LifeAnswerPorts): Answers<'create' | 'destroy' | 'requestClose' | 'park' | 'unpark'> {
+}: LifeAnswerPorts): Answers<
+  'create' | 'destroy' | 'requestClose' | 'askToLeave' | 'park' | 'unpark'
+> {
   const { ownRecord, ownUnlessEditor } = ownViews(registry);
   const destroy = ownUnlessEditor(record => {
     registry.destroyManagedBrowserView(record);
@@ -51,6 +53,10 @@ export function lifeAnswers({
         ? editors.requestWordEditorClose(record)
         : { success: false, closed: false, reason: 'invalid_editor' };
     },
+    askToLeave: ownUnlessEditor(async ({ view: { page } }, options) => {
+      const unattended = fieldsOf(options).unattended === true;
+      return { success: true, leaves: await page.askToLeave({ unattended }) };
+    }),
     park(host, ids) {
       if (!isIdList(ids)) return refuse('Invalid ids');
       const records = new Set<ViewRecord>();

@@ -76,6 +76,10 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
 
       page.on('title-changed', title => tell(record, { type: 'title', title, url: page.url() }));
       page.on('audible-changed', audible => tell(record, { type: 'audio-state', audible }));
+      for (const state of ['responsive', 'unresponsive'] as const) {
+        const responsive = state === 'responsive';
+        page.on(state, () => tell(record, { type: 'responsive-state', responsive }));
+      }
       page.on('process-gone', (reason, exitCode) =>
         tell(record, { type: 'crashed', reason, exitCode }),
       );

@@ -19,6 +19,14 @@ export interface ManagedBrowserBridge {
     readonly closed: boolean;
     readonly reason?: string;
   }>;
+  /**
+   * Whether nothing would be lost with the page, or the person lets it go: they are asked above the
+   * view, which they should see. It stays as it was either way. `unattended`: nobody is asked.
+   */
+  askToLeave(
+    id: string,
+    options?: { readonly unattended?: boolean },
+  ): Promise<BrowserAnswer<{ readonly leaves: boolean }>>;
   /** Lets another window take the views over. */
   park(ids: readonly string[]): Promise<BrowserAnswer>;
   unpark(ids: readonly string[]): Promise<{

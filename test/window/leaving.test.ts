@@ -1,0 +1,103 @@
+import { expect, test } from 'vitest';
+import type { Page } from '../../src/platform/pages.ts';
+import { realViews } from './real-views.ts';
+
+const { site, open, ask, main, touched, xdotool } = await realViews();
+
+site.serve(
+  '/letter',
+  `<title>Letter</title><textarea autofocus></textarea><a href="/linked">on</a>
+  <form method="post"><button formaction="/sent">send</button></form>
+  <script>
+    onbeforeunload = event => { event.preventDefault(); return 'stay'; };
+    // As many do, so that nobody sends a form twice.
+    document.forms[0].onsubmit = () => { document.forms[0].onsubmit = () => false; };
+  </script>`,
+);
+
+/** The person has written something there, which the page would keep. */
+async function written(): Promise<Page> {
+  const view = await open('a', site.url('/before'));
+  await ask('navigate', 'a', site.url('/letter'));
+  await expect.poll(() => view.title()).toBe('Letter');
+  await touched(150, 150, view);
+  await view.run("document.querySelector('textarea').value = 'words'; 0");
+  return view;
+}
+const words = (view: Page) => view.run("document.querySelector('textarea')?.value");
+/** Seldom, since nothing tells when the question stands before the person. */
+const untilAnswered = (key: string, isDone: () => unknown) =>
+  expect
+    .poll(async () => (await isDone()) || void xdotool('key', key), { interval: 700 })
+    .toBe(true);
+
+const onPage = (act: string) => (view: Page) => view.run(`${act}; 0`);
+const WAYS: readonly (readonly [string, (view: Page) => unknown, string])[] = [
+  ['a new address', () => ask('navigate', 'a', site.url('/next')), '/next'],
+  ['a reload', () => ask('reload', 'a'), '/letter'],
+  ['the way back', () => ask('back', 'a'), '/before'],
+  ['a link', onPage("document.querySelector('a').click()"), '/linked'],
+  ['a form', onPage("document.querySelector('button').click()"), '/sent'],
+  ["the page's own script", onPage("location.href = '/led'"), '/led'],
+  ["the page's own reload", onPage('location.reload()'), '/letter'],
+  ["the page's own way back", onPage('history.back()'), '/before'],
+];
+
+test.each(WAYS)(
+  'a page that asks to stay is left by %s once the person says so',
+  async (_, go, path) => {
+    const view = await written();
+    await go(view);
+    await expect.poll(() => view.isLoading()).toBe(false);
+    expect(await words(view)).toBe('words');
+    await untilAnswered('alt+y', async () => (await words(view)) !== 'words');
+    await expect.poll(() => view.url()).toBe(site.url(path));
+  },
+);
+
+test('a page is closed once the person lets it go, and knows nothing of it before', async () => {
+  const view = await written();
+  await view.run('onpagehide = onunload = () => { document.title = "gone"; }; 0');
+  expect(await ask('askToLeave', 'a', { unattended: true })).toEqual({
+    success: true,
+    leaves: false,
+  });
+  for (const [key, leaves] of [
+    ['alt+n', false],
+    ['alt+y', true],
+  ] as const) {
+    let answer: unknown = null;
+    void ask('askToLeave', 'a').then(given => {
+      answer = given;
+    });
+    await untilAnswered(key, () => answer !== null);
+    expect(answer).toEqual({ success: true, leaves });
+    expect([await words(view), view.title()]).toEqual(['words', 'Letter']);
+  }
+  await view.run('onbeforeunload = null; 0');
+  expect(await ask('askToLeave', 'a')).toEqual({ success: true, leaves: true });
+  expect(await main().page.run('1 + 1')).toBe(2);
+});
+
+test.each([
+  ['reloaded', () => ask('reload', 'a'), '/two'],
+  ['sent elsewhere', () => ask('navigate', 'a', site.url('/three')), '/three'],
+  ['sent back', () => ask('back', 'a'), '/one'],
+] as const)(
+  'a page that hangs says so once it is %s, and goes the next time',
+  async (_, go, path) => {
+    const view = await open('a', site.url('/one'));
+    await ask('navigate', 'a', site.url('/two'));
+    await main().page.run(`window.told = [];
+    door.on('managed-browser:event', event => { told.push(event.responsive); }); 0`);
+    view.run('window.isOld = true; setTimeout(() => { while (true); }); 0').catch(() => {});
+    go();
+    await expect.poll(() => main().page.run('told')).toContain(false);
+    go();
+    await expect
+      .poll(() => [view.url(), view.title(), view.isLoading()])
+      .toEqual([site.url(path), path, false]);
+    expect(await view.run('[window.isOld, document.visibilityState]')).toEqual([null, 'visible']);
+    await touched(150, 150, view);
+  },
+);
