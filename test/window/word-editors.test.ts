@@ -19,7 +19,13 @@ test('a document keeps what was typed into it while its window goes, and asks be
   expect(editorProtection().preserveManagedEditorsBeforeRecovery(main())).toBe(true);
   const window = desktop.windows.ofPage(page);
   await expect.poll(() => page.run('[innerWidth, innerHeight]')).toEqual([1100, 800]);
-  expect([window === main(), await typed()]).toEqual([false, expect.stringMatching(/^a+$/)]);
+  await expect
+    .poll(async () => {
+      xdotool('key', 'b');
+      return typed();
+    })
+    .toContain('b');
+  expect([window === main(), await typed()]).toEqual([false, expect.stringMatching(/^a+b+$/)]);
 
   // The question's first button keeps the document, the second closes it.
   const hasKeyboard = () =>

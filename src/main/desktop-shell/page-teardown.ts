@@ -103,8 +103,8 @@ export function pageTeardown(ports: PageTeardownPorts) {
 
   /** For good, with what stands above the pages, which would stand above the lock screen. */
   function hideEverything() {
-    const windows = registry.pageWindows();
-    hideAll([...windows, ...registry.otherWindows()]);
+    const windows = [...registry.pageWindows(), ...registry.otherWindows()];
+    hideAll(windows);
     // While they keep their work, nobody hears their music.
     for (const { page } of windows.flatMap(window => [window, ...window.views()])) {
       step('mute', () => page.setMuted(true));

@@ -158,7 +158,7 @@ def act(window, action):
     if action == "focus":
         entry.raise_()
         entry.activateWindow()
-        entry.page.view.setFocus()
+        entry.focused_page().view.setFocus()
     else:
         {
             "show": entry.come_up,

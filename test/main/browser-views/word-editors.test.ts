@@ -106,6 +106,7 @@ test('a document whose window goes at a lock comes back with the workspace, as i
   const page = newest();
   const isSeen = () => desktop.windows.ofPage(page)?.isVisible() === true;
   setEpoch(null);
+  page.setMuted(true);
   other.window.destroy();
   expect([page.isDestroyed(), isSeen()]).toEqual([false, false]);
 
@@ -121,8 +122,14 @@ test('a document whose window goes at a lock comes back with the workspace, as i
     workspace.focus();
     await expect.poll(isSeen).toBe(true);
     // Not below the workspace, which may fill the screen.
-    const window = desktop.windows.ofPage(page)?.id;
-    expect(host.asked('window.do').at(-1)).toMatchObject({ window, action: 'focus' });
+    const isBrought = { window: desktop.windows.ofPage(page)?.id, action: 'focus' };
+    expect(host.asked('window.do').at(-1)).toMatchObject(isBrought);
+    expect([host.asked('page.focus').at(-1), page.isMuted()]).toEqual([{ page: page.id }, false]);
+    // Then it stays where the person puts it, whatever else comes up.
+    workspace.hide();
+    workspace.show();
+    await settled();
+    expect(host.asked('window.do').at(-1)).not.toMatchObject(isBrought);
     // The next lock takes everything off the screen.
     desktop.windows.ofPage(page)?.hide();
   }

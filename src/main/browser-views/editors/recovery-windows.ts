@@ -31,18 +31,25 @@ export function recoveryWindows({
 }: RecoveryWindowPorts): (record: ViewRecord) => boolean {
   const windows = new Map<ViewRecord, Window>();
 
-  desktop.made.onPageWindow(page =>
-    page.on('show', () =>
-      // Whoever shows the workspace also brings it before all that stood there.
-      queueMicrotask(() => {
-        if (gate.pageGateEpoch() !== null) [...windows.values()].forEach(showAndFocus);
-      }),
-    ),
-  );
+  // Whoever shows the workspace also brings it before all that stood there.
+  desktop.made.onPageWindow(page => page.on('show', () => queueMicrotask(comeBack)));
   registry.onReleased(record => {
     windows.get(record)?.destroy();
     windows.delete(record);
   });
+
+  function comeBack() {
+    if (gate.pageGateEpoch() === null) return;
+    for (const [record, window] of windows) if (!window.isVisible()) show(record, window);
+  }
+
+  function show({ view: { page } }: ViewRecord, window: Window) {
+    // A lock silences all that it takes off the screen.
+    page.setMuted(false);
+    showAndFocus(window);
+    // The window's own page, which lies below it, is empty.
+    page.focus();
+  }
 
   function open(record: ViewRecord): Window {
     const window = desktop.windows.create({
@@ -77,7 +84,7 @@ export function recoveryWindows({
       record.host = window;
       record.generation = registry.nextGeneration();
       fill(record, window);
-      if (!gate.lockInProgress()) showAndFocus(window);
+      if (!gate.lockInProgress()) show(record, window);
       windows.get(record)?.destroy();
       windows.set(record, window);
       return true;
