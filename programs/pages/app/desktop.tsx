@@ -1,5 +1,6 @@
 import { render } from 'preact';
 import { systemClock } from '../../../src/shared/timers.ts';
+import { openOutside } from './browser/own-programs.ts';
 import { openTabs } from './browser/tabs.ts';
 import { offerMailbox } from './connections/offer-mailbox.ts';
 import { openDesk } from './desk/desk.ts';
@@ -37,7 +38,12 @@ const desk = openDesk({
 });
 const tabs =
   kelvora &&
-  openTabs({ browser: kelvora.managedBrowser, zoom: kelvora.display.getZoomFactor, desk });
+  openTabs({
+    browser: kelvora.managedBrowser,
+    zoom: kelvora.display.getZoomFactor,
+    desk,
+    openOutside: openOutside(kelvora),
+  });
 const rooms = openRooms(desk);
 const { kept, tasks, mailboxes, draft } = rooms;
 const elsewhere = kelvora && tabs && roomsElsewhere({ program: kelvora, desk, tabs, rooms });

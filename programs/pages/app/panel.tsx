@@ -2,6 +2,7 @@ import { render } from 'preact';
 import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { singleFlight } from '../../../src/shared/queues.ts';
 import { systemClock, wait } from '../../../src/shared/timers.ts';
+import { openOutside } from './browser/own-programs.ts';
 import { openTabs, type Tabs } from './browser/tabs.ts';
 import { openDesk } from './desk/desk.ts';
 import { DeskWindows } from './desk/desk-windows.tsx';
@@ -36,6 +37,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
     browser: program.managedBrowser,
     zoom: program.display.getZoomFactor,
     desk,
+    openOutside: openOutside(program),
     partition: stood?.tabs?.open[0]?.partition,
   });
   const rooms = openRooms(desk);

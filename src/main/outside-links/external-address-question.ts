@@ -1,5 +1,6 @@
 import type { Page } from '../../platform/pages.ts';
 import type { InterfaceLanguage } from '../../shared/interface-language.ts';
+import { reachedBy } from '../../shared/reached-by.ts';
 import { UI } from '../../shared/texts/window-texts.ts';
 import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 import type { PageGate } from '../page-gate/page-gate.ts';
@@ -69,18 +70,9 @@ export function createExternalAddressQuestion({
   return Object.freeze({ ask });
 }
 
-/** To whom it goes, as a person writes it, without the scheme and what comes along. */
+/** Of a very long one the beginning says enough. */
 export function shownAddress(address: string): string {
-  const [, target = ''] = /^[^:]*:([^?]*)/s.exec(address) ?? [];
-  const characters = [...decoded(target).replace(/\s+/g, ' ').trim()];
+  const characters = [...reachedBy(address)];
   const shown = characters.slice(0, SHOWN_MAX).join('');
   return characters.length > SHOWN_MAX ? `${shown}…` : shown;
-}
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 }

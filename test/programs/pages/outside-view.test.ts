@@ -5,11 +5,11 @@ import { arrived, playedViews } from '../../support/played-views.ts';
 const BOX = { x: 0, y: 0, width: 100, height: 100 };
 const loading = { type: 'loading', url: '', canGoBack: false, canGoForward: false } as const;
 
-function opened(address = '', zoom = () => 1) {
+function opened(address = '', zoom = () => 1, openOutside = async (_: string) => true) {
   const views = playedViews();
   const tab = { id: 'one', kind: 'page', address, partition: '', title: '' } as const;
   const view = openOutsideView({
-    ...{ browser: views.browser, tab, place: null, zoom, makeRoom: () => false },
+    ...{ browser: views.browser, tab, place: null, zoom, makeRoom: () => false, openOutside },
   });
   void view.wake();
   const tell = (event: Parameters<typeof views.tell>[1]) => views.tell('one', event);
@@ -44,16 +44,67 @@ it('names the address that failed, and goes back to the page that stands behind'
   expect(orders).not.toContain('back');
 });
 
-it.each([
-  ['was not even tried', { success: false, error: 'Invalid navigation' }, 'http://b/', 'refused'],
-  ['the person stopped', { success: true }, 'https://a/', null],
-])('an address that %s leaves nothing loading', async (_, answer, address, failure) => {
-  const { view, tell, answers } = opened('https://a/');
+it('an address that the person stopped leaves nothing loading', async () => {
+  const { view, tell } = opened('https://a/');
   tell(arrived('https://a/'));
-  answers.navigate = answer;
-  view.go('http://b/');
+  view.go('https://b/');
   tell({ ...loading, loading: false });
-  await expect.poll(view.page).toMatchObject({ address, failure, isLoading: false });
+  const now = { address: 'https://a/', failure: null, isLoading: false };
+  await expect.poll(view.page).toMatchObject(now);
+});
+
+const refusal = { type: 'failed', errorCode: -2, errorDescription: '' } as const;
+const broken = { type: 'failed', errorDescription: '', phase: 'runtime' } as const;
+
+it.each([
+  ['failed', { ...broken, errorCode: -111, filterDecision: 'allowed' }],
+  ['blocked', { ...broken, errorCode: -20, filterDecision: 'blocked' }],
+  ['deceptive', { ...broken, errorCode: -20, filterDecision: 'allowed' }],
+  ['deceptive', { ...refusal, securityError: 'security' }],
+  ['untrusted', { ...refusal, securityError: 'certificate' }],
+] as const)('says of a page that it is %s, whatever is told of it after that', (failure, event) => {
+  const { view, tell } = opened('https://a/');
+  tell({ ...event, url: 'https://b/' });
+  tell({ ...broken, errorCode: -202, filterDecision: 'allowed', url: 'https://b/' });
+  expect(view.page()).toMatchObject({ address: 'https://b/', failure, isLoading: false });
+});
+
+it('asks for no address without encryption, nor for one of another program', () => {
+  const { view, orders, tell } = opened('http://a/');
+  expect(view.page()).toMatchObject({ failure: 'unencrypted', isLoading: false });
+  view.go('ftp://a/');
+  expect(view.page()).toMatchObject({ failure: 'foreign', isLoading: false });
+  expect(orders).toEqual(['create']);
+  view.go('https://a/');
+  tell({ ...broken, errorCode: -20, filterDecision: 'blocked', url: 'http://a/' });
+  expect(view.page()).toMatchObject({ failure: 'unencrypted' });
+});
+
+it('tells of a link that led nowhere, unless nobody waits for it or a program took it', async () => {
+  const taken: string[] = [];
+  const { view, tell } = opened('https://a/', undefined, async address => {
+    taken.push(address);
+    return address.startsWith('mailto:');
+  });
+  const blocked = { type: 'external-protocol-blocked', action: 'blocked', signal: 'protocol' };
+  const link = (url: string, byPerson = true) => {
+    const reason = `${url.split(':')[0]}:`;
+    tell({ ...blocked, url, reason, byPerson } as Parameters<typeof tell>[0]);
+  };
+  link('http://b/', false);
+  link('mailto:dana@b');
+  await Promise.resolve();
+  expect(view.page().notice).toBeNull();
+  for (const [url, is] of [
+    ['tel:123', 'phoneLink'],
+    ['http://b/', 'unencryptedLink'],
+    ['ms-word:x', 'documentLink'],
+    ['zoommtg:x', 'otherLink'],
+  ] as const) {
+    link(url);
+    await expect.poll(() => view.page().notice).toEqual({ is, url });
+  }
+  expect(taken).toEqual(['mailto:dana@b', 'tel:123']);
 });
 
 it('keeps what was typed when it is no address, and the page too', () => {

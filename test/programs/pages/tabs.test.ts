@@ -7,7 +7,9 @@ import { arrived, playedViews } from '../../support/played-views.ts';
 function opened({ most = 32, storage = memoryStorage() } = {}) {
   const views = playedViews(most);
   const desk = openDesk({ storage, size: () => ({ width: 1000, height: 700 }) });
-  const tabs = openTabs({ browser: views.browser, zoom: () => 1, desk });
+  const tabs = openTabs({
+    ...{ browser: views.browser, zoom: () => 1, desk, openOutside: async () => true },
+  });
   const go = (address: string, more = {}) => {
     tabs.open({ address, ...more });
     return tabs.all().at(-1)?.id ?? '';

@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs';
 import { expect, it } from 'vitest';
 import {
   CODE_SENTENCES,
@@ -36,6 +37,13 @@ it.each(Object.entries(TABLES))('says the same in every language in %s', (_, tab
     ),
   );
   expect(faulty).toEqual([]);
+});
+
+it.each(['page', 'window'])('gives no name to two texts of the %s', async part => {
+  const folder = new URL(`../../../src/shared/texts/${part}/`, import.meta.url);
+  const files = await Promise.all(readdirSync(folder).map(name => import(`${folder}${name}`)));
+  const names = files.flatMap(file => Object.values<object>(file).flatMap(Object.keys));
+  expect(names.filter((name, place) => names.indexOf(name) !== place)).toEqual([]);
 });
 
 it('names every sentence by a row of the tables', () => {

@@ -1,9 +1,9 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
-import { tell } from '../desk/notices.tsx';
 import { isMainWindow } from '../program.ts';
 import { texts } from '../words.ts';
 import type { OutsideView } from './outside-view.ts';
+import { openInOwnBrowser } from './own-programs.ts';
 import { Tool } from './tool.tsx';
 
 interface AddressBarProps {
@@ -58,17 +58,12 @@ export function AddressBar({ view, program }: AddressBarProps) {
         <Tool
           name={texts.ownBrowser}
           isOff={!isShown || !page.address.startsWith('https:')}
-          act={() => void openInOwnBrowser(page.address, program)}
+          act={() => void openInOwnBrowser(program, page.address)}
           drawn="M8 3.5H3.5v9h9V8M10 2.5h3.5V6M13 3L7.5 8.5"
         />
       )}
     </div>
   );
-}
-
-async function openInOwnBrowser(address: string, program: PageBridge): Promise<void> {
-  const receipt = await program.openExternalUrl(address).catch(() => undefined);
-  if (!receipt) tell(texts.notDone);
 }
 
 function Address({ view }: Pick<AddressBarProps, 'view'>) {

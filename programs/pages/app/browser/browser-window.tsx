@@ -8,6 +8,7 @@ import { texts } from '../words.ts';
 import { AddressBar } from './address-bar.tsx';
 import { FindBar } from './find-bar.tsx';
 import type { OutsideView } from './outside-view.ts';
+import { PageFailure } from './page-failure.tsx';
 import { PageNotices } from './page-notice.tsx';
 import { TabStrip } from './tab-strip.tsx';
 import type { Tabs } from './tabs.ts';
@@ -78,14 +79,9 @@ function Room({ view, desk, tabs, program }: RoomProps) {
           }}
         />
       )}
-      <PageNotices view={view} />
+      <PageNotices view={view} program={program} />
       <div ref={box} class="view-box" tabIndex={-1}>
-        <p role="status">{failure ? texts[failure] : isShown ? '' : texts.whereTo}</p>
-        {failure && (
-          <button type="button" class="plain" onClick={() => view.go(address)}>
-            {texts.tryAgain}
-          </button>
-        )}
+        <PageFailure view={view} program={program} />
       </div>
     </div>
   );

@@ -10,6 +10,7 @@ import type {
 import { safely } from '../../../../src/shared/guarded.ts';
 import { shownValue } from '../shown-value.ts';
 import type { KeptTab } from './kept-tabs.ts';
+import { type Failure, failureBy, type RefusedLink, refusedLink, untried } from './refusals.ts';
 
 export interface OutsidePage {
   /** Where the person is or, until they are there, where they asked to go. */
@@ -21,7 +22,7 @@ export interface OutsidePage {
   readonly canGoForward: boolean;
   /** What stands in the address bar in place of the address; null: the person has typed nothing. */
   readonly typed: string | null;
-  /** Why the page asked for does not show; the words stand in its place. */
+  /** It stands in the place of the page. */
   readonly failure: Failure | null;
   /** What else the person is told; it stands beside the page, which goes on. */
   readonly notice: Notice | null;
@@ -29,10 +30,7 @@ export interface OutsidePage {
   readonly search: Search | null;
 }
 
-/** `refused`: it was not let in, to protect the person. */
-export type Failure = 'refused' | 'failed' | 'crashed' | 'tooMany';
-
-export type Notice = { readonly is: 'noAddress' };
+export type Notice = { readonly is: 'noAddress' } | RefusedLink;
 
 export interface Search {
   readonly text: string;
@@ -48,6 +46,8 @@ export interface OutsideViewPorts {
   readonly zoom: () => number;
   /** Puts another page to sleep, since there are too many; false: none can. */
   readonly makeRoom: () => boolean;
+  /** Hands a mail or phone address to the person's own program; false: none took it. */
+  readonly openOutside: (address: string) => Promise<boolean>;
 }
 
 export type OutsideView = ReturnType<typeof openOutsideView>;
@@ -72,7 +72,8 @@ const NOTHING: State = Object.freeze({
 });
 
 /** One page from outside, as far as the workspace's page knows it. It sleeps until it is woken. */
-export function openOutsideView({ browser, tab, place, zoom, makeRoom }: OutsideViewPorts) {
+export function openOutsideView(ports: OutsideViewPorts) {
+  const { browser, tab, place, zoom, makeRoom } = ports;
   const { id, kind, partition } = tab;
   const page = shownValue<State>({ ...NOTHING, address: tab.address, title: tab.title });
   let isAwake = false;
@@ -92,9 +93,12 @@ export function openOutsideView({ browser, tab, place, zoom, makeRoom }: Outside
     isAwake = true;
     zoomed = zoom();
     const url = page.now().address;
-    become({ failure: null, isLoading: url !== '' });
+    const failure = untried(url);
+    become({ failure, isLoading: url !== '' && failure === null });
     stopHearing = browser.onEvent(event => {
-      if (event.id === id) become(changeBy(event));
+      if (event.id !== id) return;
+      become(changeBy(event));
+      if ('signal' in event) void tellLink(refusedLink(event));
     });
     const answer = await browser
       .create({
@@ -112,6 +116,14 @@ export function openOutsideView({ browser, tab, place, zoom, makeRoom }: Outside
     become({ failure: isFull ? 'tooMany' : 'failed' });
   }
 
+  async function tellLink(link: RefusedLink | null) {
+    if (link === null) return;
+    become({ notice: null });
+    const isForPrograms = link.is === 'mailLink' || link.is === 'phoneLink';
+    if (isForPrograms && (await ports.openOutside(link.url))) return;
+    become({ notice: link });
+  }
+
   function fallAsleep() {
     isAwake = false;
     stopHearing();
@@ -122,13 +134,14 @@ export function openOutsideView({ browser, tab, place, zoom, makeRoom }: Outside
   async function load(url: string) {
     become({ address: url, typed: null, failure: null, notice: null });
     if (!isAwake) return wake();
+    const refused = untried(url);
+    if (refused !== null) return become({ failure: refused, isLoading: false });
     become({ isLoading: true });
     const answer = await browser.navigate(id, url).catch(() => null);
     const { address, here, failure } = page.now();
     if (address !== url || failure !== null) return;
-    // Nobody tells of an address that was not even tried, nor of one that the person stopped.
-    if (answer?.success === false) become({ failure: 'refused', isLoading: false });
-    else become({ address: here || url });
+    // Nobody tells of one that the person stopped.
+    become({ address: here || url, ...(answer?.success !== true && { isLoading: false }) });
   }
 
   return Object.freeze({
@@ -229,9 +242,11 @@ export function openOutsideView({ browser, tab, place, zoom, makeRoom }: Outside
       case 'audio-state':
         return { isAudible: event.audible };
       case 'failed': {
-        const failure = 'securityError' in event ? 'refused' : 'failed';
+        const { address, failure } = page.now();
+        // What follows the first reason says less of it.
+        if (failure !== null) return { isLoading: false };
         // The address that failed, so that it can be mended or tried again.
-        return { address: event.url || page.now().address, failure, isLoading: false };
+        return { address: event.url || address, failure: failureBy(event), isLoading: false };
       }
       case 'crashed':
         return { here: '', failure: 'crashed', isLoading: false, isAudible: false };

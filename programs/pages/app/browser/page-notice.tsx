@@ -1,15 +1,45 @@
 import type { ComponentChildren } from 'preact';
-import { texts } from '../words.ts';
+import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { safely } from '../../../../src/shared/guarded.ts';
+import { reachedBy } from '../../../../src/shared/reached-by.ts';
+import { filled, texts } from '../words.ts';
+import { CopyAddress, TryEncrypted } from './address-acts.tsx';
 import type { OutsideView } from './outside-view.ts';
+import type { RefusedLink } from './refusals.ts';
 import { Tool } from './tool.tsx';
 
+interface PageNoticesProps {
+  readonly view: OutsideView;
+  readonly program: PageBridge;
+}
+
 /** What the person is told beside a page, which goes on below it. */
-export function PageNotices({ view }: { readonly view: OutsideView }) {
+export function PageNotices({ view, program }: PageNoticesProps) {
   const { notice } = view.page();
   return (
     <div role="status">
-      {notice && <PageNotice words={texts[notice.is]} dismiss={view.dismissNotice} />}
+      {notice?.is === 'noAddress' && (
+        <PageNotice words={texts.noAddress} dismiss={view.dismissNotice} />
+      )}
+      {notice && notice.is !== 'noAddress' && (
+        <LinkNotice link={notice} view={view} program={program} />
+      )}
     </div>
+  );
+}
+
+function LinkNotice({
+  link: { is, url },
+  view,
+  program,
+}: PageNoticesProps & { readonly link: RefusedLink }) {
+  const isPerson = is === 'mailLink' || is === 'phoneLink';
+  const to = isPerson ? reachedBy(url) : safely(() => new URL(url).host, url);
+  return (
+    <PageNotice words={filled(texts[is], { to })} dismiss={view.dismissNotice}>
+      {is === 'unencryptedLink' && <TryEncrypted address={url} go={view.go} program={program} />}
+      <CopyAddress address={isPerson ? to : url} />
+    </PageNotice>
   );
 }
 

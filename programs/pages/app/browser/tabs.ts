@@ -1,11 +1,8 @@
-import type {
-  ManagedBrowserBounds,
-  ManagedBrowserBridge,
-} from '../../../../src/shared/contracts/page-bridge/managed-browser.ts';
+import type { ManagedBrowserBounds } from '../../../../src/shared/contracts/page-bridge/managed-browser.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import type { Desk } from '../desk/desk.ts';
 import { type KeptTab, type KeptTabs, keptTab } from './kept-tabs.ts';
-import { type OutsideView, openOutsideView } from './outside-view.ts';
+import { type OutsideView, type OutsideViewPorts, openOutsideView } from './outside-view.ts';
 
 export interface Tab extends Pick<KeptTab, 'id' | 'kind' | 'partition'> {
   readonly view: OutsideView;
@@ -15,9 +12,7 @@ export interface Tab extends Pick<KeptTab, 'id' | 'kind' | 'partition'> {
   readonly before: string | undefined;
 }
 
-export interface TabsPorts {
-  readonly browser: ManagedBrowserBridge;
-  readonly zoom: () => number;
+export interface TabsPorts extends Pick<OutsideViewPorts, 'browser' | 'zoom' | 'openOutside'> {
   /** Its browser window stands exactly as long as there are tabs. */
   readonly desk: Desk;
   /** Whose cookies a new tab has; empty: those of all browsing. */
@@ -35,7 +30,7 @@ export interface WantedTab extends Partial<Omit<KeptTab, 'partition'>> {
 export type Tabs = ReturnType<typeof openTabs>;
 
 /** The pages from outside in the browser's window, one of which is seen. */
-export function openTabs({ browser, zoom, desk, partition: usual = '' }: TabsPorts) {
+export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
   const changed = listenerList();
   let tabs: readonly Tab[] = [];
   /** The ids of all, as the person saw them last; the last one is chosen. */
@@ -48,7 +43,7 @@ export function openTabs({ browser, zoom, desk, partition: usual = '' }: TabsPor
 
   function make(tab: KeptTab, from?: string): Tab {
     const { id, kind, partition } = tab;
-    const view = openOutsideView({ browser, tab, place, zoom, makeRoom });
+    const view = openOutsideView({ ...ports, tab, place, makeRoom });
     view.onChange(tell);
     return Object.freeze({ id, kind, partition, view, from, before: seen.at(-1) });
   }

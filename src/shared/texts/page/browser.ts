@@ -14,14 +14,79 @@ export const BROWSER_TEXTS = {
   foundOf: p('{active} מתוך {matches}', '{active} of {matches}', '{active} من {matches}'),
   nothingFound: p('לא נמצא', 'Not found', 'لا نتائج'),
   failed: p(
-    'לא הצלחנו להגיע לדף הזה.',
-    'This page could not be reached.',
-    'تعذّر الوصول إلى هذه الصفحة.',
+    'לא הצלחנו להגיע אל {site}.',
+    '{site} could not be reached.',
+    'تعذّر الوصول إلى {site}.',
   ),
-  refused: p(
-    'הדף הזה נחסם כדי להגן עליך.',
-    'This page was blocked to protect you.',
-    'حُجبت هذه الصفحة لحمايتك.',
+  failedWhy: p(
+    'כדאי לבדוק את הכתובת ואת החיבור לאינטרנט.',
+    'Check the address and your internet connection.',
+    'تحقق من العنوان ومن الاتصال بالإنترنت.',
+  ),
+  unencrypted: p(
+    'הכתובת הזו של {site} אינה מוצפנת.',
+    'This address of {site} is not encrypted.',
+    'عنوان {site} هذا غير مشفّر.',
+  ),
+  unencryptedWhy: p(
+    'בדרך אפשר לקרוא את מה שנשלח ולשנות את מה שמוצג, ולכן סביבת העבודה לא פותחת אותה. לרוב האתרים יש גם כתובת מוצפנת.',
+    'On the way, others could read what you send and change what you see, so the workspace does not open it. Most sites have an encrypted address too.',
+    'في الطريق يمكن لآخرين قراءة ما ترسله وتغيير ما تراه، لذلك لا تفتحه مساحة العمل. ولمعظم المواقع عنوان مشفّر أيضًا.',
+  ),
+  tryEncrypted: p('ניסיון בהצפנה', 'Try it encrypted', 'المحاولة بالتشفير'),
+  untrusted: p(
+    'האתר לא הצליח להוכיח שהוא {site}.',
+    'This site could not prove that it is {site}.',
+    'لم يستطع الموقع إثبات أنه {site}.',
+  ),
+  untrustedWhy: p(
+    'ייתכן שמישהו מתחזה אליו, ולכן לא נשלח אליו דבר. כדאי לבדוק שהתאריך והשעה במחשב נכונים, ולנסות שוב מאוחר יותר או ברשת אחרת.',
+    'Somebody may be posing as it, so nothing was sent there. Check that the date and time of this computer are right, and try again later or on another network.',
+    'ربما ينتحل أحد هويته، لذلك لم يُرسل إليه شيء. تحقق من صحة تاريخ هذا الحاسوب ووقته، ثم حاول لاحقًا أو عبر شبكة أخرى.',
+  ),
+  deceptive: p(
+    'הכתובת של {site} נראית כמו הונאה.',
+    'The address of {site} looks like a fraud.',
+    'يبدو عنوان {site} احتيالًا.',
+  ),
+  deceptiveWhy: p(
+    'היא בנויה כמו כתובות שמתחזות לאתר אחר כדי להשיג סיסמאות או כסף. אם הודעה הובילה לכאן, בטוח יותר להגיע לאתר בכתובת המוכרת לך.',
+    'It is made like those that pose as another site to get at passwords or money. If a message led you here, go to the site by the address that you know.',
+    'بُني كالعناوين التي تنتحل موقعًا آخر للحصول على كلمات المرور أو المال. إن قادتك رسالة إلى هنا، فالأسلم الوصول إلى الموقع بعنوانه الذي تعرفه.',
+  ),
+  blocked: p(
+    'סביבת העבודה לא פותחת את {site}.',
+    'The workspace does not open {site}.',
+    'لا تفتح مساحة العمل {site}.',
+  ),
+  blockedWhy: p(
+    'היא חוסמת אתרים עם תוכן פוגעני, וגם כתובות ברשת שלך. אם הדף נחוץ, אפשר להעתיק את הכתובת ולפתוח אותה בדפדפן שלך.',
+    'It blocks sites with harmful content, and addresses in your own network. If you need the page, copy its address and open it in your own browser.',
+    'فهي تحجب المواقع ذات المحتوى الضار والعناوين الموجودة في شبكتك. إن احتجت إلى الصفحة، فانسخ عنوانها وافتحه في متصفحك.',
+  ),
+  copyAddress: p('העתקת הכתובת', 'Copy the address', 'نسخ العنوان'),
+  foreign: p('זו אינה כתובת של דף.', 'This is not the address of a page.', 'هذا ليس عنوان صفحة.'),
+  mailLink: p('כתובת דוא״ל: {to}', 'A mail address: {to}', 'عنوان بريد إلكتروني: {to}'),
+  phoneLink: p('מספר טלפון: {to}', 'A phone number: {to}', 'رقم هاتف: {to}'),
+  unencryptedLink: p(
+    'הקישור הזה מוביל אל {to} בלי הצפנה.',
+    'This link leads to {to} without encryption.',
+    'يقود هذا الرابط إلى {to} بلا تشفير.',
+  ),
+  documentLink: p(
+    'הקישור הזה פותח מסמך בתוכנת Office. זה אפשרי רק למסמכים בענן של Microsoft.',
+    "This link opens a document in an Office program. That works only for documents in Microsoft's cloud.",
+    'يفتح هذا الرابط مستندًا في أحد برامج Office. وهذا ممكن فقط لمستندات سحابة Microsoft.',
+  ),
+  otherLink: p(
+    'הקישור הזה מיועד לתוכנה אחרת במחשב, ודפים אינם יכולים להפעיל אותה.',
+    'This link is for another program on this computer, which pages cannot start.',
+    'هذا الرابط مخصص لبرنامج آخر على هذا الحاسوب، ولا يمكن للصفحات تشغيله.',
+  ),
+  deceptiveLink: p(
+    'הקישור אל {to} לא נפתח: הכתובת נראית כמו הונאה.',
+    'The link to {to} was not opened: its address looks like a fraud.',
+    'لم يُفتح الرابط إلى {to}: يبدو عنوانه احتيالًا.',
   ),
   crashed: p(
     'הדף הזה הפסיק לפעול.',

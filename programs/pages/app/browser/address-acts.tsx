@@ -1,0 +1,49 @@
+import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { tell } from '../desk/notices.tsx';
+import { isMainWindow } from '../program.ts';
+import { texts } from '../words.ts';
+import { openInOwnBrowser } from './own-programs.ts';
+
+/** For whom wants to use an address elsewhere. */
+export function CopyAddress({ address }: { readonly address: string }) {
+  async function copy() {
+    const isCopied = await navigator.clipboard.writeText(address).then(
+      () => true,
+      () => false,
+    );
+    tell(isCopied ? texts.textCopied : texts.notDone);
+  }
+  return (
+    <button type="button" class="plain" onClick={() => void copy()}>
+      {texts.copyAddress}
+    </button>
+  );
+}
+
+interface TryEncryptedProps {
+  /** Begins with `http:`. */
+  readonly address: string;
+  readonly go: (address: string) => void;
+  readonly program: PageBridge;
+}
+
+/** Most sites answer there too. */
+export function TryEncrypted({ address, go, program }: TryEncryptedProps) {
+  const encrypted = address.replace(/^http:/, 'https:');
+  return (
+    <>
+      <button type="button" class="plain" onClick={() => go(encrypted)}>
+        {texts.tryEncrypted}
+      </button>
+      {isMainWindow && (
+        <button
+          type="button"
+          class="plain"
+          onClick={() => void openInOwnBrowser(program, encrypted)}
+        >
+          {texts.ownBrowser}
+        </button>
+      )}
+    </>
+  );
+}

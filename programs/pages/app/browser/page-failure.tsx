@@ -1,0 +1,49 @@
+import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { safely } from '../../../../src/shared/guarded.ts';
+import { filled, texts } from '../words.ts';
+import { CopyAddress, TryEncrypted } from './address-acts.tsx';
+import type { OutsideView } from './outside-view.ts';
+import type { Failure } from './refusals.ts';
+
+interface PageFailureProps {
+  readonly view: OutsideView;
+  readonly program: PageBridge;
+}
+
+/** What stands in the place of a page that does not show: why, and what can be done. */
+export function PageFailure({ view, program }: PageFailureProps) {
+  const { address, failure } = view.page();
+  const site = safely(() => new URL(address).host, '') || address;
+  return (
+    <>
+      <div role="status">
+        {failure ? <h2>{filled(texts[failure], { site })}</h2> : !address && <p>{texts.whereTo}</p>}
+        {failure && WHY[failure] && <p>{WHY[failure]}</p>}
+      </div>
+      {failure && (
+        <div class="buttons">
+          {failure === 'unencrypted' ? (
+            <TryEncrypted address={address} go={view.go} program={program} />
+          ) : KEPT_OUT.has(failure) ? (
+            <CopyAddress address={address} />
+          ) : (
+            <button type="button" class="plain" onClick={() => view.go(address)}>
+              {texts.tryAgain}
+            </button>
+          )}
+        </div>
+      )}
+    </>
+  );
+}
+
+const WHY: Readonly<Partial<Record<Failure, string>>> = {
+  failed: texts.failedWhy,
+  unencrypted: texts.unencryptedWhy,
+  untrusted: texts.untrustedWhy,
+  deceptive: texts.deceptiveWhy,
+  blocked: texts.blockedWhy,
+};
+
+/** To try again would change nothing. */
+const KEPT_OUT: ReadonlySet<Failure> = new Set(['deceptive', 'blocked', 'foreign']);

@@ -1,0 +1,70 @@
+import type {
+  LoadFailure,
+  Refusal,
+  SecurityEvent,
+} from '../../../../src/shared/contracts/managed-browser.ts';
+
+/** Why the page asked for does not show. */
+export type Failure =
+  | 'failed'
+  | 'unencrypted'
+  /** Nobody vouches for the server. */
+  | 'untrusted'
+  | 'deceptive'
+  | 'blocked'
+  /** The address of no page, such as `ftp:`. */
+  | 'foreign'
+  | 'crashed'
+  | 'tooMany';
+
+/** The engine's number for what the program has not let go. */
+const BLOCKED = -20;
+
+export function failureBy(event: LoadFailure | Refusal): Failure {
+  if ('securityError' in event) {
+    return event.securityError === 'certificate' ? 'untrusted' : 'deceptive';
+  }
+  if (event.errorCode !== BLOCKED) return 'failed';
+  if (event.filterDecision !== 'blocked') return 'deceptive';
+  return untried(event.url) ?? 'blocked';
+}
+
+/** Why no view even asks for an address; null: it does. */
+export function untried(address: string): Failure | null {
+  if (/^(?:https:|about:blank$|$)/.test(address)) return null;
+  return address.startsWith('http:') ? 'unencrypted' : 'foreign';
+}
+
+/** A link in a page that led nowhere, by what it was. */
+export interface RefusedLink {
+  readonly is:
+    | 'mailLink'
+    | 'phoneLink'
+    | 'unencryptedLink'
+    | 'documentLink'
+    | 'otherLink'
+    | 'deceptiveLink';
+  readonly url: string;
+}
+
+const LINKS: Readonly<Record<string, RefusedLink['is']>> = {
+  'mailto:': 'mailLink',
+  'tel:': 'phoneLink',
+  'http:': 'unencryptedLink',
+  'ms-word:': 'documentLink',
+  'ms-excel:': 'documentLink',
+  'ms-powerpoint:': 'documentLink',
+};
+
+/** Null: nothing was refused, or nobody waits for it. */
+export function refusedLink({
+  action,
+  byPerson,
+  signal,
+  reason,
+  url,
+}: SecurityEvent): RefusedLink | null {
+  if (action !== 'blocked' || !byPerson) return null;
+  if (signal !== 'protocol') return { is: 'deceptiveLink', url };
+  return { is: LINKS[reason] ?? 'otherLink', url };
+}
