@@ -30,6 +30,7 @@ export interface PageEvents {
   /** The page's before-unload asks to stay; prevented, it is left all the same. */
   'unload-refused': readonly [event: Cancellable];
   'context-menu': readonly [at: ContextMenuRequest];
+  'wants-print': readonly [];
   /** A view's page did nothing with what could be a shortcut. */
   'unused-key': readonly [press: KeyPress];
   /** Of pages with a bridge alone. */

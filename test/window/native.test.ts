@@ -83,7 +83,8 @@ test('a dialog for a folder that is not there begins in the nearest one', async 
 test("a file dialog speaks the program's language, also after another was chosen", async () => {
   for (const [language, saveAs] of Object.entries({ he: 'שמירה', ar: 'احفظ', en: 'Save' })) {
     desktop.application.setLanguage(language, {
-      ...{ question: '', name: '', password: '', stay: '', downloads: '' },
+      ...{ question: '', name: '', password: '', stay: '' },
+      ...{ downloads: '', fullScreen: '', back: '' },
     });
     const close = new AbortController();
     const closed = desktop.dialogs.showSaveDialog({ signal: close.signal });

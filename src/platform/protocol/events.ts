@@ -91,6 +91,8 @@ export interface HostEvents {
     /** For a word that is misspelled there. */
     suggestions: readonly string[];
   };
+  /** By a `print()` of its own; the engine does nothing about it. */
+  'page.wants-print': { page: number };
   /** A view's page left this press alone, which can be a shortcut. */
   'page.unused-key': { page: number } & KeyPress;
   /** The page's process ended: only `page.load` and `page.destroy` still work. */

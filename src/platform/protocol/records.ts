@@ -5,8 +5,9 @@ export interface Bounds {
   readonly height: number;
 }
 
-/** What the person is asked above a page from outside. */
+/** What the person reads above pages from outside. */
 export interface DesktopWords {
+  /** A site wants to know who they are. */
   readonly question: string;
   readonly name: string;
   readonly password: string;
@@ -14,6 +15,10 @@ export interface DesktopWords {
   readonly stay: string;
   /** A page has more files come than the person asked for. */
   readonly downloads: string;
+  /** A page fills the screen. */
+  readonly fullScreen: string;
+  /** Out of it. */
+  readonly back: string;
 }
 
 export interface DisplayFacts {

@@ -1,5 +1,7 @@
 """What the person is asked above a page, in the name of a site."""
 
+import collections
+
 from qt import QtCore, QtWidgets
 
 Buttons = QtWidgets.QDialogButtonBox
@@ -7,7 +9,7 @@ Button = Buttons.StandardButton
 Alignment = QtCore.Qt.AlignmentFlag
 
 # What is said here by ourselves, in the person's language.
-words = {"question": "", "name": "", "password": "", "stay": "", "downloads": ""}
+words = collections.defaultdict(str)
 
 
 class Asker(QtCore.QObject):

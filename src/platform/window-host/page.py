@@ -89,6 +89,8 @@ class Page(WebPage):
             self.settings().setAttribute(setting, False)
         # Of all its frames.
         self.moves = Allowance(at_once=100, a_second=20)
+        # By itself: whoever cancels would see the same dialog again and again.
+        self.own_prints = Allowance(at_once=2, a_second=0.02)
         self.told_titles = [""]
         self.title_rest = QtCore.QTimer(self, singleShot=True, interval=TITLES_MS)
         self.title_rest.timeout.connect(self._tell_last_title)
@@ -104,6 +106,7 @@ class Page(WebPage):
         self.certificateError.connect(self._judge_certificate)
         self.proxyAuthenticationRequired.connect(self.session.log_in)
         self.windowCloseRequested.connect(self._closes)
+        self.printRequested.connect(self._wants_print)
         self.renderProcessTerminated.connect(self._gone)
 
     def _tell(self, event, **args):
@@ -273,6 +276,11 @@ class Page(WebPage):
             self.leaving.end_closing(True)
         elif window is not self.view and self.view is window.page.view:
             window.close()
+
+    def _wants_print(self):
+        is_seen = self.view.isVisible() and self.view.isEnabled() and self.printing is None
+        if is_seen and (self.view.gestures.is_recent() or self.own_prints.suffices()):
+            self._tell("page.wants-print")
 
     def _judge_certificate(self, error):
         chain = error.certificateChain()

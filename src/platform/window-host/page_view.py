@@ -27,6 +27,8 @@ class View(QtWebEngineWidgets.QWebEngineView):
         self.is_wanted = True
         self.throttled = True
         self.keys = None
+        # Where it stands when it does not fill its window.
+        self.placed = QtCore.QRect()
 
     def ask_keys(self, on):
         parts = self.findChildren(QtWidgets.QWidget)
@@ -57,6 +59,12 @@ class View(QtWebEngineWidgets.QWebEngineView):
             elif isinstance(event.child(), QtWidgets.QColorDialog):
                 # Nobody waits for it, as the engine does for files: the workspace goes on beside it.
                 event.child().setWindowModality(QtCore.Qt.WindowModality.NonModal)
+
+    def place(self, bounds):
+        self.placed = bounds
+        window = self.window()
+        if window is self or window.filled_by is not self:
+            self.setGeometry(bounds)
 
     def show_if_wanted(self):
         """In its window, which may not be shown yet."""

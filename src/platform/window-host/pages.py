@@ -2,6 +2,7 @@
 
 import flood_guard
 from addresses import text_of
+from full_screen import FullScreen
 from page import Action, Page, Setting, pages
 from page_leaving import keep_forms
 from page_questions import let_ask
@@ -44,6 +45,9 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
     else:
         let_ask(made)
         keep_forms(made)
+        FullScreen(made)
+        # The only one that the engine has shows PDF files.
+        made.settings().setAttribute(Setting.PluginsEnabled, True)
         flood_guard.watch()
         # It may open a window for what the person does, but none by itself.
         made.settings().setAttribute(Setting.JavascriptCanOpenWindows, False)

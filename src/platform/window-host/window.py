@@ -61,6 +61,8 @@ class Window(QtWidgets.QWidget):
         # Many changes come together: a maximized window moves, grows and changes its state.
         self.news = QtCore.QTimer(singleShot=True, interval=0)
         self.news.timeout.connect(self._tell_change)
+        # A view, in place of all that the page draws.
+        self.filled_by = None
         page.view.setParent(self)
         self.addActions(shared["actions"])
 
@@ -130,6 +132,7 @@ class Window(QtWidgets.QWidget):
     def resizeEvent(self, _event):
         if self.number in windows:  # Else its page is gone, and it stays for a last moment.
             self.page.view.resize(self.size())
+            self.lay_filling_view()
             self.resized.start()
 
     def grasped_edges(self):
@@ -216,6 +219,23 @@ class Window(QtWidgets.QWidget):
 
     def restore(self):
         self.become(self.before_minimized if self.isMinimized() else State.WindowNoState)
+
+    def can_be_filled(self):
+        return self.filled_by is None and "enter-full-screen" not in self.lacks
+
+    def fill_with(self, view):
+        before, self.filled_by = self.filled_by, view
+        if before is not None and before is not self.page.view:
+            before.setGeometry(before.placed)
+        self.lay_filling_view()
+
+    def lay_filling_view(self):
+        if self.filled_by is not None:
+            self.filled_by.setGeometry(self.rect())
+            self.filled_by.raise_()
+
+    def is_full_or_minimized(self):
+        return self.isFullScreen() or self.isMinimized()
 
     def enter_full_screen(self):
         if not self.isFullScreen():

@@ -249,6 +249,7 @@ def add_view(window, page):
         view.setParent(windows[window])
         view.show_if_wanted()
     view.raise_()
+    windows[window].lay_filling_view()
 
 
 @operation("view.remove")
@@ -258,7 +259,8 @@ def remove_view(page):
 
 @operation("view.place")
 def place_view(page, bounds):
-    pages[page].view.setGeometry(bounds["x"], bounds["y"], bounds["width"], bounds["height"])
+    area = (bounds[side] for side in ("x", "y", "width", "height"))
+    pages[page].view.place(QtCore.QRect(*area))
 
 
 @operation("view.show")

@@ -6,6 +6,7 @@ import type { ViewRegistry } from '../view-registry.ts';
 import type { AddressRules } from './address-rules.ts';
 import type { FindInPage } from './find-in-page.ts';
 import { syncWhatsAppWebLayout } from './messaging-layout.ts';
+import { sanitizePrintOptions } from './print-options.ts';
 import type { SafetyDecisions } from './safety-decisions.ts';
 import { answerViewKeys } from './view-keys.ts';
 import type { ViewLoads } from './view-loads.ts';
@@ -41,6 +42,7 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
       const { page } = record.view;
       page.on('destroyed', () => registry.releaseManagedRecord(record));
       answerViewKeys(record, ports);
+      page.on('wants-print', () => void page.print(sanitizePrintOptions({})).catch(() => {}));
       page.on('wanted-window', wanted => {
         if (!editors.wordEditorDialogHandler(record, wanted)) rules.wantsWindow(record, wanted);
       });

@@ -92,6 +92,8 @@ export function composeWindows(
       password: UI.password[state.language],
       stay: UI.pageAsksToStay[state.language],
       downloads: UI.pageDownloadsMore[state.language],
+      fullScreen: UI.pageFillsScreen[state.language],
+      back: UI.backFromFullScreen[state.language],
     });
     controller.render(state);
     fullScreen.follow(controller.currentView());

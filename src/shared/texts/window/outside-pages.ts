@@ -19,6 +19,12 @@ export const OUTSIDE_PAGE_TEXTS = {
     'This site wants to download more files. Allow it?',
     'يريد هذا الموقع تنزيل المزيد من الملفات. هل تسمح له؟',
   ),
+  pageFillsScreen: p(
+    'הדף הזה ממלא את המסך. Escape מחזיר.',
+    'This page fills the screen. Escape leads back.',
+    'تملأ هذه الصفحة الشاشة. يعيدك Escape.',
+  ),
+  backFromFullScreen: p('חזרה', 'Back', 'رجوع'),
 
   signInWindowTitle: p('כניסה לחשבון', 'Sign in', 'تسجيل الدخول'),
   signInNotLoaded: p(
