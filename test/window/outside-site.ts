@@ -119,6 +119,10 @@ const ANSWERS: Readonly<
     return response.end('<title>for strangers</title>');
   },
   '/tone': response => response.writeHead(200, { 'content-type': 'audio/wav' }).end(tone()),
+  '/paper.pdf': response =>
+    response
+      .writeHead(200, { 'content-type': 'application/pdf' })
+      .end('%PDF-1.4 1 0 obj<</Pages 2 0 R>>endobj 2 0 obj<</Kids[]/Count 0>>endobj'),
   '/lasting': response =>
     response.writeHead(200, { 'cache-control': 'max-age=999' }).end('lasting'),
   '/worker.js': response =>

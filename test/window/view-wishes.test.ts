@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import { realViews } from './real-views.ts';
+
+const { site, open, main, xdotool } = await realViews();
+
+/** A click anywhere in the page does it. */
+async function pageThat(does: string) {
+  site.serve(
+    '/',
+    `<style>html { height: 100% }</style><script>onclick = () => { ${does} };</script>`,
+  );
+  const view = await open('a', site.url('/'));
+  const { x, y } = main().bounds();
+  const click = () => xdotool('mousemove', x + 150, y + 150, 'click', 1);
+  return { view, click };
+}
+
+test('a page fills the screen until the person presses Escape, whatever it does with the key', async () => {
+  const { view, click } = await pageThat('document.documentElement.requestFullscreen()');
+  await view.run(`onkeydown = event => event.preventDefault();
+    document.onfullscreenchange = () => { document.title = String(document.fullscreenElement !== null); }; 0`);
+  const width = () => view.run('innerWidth');
+  const before = await width();
+  const filled = () => {
+    if (!main().isFullScreen()) click();
+    return view.title();
+  };
+  await expect.poll(filled, { interval: 1000 }).toBe('true');
+  await expect.poll(width).toBe(await view.run('screen.width'));
+  xdotool('key', 'Escape');
+  await expect.poll(() => view.title()).toBe('false');
+  await expect.poll(width).toBe(before);
+  await expect.poll(() => main().isFullScreen()).toBe(false);
+});
+
+test('a page that prints itself has the person asked', async () => {
+  const { view, click } = await pageThat('print(); document.title = "asked"');
+  await expect.poll(() => view.title() === 'asked' || void click(), { interval: 1000 }).toBe(true);
+  const dialog = xdotool('search', '--sync', '--onlyvisible', '--name', '^Print$').trim();
+  xdotool('key', '--window', dialog, 'Escape');
+  expect(await view.run('1 + 1')).toBe(2);
+});
+
+test('a PDF file is shown as a page', async () => {
+  const view = await open('a', site.url('/paper.pdf'));
+  const kind = () => view.run(`document.querySelector('embed')?.type`);
+  await expect.poll(kind).toBe('application/pdf');
+});
