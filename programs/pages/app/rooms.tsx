@@ -77,14 +77,16 @@ export function openRooms(desk: Desk) {
   const drives = shownConnections(connections.drives);
 
   const scanName = () => `${texts.scanNow} ${momentInName(clock.now())}.pdf`;
-  const scanner = kelvora?.scanner;
+  const { scanner, platform } = kelvora ?? {};
   const scans =
     scanner &&
+    platform &&
     openScans({
       scanner: {
         ...scanner,
         scan: options => tasks.during('adding', [scanName()], () => scanner.scan(options)),
       },
+      platform,
       keep: pdf => addAndTell(kept, scanName(), pdf),
     });
   const names = localNames(language);

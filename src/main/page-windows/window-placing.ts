@@ -1,6 +1,7 @@
 import type { Displays } from '../../platform/displays.ts';
 import type { Bounds, Window } from '../../platform/windows.ts';
 import type { Clock } from '../../shared/timers.ts';
+import { placeForGood } from '../main-window/full-screen.ts';
 import type { WindowPlaces } from '../main-window/window-places.ts';
 import {
   enterBorderlessFullscreen,
@@ -27,6 +28,8 @@ export interface WindowPlacingPorts {
 
 /** Puts a window where its page wants it: on a part of a display, on all of it, or across several. */
 export function windowPlacing({ displays, places, platform, clock }: WindowPlacingPorts) {
+  /** Windows that lie across several displays, each with the place that it came from. */
+  const spread = new WeakMap<Window, { readonly from: Bounds; readonly over: Bounds }>();
   const workAreaOf = (window: Window) => displays.matching(window.bounds()).workArea;
 
   /** The window system takes a moment to take back what fills the screen, and undoes what comes sooner. */
@@ -56,20 +59,34 @@ export function windowPlacing({ displays, places, platform, clock }: WindowPlaci
       .all()
       .some(({ workArea, bounds }) => isSamePlace(workArea, target) || isSamePlace(bounds, target));
     if (platform === 'win32' && fillsDisplay) window.setBounds(restoreRectangle(target));
-    window.setBounds(target);
+    place(window, target);
+  }
+
+  /** It may go meanwhile. */
+  function place(window: Window, target: Bounds) {
+    placeForGood(window, target, clock).catch(() => {});
   }
 
   function spanOver(window: Window, target: Bounds | null) {
+    const from = homeOf(window) ?? window.bounds();
     unfilled(window, () => {
-      if (target) setBoundsWithSnapReset(window, target);
+      if (!target) return;
+      spread.set(window, { from, over: target });
+      setBoundsWithSnapReset(window, target);
     });
+  }
+
+  /** Null: it does not lie where it was spread any more. */
+  function homeOf(window: Window): Bounds | null {
+    const { from, over } = spread.get(window) ?? {};
+    return from && over && isSamePlace(over, window.bounds()) ? from : null;
   }
 
   return Object.freeze({
     snap(window: Window, share: DisplayShare) {
       const workArea = workAreaOf(window);
       unfilled(window, () =>
-        window.setBounds(snapRectInWorkArea(share, workArea, window.minimumSize())),
+        place(window, snapRectInWorkArea(share, workArea, window.minimumSize())),
       );
     },
 
@@ -79,9 +96,14 @@ export function windowPlacing({ displays, places, platform, clock }: WindowPlaci
       exitDarwinFullscreenThen(window, fill, clock);
     },
 
+    /** One that lies across several goes back to the display that it came from. */
     coverDisplay(window: Window) {
+      const home = homeOf(window);
       leaveMaximized(window);
-      soon(window, () => enterBorderlessFullscreen(window, platform));
+      soon(window, () => {
+        if (home) window.setBounds(home);
+        enterBorderlessFullscreen(window, platform);
+      });
     },
 
     spanAll(window: Window, extent: Extent) {

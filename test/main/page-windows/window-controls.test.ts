@@ -95,6 +95,15 @@ describe('several displays', () => {
     expect(await moved('window:span-all-displays')).toMatchObject({ y: 0, height: 1040 });
   });
 
+  it('goes back to the display from which it was spread, also when that was done twice', async () => {
+    const { moved, main } = await controls('linux', [LEFT, RIGHT]);
+    main.setBounds(RIGHT.bounds);
+    await moved('window:span-display-row', 0);
+    await moved('window:span-display-row-borderless', 0);
+    expect(await moved('window:fullscreen-borderless-this')).toEqual(RIGHT.bounds);
+    expect(main.isFullScreen()).toBe(true);
+  });
+
   it('a Mac covers none but one, and its page hears why', async () => {
     const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
     onTestFinished(() => warn.mockRestore());

@@ -7,17 +7,29 @@ import type {
 
 const PAPER = { device: 'Desk', dpi: 300, colorMode: 'Color', source: 'Flatbed' } as const;
 
-function scans(devices: readonly unknown[], answer: () => Promise<ScanResult>) {
+interface Look {
+  readonly error: string | null;
+  readonly debug: unknown;
+  readonly platform: string;
+}
+
+const nothing = async () => ({ pdfBase64: null, error: 'SCAN_FAILED' });
+
+function scans(
+  devices: readonly unknown[],
+  answer: () => Promise<ScanResult>,
+  { error = null, debug = [], platform = 'win32' }: Partial<Look> = {},
+) {
   const kept: Blob[] = [];
   const scanner: ScannerBridge['scanner'] = {
     hasNaps2: async () => true,
-    diagnostic: async () => ({ resolved: null, checked: [] }),
-    listDevices: async () => ({ devices, error: null, debug: [] }),
+    diagnostic: async () => ({ resolved: null, checked: ['✗ C:\\NAPS2'] }),
+    listDevices: async () => ({ devices, error, debug }),
     scan: answer,
     openInstallPage: () => {},
   };
   const keep = async (pdf: Blob) => void kept.push(pdf);
-  return { kept, desk: openScans({ scanner, keep }) };
+  return { kept, desk: openScans({ scanner, platform, keep }) };
 }
 
 it('keeps what was scanned, byte by byte, and scans one document at a time', async () => {
@@ -50,4 +62,35 @@ it('says what went wrong until the next attempt, also when the program does not 
   expect(desk.problem()).toBe(null);
   await again;
   expect([desk.problem(), desk.state(), kept]).toEqual(['SCAN_NO_OUTPUT', 'resting', []]);
+});
+
+it.each<[string, readonly unknown[], Partial<Look>, readonly [string | null, readonly string[]]]>([
+  [
+    'no program',
+    [],
+    { error: 'SCAN_NAPS2_NOT_INSTALLED' },
+    ['SCAN_NAPS2_NOT_INSTALLED', ['✗ C:\\NAPS2']],
+  ],
+  [
+    'no scanner',
+    [],
+    {
+      debug: [
+        { driver: 'wia', exitCode: 0, stderr: '', cmd: '' },
+        { driver: 'escl', exitCode: -1, stderr: 'Error: SCAN_TIMEOUT\n' },
+      ],
+    },
+    [null, ['✗ C:\\NAPS2', '✓ WIA', '✗ ESCL: Error: SCAN_TIMEOUT']],
+  ],
+  [
+    'a system without scanning',
+    [],
+    { error: 'SCAN_NAPS2_NOT_INSTALLED', platform: 'linux' },
+    ['SCAN_NOT_HERE', []],
+  ],
+  ['a scanner', [{ name: 'Desk', driver: 'wia' }], {}, [null, []]],
+])('says where it looked: %s', async (_, devices, look, expected) => {
+  const { desk } = scans(devices, nothing, look);
+  await desk.look();
+  expect([desk.problem(), desk.searched()]).toEqual(expected);
 });

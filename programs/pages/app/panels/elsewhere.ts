@@ -7,6 +7,7 @@ import { noteInHand } from '../notes/notes-window.tsx';
 import type { Rooms } from '../rooms.tsx';
 import { texts } from '../words.ts';
 import { panelPath, windowBack } from './panel-places.ts';
+import { followPins } from './pin.tsx';
 
 export interface ElsewherePorts {
   readonly program: PageBridge;
@@ -91,6 +92,7 @@ export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
     changed.tell();
   });
   program.onPipClosed(back);
+  followPins(program);
   program.onPresentationClosed(() => countPresentations(-1));
 
   function countPresentations(by: 1 | -1) {

@@ -1,9 +1,10 @@
-import { useEffect } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { FrameButtons, FrameEdges } from '../../../../src/shared/window-frame.tsx';
 import { Notice } from '../desk/notices.tsx';
 import { texts } from '../words.ts';
 import type { PanelPlace } from './panel-places.ts';
+import { Pin } from './pin.tsx';
+import { PresentationBar } from './presentation-bar.tsx';
 
 interface PanelBarProps extends PanelPlace {
   readonly program: PageBridge;
@@ -21,8 +22,9 @@ export function PanelBar({ kind, room, program, foldBack }: PanelBarProps) {
           {texts.putBack}
         </button>
       )}
+      {kind === 'small' && <Pin room={room} />}
       {kind === 'presented' ? (
-        <EndPresentation end={program.stopPresentation} />
+        <PresentationBar program={program} />
       ) : (
         program.platform !== 'darwin' && (
           <div class="own-frame">
@@ -39,21 +41,5 @@ export function PanelBar({ kind, room, program, foldBack }: PanelBarProps) {
         )
       )}
     </header>
-  );
-}
-
-function EndPresentation({ end }: { readonly end: () => void }) {
-  useEffect(() => {
-    const listen = ({ key }: KeyboardEvent) => {
-      // A question takes the key for itself, and would come back at once.
-      if (key === 'Escape' && !document.querySelector('dialog')) end();
-    };
-    addEventListener('keydown', listen);
-    return () => removeEventListener('keydown', listen);
-  }, []);
-  return (
-    <button type="button" class="title-act" onClick={end}>
-      {texts.endPresentation}
-    </button>
   );
 }

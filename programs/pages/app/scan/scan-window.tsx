@@ -21,6 +21,7 @@ export function ScanWindow({ scans }: { readonly scans: Scans }) {
   const state = scans.state();
   const problem = scans.problem();
   const isMissing = problem === 'SCAN_NAPS2_NOT_INSTALLED';
+  const searched = scans.searched();
   return (
     <div class="scan-room">
       {scanners.length > 0 && <ScanForm scans={scans} scanners={scanners} />}
@@ -39,6 +40,16 @@ export function ScanWindow({ scans }: { readonly scans: Scans }) {
             {texts.tryAgain}
           </button>
         </div>
+      )}
+      {state === 'resting' && searched.length > 0 && (
+        <details>
+          <summary>{texts.whereSearched}</summary>
+          <ul dir="ltr">
+            {searched.map(place => (
+              <li key={place}>{place}</li>
+            ))}
+          </ul>
+        </details>
       )}
     </div>
   );
@@ -142,6 +153,7 @@ function nameOf(place: number, scanners: readonly Scanner[]): string {
 
 const PROBLEMS: Readonly<Record<string, PageText>> = {
   SCAN_NAPS2_NOT_INSTALLED: 'noScanningProgram',
+  SCAN_NOT_HERE: 'noScanningHere',
   SCAN_BUSY: 'busy',
   SCAN_TIMEOUT: 'scanTooLate',
   SCAN_NO_OUTPUT: 'nothingScanned',

@@ -30,6 +30,12 @@ export const DESK_TEXTS = {
     'Small, above all windows',
     'في نافذة صغيرة فوق كل النوافذ',
   ),
+  aboveAll: p('מעל כל החלונות', 'Above all windows', 'فوق كل النوافذ'),
+  displayRow: p(
+    'על פני שורת המסכים {count}',
+    'Across row {count} of the screens',
+    'عبر صف الشاشات {count}',
+  ),
   presentOn: p('הצגה לקהל על {screen}', 'Present on {screen}', 'العرض أمام الحضور على {screen}'),
   putBack: p('החזרה למקום', 'Put back', 'إعادة إلى المكان'),
   endPresentation: p('סיום ההצגה', 'End presentation', 'إنهاء العرض'),

@@ -28,6 +28,12 @@ export const PAPER_TEXTS = {
     'To scan, you need the free program NAPS2 on this computer.',
     'للمسح الضوئي تحتاج إلى البرنامج المجاني NAPS2 على هذا الحاسوب.',
   ),
+  noScanningHere: p(
+    'ב-Linux אי אפשר לסרוק מתוך Kelvora.',
+    'Kelvora cannot scan on Linux.',
+    'لا يمكن المسح الضوئي من Kelvora على Linux.',
+  ),
+  whereSearched: p('איפה חיפשנו', 'Where Kelvora looked', 'أين بحث Kelvora'),
   getScanningProgram: p('הורדת NAPS2…', 'Get NAPS2…', 'الحصول على NAPS2…'),
   paperPlace: p('הנייר', 'Paper', 'الورق'),
   onGlass: p('על הזכוכית', 'On the glass', 'على الزجاج'),
