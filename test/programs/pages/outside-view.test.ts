@@ -26,6 +26,18 @@ it('is as large as the page around it', () => {
   expect(orders).toEqual(['create', 'setBounds', 'setZoom', 'setBounds', 'setBounds']);
 });
 
+it('gives a page the keyboard once it can be seen, and its own size', async () => {
+  const { view, orders } = opened('https://a/', () => 2);
+  view.focus();
+  expect(orders).toEqual(['create']);
+  view.lay(BOX);
+  expect([view.resize(1), view.resize(1), view.resize(-1), view.resize('normal')]).toEqual([
+    ...[1.1, 1.25, 1.1, 1],
+  ]);
+  await Promise.resolve();
+  expect(orders.filter(order => order !== 'setZoom')).toEqual(['create', 'setBounds', 'focus']);
+});
+
 it('names the address that failed, and goes back to the page that stands behind', async () => {
   const { view, tell, orders } = opened('https://a/');
   tell(arrived('https://a/'));

@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { isMainWindow } from '../program.ts';
 import { texts } from '../words.ts';
+import { useWantedField } from './keys.ts';
 import type { OutsideView } from './outside-view.ts';
 import { openInOwnBrowser } from './own-programs.ts';
 import { Tool } from './tool.tsx';
@@ -69,6 +70,7 @@ export function AddressBar({ view, program }: AddressBarProps) {
 function Address({ view }: Pick<AddressBarProps, 'view'>) {
   const { address, typed } = view.page();
   const field = useRef<HTMLInputElement>(null);
+  useWantedField('address', field);
   // The page goes on by itself, but never takes away what the person is typing.
   useLayoutEffect(() => {
     if (typed !== null && document.activeElement !== field.current) view.type(null);
@@ -81,7 +83,9 @@ function Address({ view }: Pick<AddressBarProps, 'view'>) {
     <form
       onSubmit={event => {
         event.preventDefault();
-        if (view.go(shown)) field.current?.blur();
+        if (!view.go(shown)) return;
+        field.current?.blur();
+        view.focus();
       }}
     >
       <input

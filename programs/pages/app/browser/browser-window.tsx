@@ -7,6 +7,7 @@ import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import { AddressBar } from './address-bar.tsx';
 import { FindBar } from './find-bar.tsx';
+import { hearBrowserKeys } from './keys.ts';
 import type { OutsideView } from './outside-view.ts';
 import { PageFailure } from './page-failure.tsx';
 import { PageNotices } from './page-notice.tsx';
@@ -25,23 +26,7 @@ interface BrowserWindowProps {
 /** Pages from outside, in a window of the desk. */
 export function BrowserWindow({ desk, window, tabs, program, acts }: BrowserWindowProps) {
   useChanges(tabs.onChange);
-  useEffect(
-    () =>
-      program.onShortcut(name => {
-        if (name === 'print' && desk.front()?.room === 'browser') tabs.chosen()?.view.print();
-      }),
-    [],
-  );
-  useEffect(() => {
-    const listen = (event: KeyboardEvent) => {
-      const isFind = (event.ctrlKey || event.metaKey) && event.code === 'KeyF';
-      if (!isFind || desk.front()?.room !== 'browser') return;
-      event.preventDefault();
-      tabs.chosen()?.view.search('');
-    };
-    addEventListener('keydown', listen);
-    return () => removeEventListener('keydown', listen);
-  }, []);
+  useEffect(() => hearBrowserKeys({ program, desk, tabs }), []);
   const tab = tabs.chosen();
   return (
     <DeskWindowFrame
@@ -74,8 +59,7 @@ function Room({ view, desk, tabs, program }: RoomProps) {
           search={search}
           close={() => {
             view.endFind();
-            // The next step of the keyboard leads into the page.
-            box.current?.focus();
+            view.focus();
           }}
         />
       )}

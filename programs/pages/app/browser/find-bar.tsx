@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { filled, texts } from '../words.ts';
+import { useWantedField } from './keys.ts';
 import type { OutsideView, Search } from './outside-view.ts';
 import { Tool } from './tool.tsx';
 
@@ -12,6 +13,7 @@ interface FindBarProps {
 export function FindBar({ view, search: { text, found }, close }: FindBarProps) {
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => field.current?.focus(), []);
+  useWantedField('find', field);
   return (
     <form
       class="tools"

@@ -8,6 +8,7 @@ import type {
   ManagedBrowserBridge,
 } from '../../../../src/shared/contracts/page-bridge/managed-browser.ts';
 import { safely } from '../../../../src/shared/guarded.ts';
+import { nextSize } from '../desk/sizes.ts';
 import { shownValue } from '../shown-value.ts';
 import type { KeptTab } from './kept-tabs.ts';
 import { type Failure, failureBy, type RefusedLink, refusedLink, untried } from './refusals.ts';
@@ -80,6 +81,9 @@ export function openOutsideView(ports: OutsideViewPorts) {
   let box = place;
   let isLaid = false;
   let zoomed = 1;
+  /** By how much the person has this page larger than all around it. */
+  let size = 1;
+  let wantsKeyboard = false;
   let stopHearing = () => {};
 
   const become = (change: Partial<State>) => page.become({ ...page.now(), ...change });
@@ -91,7 +95,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
   async function wake(): Promise<void> {
     if (isAwake) return;
     isAwake = true;
-    zoomed = zoom();
+    zoomed = zoom() * size;
     const url = page.now().address;
     const failure = untried(url);
     become({ failure, isLoading: url !== '' && failure === null });
@@ -109,11 +113,24 @@ export function openOutsideView(ports: OutsideViewPorts) {
         ...(kind === 'word' && { editorKind: kind }),
       })
       .catch(() => null);
-    if (answer === null || answer.success || !isAwake) return;
+    if (answer === null || !isAwake) return;
+    if (answer.success) return giveKeyboard();
     fallAsleep();
     const isFull = answer.error === TOO_MANY_VIEWS;
     if (isFull && makeRoom()) return wake();
     become({ failure: isFull ? 'tooMany' : 'failed' });
+  }
+
+  function giveKeyboard() {
+    if (!wantsKeyboard || !isAwake || !isLaid) return;
+    wantsKeyboard = false;
+    order(browser.focus(id));
+  }
+
+  function drawAsLarge() {
+    if (!isAwake || zoomed === zoom() * size) return;
+    zoomed = zoom() * size;
+    order(browser.setZoom(id, zoomed));
   }
 
   async function tellLink(link: RefusedLink | null) {
@@ -190,9 +207,20 @@ export function openOutsideView(ports: OutsideViewPorts) {
       else order(browser.back(id));
     },
     forward: () => order(browser.forward(id)),
-    reload: () => order(browser.reload(id)),
+    reload: (how?: { readonly ignoreCache: boolean }) => order(browser.reload(id, how)),
     stop: () => order(browser.stop(id)),
     print: () => order(browser.print(id, {})),
+    /** What the person types next is for the page, as soon as it can be seen. */
+    focus() {
+      wantsKeyboard = page.now().address !== '';
+      giveKeyboard();
+    },
+    /** Answers how large it is from now on. */
+    resize(by: 1 | -1 | 'normal'): number {
+      size = by === 'normal' ? 1 : (nextSize(size, by) ?? size);
+      drawAsLarge();
+      return size;
+    },
     dismissNotice: () => become({ notice: null }),
 
     /** Shows what to look for, and where to type it. */
@@ -207,10 +235,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
 
     /** Lays the view over that box of the page; null: it is not to be seen. */
     lay(next: ManagedBrowserBounds | null) {
-      if (next && isAwake && zoomed !== zoom()) {
-        zoomed = zoom();
-        order(browser.setZoom(id, zoomed));
-      }
+      if (next) drawAsLarge();
       if (isLaid === (next !== null) && (next === null || same(box, next))) return;
       box = next ?? box;
       isLaid = next !== null;
@@ -218,6 +243,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
       order(
         next ? browser.setBounds(id, { ...next, visible: true }) : browser.setVisible(id, false),
       );
+      giveKeyboard();
     },
   });
 

@@ -1,9 +1,8 @@
 import type { DisplayScaleBridge } from '../../../../src/shared/contracts/page-bridge/window-families.ts';
 import { share } from '../words.ts';
 import { tell } from './notices.tsx';
+import { nearest, nextSize } from './sizes.ts';
 
-/** As every browser has them. */
-const SIZES: readonly number[] = [0.5, 0.67, 0.75, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3];
 /** By steps among them; the first two lie on one key, with and without Shift. */
 const KEYS: Readonly<Record<string, 1 | -1 | 'normal'>> = {
   ...{ '+': 1, '=': 1, '-': -1, _: -1, '0': 'normal', '٠': 'normal' },
@@ -29,13 +28,8 @@ export function pageSize({ display }: DisplayScaleBridge) {
     const key = KEYS[event.key];
     if (!key || event.altKey || !(event.ctrlKey || event.metaKey)) return;
     event.preventDefault();
-    const next = key === 'normal' ? 1 : SIZES[SIZES.indexOf(now()) + key];
+    const next = key === 'normal' ? 1 : nextSize(now(), key);
     if (next !== undefined) become(next);
   });
   return Object.freeze({ now, become });
-}
-
-function nearest(factor: number): number {
-  const away = SIZES.map(size => Math.abs(size - factor));
-  return SIZES[away.indexOf(Math.min(...away))] ?? 1;
 }

@@ -1,0 +1,106 @@
+import type { RefObject } from 'preact';
+import { useEffect } from 'preact/hooks';
+import { type BrowserAct, browserActOf } from '../../../../src/shared/browser-keys.ts';
+import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { listenerList } from '../../../../src/shared/listeners.ts';
+import type { Desk } from '../desk/desk.ts';
+import { tell } from '../desk/notices.tsx';
+import { share } from '../words.ts';
+import type { Tabs } from './tabs.ts';
+
+const fieldWanted = listenerList<[field: 'address' | 'find']>();
+
+/** The person wants to write in the field, whose text goes with the first letter. */
+export function useWantedField(
+  name: 'address' | 'find',
+  field: RefObject<HTMLInputElement | null>,
+): void {
+  useEffect(
+    () =>
+      fieldWanted.add(wanted => {
+        if (wanted !== name) return;
+        field.current?.focus();
+        field.current?.select();
+      }),
+    [],
+  );
+}
+
+interface KeyPorts {
+  readonly program: Pick<PageBridge, 'managedBrowser' | 'onShortcut'>;
+  readonly desk: Desk;
+  readonly tabs: Tabs;
+}
+
+/** What the person presses in the browser, or inside the page that it shows, until this is ended. */
+export function hearBrowserKeys({ program, desk, tabs }: KeyPorts): () => void {
+  const isFront = () => desk.front()?.room === 'browser';
+
+  function act(wanted: BrowserAct): void {
+    const tab = tabs.chosen();
+    if (!tab) return;
+    const { view } = tab;
+    const search = view.page().search;
+    const find = (forward: boolean) => {
+      if (search?.text) view.find(search.text, forward);
+      else act('find');
+    };
+    const step = (by: 1 | -1) => {
+      tabs.step(by);
+      tabs.chosen()?.view.focus();
+    };
+    const resize = (by: 1 | -1 | 'normal') => tell(share(view.resize(by)));
+    const acts: Readonly<Record<BrowserAct, () => unknown>> = {
+      find() {
+        if (search) fieldWanted.tell('find');
+        else view.search('');
+      },
+      'find-next': () => find(true),
+      'find-previous': () => find(false),
+      address: () => fieldWanted.tell('address'),
+      print: view.print,
+      stop: () => view.page().isLoading && view.stop(),
+      reload: () => view.reload(),
+      'reload-fresh': () => view.reload({ ignoreCache: true }),
+      back: () => view.canGoBack() && view.back(),
+      forward: () => view.page().canGoForward && view.forward(),
+      larger: () => resize(1),
+      smaller: () => resize(-1),
+      'normal-size': () => resize('normal'),
+      'new-tab': () => tabs.open(),
+      async 'close-tab'() {
+        if (await tabs.close(tab.id)) tabs.chosen()?.view.focus();
+      },
+      'next-tab': () => step(1),
+      'previous-tab': () => step(-1),
+    };
+    acts[wanted]();
+  }
+
+  function hear(event: KeyboardEvent) {
+    const { key, code, ctrlKey: control, altKey: alt, shiftKey: shift, metaKey: meta } = event;
+    const press = { key, code, control, alt, shift, meta, composing: event.isComposing };
+    const wanted = browserActOf(press);
+    const isInQuestion = event.target instanceof Element && event.target.closest('dialog');
+    // Escape ends what is written in a field, or a menu.
+    if (wanted === null || wanted === 'stop' || isInQuestion || !isFront()) return;
+    event.preventDefault();
+    event.stopPropagation();
+    act(wanted);
+  }
+
+  // Before the desk's own, which would make all that it draws larger.
+  addEventListener('keydown', hear, { capture: true });
+  const ends = [
+    () => removeEventListener('keydown', hear, { capture: true }),
+    program.managedBrowser.onEvent(event => {
+      if (event.type === 'key' && event.id === tabs.chosen()?.id) act(event.act);
+    }),
+    program.onShortcut(name => {
+      if (name === 'print' && isFront()) act('print');
+    }),
+  ];
+  return () => {
+    for (const end of ends) end();
+  };
+}
