@@ -84,7 +84,7 @@ const editor = (name: string, written: string) => `<h1 dir="auto">${escaped(name
   }
   page.oninput = saveSoon;
   onmessage = saveSoon;
-  onbeforeunload = event => { if (status.value !== 'Saved') event.preventDefault(); };
+  onbeforeunload = () => (status.value === 'Saved' ? undefined : 'stay');
 </script>`;
 
 const TASKS = `<h1>Tasks</h1><ul><li>Sign the contract<li>Paint the boat</ul>`;

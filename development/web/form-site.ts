@@ -30,5 +30,5 @@ const FORM = `<h1>Request for a parking permit</h1>
   let isUnsaved = false;
   oninput = () => { isUnsaved = true; };
   onsubmit = onreset = () => { isUnsaved = false; };
-  onbeforeunload = event => { if (isUnsaved) event.preventDefault(); };
+  onbeforeunload = () => (isUnsaved ? 'stay' : undefined);
 </script>`;

@@ -56,7 +56,7 @@ const write = (to: string) => `<p><a href="/">Inbox</a></p><h1>New message</h1>
   let isUnsent = false;
   oninput = () => { isUnsent = true; };
   onsubmit = () => { isUnsent = false; };
-  onbeforeunload = event => { if (isUnsent) event.preventDefault(); };
+  onbeforeunload = () => (isUnsent ? 'stay' : undefined);
 </script>`;
 
 const RECEIVED: readonly Mail[] = [

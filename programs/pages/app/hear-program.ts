@@ -23,7 +23,8 @@ export function hearProgram(program: PageBridge, desk: Desk, tabs: Tabs): void {
   program.onBrowserOpenTab(address => tabs.open({ address }));
   program.managedBrowser.onEvent(event => {
     if (event.type !== 'new-window') return;
-    tabs.open({ address: event.url, partition: event.partition, from: event.id });
+    const { url: address, partition, editorKind: kind, id: from } = event;
+    tabs.open({ address, partition, kind, from });
   });
   program.onNavigate(showRoom);
   program.onOverlayWindowAction(action => {

@@ -46,9 +46,9 @@ export function createManagedViews(
   const editors = createWordEditors({ ...ports, ground, registry, placement, closedEditors });
 
   const safety = safetyDecisions({ registry, siteFilter });
-  const loads = viewLoads({ registry, safety, siteFilter });
+  const loads = viewLoads({ registry, safety, siteFilter, editors });
   const find = findInPage({ registry, clock });
-  const rules = addressRules({ ...ports, registry, safety });
+  const rules = addressRules({ ...ports, registry, safety, editors });
   const { platform } = desktop.application;
   const contents = viewContents({ registry, editors, rules, safety, loads, find, platform });
   const parking = viewParking({ registry, placement, contents, clock });

@@ -24,8 +24,7 @@ export interface ViewRecord {
 /** In pixels of the host's page, at its own zoom. */
 export type CssBounds = Bounds;
 
-export function isWordEditor(
-  record: ViewRecord,
-): record is ViewRecord & { readonly editor: WordEditor } {
-  return record.editor !== null;
+/** Whether it may hold what only Word has: a page that has fallen holds nothing any more. */
+export function isWordEditor({ editor, view }: ViewRecord): boolean {
+  return editor !== null && !view.page.isCrashed();
 }

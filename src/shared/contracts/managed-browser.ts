@@ -24,13 +24,21 @@ export type ViewEvent =
   | FoundText
   | { readonly type: 'certificate-error'; readonly error: string; readonly url: string }
   /** The page shows it as it sees fit; nothing has opened. */
-  | { readonly type: 'new-window'; readonly url: string; readonly partition: string }
+  | WantedTab
   | SecurityEvent
   | PermissionEvent
   /** Pressed inside the view, whose own page has no use for the key. */
   | { readonly type: 'key'; readonly act: BrowserAct }
   /** The document's page has closed. */
   | { readonly type: 'editor-closed' };
+
+export interface WantedTab {
+  readonly type: 'new-window';
+  readonly url: string;
+  readonly partition: string;
+  /** A document, which no view shows but its editor. */
+  readonly editorKind?: 'word';
+}
 
 interface Place {
   readonly url: string;
@@ -101,6 +109,8 @@ export interface PermissionEvent {
 
 /** Why no view was made: another one has to go first. */
 export const TOO_MANY_VIEWS = 'Too many managed browser views';
+/** The same: it stands in another window. */
+export const VIEW_ELSEWHERE = 'Invalid browser id';
 
 export type EditorCloseAnswer =
   | { readonly success: true; readonly closed: true }

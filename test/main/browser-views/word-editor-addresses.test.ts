@@ -3,6 +3,7 @@ import {
   canOpenWordAuthDialog,
   isWordAuthEntry,
   isWordAuthNavigation,
+  isWordDocument,
   isWordServiceUrl,
   wordEditorSharePointOrigin,
 } from '../../../src/main/browser-views/editors/managed-word-editor-policy.ts';
@@ -24,6 +25,23 @@ test.each([
   [`${SITE}/${'a'.repeat(16_384)}`, null],
 ])('a document at %.60s is opened from %s', (url, origin) => {
   expect(wordEditorSharePointOrigin(url)).toBe(origin);
+});
+
+test.each([
+  [`${SITE}/:w:/s/team/Ea1?e=x`, true],
+  [`${SITE}/:w:/r/sites/team/_layouts/15/Doc.aspx?sourcedoc=%7B1%7D&file=Notes.docx`, true],
+  [`${SITE}/sites/a/_layouts/15/Doc.aspx?sourcedoc=%7B1%7D&file=Notes.docx&action=default`, true],
+  [`${SITE}/sites/a/_layouts/15/WopiFrame.aspx?sourcedoc=/sites/a/Notes.doc`, true],
+  [`${SITE}/sites/a/Documents/%D7%A1%D7%99%D7%9B%D7%95%D7%9D.docx?Web=1`, true],
+  // The file itself, and what other programs show.
+  [`${SITE}/sites/a/Documents/Notes.docx`, false],
+  [`${SITE}/:w:/s/team/Ea1?download=1`, false],
+  [`${SITE}/:x:/s/team/Ea1`, false],
+  [`${SITE}/sites/a/_layouts/15/Doc.aspx?sourcedoc=%7B1%7D&file=Costs.xlsx`, false],
+  [`${SITE}/sites/a/Forms/AllItems.aspx?id=%2FNotes.docx`, false],
+  ['https://www.office.com/:w:/s/team/Ea1', false],
+])('%s is a document to write in: %s', (url, is) => {
+  expect(isWordDocument(url)).toBe(is);
 });
 
 test.each([

@@ -60,6 +60,35 @@ test('a document is neither led away nor replaced, and found again by its own pa
   expect([page.isDestroyed(), page.url()]).toEqual([false, DOCUMENT]);
 });
 
+test('wherever a page leads to a document, the page around it opens the editor', async () => {
+  const { main, newest, host } = await managedViews();
+  const url = 'https://contoso.sharepoint.com/:w:/s/team/Ea1';
+  await main.ask('create', { id: 'mail', url: 'https://mail.example/' });
+  const page = newest();
+  await expect.poll(page.url).toBe('https://mail.example/');
+  const goes = (mainFrame: boolean, redirectedFrom: string | null) =>
+    host.question('page.navigate', { page: page.id, url, mainFrame, redirectedFrom });
+  expect([goes(true, null), goes(true, 'https://short.example/'), goes(false, null)]).toEqual([
+    ...[false, false, true],
+  ]);
+  host.question('page.window', { page: page.id, url });
+  await main.ask('navigate', 'mail', url);
+  const wanted = { type: 'new-window', url, partition: 'persist:m365', editorKind: 'word' };
+  const told = main.events('mail').filter(({ type }) => type === 'new-window');
+  expect(told).toEqual(Array(4).fill(expect.objectContaining(wanted)));
+  expect(page.url()).toBe('https://mail.example/');
+});
+
+test('a document whose page has fallen holds nobody, and can be loaded anew', async () => {
+  const { main, host, page, questions, editorProtection } = await openDocument();
+  host.fire('page.gone', { page: page.id, reason: 'killed', code: 9 });
+  expect(editorProtection.hasOpenManagedEditors()).toBe(false);
+  expect(await main.ask('navigate', 'doc', DOCUMENT)).toEqual({ success: true });
+  expect(editorProtection.hasOpenManagedEditors()).toBe(true);
+  host.fire('page.gone', { page: page.id, reason: 'killed', code: 9 });
+  expect([await main.ask('requestClose', 'doc'), questions()]).toEqual([CLOSED, 0]);
+});
+
 test('a document closes once the person and Word let it, after one question', async () => {
   const { main, page, questions } = await openDocument(CLOSE);
   const answers = [main.ask('requestClose', 'doc'), main.ask('requestClose', 'doc')];
@@ -86,6 +115,20 @@ test.each([
   await clock.advance(15_000);
   expect(await asked).toEqual({ closed: false, ...expected });
   expect(page.isDestroyed()).toBe(false);
+});
+
+test('Word that never answers holds a document once, not for ever', async () => {
+  const { main, host, page, clock } = await openDocument(CLOSE);
+  host.reply('page.ask-to-close', () => new Promise<boolean>(() => {}));
+  const answers = [];
+  for (const _ of ['first', 'again']) {
+    const asked = main.ask('requestClose', 'doc');
+    for (let step = 0; step < 5; step += 1) await settled();
+    await clock.advance(15_000);
+    answers.push(await asked);
+  }
+  expect(answers).toEqual([expect.objectContaining({ closed: false }), CLOSED]);
+  expect(page.isDestroyed()).toBe(true);
 });
 
 test('a document outlives the page around it, in a window that asks before it closes', async () => {

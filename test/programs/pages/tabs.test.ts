@@ -73,3 +73,24 @@ it('the page unseen for longest makes room, but none that plays sound', async ()
   tabs.choose(unseen);
   await expect.poll(views.live).toEqual(['a', 'd', 'b']);
 });
+
+it('a document takes the place of the tab that only led to it, and stays until Word lets it go', async () => {
+  const { views, tabs, go, strip } = opened();
+  const mail = go('mail');
+  views.tell(mail, arrived('https://mail/'));
+  const from = go('short');
+  tabs.open({ address: 'document', kind: 'word', from });
+  await expect.poll(strip).toBe('https://mail/ [document]');
+
+  const document = tabs.chosen();
+  const notice = () => document?.view.page().notice?.is;
+  const close = (reason: string) => {
+    views.answers.requestClose = { success: true, closed: false, reason };
+    return tabs.close(document?.id ?? '');
+  };
+  expect([await close('cancelled'), notice()]).toEqual([false, undefined]);
+  expect([await close('document_prevented_close'), notice()]).toEqual([false, 'documentUnsaved']);
+  // The program may close it without this page, as at a quit that goes no further.
+  views.tell(document?.id ?? '', { type: 'editor-closed' });
+  expect(strip()).toBe('[https://mail/]');
+});

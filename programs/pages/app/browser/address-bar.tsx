@@ -20,14 +20,14 @@ export function AddressBar({ view, program }: AddressBarProps) {
     <div class="tools" role="toolbar" aria-label={texts.browser}>
       <Tool
         name={texts.back}
-        isOff={!view.canGoBack()}
+        isOff={view.isDocument || !view.canGoBack()}
         act={view.back}
         drawn="M10 3L5 8l5 5"
         turns
       />
       <Tool
         name={texts.forward}
-        isOff={!page.canGoForward}
+        isOff={view.isDocument || !page.canGoForward}
         act={view.forward}
         drawn="M6 3l5 5-5 5"
         turns
@@ -37,7 +37,7 @@ export function AddressBar({ view, program }: AddressBarProps) {
       ) : (
         <Tool
           name={texts.reload}
-          isOff={page.address === ''}
+          isOff={view.isDocument || page.address === ''}
           act={view.reload}
           drawn="M12.5 8A4.5 4.5 0 1 1 11 4.6M11.5 2v3h-3"
         />
@@ -94,6 +94,7 @@ function Address({ view }: Pick<AddressBarProps, 'view'>) {
         dir={shown === '' ? undefined : 'ltr'}
         inputMode="url"
         autocomplete="off"
+        readOnly={view.isDocument}
         spellcheck={false}
         aria-label={texts.address}
         placeholder={texts.address}

@@ -2,6 +2,7 @@ import {
   type FoundText,
   type ManagedBrowserEvent,
   TOO_MANY_VIEWS,
+  VIEW_ELSEWHERE,
 } from '../../../../src/shared/contracts/managed-browser.ts';
 import type {
   ManagedBrowserBounds,
@@ -31,7 +32,9 @@ export interface OutsidePage {
   readonly search: Search | null;
 }
 
-export type Notice = { readonly is: 'noAddress' } | RefusedLink;
+export type Notice =
+  | { readonly is: 'noAddress' | 'documentCloses' | 'documentUnsaved' | 'documentSilent' }
+  | RefusedLink;
 
 export interface Search {
   readonly text: string;
@@ -118,7 +121,8 @@ export function openOutsideView(ports: OutsideViewPorts) {
     fallAsleep();
     const isFull = answer.error === TOO_MANY_VIEWS;
     if (isFull && makeRoom()) return wake();
-    become({ failure: isFull ? 'tooMany' : 'failed' });
+    const isElsewhere = kind === 'word' && answer.error === VIEW_ELSEWHERE;
+    become({ failure: isFull ? 'tooMany' : isElsewhere ? 'documentElsewhere' : 'failed' });
   }
 
   function giveKeyboard() {
@@ -149,6 +153,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
   }
 
   async function load(url: string) {
+    if (kind === 'word' && page.now().failure === null) return;
     become({ address: url, typed: null, failure: null, notice: null });
     if (!isAwake) return wake();
     const refused = untried(url);
@@ -161,11 +166,26 @@ export function openOutsideView(ports: OutsideViewPorts) {
     become({ address: here || url, ...(answer?.success !== true && { isLoading: false }) });
   }
 
+  /** The program asks the person, and then Word, which may still be saving. */
+  async function closeDocument(): Promise<boolean> {
+    become({ notice: { is: 'documentCloses' } });
+    const answer = await browser.requestClose(id).catch(() => null);
+    // One that stands in a window of its own is not this tab's any more.
+    if (answer?.closed !== false || answer.reason === 'invalid_editor') return true;
+    const isUnsaved = answer.reason === 'document_prevented_close';
+    const why = isUnsaved ? 'documentUnsaved' : 'documentSilent';
+    become({ notice: answer.reason === 'cancelled' ? null : { is: why } });
+    return false;
+  }
+
   return Object.freeze({
     page: (): OutsidePage => page.now(),
     onChange: page.onChange,
 
+    /** A document goes nowhere else, and is not loaded anew while it is open. */
+    isDocument: kind === 'word',
     isAwake: () => isAwake,
+    isEmpty: () => page.now().here === '',
     /** Makes its view, or takes the one that another window has sent. */
     wake,
     /** Its page goes, and is loaded anew when it wakes. */
@@ -176,8 +196,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
     /** False: its page stays, since there is work in it. */
     async close(): Promise<boolean> {
       if (isAwake && kind === 'word') {
-        const answer = await browser.requestClose(id).catch(() => null);
-        if (answer?.closed === false) return false;
+        if (!(await closeDocument())) return false;
       } else if (isAwake) order(browser.destroy(id));
       fallAsleep();
       return true;

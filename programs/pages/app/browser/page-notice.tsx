@@ -18,11 +18,9 @@ export function PageNotices({ view, program }: PageNoticesProps) {
   const { notice } = view.page();
   return (
     <div role="status">
-      {notice?.is === 'noAddress' && (
-        <PageNotice words={texts.noAddress} dismiss={view.dismissNotice} />
-      )}
-      {notice && notice.is !== 'noAddress' && (
-        <LinkNotice link={notice} view={view} program={program} />
+      {notice && 'url' in notice && <LinkNotice link={notice} view={view} program={program} />}
+      {notice && !('url' in notice) && (
+        <PageNotice words={texts[notice.is]} dismiss={view.dismissNotice} />
       )}
     </div>
   );

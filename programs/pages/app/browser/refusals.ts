@@ -15,7 +15,8 @@ export type Failure =
   /** The address of no page, such as `ftp:`. */
   | 'foreign'
   | 'crashed'
-  | 'tooMany';
+  | 'tooMany'
+  | 'documentElsewhere';
 
 /** The engine's number for what the program has not let go. */
 const BLOCKED = -20;

@@ -1,7 +1,7 @@
 import type { ManagedBrowserBounds } from '../../../../src/shared/contracts/page-bridge/managed-browser.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import type { Desk } from '../desk/desk.ts';
-import { type KeptTab, type KeptTabs, keptTab } from './kept-tabs.ts';
+import { type KeptTab, type KeptTabs, keptTab, type TabKind } from './kept-tabs.ts';
 import { type OutsideView, type OutsideViewPorts, openOutsideView } from './outside-view.ts';
 
 export interface Tab extends Pick<KeptTab, 'id' | 'kind' | 'partition'> {
@@ -19,7 +19,8 @@ export interface TabsPorts extends Pick<OutsideViewPorts, 'browser' | 'zoom' | '
   readonly partition?: string | undefined;
 }
 
-export interface WantedTab extends Partial<Omit<KeptTab, 'partition'>> {
+export interface WantedTab extends Partial<Omit<KeptTab, 'partition' | 'kind'>> {
+  readonly kind?: TabKind | undefined;
   /** The id of the tab with the link. */
   readonly from?: string | undefined;
   readonly partition?: string | undefined;
@@ -86,6 +87,9 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
       choose(id);
       desk.open('browser');
     }
+    // It was opened for nothing but this document.
+    const opener = kind === 'word' ? find(from) : undefined;
+    if (opener?.view.isEmpty()) void close(opener.id);
     tell();
   }
 
@@ -130,6 +134,9 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     return taken;
   }
 
+  ports.browser.onEvent(event => {
+    if (event.type === 'editor-closed') remove(event.id);
+  });
   const standing = window()?.tabs;
   if (standing) take(standing);
   follow();
@@ -194,7 +201,7 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     },
     /** The program has ended all their pages. */
     reload() {
-      for (const { view } of tabs) view.sleep();
+      for (const { view } of tabs) if (!view.isDocument) view.sleep();
       void chosen()?.view.wake();
     },
   });

@@ -1,6 +1,6 @@
 import type { EmbeddedView } from '../../../platform/views.ts';
 import type { Window } from '../../../platform/windows.ts';
-import { TOO_MANY_VIEWS } from '../../../shared/contracts/managed-browser.ts';
+import { TOO_MANY_VIEWS, VIEW_ELSEWHERE } from '../../../shared/contracts/managed-browser.ts';
 import type { Fields } from '../../../shared/strict-read.ts';
 import type { PageModuleGround } from '../../page-gate/page-modules.ts';
 import { isWebAppPartition, normalizePartition } from '../../web-safety/browser-partitions.ts';
@@ -62,7 +62,10 @@ export function viewMaker(ports: ViewMakerPorts): ViewMaker {
       return rejectCreate('Invalid Word editor origin or partition');
     }
     if (known?.host === null) return adopt(known, host, options);
-    if (known !== null && known.host !== host) return refuse('Invalid browser id');
+    if (known !== null && known.host !== host) {
+      editors.bringForward(known);
+      return refuse(VIEW_ELSEWHERE);
+    }
     if (known !== null && isWordEditor(known)) return takeAgain(known, options);
     if (known === null && registry.records().length >= MAX_MANAGED_BROWSER_VIEWS) {
       return rejectCreate(TOO_MANY_VIEWS);

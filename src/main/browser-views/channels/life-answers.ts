@@ -49,7 +49,7 @@ export function lifeAnswers({
         return { success: true, closed: true };
       }
       const record = ownRecord(host, id);
-      return record !== null && isWordEditor(record)
+      return record?.editor
         ? editors.requestWordEditorClose(record)
         : { success: false, closed: false, reason: 'invalid_editor' };
     },

@@ -3,6 +3,7 @@ import { isOfficeProtocolUri } from '../../outside-links/office-address.ts';
 import type { OfficeLauncher } from '../../page-gate/doors/program-launches.ts';
 import { parseUrl } from '../../web-safety/addresses.ts';
 import { TEAMS_WEB_HOST } from '../../web-safety/service-hosts.ts';
+import type { WordEditors } from '../editors/word-editors.ts';
 import { loadableUrl } from '../loadable-url.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
@@ -13,15 +14,22 @@ export interface AddressRules {
   /** It never gets a window: the page around it is told, and shows the address as it sees fit. */
   wantsWindow(record: ViewRecord, wanted: WantedWindow): void;
   wantsToGo(record: ViewRecord, event: NavigationEvent): void;
+  isSentOn(record: ViewRecord, event: NavigationEvent): void;
 }
 
 export interface AddressRulePorts {
   readonly registry: Pick<ViewRegistry, 'sendRecordEvent'>;
   readonly safety: Pick<SafetyDecisions, 'sensitiveNavigationDecision'>;
   readonly officeLauncher: Pick<OfficeLauncher, 'launchOfficeUriFireAndForget'>;
+  readonly editors: Pick<WordEditors, 'opensDocument' | 'wantsEditor'>;
 }
 
-export function addressRules({ registry, safety, officeLauncher }: AddressRulePorts): AddressRules {
+export function addressRules({
+  registry,
+  safety,
+  officeLauncher,
+  editors,
+}: AddressRulePorts): AddressRules {
   /** True: the address was for another program, or leads elsewhere, and nobody loads it. */
   function isDiverted(record: ViewRecord, { url, byPerson }: WantedWindow): boolean {
     const isOffice = isOfficeProtocolUri(url);
@@ -45,6 +53,7 @@ export function addressRules({ registry, safety, officeLauncher }: AddressRulePo
       const { url, byPerson } = wanted;
       if (isDiverted(record, wanted)) return;
       if (safety.sensitiveNavigationDecision(record, url, byPerson) !== null) return;
+      if (editors.opensDocument(record, url)) return;
       registry.sendRecordEvent(record, { type: 'new-window', url, partition: record.partition });
     },
     wantsToGo(record, event) {
@@ -55,6 +64,10 @@ export function addressRules({ registry, safety, officeLauncher }: AddressRulePo
         event.preventDefault();
         if (isMainFrame) registry.sendRecordEvent(record, refusedNavigation(refusal, url));
       } else if (isDiverted(record, event)) event.preventDefault();
+      else if (isMainFrame && editors.wantsEditor(record, url)) event.preventDefault();
+    },
+    isSentOn(record, event) {
+      if (event.isMainFrame && editors.wantsEditor(record, event.url)) event.preventDefault();
     },
   });
 }

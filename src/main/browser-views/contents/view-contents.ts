@@ -47,6 +47,7 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
         if (!editors.wordEditorDialogHandler(record, wanted)) rules.wantsWindow(record, wanted);
       });
       page.on('will-frame-navigate', event => rules.wantsToGo(record, event));
+      page.on('will-redirect', event => rules.isSentOn(record, event));
 
       page.on('did-start-navigation', () => {
         editors.closeEditorAuthDialog(record);

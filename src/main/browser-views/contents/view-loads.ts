@@ -2,6 +2,7 @@ import { ERR_ABORTED, LoadError } from '../../../platform/page-loads.ts';
 import type { LoadFailure } from '../../../shared/contracts/managed-browser.ts';
 import { safely } from '../../../shared/guarded.ts';
 import type { SiteFilter } from '../../web-safety/site-filter.ts';
+import type { WordEditors } from '../editors/word-editors.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 import { refusedNavigation } from './address-rules.ts';
@@ -22,9 +23,10 @@ export interface ViewLoadPorts {
   readonly registry: Pick<ViewRegistry, 'sendRecordEvent'>;
   readonly safety: Pick<SafetyDecisions, 'sensitiveNavigationDecision'>;
   readonly siteFilter: Pick<SiteFilter, 'evaluateUrl'>;
+  readonly editors: Pick<WordEditors, 'wantsEditor'>;
 }
 
-export function viewLoads({ registry, safety, siteFilter }: ViewLoadPorts): ViewLoads {
+export function viewLoads({ registry, safety, siteFilter, editors }: ViewLoadPorts): ViewLoads {
   function sendLoadFailure(record: ViewRecord, error: unknown, phase: LoadFailure['phase']) {
     if (error instanceof LoadError && error.errno === ERR_ABORTED) return;
     const url = (error instanceof LoadError && error.url) || record.view.page.url();
@@ -45,6 +47,7 @@ export function viewLoads({ registry, safety, siteFilter }: ViewLoadPorts): View
         registry.sendRecordEvent(record, refusedNavigation(refusal, url));
         return { refused: refusal.reason };
       }
+      if (editors.wantsEditor(record, url)) return { loaded: Promise.resolve() };
       const loaded = record.view.page
         .load(url)
         .catch((error: unknown) => sendLoadFailure(record, error, phase));

@@ -29,11 +29,17 @@ export function editorClosing({
   clock,
 }: EditorClosingPorts): EditorClosing {
   const closing = new Map<ViewRecord, Promise<EditorCloseAnswer>>();
+  /** Their pages did not answer the last request. */
+  const silent = new WeakSet<ViewRecord>();
 
   async function close(record: ViewRecord): Promise<EditorCloseAnswer> {
     const { view } = record;
     const { page } = view;
-    if (page.isDestroyed()) return CLOSED;
+    const end = () => {
+      view.destroy();
+      return CLOSED;
+    };
+    if (page.isDestroyed() || page.isCrashed()) return end();
     // Its window may have gone without it, and the person is to see what they are asked about.
     if (record.host?.isDestroyed() !== false && !rescue(record)) {
       return stays('host_unavailable');
@@ -44,16 +50,20 @@ export function editorClosing({
       question,
       host?.isVisible() ? host : undefined,
     );
-    if (page.isDestroyed()) return CLOSED;
+    if (page.isDestroyed() || page.isCrashed()) return end();
     if (response !== CLOSE_DOCUMENT) return stays('cancelled', true);
     if (!registry.isRegistered(record) || record.host !== host) return stays('host_changed');
 
     const asked = page.askToClose({ mustAnswer: true });
     const answer = await within(asked, WORD_EDITOR_CLOSE_TIMEOUT_MS, { clock });
-    if (answer.end !== 'done') return stays('close_unconfirmed');
-    if (!answer.value) return stays('document_prevented_close', true);
-    view.destroy();
-    return CLOSED;
+    if (answer.end !== 'done') {
+      // Whoever asks for it once more lets it go all the same: else it would hold the program for ever.
+      if (silent.has(record)) return end();
+      silent.add(record);
+      return stays('close_unconfirmed');
+    }
+    silent.delete(record);
+    return answer.value ? end() : stays('document_prevented_close', true);
   }
 
   return Object.freeze<EditorClosing>({

@@ -24,6 +24,20 @@ export function wordEditorSharePointOrigin(text: string): string | null {
   return isSharePoint ? address.origin : null;
 }
 
+/** Opens in Word for the web: the link that people send, the page around it, or its file's own address. */
+export function isWordDocument(text: string): boolean {
+  if (wordEditorSharePointOrigin(text) === null) return false;
+  const { pathname, searchParams } = new URL(text);
+  // Written in either case.
+  const asked = new Map([...searchParams].map(([name, value]) => [name.toLowerCase(), value]));
+  if (asked.get('download') === '1') return false;
+  if (/^\/:w:\//i.test(pathname)) return true;
+  const file = /\/(?:doc|wopiframe2?)\.aspx$/i.test(pathname)
+    ? (asked.get('file') ?? asked.get('sourcedoc') ?? '')
+    : asked.get('web') === '1' && pathname;
+  return WORD_FILE.test(file || '');
+}
+
 /** A page that shows the document, or takes part in showing it. */
 export function isWordServiceUrl(text: string, sharepointOrigin: string): boolean {
   const address = plainAddress(text);
@@ -81,6 +95,7 @@ export function isWordAuthTarget(text: string, appUrl: string): boolean {
   return text === 'about:blank' || isWordAuthEntry(text, appUrl);
 }
 
+const WORD_FILE = /\.(?:doc[xm]?|dot[xm]?|odt|rtf)$/i;
 const SIGN_IN_AND_SETUP_HOSTS = [...MICROSOFT_SIGN_IN_HOSTS, ...MICROSOFT_ACCOUNT_SETUP_HOSTS];
 
 function isAppPage(address: URL): boolean {

@@ -7,7 +7,7 @@ import { isWordEditor, type ViewRecord } from '../view-record.ts';
 import { marksOf, tellHost, type ViewRegistry } from '../view-registry.ts';
 import { type EditorClosing, editorClosing } from './close-editor.ts';
 import type { ClosedEditors } from './closed-editors.ts';
-import { wordEditorSharePointOrigin } from './managed-word-editor-policy.ts';
+import { isWordDocument, wordEditorSharePointOrigin } from './managed-word-editor-policy.ts';
 import { recoveryWindows } from './recovery-windows.ts';
 import { type EditorSignIns, editorSignIns } from './sign-in-dialogs.ts';
 
@@ -23,6 +23,12 @@ export interface WordEditors extends EditorSignIns, Pick<EditorClosing, 'request
   editorFor(partition: unknown, url: unknown): WordEditor | null;
   /** The page asks anew for the document that it has, and nobody is closing it. */
   isSameEditor(record: ViewRecord, partition: unknown, url: unknown): boolean;
+  /** If its window is on the screen. */
+  bringForward(record: ViewRecord): void;
+  /** True: it is one, and the page around the view is told to open its editor. */
+  opensDocument(record: ViewRecord, url: string): boolean;
+  /** The same, where the view itself would show it: no view does but an editor. */
+  wantsEditor(record: ViewRecord, url: string): boolean;
   /** Before the window's page goes; false: they stay where they were. */
   rescueWordEditors(host: Window): boolean;
 }
@@ -83,14 +89,23 @@ export function createWordEditors(ports: WordEditorPorts): WordEditors {
   // Whoever closes it, and without a word before.
   desktop.made.onPageWindow(window => window.on('closed', () => rescueWordEditors(window)));
   registry.onReleased(record => {
-    const { id, host, view } = record;
-    if (!isWordEditor(record) || !view.page.isDestroyed() || host?.isDestroyed() !== false) return;
+    const { id, host, view, editor } = record;
+    if (editor === null || !view.page.isDestroyed() || host?.isDestroyed() !== false) return;
     closedEditors.remember(id, host.page);
     tellHost(host, { type: 'editor-closed', ...marksOf(record, clock) });
   });
 
+  function opensDocument(record: ViewRecord, url: string): boolean {
+    if (!isWordDocument(url)) return false;
+    const wanted = { url, partition: MICROSOFT_PARTITION, editorKind: 'word' } as const;
+    registry.sendRecordEvent(record, { type: 'new-window', ...wanted });
+    return true;
+  }
+
   return Object.freeze<WordEditors>({
     ...signIns,
+    opensDocument,
+    wantsEditor: (record, url) => record.editor === null && opensDocument(record, url),
     requestWordEditorClose: closing.requestWordEditorClose,
     editorFor(partition, url) {
       if (partition !== MICROSOFT_PARTITION || typeof url !== 'string') return null;
@@ -101,8 +116,12 @@ export function createWordEditors(ports: WordEditorPorts): WordEditors {
     },
     isSameEditor: (record, partition, url) =>
       record.partition === partition &&
-      record.editor?.initialUrl === url &&
+      // Word has moved on since it was opened.
+      [record.editor?.initialUrl, record.view.page.url()].includes(String(url)) &&
       !closing.isClosing(record),
+    bringForward({ editor, host }) {
+      if (editor !== null && host?.isVisible()) host.focus();
+    },
     rescueWordEditors,
   });
 }

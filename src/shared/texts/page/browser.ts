@@ -103,5 +103,25 @@ export const BROWSER_TEXTS = {
   closeTab: p('סגירת הכרטיסייה', 'Close tab', 'إغلاق علامة التبويب'),
   closeTabOf: p('סגירת {name}', 'Close {name}', 'إغلاق {name}'),
   playsSound: p('משמיע קול', 'Playing sound', 'يشغّل الصوت'),
+  documentElsewhere: p(
+    'המסמך הזה פתוח בחלון משלו.',
+    'This document is open in a window of its own.',
+    'هذا المستند مفتوح في نافذة خاصة به.',
+  ),
+  documentCloses: p(
+    'ממתינים ש־Word יסגור את המסמך.',
+    'Waiting for Word to close the document.',
+    'في انتظار أن يغلق Word المستند.',
+  ),
+  documentUnsaved: p(
+    'המסמך נשאר פתוח: ב־Word יש שינויים שעוד לא נשמרו.',
+    'The document stays open: Word has changes that are not saved yet.',
+    'يبقى المستند مفتوحًا: في Word تغييرات لم تُحفظ بعد.',
+  ),
+  documentSilent: p(
+    'Word לא מגיב, והמסמך נשאר פתוח. סגירה נוספת תסגור אותו בכל מקרה, ומה שלא נשמר יאבד.',
+    'Word does not answer, so the document stays open. Closing it again closes it all the same, and what is not saved is lost.',
+    'لا يستجيب Word، لذلك يبقى المستند مفتوحًا. إغلاقه مرة أخرى يغلقه على أي حال، ويضيع ما لم يُحفظ.',
+  ),
   noAddress: p('זו אינה כתובת.', 'This is not an address.', 'هذا ليس عنوانًا.'),
 };
