@@ -56,6 +56,7 @@ const downloads =
     shell: kelvora,
     keep: (name, content) => addAndTell(kept, name, content),
     tasks,
+    clock,
   });
 const recorder = openRecorder({
   open: { voice: openMicrophone, screen: openScreen },
@@ -109,6 +110,7 @@ render(
       desk={desk}
       content={rooms.content({ recorder, player, downloads })}
       tabs={tabs}
+      downloads={downloads}
       acts={window =>
         // No other window may scan.
         kelvora && elsewhere && window.room !== 'scan' ? (

@@ -45,6 +45,19 @@ export function size(bytes: number): string {
   return format.format(bytes / 1000 ** power);
 }
 
+const TIMES = [
+  ['hour', 3600],
+  ['minute', 60],
+  ['second', 1],
+] as const;
+
+/** About so long: nobody counts the seconds of an hour. */
+export function duration(seconds: number): string {
+  const [unit, length] = TIMES.find(([, length]) => seconds >= length * 1.5) ?? TIMES[2];
+  const format = { style: 'unit', unit, unitDisplay: 'long', maximumFractionDigits: 0 } as const;
+  return (seconds / length).toLocaleString(numberLocale(language), format);
+}
+
 export function share(part: number): string {
   return part.toLocaleString(numberLocale(language), { style: 'percent' });
 }

@@ -1,3 +1,6 @@
+/** The page has a download in its memory until it is kept. */
+export const MAX_INTERNAL_DOWNLOAD_BYTES = 150 * 1024 * 1024;
+
 /**
  * What the workspace's page hears of a file that a page from outside downloads: any number of
  * progress reports, the file when it came whole, and the end, always last.

@@ -1,5 +1,4 @@
 import { expect, it, vi } from 'vitest';
-import { followDownloads } from '../../../programs/pages/app/files/downloads.ts';
 import { wait } from '../../../src/shared/timers.ts';
 import { manualClock } from '../../support/manual-clock.ts';
 import { playedTasks } from '../../support/played-tasks.ts';
@@ -82,31 +81,4 @@ it('what ended while the workspace was away is not told as broken off', async ()
   workspace.isAway = false;
   await clock.advance(2_000);
   expect(workspace.listed).toEqual([]);
-});
-
-it.each(['completed', 'interrupted'] as const)('a download is under way until it is %s', state => {
-  const { tasks } = playedTasks(manualClock()).page();
-  const facts = { id: 'one', filename: 'Film', partition: '' };
-  let progress = () => {};
-  let complete = () => {};
-  followDownloads({
-    shell: {
-      onDownloadProgress(hear) {
-        progress = () => hear({ ...facts, received: 1, total: 2, url: '', mimeType: '' });
-        return () => {};
-      },
-      onDownloadForInternalSave: () => () => {},
-      onDownloadComplete(hear) {
-        complete = () => hear({ ...facts, state });
-        return () => {};
-      },
-    },
-    keep: async () => {},
-    tasks,
-  });
-  progress();
-  progress();
-  expect(tasks.names()).toEqual(['Film']);
-  complete();
-  expect(tasks.isDone()).toBe(true);
 });

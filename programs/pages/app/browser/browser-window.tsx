@@ -3,12 +3,14 @@ import { useEffect, useRef } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import type { Desk, DeskWindow } from '../desk/desk.ts';
 import { DeskWindowFrame } from '../desk/desk-window.tsx';
+import type { Downloads } from '../files/downloads.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import { AddressBar } from './address-bar.tsx';
 import { FindBar } from './find-bar.tsx';
 import { hearBrowserKeys } from './keys.ts';
 import type { OutsideView } from './outside-view.ts';
+import { PageDownloads } from './page-downloads.tsx';
 import { PageFailure } from './page-failure.tsx';
 import { PageNotices } from './page-notice.tsx';
 import { TabStrip } from './tab-strip.tsx';
@@ -21,10 +23,12 @@ interface BrowserWindowProps {
   readonly tabs: Tabs;
   readonly program: PageBridge;
   readonly acts: VNode | null;
+  readonly downloads: Downloads | undefined;
 }
 
 /** Pages from outside, in a window of the desk. */
-export function BrowserWindow({ desk, window, tabs, program, acts }: BrowserWindowProps) {
+export function BrowserWindow({ desk, window, tabs, acts, ...room }: BrowserWindowProps) {
+  const { program } = room;
   useChanges(tabs.onChange);
   useEffect(() => hearBrowserKeys({ program, desk, tabs }), []);
   const tab = tabs.chosen();
@@ -35,17 +39,17 @@ export function BrowserWindow({ desk, window, tabs, program, acts }: BrowserWind
       heading={<TabStrip tabs={tabs} />}
       close={tabs.closeAll}
     >
-      {tab && <Room key={tab.id} view={tab.view} {...{ desk, tabs, program }} />}
+      {tab && <Room key={tab.id} view={tab.view} {...{ desk, tabs }} {...room} />}
     </DeskWindowFrame>
   );
 }
 
-interface RoomProps extends Pick<BrowserWindowProps, 'desk' | 'tabs' | 'program'> {
+interface RoomProps extends Omit<BrowserWindowProps, 'window' | 'acts'> {
   readonly view: OutsideView;
 }
 
 /** The program lays the page over the box below the tools. */
-function Room({ view, desk, tabs, program }: RoomProps) {
+function Room({ view, desk, tabs, program, downloads }: RoomProps) {
   const box = useRef<HTMLDivElement>(null);
   const { address, failure, search } = view.page();
   const isShown = address !== '' && failure === null;
@@ -67,6 +71,7 @@ function Room({ view, desk, tabs, program }: RoomProps) {
       <div ref={box} class="view-box" tabIndex={-1}>
         <PageFailure view={view} program={program} />
       </div>
+      {downloads && <PageDownloads downloads={downloads} desk={desk} />}
     </div>
   );
 }

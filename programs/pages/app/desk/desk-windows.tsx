@@ -1,6 +1,7 @@
 import type { VNode } from 'preact';
 import { BrowserWindow } from '../browser/browser-window.tsx';
 import type { Tabs } from '../browser/tabs.ts';
+import type { Downloads } from '../files/downloads.ts';
 import { kelvora } from '../program.ts';
 import type { RoomContent } from '../rooms.tsx';
 import { useChanges } from '../use-changes.ts';
@@ -12,11 +13,19 @@ interface DeskWindowsProps {
   readonly desk: Desk;
   readonly content: RoomContent;
   readonly tabs: Tabs | undefined;
+  /** Absent where the program tells of none. */
+  readonly downloads?: Downloads | undefined;
   /** What else can be done with a window, in its bar. */
   readonly acts?: (window: DeskWindow) => VNode | null;
 }
 
-export function DeskWindows({ desk, content, tabs, acts = () => null }: DeskWindowsProps) {
+export function DeskWindows({
+  desk,
+  content,
+  tabs,
+  downloads,
+  acts = () => null,
+}: DeskWindowsProps) {
   useChanges(desk.onChange);
   return (
     <div class="desk">
@@ -24,7 +33,10 @@ export function DeskWindows({ desk, content, tabs, acts = () => null }: DeskWind
       {desk.windows().map(window => {
         const frame = { key: window.id, desk, window, acts: acts(window) };
         if (window.room === 'browser')
-          return kelvora && tabs && <BrowserWindow {...frame} tabs={tabs} program={kelvora} />;
+          return (
+            kelvora &&
+            tabs && <BrowserWindow {...frame} {...{ tabs, downloads }} program={kelvora} />
+          );
         return (
           <DeskWindowFrame {...frame} title={texts[window.room]}>
             {content[window.room]}

@@ -12,10 +12,10 @@ export function chooseFiles(files: KeptFiles): void {
   chooser.multiple = true;
   chooser.onchange = async () => {
     const failed: string[] = [];
-    const taken = new Set(files.all()?.map(({ name }) => name));
+    const taken = new Set<string>();
     const chosen = Array.from(chooser.files ?? [], file => {
       const name = nameToKeep(file.name, {
-        isTaken: name => taken.has(name),
+        isTaken: name => taken.has(name) || files.isTaken(name),
         nameless: texts.nameless,
       });
       taken.add(name);

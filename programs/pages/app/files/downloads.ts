@@ -1,6 +1,7 @@
 import type { ShellBridge } from '../../../../src/shared/contracts/page-bridge/shell-families.ts';
 import type { DownloadComplete } from '../../../../src/shared/contracts/page-downloads.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
+import type { Clock } from '../../../../src/shared/timers.ts';
 import type { Tasks } from '../tasks.ts';
 
 export interface Download {
@@ -9,61 +10,132 @@ export interface Download {
   readonly received: number;
   /** 0 while it is not known. */
   readonly total: number;
-  /** How it ended without a file; null while it runs. */
-  readonly failure: Exclude<DownloadComplete['state'], 'completed'> | null;
+  /** Null while it is not known. */
+  readonly secondsLeft: number | null;
+  /** `kept`: the workspace has the file. */
+  readonly state:
+    | 'running'
+    | 'kept'
+    | Exclude<DownloadComplete['state'], 'completed' | 'cancelled'>;
 }
 
 export interface DownloadsPorts {
   readonly shell: Pick<
     ShellBridge,
-    'onDownloadProgress' | 'onDownloadForInternalSave' | 'onDownloadComplete'
+    | 'onDownloadProgress'
+    | 'onDownloadForInternalSave'
+    | 'onDownloadComplete'
+    | 'cancelDownload'
+    | 'goOnWithDownload'
   >;
-  readonly keep: (name: string, content: Blob) => Promise<void>;
+  /** False: it could not be kept, of which the person knows. */
+  readonly keep: (name: string, content: Blob) => Promise<boolean>;
   readonly tasks: Tasks;
+  readonly clock: Clock;
 }
 
 export type Downloads = ReturnType<typeof followDownloads>;
 
-/** What the pages from outside download, from the first byte until the workspace has the file. */
-export function followDownloads({ shell, keep, tasks }: DownloadsPorts) {
-  const changed = listenerList();
-  const downloads = new Map<string, Download>();
-  const ends = new Map<string, () => void>();
+/** For how long one that is kept stays in sight. */
+const SEEN_MS = 10_000;
 
-  function become(download: Download) {
-    downloads.set(download.id, download);
+/** What the pages from outside download, from the first byte until the workspace has the file. */
+export function followDownloads({ shell, keep, tasks, clock }: DownloadsPorts) {
+  const changed = listenerList();
+  let downloads: readonly Download[] = [];
+  const ends = new Map<string, () => void>();
+  const keeping = new Map<string, Promise<boolean>>();
+  const paces = new Map<string, ReturnType<typeof pace>>();
+
+  const find = (id: string) => downloads.find(download => download.id === id);
+  function become(download: Download, id = download.id) {
+    downloads = find(id)
+      ? downloads.map(other => (other.id === id ? download : other))
+      : [...downloads, download];
     changed.tell();
   }
-  function dismiss(id: string) {
-    downloads.delete(id);
+  function remove(id: string) {
+    downloads = downloads.filter(download => download.id !== id);
     changed.tell();
+  }
+  function end(id: string) {
+    ends.get(id)?.();
+    ends.delete(id);
+    paces.delete(id);
+  }
+
+  function paceOf(id: string, received: number) {
+    const known = paces.get(id) ?? pace(clock, received);
+    paces.set(id, known);
+    return known;
   }
 
   shell.onDownloadProgress(({ id, filename: name, received, total }) => {
     if (!ends.has(id)) ends.set(id, tasks.begin('download', [name]));
-    become({ id, name, received, total, failure: null });
+    const secondsLeft = paceOf(id, received).secondsLeft(received, total);
+    become({ id, name, received, total, secondsLeft, state: 'running' });
   });
-  shell.onDownloadForInternalSave(({ filename, mimeType, data }) =>
-    keep(filename, new Blob([data], { type: mimeType })),
-  );
+  shell.onDownloadForInternalSave(({ id, filename, mimeType, data }) => {
+    const kept = keep(filename, new Blob([data], { type: mimeType }));
+    if (id) keeping.set(id, kept);
+  });
   // Always the last word about a download, also about one that told no progress.
-  shell.onDownloadComplete(({ id, filename: name, state }) => {
-    ends.get(id)?.();
-    ends.delete(id);
-    if (state === 'completed') dismiss(id);
-    else become({ received: 0, total: 0, ...downloads.get(id), id, name, failure: state });
+  shell.onDownloadComplete(async ({ id, filename: name, state }) => {
+    end(id);
+    const last = find(id) ?? { id, name, received: 0, total: 0, secondsLeft: null };
+    if (state === 'cancelled') return remove(id);
+    if (state !== 'completed') return become({ ...last, state });
+    const isKept = await keeping.get(id);
+    keeping.delete(id);
+    if (!isKept) return remove(id);
+    become({ ...last, state: 'kept' });
+    clock.after(SEEN_MS, () => remove(id));
   });
 
   return Object.freeze({
-    all: () => [...downloads.values()],
+    all: () => downloads,
     onChange: changed.add,
-    dismiss,
+    /** Ends it, or takes it off the list once it has ended. */
+    cancel(id: string) {
+      if (find(id)?.state !== 'running') remove(id);
+      shell.cancelDownload(id);
+    },
+    /** Goes on with one that broke off; false: there is nothing to go on with. */
+    async tryAgain(id: string): Promise<boolean> {
+      const broken = find(id);
+      if (broken?.state !== 'interrupted') return true;
+      const next = await shell.goOnWithDownload(id).catch(() => null);
+      if (next === null) return false;
+      if (find(next)) remove(id);
+      else become({ ...broken, id: next, secondsLeft: null, state: 'running' }, id);
+      return true;
+    },
     /** Of all that run and whose length is known; null when there is none. */
     progress(): number | null {
-      const running = [...downloads.values()].filter(({ failure, total }) => !failure && total > 0);
+      const running = downloads.filter(({ state, total }) => state === 'running' && total > 0);
       const sum = (member: 'received' | 'total') =>
         running.reduce((sum, download) => sum + download[member], 0);
       return running.length === 0 ? null : sum('received') / sum('total');
     },
   });
+}
+
+const PACE_MS = 1_000;
+
+/** How long it still takes, said anew once a second: nobody could read it otherwise. */
+function pace({ elapsed }: Clock, first: number) {
+  let [at, had, perSecond] = [elapsed(), first, 0];
+  let left: number | null = null;
+  return {
+    secondsLeft(received: number, total: number): number | null {
+      const seconds = (elapsed() - at) / 1000;
+      if (seconds * 1000 < PACE_MS) return left;
+      const now = (received - had) / seconds;
+      // A short halt changes little.
+      perSecond = perSecond === 0 ? now : 0.7 * perSecond + 0.3 * now;
+      [at, had] = [elapsed(), received];
+      left = total > 0 && perSecond > 0 ? Math.ceil((total - received) / perSecond) : null;
+      return left;
+    },
+  };
 }

@@ -2,12 +2,13 @@ import { useState } from 'preact/hooks';
 import type { PageText } from '../../../../src/shared/texts/page-texts.ts';
 import type { Task } from '../tasks.ts';
 import { useChanges } from '../use-changes.ts';
-import { filled, size, someNames, texts } from '../words.ts';
+import { someNames, texts } from '../words.ts';
 import { chooseFiles } from './add-files.ts';
 import { missingOf } from './broken-off.ts';
 import type { Copies } from './copies.ts';
 import { CopyButton, CopyState } from './copy-state.tsx';
-import type { Download, Downloads } from './downloads.ts';
+import { DownloadButtons, DownloadState } from './download-state.tsx';
+import type { Downloads } from './downloads.ts';
 import { FileRow } from './file-row.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 
@@ -63,19 +64,19 @@ export function FilesWindow({ files, downloads, copies }: FilesWindowProps) {
 
 function Running({ downloads }: { readonly downloads: Downloads }) {
   useChanges(downloads.onChange);
+  // Those that are kept stand among the files.
+  const running = downloads.all().filter(({ state }) => state !== 'kept');
   return (
     <ul class="rows">
-      {downloads.all().map(download => (
+      {running.map(download => (
         <li key={download.id}>
           <div>
             <bdi>{download.name}</bdi>
-            <Progress download={download} />
+            <DownloadState download={download} />
           </div>
-          {download.failure && (
-            <button type="button" class="plain" onClick={() => downloads.dismiss(download.id)}>
-              {texts.dismiss}
-            </button>
-          )}
+          <div class="buttons">
+            <DownloadButtons download={download} downloads={downloads} />
+          </div>
         </li>
       ))}
     </ul>
@@ -109,21 +110,3 @@ const BROKEN_OFF: Readonly<Record<Task['kind'], PageText>> = {
   copy: 'copyBrokeOff',
   recording: 'recordingBrokeOff',
 };
-
-function Progress({
-  download: { name, received, total, failure },
-}: {
-  readonly download: Download;
-}) {
-  if (failure) {
-    const words = failure === 'blocked-too-large' ? texts.tooLarge : texts[failure];
-    return <small class="problem">{words}</small>;
-  }
-  const done = size(received);
-  return (
-    <>
-      <progress aria-label={name} max={1} value={total > 0 ? received / total : undefined} />
-      <small>{total > 0 ? filled(texts.receivedOf, { done, total: size(total) }) : done}</small>
-    </>
-  );
-}

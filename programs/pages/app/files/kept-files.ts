@@ -23,12 +23,15 @@ const RETRY_MS = 2_000;
 export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
   const changed = listenerList();
   const waiting = new Set<Promise<void>>();
+  /** Their names, until the workspace tells of them. */
+  const coming = new Map<string, string>();
   let all: readonly KeptFile[] | null = null;
   let outside: ReadonlyMap<string, OutsideDocument['state']> = new Map();
   let failing = false;
 
   listed.follow(told => {
     all = told;
+    for (const { id } of told) coming.delete(id);
     changed.tell();
   });
 
@@ -69,8 +72,15 @@ export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
     const name = withoutDirectionMarks(given) || given;
     const id = crypto.randomUUID();
     const keptAt = new Date(clock.now()).toISOString();
-    return (content: Blob): Promise<void> =>
-      waitingFor(keep({ id, name, size: content.size, keptAt }, content));
+    coming.set(id, name);
+    return async (content: Blob): Promise<void> => {
+      try {
+        await waitingFor(keep({ id, name, size: content.size, keptAt }, content));
+      } catch (error) {
+        coming.delete(id);
+        throw error;
+      }
+    };
   }
 
   /** Till it ends not all is kept: where files come one by one, nothing waits between two of them. */
@@ -82,6 +92,8 @@ export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
   return Object.freeze({
     /** Null until they are told. */
     all: () => all,
+    isTaken: (name: string) =>
+      [...coming.values()].includes(name) || all?.some(file => file.name === name) === true,
     state: () => (waiting.size === 0 ? 'kept' : failing ? 'notKept' : 'keeping'),
     onChange: changed.add,
     begin,

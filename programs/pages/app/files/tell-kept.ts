@@ -4,11 +4,15 @@ import { tell } from '../desk/notices.tsx';
 import { kelvora } from '../program.ts';
 import { filled, texts } from '../words.ts';
 import type { KeptFiles } from './kept-files.ts';
+import { nameToKeep } from './name-to-keep.ts';
 
 /** Nobody waits to hear how it went, so the person is told either way. */
-export async function addAndTell(files: KeptFiles, name: string, content: Blob): Promise<void> {
-  if (await succeeds(files.add(name, content))) tellKept(name);
+export async function addAndTell(files: KeptFiles, given: string, content: Blob): Promise<boolean> {
+  const name = nameToKeep(given, { isTaken: files.isTaken, nameless: texts.nameless });
+  const isKept = await succeeds(files.add(name, content));
+  if (isKept) tellKept(name);
   else tell(filled(texts.notAdded, { names: withoutDirectionMarks(name) }));
+  return isKept;
 }
 
 /** A download may take long enough for the person to have gone to another program. */

@@ -37,7 +37,7 @@ function copyWithLook(text: string, program: PageBridge) {
 
 interface PdfRoad {
   readonly kind: Task['kind'];
-  readonly keep: (files: KeptFiles, name: string, pdf: Blob) => Promise<void>;
+  readonly keep: (files: KeptFiles, name: string, pdf: Blob) => Promise<unknown>;
 }
 
 async function toPdf(

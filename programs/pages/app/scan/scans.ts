@@ -22,7 +22,7 @@ export type Scans = ReturnType<typeof openScans>;
 export interface ScansPorts {
   readonly scanner: ScannerBridge['scanner'];
   readonly platform: string;
-  readonly keep: (pdf: Blob) => Promise<void>;
+  readonly keep: (pdf: Blob) => Promise<unknown>;
 }
 
 /** What can be scanned with, and the scan under way, which goes on while its window is closed. */

@@ -1,14 +1,14 @@
 import { type FileHandle, open } from 'node:fs/promises';
 import type { Page } from '../../../platform/pages.ts';
-import type {
-  DownloadComplete,
-  DownloadHandOver,
-  DownloadSlice,
+import {
+  type DownloadComplete,
+  type DownloadHandOver,
+  type DownloadSlice,
+  MAX_INTERNAL_DOWNLOAD_BYTES,
 } from '../../../shared/contracts/page-downloads.ts';
 import { MAIN_WINDOW_EVENTS } from '../../../shared/contracts/workspace-page-channels.ts';
 import { onDocumentEnd } from '../../utils/document-end.ts';
 
-export const MAX_INTERNAL_DOWNLOAD_BYTES = 150 * 1024 * 1024;
 const SLICE_BYTES = 1024 * 1024;
 
 /** A file that came whole and waits on the disk. */

@@ -2,20 +2,17 @@ import { rmSync } from 'node:fs';
 import type { Page } from '../../../platform/pages.ts';
 import type { Download, Sessions } from '../../../platform/sessions.ts';
 import { codeOf, errorName } from '../../../shared/coded-error.ts';
-import type {
-  DownloadComplete,
-  DownloadProgress,
+import {
+  type DownloadComplete,
+  type DownloadProgress,
+  MAX_INTERNAL_DOWNLOAD_BYTES,
 } from '../../../shared/contracts/page-downloads.ts';
 import { MAIN_WINDOW_EVENTS } from '../../../shared/contracts/workspace-page-channels.ts';
 import { type Log, safely } from '../../../shared/guarded.ts';
 import { sanitizeIpcFilename } from '../../../shared/safe-file-name.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { WorkspacePage } from '../../main-window/workspace-page.ts';
-import {
-  handOverDownload,
-  MAX_INTERNAL_DOWNLOAD_BYTES,
-  type StagedFile,
-} from './download-hand-over.ts';
+import { handOverDownload, type StagedFile } from './download-hand-over.ts';
 import { openDownloadStaging } from './download-staging.ts';
 
 const PROGRESS_MS = 100;

@@ -1,0 +1,63 @@
+import { MAX_INTERNAL_DOWNLOAD_BYTES } from '../../../../src/shared/contracts/page-downloads.ts';
+import { tell } from '../desk/notices.tsx';
+import { duration, filled, size, texts } from '../words.ts';
+import type { Download, Downloads } from './downloads.ts';
+
+interface DownloadProps {
+  readonly download: Download;
+}
+
+/** How far it is, or how it ended. */
+export function DownloadState({ download }: DownloadProps) {
+  const { name, received, total, secondsLeft, state } = download;
+  if (state !== 'running')
+    return <small class={state === 'kept' ? '' : 'problem'}>{ENDS[state]}</small>;
+  const done = size(received);
+  const words = total > 0 ? filled(texts.receivedOf, { done, total: size(total) }) : done;
+  const left = secondsLeft !== null && filled(texts.timeLeft, { time: duration(secondsLeft) });
+  return (
+    <>
+      <progress aria-label={name} max={1} value={total > 0 ? received / total : undefined} />
+      <small>{left ? `${words} · ${left}` : words}</small>
+    </>
+  );
+}
+
+const ENDS: Readonly<Record<Exclude<Download['state'], 'running'>, string>> = {
+  kept: texts.kept,
+  interrupted: texts.interrupted,
+  'blocked-too-large': filled(texts.tooLargeToDownload, {
+    most: size(MAX_INTERNAL_DOWNLOAD_BYTES),
+  }),
+};
+
+interface DownloadButtonsProps extends DownloadProps {
+  readonly downloads: Downloads;
+}
+
+export function DownloadButtons({
+  download: { id, name, state },
+  downloads,
+}: DownloadButtonsProps) {
+  const tryAgain = async () => {
+    if (!(await downloads.tryAgain(id))) tell(texts.notDone);
+  };
+  const end = state === 'running' ? texts.cancel : texts.dismiss;
+  return (
+    <>
+      {state === 'interrupted' && (
+        <button type="button" class="plain" onClick={tryAgain}>
+          {texts.tryAgain}
+        </button>
+      )}
+      <button
+        type="button"
+        class="plain"
+        aria-label={`${end}: ${name}`}
+        onClick={() => downloads.cancel(id)}
+      >
+        {end}
+      </button>
+    </>
+  );
+}
