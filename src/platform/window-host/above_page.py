@@ -2,7 +2,7 @@
 
 import collections
 
-from qt import QtCore, QtWidgets
+from qt import QtCore, QtGui, QtWidgets
 
 Buttons = QtWidgets.QDialogButtonBox
 Button = Buttons.StandardButton
@@ -37,6 +37,8 @@ class AbovePage(QtWidgets.QWidget):
     def ask(self, site, parts, buttons, first):
         """`first` gets the keyboard."""
         buttons.rejected.connect(self.refuse)
+        for button in buttons.buttons():
+            button.setIcon(QtGui.QIcon())
         box = QtWidgets.QFrame(self, autoFillBackground=True)
         box.setFrameShape(QtWidgets.QFrame.Shape.StyledPanel)
         inside = QtWidgets.QVBoxLayout(box)

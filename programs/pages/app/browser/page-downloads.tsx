@@ -1,42 +1,61 @@
 import type { Desk } from '../desk/desk.ts';
-import { DownloadButtons, DownloadState } from '../files/download-state.tsx';
-import type { Downloads } from '../files/downloads.ts';
+import { DownloadState, downloadActs } from '../files/download-state.tsx';
+import type { Download, Downloads } from '../files/downloads.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
+import { Tool } from './tool.tsx';
 
 interface PageDownloadsProps {
   readonly downloads: Downloads;
   readonly desk: Desk;
 }
 
-/** Below the page, where it moves nothing of it: the rest are seen among the files. */
-const MOST_SHOWN = 2;
+const MOST_SHOWN = 3;
 
-/** What comes from the pages, for as long as there is something to see of it. */
+/** What comes from the pages, below them, where it moves nothing that the person reads. */
 export function PageDownloads({ downloads, desk }: PageDownloadsProps) {
   useChanges(downloads.onChange);
   const all = downloads.all();
   if (all.length === 0) return null;
-  const others = all.length - MOST_SHOWN;
+  const isKept = ({ state }: Download) => state === 'kept';
+  // What is over gives way.
+  const first = [...all.filter(isKept), ...all.filter(one => !isKept(one))].slice(-MOST_SHOWN);
+  const shown = all.filter(one => first.includes(one));
   return (
     <section class="page-downloads" aria-label={texts.downloads}>
       <ul>
-        {all.slice(-MOST_SHOWN).map(download => (
-          <li key={download.id}>
-            <div>
-              <bdi title={download.name}>{download.name}</bdi>
-              <DownloadState download={download} />
-            </div>
-            {download.state !== 'kept' && (
-              <DownloadButtons download={download} downloads={downloads} />
-            )}
-          </li>
+        {shown.map(download => (
+          <Row key={download.id} download={download} downloads={downloads} />
         ))}
       </ul>
-      {others > 0 && <small>+{others}</small>}
+      {all.length > shown.length && <bdi>+{all.length - shown.length}</bdi>}
       <button type="button" class="plain" onClick={() => desk.open('files')}>
         {texts.showInFiles}
       </button>
     </section>
+  );
+}
+
+function Row({ download, downloads }: { download: Download; downloads: Downloads }) {
+  const { name, state } = download;
+  const acts = downloadActs(download, downloads);
+  const end = acts.at(-1);
+  return (
+    <li>
+      <div>
+        <bdi title={name}>{name}</bdi>
+        <DownloadState download={download} />
+      </div>
+      {acts.slice(0, -1).map(({ name, act }) => (
+        <button key={name} type="button" class="link" onClick={act}>
+          {name}
+        </button>
+      ))}
+      {state !== 'kept' && end && (
+        <span class="tools">
+          <Tool name={end.name} act={end.act} drawn="M4 4l8 8m0-8l-8 8" />
+        </span>
+      )}
+    </li>
   );
 }

@@ -1,14 +1,11 @@
 import { MAX_INTERNAL_DOWNLOAD_BYTES } from '../../../../src/shared/contracts/page-downloads.ts';
+import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
 import { duration, filled, size, texts } from '../words.ts';
 import type { Download, Downloads } from './downloads.ts';
 
-interface DownloadProps {
-  readonly download: Download;
-}
-
 /** How far it is, or how it ended. */
-export function DownloadState({ download }: DownloadProps) {
+export function DownloadState({ download }: { readonly download: Download }) {
   const { name, received, total, secondsLeft, state } = download;
   if (state !== 'running')
     return <small class={state === 'kept' ? '' : 'problem'}>{ENDS[state]}</small>;
@@ -31,33 +28,14 @@ const ENDS: Readonly<Record<Exclude<Download['state'], 'running'>, string>> = {
   }),
 };
 
-interface DownloadButtonsProps extends DownloadProps {
-  readonly downloads: Downloads;
-}
-
-export function DownloadButtons({
-  download: { id, name, state },
-  downloads,
-}: DownloadButtonsProps) {
+/** The last one takes it out of sight. */
+export function downloadActs({ id, state }: Download, downloads: Downloads): readonly MenuEntry[] {
   const tryAgain = async () => {
     if (!(await downloads.tryAgain(id))) tell(texts.notDone);
   };
-  const end = state === 'running' ? texts.cancel : texts.dismiss;
-  return (
-    <>
-      {state === 'interrupted' && (
-        <button type="button" class="plain" onClick={tryAgain}>
-          {texts.tryAgain}
-        </button>
-      )}
-      <button
-        type="button"
-        class="plain"
-        aria-label={`${end}: ${name}`}
-        onClick={() => downloads.cancel(id)}
-      >
-        {end}
-      </button>
-    </>
-  );
+  const end = { name: state === 'running' ? texts.cancel : texts.dismiss };
+  return [
+    ...(state === 'interrupted' ? [{ name: texts.tryAgain, act: () => void tryAgain() }] : []),
+    { ...end, act: () => downloads.cancel(id) },
+  ];
 }

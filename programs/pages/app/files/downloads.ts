@@ -130,7 +130,8 @@ function pace({ elapsed }: Clock, first: number) {
     secondsLeft(received: number, total: number): number | null {
       const seconds = (elapsed() - at) / 1000;
       if (seconds * 1000 < PACE_MS) return left;
-      const now = (received - had) / seconds;
+      // It may begin anew where a site cannot go on.
+      const now = Math.max(0, received - had) / seconds;
       // A short halt changes little.
       perSecond = perSecond === 0 ? now : 0.7 * perSecond + 0.3 * now;
       [at, had] = [elapsed(), received];

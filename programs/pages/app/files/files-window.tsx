@@ -7,7 +7,7 @@ import { chooseFiles } from './add-files.ts';
 import { missingOf } from './broken-off.ts';
 import type { Copies } from './copies.ts';
 import { CopyButton, CopyState } from './copy-state.tsx';
-import { DownloadButtons, DownloadState } from './download-state.tsx';
+import { DownloadState, downloadActs } from './download-state.tsx';
 import type { Downloads } from './downloads.ts';
 import { FileRow } from './file-row.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
@@ -75,7 +75,11 @@ function Running({ downloads }: { readonly downloads: Downloads }) {
             <DownloadState download={download} />
           </div>
           <div class="buttons">
-            <DownloadButtons download={download} downloads={downloads} />
+            {downloadActs(download, downloads).map(({ name, act }) => (
+              <button key={name} type="button" class="plain" onClick={act}>
+                {name}
+              </button>
+            ))}
           </div>
         </li>
       ))}
