@@ -17,6 +17,7 @@ const FILES: Readonly<Record<string, Offered>> = {
   '/small': { name: 'Opening hours.txt', megabytes: 0.002 },
   '/hebrew': { name: 'שעות פתיחה – קיץ.txt', megabytes: 0.002 },
   '/large': { name: 'Town plan.zip', megabytes: 50, speed: 1 },
+  '/enormous': { name: 'Film.mp4', megabytes: 200, speed: 1 },
   '/breaking': { name: 'Photos.zip', megabytes: 5, speed: 1, breaksAt: 2 },
 };
 
@@ -48,8 +49,10 @@ async function send(response: ServerResponse, { name, megabytes, speed, breaksAt
 
 const PAGE = `<h1>Toolbench</h1><ul>
 <li><a href="/small">Opening hours</a>, small
+<li><a href="/small" target="_blank">Opening hours</a>, in a new window
 <li><a href="/hebrew">שעות פתיחה</a>, with a Hebrew name
 <li><a href="/large">Town plan</a>, 50 MB in 50 seconds
+<li><a href="/enormous">A film</a>, more than the workspace takes
 <li><a href="/breaking">Photos</a>, 5 MB that break off after 2
 </ul>
 <p><button onclick="store(5)">Five at once</button>

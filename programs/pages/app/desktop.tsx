@@ -100,7 +100,10 @@ if (kelvora && tabs) {
     clock,
   });
   const { setTaskbarProgress } = kelvora;
-  downloads?.onChange(() => setTaskbarProgress(downloads.progress() ?? -1));
+  downloads?.onChange(() => {
+    setTaskbarProgress(downloads.progress() ?? -1);
+    tabs.closeEmpty();
+  });
 }
 render(
   <>

@@ -51,6 +51,21 @@ it('a link opens beside its page, which comes back when the new tab closes', asy
   expect(strip()).toBe('[b] z');
 });
 
+it('a tab that a link opened for a file goes once the file comes', async () => {
+  const { views, tabs, go, strip } = opened();
+  const from = go('a');
+  views.tell(from, arrived('https://a/', 'A'));
+  const typed = go('b');
+  tabs.open({ address: 'c', from });
+  tabs.closeEmpty();
+  const stopped = { type: 'loading', loading: false, url: '', title: '' } as const;
+  for (const id of [typed, tabs.chosen()?.id ?? ''])
+    views.tell(id, { ...stopped, canGoBack: false, canGoForward: false });
+  expect(strip()).toBe('https://a/ [c] b');
+  tabs.closeEmpty();
+  await expect.poll(strip).toBe('https://a/ [b]');
+});
+
 it('after the page was loaded anew all tabs stand there, and only the chosen one loads', () => {
   const { views, go, storage } = opened();
   const id = go('a');

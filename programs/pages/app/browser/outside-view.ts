@@ -186,6 +186,11 @@ export function openOutsideView(ports: OutsideViewPorts) {
     isDocument: kind === 'word',
     isAwake: () => isAwake,
     isEmpty: () => page.now().here === '',
+    /** Its address led to no page, as that of a file does. */
+    ledToNoPage() {
+      const { here, isLoading, failure } = page.now();
+      return isAwake && here === '' && !isLoading && failure === null;
+    },
     /** Makes its view, or takes the one that another window has sent. */
     wake,
     /** Its page goes, and is loaded anew when it wakes. */

@@ -199,6 +199,10 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
       desk.open('browser');
       tell();
     },
+    /** Those that a link opened for a file, which has begun to come. */
+    closeEmpty() {
+      for (const { id, from, view } of tabs) if (from && view.ledToNoPage()) void close(id);
+    },
     /** The program has ended all their pages. */
     reload() {
       for (const { view } of tabs) if (!view.isDocument) view.sleep();
