@@ -83,7 +83,12 @@ export function followDownloads({ shell, keep, tasks, clock }: DownloadsPorts) {
   shell.onDownloadComplete(async ({ id, filename: name, state }) => {
     end(id);
     const last = find(id) ?? { id, name, received: 0, total: 0, secondsLeft: null };
-    if (state === 'cancelled') return remove(id);
+    if (state === 'cancelled') {
+      // It may have begun with the page before, which has left word of it.
+      for (const task of tasks.brokenOff())
+        if (task.kind === 'download' && task.names.includes(name)) tasks.dismiss(task);
+      return remove(id);
+    }
     if (state !== 'completed') return become({ ...last, state });
     const isKept = await keeping.get(id);
     keeping.delete(id);
