@@ -56,12 +56,12 @@ it('a tab that a link opened for a file goes once the file comes', async () => {
   const from = go('a');
   views.tell(from, arrived('https://a/', 'A'));
   const typed = go('b');
-  tabs.open({ address: 'c', from });
+  tabs.open({ address: 'https://c/', from });
   tabs.closeEmpty();
   const stopped = { type: 'loading', loading: false, url: '', title: '' } as const;
   for (const id of [typed, tabs.chosen()?.id ?? ''])
     views.tell(id, { ...stopped, canGoBack: false, canGoForward: false });
-  expect(strip()).toBe('https://a/ [c] b');
+  expect(strip()).toBe('https://a/ [https://c/] b');
   tabs.closeEmpty();
   await expect.poll(strip).toBe('https://a/ [b]');
 });
