@@ -29,6 +29,9 @@ export type ViewEvent =
   | PermissionEvent
   /** Pressed inside the view, whose own page has no use for the key. */
   | { readonly type: 'key'; readonly act: BrowserAct }
+  /** The person is asked whether the document may close, and should see it. */
+  | { readonly type: 'editor-closing' }
+  | { readonly type: 'editor-stays'; readonly reason: EditorStays }
   /** The document's page has closed. */
   | { readonly type: 'editor-closed' };
 
@@ -112,10 +115,19 @@ export const TOO_MANY_VIEWS = 'Too many managed browser views';
 /** The same: it stands in another window. */
 export const VIEW_ELSEWHERE = 'Invalid browser id';
 
+/** Why a document is still open. */
+export type EditorStays =
+  | 'cancelled'
+  | 'document_prevented_close'
+  | 'close_unconfirmed'
+  | 'close_failed'
+  | 'host_changed'
+  | 'host_unavailable';
+
 export type EditorCloseAnswer =
   | { readonly success: true; readonly closed: true }
   | {
       readonly success: boolean;
       readonly closed: false;
-      readonly reason: string;
+      readonly reason: EditorStays;
     };

@@ -97,15 +97,18 @@ it('a document takes the place of the tab that only led to it, and stays until W
   tabs.open({ address: 'document', kind: 'word', from });
   await expect.poll(strip).toBe('https://mail/ [document]');
 
-  const document = tabs.chosen();
-  const notice = () => document?.view.page().notice?.is;
-  const close = (reason: string) => {
-    views.answers.requestClose = { success: true, closed: false, reason };
-    return tabs.close(document?.id ?? '');
-  };
-  expect([await close('cancelled'), notice()]).toEqual([false, undefined]);
-  expect([await close('document_prevented_close'), notice()]).toEqual([false, 'documentUnsaved']);
-  // The program may close it without this page, as at a quit that goes no further.
-  views.tell(document?.id ?? '', { type: 'editor-closed' });
+  const { id = '', view } = tabs.chosen() ?? {};
+  const notice = () => view?.page().notice?.is;
+  views.answers.requestClose = { success: true, closed: false, reason: 'cancelled' };
+  expect(await tabs.close(id)).toBe(false);
+  // The program also closes it by itself, as at a quit that goes no further.
+  tabs.choose(mail);
+  views.tell(id, { type: 'editor-closing' });
+  expect([strip(), notice()]).toEqual(['https://mail/ [document]', 'documentCloses']);
+  views.tell(id, { type: 'editor-stays', reason: 'document_prevented_close' });
+  expect(notice()).toBe('documentUnsaved');
+  views.tell(id, { type: 'editor-stays', reason: 'cancelled' });
+  expect(notice()).toBeUndefined();
+  views.tell(id, { type: 'editor-closed' });
   expect(strip()).toBe('[https://mail/]');
 });

@@ -1,4 +1,5 @@
 import {
+  type EditorStays,
   type FoundText,
   type ManagedBrowserEvent,
   TOO_MANY_VIEWS,
@@ -166,18 +167,6 @@ export function openOutsideView(ports: OutsideViewPorts) {
     become({ address: here || url, ...(answer?.success !== true && { isLoading: false }) });
   }
 
-  /** The program asks the person, and then Word, which may still be saving. */
-  async function closeDocument(): Promise<boolean> {
-    become({ notice: { is: 'documentCloses' } });
-    const answer = await browser.requestClose(id).catch(() => null);
-    // One that stands in a window of its own is not this tab's any more.
-    if (answer?.closed !== false || answer.reason === 'invalid_editor') return true;
-    const isUnsaved = answer.reason === 'document_prevented_close';
-    const why = isUnsaved ? 'documentUnsaved' : 'documentSilent';
-    become({ notice: answer.reason === 'cancelled' ? null : { is: why } });
-    return false;
-  }
-
   return Object.freeze({
     page: (): OutsidePage => page.now(),
     onChange: page.onChange,
@@ -201,7 +190,9 @@ export function openOutsideView(ports: OutsideViewPorts) {
     /** False: its page stays, since there is work in it. */
     async close(): Promise<boolean> {
       if (isAwake && kind === 'word') {
-        if (!(await closeDocument())) return false;
+        const answer = await browser.requestClose(id).catch(() => null);
+        // One that stands in a window of its own is not this tab's any more.
+        if (answer?.closed === false && answer.reason !== 'invalid_editor') return false;
       } else if (isAwake) order(browser.destroy(id));
       fallAsleep();
       return true;
@@ -300,6 +291,10 @@ export function openOutsideView(ports: OutsideViewPorts) {
       }
       case 'crashed':
         return { here: '', failure: 'crashed', isLoading: false, isAudible: false };
+      case 'editor-closing':
+        return { notice: { is: 'documentCloses' } };
+      case 'editor-stays':
+        return { notice: whyItStays(event.reason) };
       case 'found-in-page': {
         const { search } = page.now();
         return { search: search && { ...search, found: event } };
@@ -308,6 +303,12 @@ export function openOutsideView(ports: OutsideViewPorts) {
         return {};
     }
   }
+}
+
+/** Null: as the person wants it. */
+function whyItStays(reason: EditorStays): Notice | null {
+  if (reason === 'cancelled') return null;
+  return { is: reason === 'document_prevented_close' ? 'documentUnsaved' : 'documentSilent' };
 }
 
 const HAS_SCHEME = /^[a-z][a-z\d+.-]*:\/\//i;

@@ -136,6 +136,10 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
 
   ports.browser.onEvent(event => {
     if (event.type === 'editor-closed') remove(event.id);
+    if (event.type === 'editor-closing' && find(event.id)) {
+      choose(event.id);
+      desk.open('browser');
+    }
   });
   const standing = window()?.tabs;
   if (standing) take(standing);

@@ -1,4 +1,4 @@
-import type { EditorCloseAnswer } from '../../../shared/contracts/managed-browser.ts';
+import type { EditorCloseAnswer, EditorStays } from '../../../shared/contracts/managed-browser.ts';
 import { type Clock, within } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import type { ViewRecord } from '../view-record.ts';
@@ -13,7 +13,7 @@ export interface EditorClosing {
 
 export interface EditorClosingPorts {
   readonly desktop: Pick<PageDesktop, 'dialogs' | 'language'>;
-  readonly registry: Pick<ViewRegistry, 'isRegistered'>;
+  readonly registry: Pick<ViewRegistry, 'isRegistered' | 'sendRecordEvent'>;
   /** Gives the document a window of its own; false: there is none for it. */
   readonly rescue: (record: ViewRecord) => boolean;
   readonly clock: Clock;
@@ -45,6 +45,7 @@ export function editorClosing({
       return stays('host_unavailable');
     }
     const { host } = record;
+    registry.sendRecordEvent(record, { type: 'editor-closing' });
     const question = wordEditorCloseCopy(language());
     const { response } = await dialogs.showMessageBox(
       question,
@@ -73,6 +74,10 @@ export function editorClosing({
       const answer = close(record)
         .catch(() => stays('close_failed'))
         .finally(() => closing.delete(record));
+      void answer.then(answer => {
+        if (answer.closed) return;
+        registry.sendRecordEvent(record, { type: 'editor-stays', reason: answer.reason });
+      });
       closing.set(record, answer);
       return answer;
     },
@@ -81,6 +86,6 @@ export function editorClosing({
 }
 
 /** Success means that the request did its work, whatever the person and the page said. */
-function stays(reason: string, success = false): EditorCloseAnswer {
+function stays(reason: EditorStays, success = false): EditorCloseAnswer {
   return Object.freeze({ success, closed: false, reason });
 }
