@@ -117,17 +117,15 @@ test.each([
   expect(page.isDestroyed()).toBe(false);
 });
 
-test('Word that never answers holds a document once, not for ever', async () => {
-  const { main, host, page, clock } = await openDocument(CLOSE);
-  host.reply('page.ask-to-close', () => new Promise<boolean>(() => {}));
-  const answers = [];
-  for (const _ of ['first', 'again']) {
-    const asked = main.ask('requestClose', 'doc');
-    for (let step = 0; step < 5; step += 1) await settled();
-    await clock.advance(15_000);
-    answers.push(await asked);
-  }
-  expect(answers).toEqual([expect.objectContaining({ closed: false }), CLOSED]);
+test('Word holds a document back once; then the person may let what is not saved go', async () => {
+  const { main, host, page, questions } = await openDocument();
+  host.reply('page.ask-to-close', () => false);
+  const answers = [CLOSE, CLOSE, KEEP, CLOSE, CLOSE];
+  host.reply('dialog.message', () => ({ button: answers.shift() ?? KEEP, checked: false }));
+  const stays = { success: true, closed: false, reason: 'document_prevented_close' };
+  expect([await main.ask('requestClose', 'doc'), questions()]).toEqual([stays, 1]);
+  expect([await main.ask('requestClose', 'doc'), questions()]).toEqual([stays, 3]);
+  expect([await main.ask('requestClose', 'doc'), questions()]).toEqual([CLOSED, 5]);
   expect(page.isDestroyed()).toBe(true);
 });
 

@@ -1,9 +1,10 @@
+import type { MessageBoxOptions } from '../../../platform/dialogs.ts';
 import type { EditorCloseAnswer, EditorStays } from '../../../shared/contracts/managed-browser.ts';
 import { type Clock, within } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
-import { CLOSE_DOCUMENT, wordEditorCloseCopy } from './close-question.ts';
+import { CLOSE_DOCUMENT, wordEditorCloseCopy, wordEditorDiscardCopy } from './close-question.ts';
 
 export interface EditorClosing {
   /** Asks the person, then the page; whoever asks meanwhile gets the same answer. */
@@ -29,8 +30,15 @@ export function editorClosing({
   clock,
 }: EditorClosingPorts): EditorClosing {
   const closing = new Map<ViewRecord, Promise<EditorCloseAnswer>>();
-  /** Their pages did not answer the last request. */
-  const silent = new WeakSet<ViewRecord>();
+  /** Word did not let them go when the person wanted it. */
+  const heldBack = new WeakSet<ViewRecord>();
+
+  /** Above the window that has the document. */
+  async function wants(question: MessageBoxOptions, { host }: ViewRecord): Promise<boolean> {
+    const shown = host?.isVisible() ? host : undefined;
+    const { response } = await dialogs.showMessageBox(question, shown);
+    return response === CLOSE_DOCUMENT;
+  }
 
   async function close(record: ViewRecord): Promise<EditorCloseAnswer> {
     const { view } = record;
@@ -46,25 +54,22 @@ export function editorClosing({
     }
     const { host } = record;
     registry.sendRecordEvent(record, { type: 'editor-closing' });
-    const question = wordEditorCloseCopy(language());
-    const { response } = await dialogs.showMessageBox(
-      question,
-      host?.isVisible() ? host : undefined,
-    );
+    const isWanted = await wants(wordEditorCloseCopy(language()), record);
     if (page.isDestroyed() || page.isCrashed()) return end();
-    if (response !== CLOSE_DOCUMENT) return stays('cancelled', true);
+    if (!isWanted) return stays('cancelled', true);
     if (!registry.isRegistered(record) || record.host !== host) return stays('host_changed');
 
     const asked = page.askToClose({ mustAnswer: true });
     const answer = await within(asked, WORD_EDITOR_CLOSE_TIMEOUT_MS, { clock });
-    if (answer.end !== 'done') {
-      // Whoever asks for it once more lets it go all the same: else it would hold the program for ever.
-      if (silent.has(record)) return end();
-      silent.add(record);
-      return stays('close_unconfirmed');
+    if (answer.end === 'done' && answer.value) return end();
+    // What can never be saved would else hold the document, and the whole program, for ever.
+    if (heldBack.has(record) && (await wants(wordEditorDiscardCopy(language()), record))) {
+      return end();
     }
-    silent.delete(record);
-    return answer.value ? end() : stays('document_prevented_close', true);
+    heldBack.add(record);
+    return answer.end === 'done'
+      ? stays('document_prevented_close', true)
+      : stays('close_unconfirmed');
   }
 
   return Object.freeze<EditorClosing>({

@@ -17,3 +17,14 @@ export function wordEditorCloseCopy(language: InterfaceLanguage): MessageBoxOpti
     cancelId: 0,
   };
 }
+
+/** When Word holds it back again. */
+export function wordEditorDiscardCopy(language: InterfaceLanguage): MessageBoxOptions {
+  return {
+    ...wordEditorCloseCopy(language),
+    type: 'warning',
+    message: UI.wordDiscardMessage[language],
+    detail: UI.wordDiscardDetail[language],
+    buttons: [UI.wordKeepEditing[language], UI.wordDiscard[language]],
+  };
+}

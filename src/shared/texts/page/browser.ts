@@ -119,9 +119,9 @@ export const BROWSER_TEXTS = {
     'يبقى المستند مفتوحًا: في Word تغييرات لم تُحفظ بعد.',
   ),
   documentSilent: p(
-    'Word לא מגיב, והמסמך נשאר פתוח. סגירה נוספת תסגור אותו בכל מקרה, ומה שלא נשמר יאבד.',
-    'Word does not answer, so the document stays open. Closing it again closes it all the same, and what is not saved is lost.',
-    'لا يستجيب Word، لذلك يبقى المستند مفتوحًا. إغلاقه مرة أخرى يغلقه على أي حال، ويضيع ما لم يُحفظ.',
+    'המסמך נשאר פתוח: Word לא מגיב.',
+    'The document stays open: Word does not answer.',
+    'يبقى المستند مفتوحًا: لا يستجيب Word.',
   ),
   noAddress: p('זו אינה כתובת.', 'This is not an address.', 'هذا ليس عنوانًا.'),
 };

@@ -51,6 +51,17 @@ export const OUTSIDE_PAGE_TEXTS = {
   ),
   wordKeepEditing: p('המשך עריכה', 'Keep editing', 'متابعة التحرير'),
   wordClose: p('סגור מסמך', 'Close document', 'إغلاق المستند'),
+  wordDiscardMessage: p(
+    'לסגור את המסמך בלי לשמור?',
+    'Close the document without saving?',
+    'هل تريد إغلاق المستند دون حفظ؟',
+  ),
+  wordDiscardDetail: p(
+    'Word עדיין לא מאפשר לסגור את המסמך. מה שלא נשמר יאבד.',
+    'Word still does not let the document close. What it has not saved will be lost.',
+    'لا يزال Word يمنع إغلاق المستند. سيضيع ما لم يُحفظ.',
+  ),
+  wordDiscard: p('סגור בלי לשמור', 'Close without saving', 'إغلاق دون حفظ'),
   wordOpenTitle: p('מסמכי Word פתוחים', 'Vimra — Word documents are open', 'مستندات Word مفتوحة'),
   wordOpenMessage: p(
     'סגרו את חלוניות מסמכי Word לפני רענון וימרה.',
