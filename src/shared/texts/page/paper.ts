@@ -33,7 +33,7 @@ export const PAPER_TEXTS = {
     'Kelvora cannot scan on Linux.',
     'لا يمكن المسح الضوئي من Kelvora على Linux.',
   ),
-  whereSearched: p('איפה חיפשנו', 'Where Kelvora looked', 'أين بحث Kelvora'),
+  whereSearched: p('איפה Kelvora חיפשה', 'Where Kelvora looked', 'أين بحث Kelvora'),
   getScanningProgram: p('הורדת NAPS2…', 'Get NAPS2…', 'الحصول على NAPS2…'),
   paperPlace: p('הנייר', 'Paper', 'الورق'),
   onGlass: p('על הזכוכית', 'On the glass', 'على الزجاج'),
