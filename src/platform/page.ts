@@ -112,8 +112,8 @@ export interface Page extends Heard<PageEvents> {
   printToPdf(options?: PdfOptions): Promise<Uint8Array>;
   /** Rejects with a `PrintError`, also when the person cancels. */
   print(options?: PrintOptions): Promise<void>;
-  /** What it shows now, as a PNG file. */
-  capture(): Promise<Uint8Array>;
+  /** What it shows now, as a file. A JPEG is made at once, a PNG is exact. */
+  capture(format?: 'PNG' | 'JPEG'): Promise<Uint8Array>;
 
   /**
    * Lets the person drag a file out of the page, shown as this picture, while they hold the button.
@@ -274,7 +274,8 @@ export function openPage(
       const outcome = await papers.run(() => ask('page.print', printOrder(options)));
       if (outcome !== 'printed') throw new PrintError(outcome);
     },
-    capture: async () => allBytes(host, await ask('page.picture', {})),
+    capture: async (format: 'PNG' | 'JPEG' = 'PNG') =>
+      allBytes(host, await ask('page.picture', { format })),
     drag: async (file: string, picture: string) => ask('page.drag', { file, picture }),
   });
 

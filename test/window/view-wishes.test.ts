@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { outcomeOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
 
-const { site, open, main, xdotool } = await realViews();
+const { site, open, ask, main, xdotool } = await realViews();
 
 /** A click anywhere in the page does it. */
 async function pageThat(does: string) {
@@ -45,4 +46,17 @@ test('a PDF file is shown as a page', async () => {
   const view = await open('a', site.url('/paper.pdf'));
   const kind = () => view.run(`document.querySelector('embed')?.type`);
   await expect.poll(kind).toBe('application/pdf');
+});
+
+test('a page leaves a picture of what it shows, but none once it is out of sight', async () => {
+  await open('a', site.url('/titles'));
+  const hasPicture = () =>
+    outcomeOf(
+      main().page,
+      `door.request('managed-browser:picture', 'a').then(({ data }) => data?.length > 0)`,
+    );
+  expect(await hasPicture()).toBe(true);
+  await ask('setModalOcclusion', true);
+  expect(await hasPicture()).toBe(false);
+  await ask('setModalOcclusion', false);
 });

@@ -82,6 +82,7 @@ function managedBrowser({ request, event }: MainSide): ManagedBrowserBridge {
     stop: id => request(MANAGED_BROWSER_CHANNELS.stop, id),
     setZoom: (id, factor) => request(MANAGED_BROWSER_CHANNELS.setZoom, id, factor),
     focus: id => request(MANAGED_BROWSER_CHANNELS.focus, id),
+    picture: id => request(MANAGED_BROWSER_CHANNELS.picture, id),
     downloadURL: download,
     downloadUrl: download,
     print: (id, options) => request(MANAGED_BROWSER_CHANNELS.print, id, options),

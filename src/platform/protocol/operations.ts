@@ -176,8 +176,8 @@ export interface Operations {
   'page.end-find'(args: { page: number; then: 'clear' | 'keep' | 'activate' }): Done;
   /** As if the person had saved the address from the page: `session.download` follows. */
   'page.download'(args: { page: number; url: string }): Done;
-  /** What the page shows now, as PNG. */
-  'page.picture'(args: { page: number }): PartOfBytes;
+  /** What the page shows now. A JPEG is made at once, a PNG is exact. */
+  'page.picture'(args: { page: number; format: 'PNG' | 'JPEG' }): PartOfBytes;
   /** The next part of an answer, under the number that came with the one before. */
   'bytes.rest'(args: { rest: number }): PartOfBytes;
   /**

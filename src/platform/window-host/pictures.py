@@ -1,4 +1,4 @@
-"""Pictures as they cross the pipe: PNG in base64."""
+"""Pictures as they cross the pipe: in base64."""
 
 import base64
 
@@ -7,6 +7,9 @@ from page import pages
 from qt import QtCore, QtGui
 from screen_sharing import first_display
 from wire import Refusal, operation
+
+# -1: as Qt thinks best.
+QUALITY = {"PNG": -1, "JPEG": 92}
 
 
 def icon_from(parts, template):
@@ -24,17 +27,18 @@ def icon_from(parts, template):
     return icon
 
 
-def bytes_from(picture):
+def bytes_from(picture, kind="PNG"):
     """None at all for a picture of nothing."""
     data = QtCore.QBuffer()
     data.open(QtCore.QIODevice.OpenModeFlag.WriteOnly)
-    picture.save(data, "PNG")
+    picture.save(data, kind, QUALITY[kind])
     return bytes(data.data())
 
 
 @operation("page.picture")
-def take_picture(page):
-    picture = bytes_from(pages[page].view.grab())
+def take_picture(page, format):
+    view = pages[page].view
+    picture = view.isVisible() and bytes_from(view.grab(), format)
     if not picture:
         raise Refusal("failed", "the page shows nothing")
     return in_parts(picture)

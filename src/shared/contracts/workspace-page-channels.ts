@@ -45,6 +45,7 @@ export const MANAGED_BROWSER_CHANNELS = Object.freeze({
   stop: 'managed-browser:stop',
   setZoom: 'managed-browser:set-zoom',
   focus: 'managed-browser:focus',
+  picture: 'managed-browser:picture',
   downloadUrl: 'managed-browser:download-url',
   print: 'managed-browser:print',
   printToPdf: 'managed-browser:print-to-pdf',

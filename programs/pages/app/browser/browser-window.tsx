@@ -69,6 +69,7 @@ function Room({ view, desk, tabs, program, downloads }: RoomProps) {
       )}
       <PageNotices view={view} program={program} />
       <div ref={box} class="view-box" tabIndex={-1}>
+        {isShown && <canvas key={address} class="last-picture" />}
         <PageFailure view={view} program={program} />
       </div>
       {downloads && <PageDownloads downloads={downloads} desk={desk} />}

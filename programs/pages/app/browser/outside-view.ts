@@ -236,6 +236,11 @@ export function openOutsideView(ports: OutsideViewPorts) {
       drawAsLarge();
       return size;
     },
+    /** Null: it shows nothing. */
+    async picture() {
+      const answer = isAwake && isLaid ? await browser.picture(id).catch(() => null) : null;
+      return answer?.success ? answer.data : null;
+    },
     dismissNotice: () => become({ notice: null }),
 
     /** Shows what to look for, and where to type it. */

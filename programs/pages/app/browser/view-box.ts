@@ -1,12 +1,14 @@
 import type { RefObject } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
 import type { Bounds } from '../../../../src/shared/contracts/page-bridge/window-families.ts';
+import { beforeCover } from '../desk/covers.ts';
 import type { Desk } from '../desk/desk.ts';
+import { drawLastPicture } from './last-picture.ts';
 import type { Tabs } from './tabs.ts';
 
 /**
  * Keeps the chosen page over its box while that moves, scrolls and grows. It lies above all that the
- * workspace's page draws, so it goes out of sight while another window of the desk reaches over the box.
+ * workspace's page draws, so only its last picture is left while something else reaches over the box.
  */
 export function useViewBox(
   box: RefObject<HTMLElement | null>,
@@ -18,24 +20,46 @@ export function useViewBox(
     const element = box.current;
     if (!element) return;
     let frame = 0;
-    const lay = () => {
+    /** Where the page can be seen now. */
+    let place: Bounds | null = null;
+    let isDrawing = false;
+    let isOver = false;
+    const leavePicture = async () => {
+      const view = tabs.chosen()?.view;
+      const canvas = element.querySelector('canvas');
+      if (view && canvas && place) await drawLastPicture(canvas, view.picture(), place);
+    };
+    const lay = async () => {
       frame = 0;
-      tabs.lay(isWanted && !isCovered(element) ? seenPart(element) : null);
+      const next = isWanted ? seenPart(element) : null;
+      const isBelow = next !== null && isCovered(element);
+      if (isBelow && place) {
+        if (isDrawing) return;
+        isDrawing = true;
+        await leavePicture();
+        isDrawing = false;
+        if (isOver) return;
+      }
+      place = isBelow ? null : next;
+      tabs.lay(place);
     };
     // Once for all that changes before the next picture, and after the page has drawn it.
     const laySoon = () => {
-      frame ||= requestAnimationFrame(lay);
+      frame ||= requestAnimationFrame(() => void lay());
     };
     const resized = new ResizeObserver(laySoon);
     resized.observe(element);
     const stopHearing = desk.onChange(laySoon);
+    const stopPreparing = beforeCover(leavePicture);
     addEventListener('scroll', laySoon, { capture: true, passive: true });
     addEventListener('resize', laySoon);
     laySoon();
     return () => {
+      isOver = true;
       cancelAnimationFrame(frame);
       resized.disconnect();
       stopHearing();
+      stopPreparing();
       removeEventListener('scroll', laySoon, { capture: true });
       removeEventListener('resize', laySoon);
     };

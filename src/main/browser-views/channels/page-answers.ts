@@ -24,7 +24,7 @@ export interface PageAnswerPorts {
 
 type PageRequest =
   | ('navigate' | 'back' | 'forward' | 'reload' | 'stop' | 'downloadUrl')
-  | ('print' | 'printToPdf' | 'findInPage' | 'stopFindInPage' | 'clearSiteData');
+  | ('picture' | 'print' | 'printToPdf' | 'findInPage' | 'stopFindInPage' | 'clearSiteData');
 
 const isSearchText = text(512);
 const FIND_ENDS: ReadonlyMap<unknown, Parameters<FindInPage['stop']>[1]> = new Map([
@@ -78,6 +78,9 @@ export function pageAnswers({ registry, loads, find }: PageAnswerPorts): Answers
       return SUCCESS;
     }),
 
+    picture: own(({ view: { page } }) =>
+      answered('No picture', async () => ({ success: true, data: await page.capture('JPEG') })),
+    ),
     print: own(({ view: { page } }, options) =>
       answered('Print failed', async () => {
         await page.print(sanitizePrintOptions(fieldsOf(options)));

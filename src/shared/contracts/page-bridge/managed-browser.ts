@@ -46,6 +46,8 @@ export interface ManagedBrowserBridge {
   setZoom(id: string, factor: number): Promise<BrowserAnswer>;
   /** What the person types next is for the page inside. */
   focus(id: string): Promise<BrowserAnswer>;
+  /** What it shows now, as a JPEG file. */
+  picture(id: string): Promise<BrowserAnswer<{ readonly data: Uint8Array<ArrayBuffer> }>>;
   /** What the view shows, when no address is given. */
   downloadURL(id: string, url?: string): Promise<BrowserAnswer>;
   /** The same under its other spelling. */
