@@ -4,7 +4,6 @@ import {
   isAppVersion,
   isComputerPlatform,
 } from '../../src/main/local/account/service/answers/computer-answers.ts';
-import { isAcceptableDeviceName } from '../../src/main/local/account/service/computer-names.ts';
 import {
   isApplicationName,
   isRenewalHandle,
@@ -12,6 +11,7 @@ import {
   isThumbprint,
 } from '../../src/main/local/account/service/text-forms.ts';
 import { LOCAL_LEGAL_DOCUMENTS } from '../../src/main/local/documents/legal-documents.ts';
+import { isAcceptableDeviceName } from '../../src/shared/computer-names.ts';
 import { LOCAL_SIGN_IN_AUDIENCE } from '../../src/shared/contracts/account-messages.ts';
 import {
   isUuid,

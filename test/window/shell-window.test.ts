@@ -40,7 +40,7 @@ test('a person opens the workspace and confirms the recovery key in Hebrew', asy
   const button = `document.querySelector('.buttons button:enabled')`;
   await expect.poll(() => read(`${button}?.textContent`)).toBe('רשמתי את המפתח');
   expect(await read('document.querySelector(".recovery-key").textContent')).toBe(
-    'ABCDEFGHJKMNPQRS',
+    'ABCD-EFGH-JKMN-PQRS',
   );
   await read(`${button}.focus()`);
   xdotool('key', 'space');

@@ -7,18 +7,19 @@ import { useProblem } from '../parts/waits.ts';
 /** Shows the key once; it may be confirmed only when it stands on the screen. */
 export function RecoveryKeyCard({ view }: CardProps<'recovery-key'>) {
   const { t } = useCard();
-  const { recoveryKey, keyConfirmable, screenShareWarning, firstRunNotices } = view;
+  const { recoveryKey, replacesEarlier, keyConfirmable, screenShareWarning } = view;
   const problem = useProblem(view.error);
   return (
     <Card title={t('recoveryKeyTitle')}>
       <p>{t('recoveryKeyBody')}</p>
+      {replacesEarlier && <p class="warning">{t('recoveryKeyReplaces')}</p>}
       {screenShareWarning && <p class="warning">{t('macScreenShare')}</p>}
       {recoveryKey ? (
-        <ol class="recovery-key" dir="ltr" aria-label={t('recoveryKeyLabel')}>
-          {recoveryKey.split('-').map((group, place) => (
-            <li key={place}>{group}</li>
+        <p class="recovery-key" dir="ltr">
+          {linesOf(recoveryKey).map(line => (
+            <span key={line}>{line}</span>
           ))}
-        </ol>
+        </p>
       ) : (
         <p class="recovery-key waiting">{t('recoveryKeyWaiting')}</p>
       )}
@@ -28,7 +29,12 @@ export function RecoveryKeyCard({ view }: CardProps<'recovery-key'>) {
           {t('recoveryKeyWritten')}
         </Ask>
       </div>
-      <Notices codes={firstRunNotices} />
+      <Notices codes={view.firstRunNotices} />
     </Card>
   );
+}
+
+/** Joined, since whoever reads from the right would write groups that stand apart in that order. */
+function linesOf(key: string): readonly string[] {
+  return key.match(/.{1,20}/g) ?? [];
 }

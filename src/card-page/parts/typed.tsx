@@ -1,5 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect, useId, useRef, useState } from 'preact/hooks';
+import { MOST_DEVICE_NAME, plainDeviceName } from '../../shared/computer-names.ts';
 import type { WindowAction } from '../../shared/contracts/local-window-contract.ts';
 import { useCard } from '../card-context.ts';
 import { Problem } from './card.tsx';
@@ -47,6 +48,14 @@ export function Field({ label, kind, value, onValue, problem = null }: FieldProp
   );
 }
 
+/** What is sent of it. A PIN may begin or end with a space; around anything else it is a slip. */
+const READ: Readonly<Record<FieldProps['kind'], (typed: string) => string>> = {
+  pin: typed => typed,
+  key: typed => typed.trim(),
+  code: typed => typed.trim(),
+  name: plainDeviceName,
+};
+
 export interface TypedFormProps {
   readonly action: WindowAction;
   readonly label: string;
@@ -65,14 +74,17 @@ export function TypedForm(props: TypedFormProps) {
   const [value, setValue] = useState('');
   const [sent, setSent] = useState('');
   if (!offers(action)) return null;
-  const maySend = !problem?.waits && !view.busy && !view.pageDialogOpen;
+  const text = READ[kind](value);
+  const isTooLong = kind === 'name' && text.length > MOST_DEVICE_NAME;
+  const maySend =
+    text !== '' && !isTooLong && !problem?.waits && !view.busy && !view.pageDialogOpen;
   // What is being typed now is another text than the one refused.
   const standing = (value === sent && !isSent) || problem?.waits ? problem : null;
 
   function submit(event: Event) {
     event.preventDefault();
-    if (value === '' || !maySend) return;
-    send(action, value);
+    if (!maySend) return;
+    send(action, text);
     // A mistyped key is mended in place; a PIN is typed anew and stays nowhere.
     const left = kind === 'pin' ? '' : value;
     setValue(left);
@@ -82,9 +94,10 @@ export function TypedForm(props: TypedFormProps) {
     <form onSubmit={submit}>
       <Field label={label} kind={kind} value={value} onValue={setValue} problem={standing?.code} />
       {standing?.text && <Problem>{standing.text}</Problem>}
+      {isTooLong && <Problem>{t('nameTooLong', { n: MOST_DEVICE_NAME })}</Problem>}
       {view.pageDialogOpen && <Problem>{t('pageDialogOpenBody')}</Problem>}
       {children}
-      <button type="submit" class={look} disabled={value === '' || !maySend}>
+      <button type="submit" class={look} disabled={!maySend}>
         {view.busy ? t('busy') : button}
       </button>
     </form>

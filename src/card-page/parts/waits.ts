@@ -40,9 +40,9 @@ export function useProblem(problem: CodedProblem | null | undefined): StandingPr
 export function useSending() {
   const { view, act } = useCard();
   const [sentFrom, setSentFrom] = useState<typeof view | null>(null);
-  function send(action: WindowAction, value: string) {
+  function send(action: WindowAction, ...values: readonly string[]) {
     setSentFrom(view);
-    act(action, value);
+    act(action, ...values);
   }
   return { isSent: sentFrom === view, send };
 }

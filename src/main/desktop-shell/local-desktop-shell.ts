@@ -153,11 +153,14 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     putCardAway: () => shellWindow()?.putCardAway(),
   });
   workGuard.quitAsksFirst(() => question.confirm('quit'));
-  mainWindow.onReloadWanted(async ({ page }) => {
+  async function reloadPage() {
+    const page = mainWindow.getMainWindow()?.page;
+    if (!page) return;
     const hasWork = mainWindow.isMainWindowReady();
     const leave = hasWork ? await question.confirmReload(page) : workGuard.leaveAtOnce();
     if (leave) await showing.reload({ leave });
-  });
+  }
+  mainWindow.onReloadWanted(() => void reloadPage());
   return Object.freeze<LocalDesktopShell>({
     mainWindowPort: mainWindowPort({
       gate,
@@ -179,6 +182,7 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
       workGuard.withdrawApproval();
       teardown.comeBack();
     },
+    reloadPage,
     closeBrowserViews: teardown.closeViews,
     approveQuit: workGuard.approveQuit,
     attachShellWindow(hooks) {

@@ -57,7 +57,8 @@ export interface AccountChange {
     | 'delete'
     | 'delete-suspended'
     | 'export'
-    | 'sign-in';
+    | 'sign-in'
+    | 'pin';
   readonly name?: string;
   readonly way?: SignInWay;
 }
@@ -113,6 +114,7 @@ export type AccountSentence =
         | 'deletionWaitingBody'
         | 'deletionWaitingSuspendedBody'
         | 'accountExportSaved'
+        | 'pinChanged'
         | 'reauthStale'
         | 'reauthNoTime'
         | 'signInOtherAccount'

@@ -55,6 +55,7 @@ export const WINDOW_ACTIONS = Object.freeze([
   'signInAgainOnThisComputer',
   'signOutAccount',
   'renameComputer',
+  'changePin',
   'confirmRecoveryKeyProof',
   'signInToAccount',
   'startFreshSignIn',
@@ -192,6 +193,8 @@ interface FirstRunNotices {
 interface RecoveryKeyFacts extends FirstRunNotices {
   /** Withheld until the page asks for it with the number of `keyPending`. */
   readonly recoveryKey?: string;
+  /** One that was shown before, and never confirmed, opens nothing any more. */
+  readonly replacesEarlier?: true;
   readonly keyPending?: number;
   /** The page reports with this number that it has painted the key. */
   readonly keyToken?: number;

@@ -2,8 +2,10 @@ import { useState } from 'preact/hooks';
 import type { ShellAnswer } from '../../../../src/shared/contracts/local-shell-contract.ts';
 import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
 import { Icon } from '../../../../src/shared/icon.tsx';
+import { INTERFACE_LANGUAGES } from '../../../../src/shared/interface-language.ts';
+import { LANGUAGE_NAMES } from '../../../../src/shared/texts/shell-language.ts';
 import type { Tabs } from '../browser/tabs.ts';
-import { share, texts } from '../words.ts';
+import { language, share, texts } from '../words.ts';
 import { choose, ticked } from './choices.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
 import { tell, tellWhile } from './notices.tsx';
@@ -28,6 +30,7 @@ export function WorkspaceMenu({ program, local, size, tabs }: WorkspaceMenuPorts
   const entries = (): readonly (readonly MenuEntry[])[] => [
     [{ name: texts.menuLockNow, act: () => run(local.lock) }, ...settings.entries()],
     [
+      { name: texts.language, act: () => void chooseLanguage(local) },
       { name: texts.size, act: () => void chooseSize(size) },
       {
         name: ticked(texts.doNotDisturb, isQuiet),
@@ -92,6 +95,16 @@ const NOT_RESTORABLE: Readonly<Record<string, string>> = {
   LOCAL_RESTORE_FAILED: texts.notDone,
   LOCAL_RESTORE_CANCELLED: texts.notDone,
 };
+
+/** The program then loads this page anew. */
+async function chooseLanguage({ setShellLanguage }: LocalShellBridge): Promise<void> {
+  await choose({
+    message: texts.languageQuestion,
+    choices: INTERFACE_LANGUAGES.map(value => ({ words: LANGUAGE_NAMES[value], value })),
+    now: language,
+    become: setShellLanguage,
+  });
+}
 
 async function chooseSize({ now, become }: PageSize): Promise<void> {
   // The keys have finer steps.

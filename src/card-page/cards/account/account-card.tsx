@@ -7,15 +7,16 @@ import { type CardProps, useCard } from '../../card-context.ts';
 import { Ask } from '../../parts/ask.tsx';
 import { Card } from '../../parts/card.tsx';
 import { Steps } from '../../parts/progress.tsx';
-import { AccountChangeCard } from './account-change.tsx';
+import { AccountChangeCard, ChangePin } from './account-change.tsx';
 import { AccountComputers, RenameComputer } from './account-computers.tsx';
 import { AccountOverview } from './account-overview.tsx';
 import { type AccountProps, CloseOver, screenBehind } from './account-screen.tsx';
 
 /** The screens about the person's Vimra account, above the open workspace. */
 export function AccountCard({ view: { account, buildLabel } }: CardProps<'account'>) {
-  const Screen = account.inBrowser ? InBrowser : SCREENS[account.screen];
-  const { screen, change } = account;
+  const { screen, change, inBrowser } = account;
+  const changesPin = screen === 'change' && change?.kind === 'pin';
+  const Screen = inBrowser ? InBrowser : changesPin ? ChangePin : SCREENS[screen];
   return <Screen key={`${screen} ${change?.kind}`} account={account} buildLabel={buildLabel} />;
 }
 

@@ -4,6 +4,7 @@ import { WAY_NAME_KEYS } from '../../../shared/texts/sign-in-way-texts.ts';
 import { useCard } from '../../card-context.ts';
 import { Ask } from '../../parts/ask.tsx';
 import { Card } from '../../parts/card.tsx';
+import { NewPin } from '../../parts/new-pin.tsx';
 import { Proof } from '../../parts/proof.tsx';
 import { Tick } from '../documents-card.tsx';
 import { type AccountProps, CloseOver, screenBehind } from './account-screen.tsx';
@@ -47,6 +48,26 @@ export function AccountChangeCard({ account }: AccountProps) {
         </Ask>
       </div>
       <CloseOver />
+    </Card>
+  );
+}
+
+/** The PIN of now is the proof, so that whoever was watched has a new one at once. */
+export function ChangePin({ account }: AccountProps) {
+  const { view, t } = useCard();
+  return (
+    <Card title={t('pinChangeTitle')}>
+      <p>{t('pinSetupBody')}</p>
+      {view.holdRefused ? (
+        <p class="warning">{t('holdRefusedBody')}</p>
+      ) : (
+        <NewPin action="changePin" refusal={account.pinError} />
+      )}
+      <CloseOver>
+        <Ask action="openAccountScreen" values={['account']} look="link">
+          {t('back')}
+        </Ask>
+      </CloseOver>
     </Card>
   );
 }

@@ -50,6 +50,7 @@ function SignedOut({ account }: AccountProps) {
             {t('accountSignIn')}
           </Ask>
         )}
+        <PinOffer />
         <Ask action="deleteAccount" look="danger">
           {t('accountDelete')}
         </Ask>
@@ -88,6 +89,7 @@ function SignedIn({ account }: AccountProps) {
           {t('accountComputers')}
         </Ask>
         <Ask action="readAccountAgain">{t('retry')}</Ask>
+        <PinOffer />
         {createdOn && <Ask action="downloadAccountDetails">{t('accountExportButton')}</Ask>}
         <Ask action="signOutAccount">{t('accountSignOut')}</Ask>
         {createdOn && !account.deletionDueOn && (
@@ -95,6 +97,15 @@ function SignedIn({ account }: AccountProps) {
         )}
       </div>
     </>
+  );
+}
+
+function PinOffer() {
+  const { t } = useCard();
+  return (
+    <Ask action="openAccountScreen" values={['pin']}>
+      {t('pinChangeTitle')}
+    </Ask>
   );
 }
 

@@ -14,7 +14,9 @@ import { codeSentence, keepRemovalReason, removalRefusal } from './account-sente
 export type Change =
   | ({ readonly kind: 'remove' | 'keep-remove' | 'rename' } & ComputerName)
   | { readonly kind: 'delete' | 'delete-suspended' | 'export' }
-  | { readonly kind: 'sign-in'; readonly way?: SignInWay };
+  | { readonly kind: 'sign-in'; readonly way?: SignInWay }
+  /** The one with which this computer's workspace opens; the account knows nothing of it. */
+  | { readonly kind: 'pin' };
 
 /** How a step went, and what the person may do next because of it. */
 export interface StepEnd {
@@ -71,6 +73,7 @@ export async function carryOut(change: Change, ports: ChangePorts): Promise<Step
       return answer.ok ? saveExport(answer.value.text, ports) : refused(answer);
     }
     case 'sign-in':
+    case 'pin':
       return NOTHING_TO_SAY;
   }
 }

@@ -1,8 +1,8 @@
 import { type Outcome, type Refusal, refused } from '../../../shared/coded-error.ts';
+import { isAcceptableDeviceName } from '../../../shared/computer-names.ts';
 import type { CodedProblem, SignInWay } from '../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../shared/guarded.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
-import { isAcceptableDeviceName } from '../account/service/computer-names.ts';
 import type { AccountScreens } from '../windows/controller-ports.ts';
 import {
   type Change,
@@ -24,6 +24,8 @@ export interface AccountScreensPorts extends Pick<ChangePorts, 'saveExport' | 'f
   client(): ScreensClient | null;
   /** The PIN as the proof of one change, with the lock screen's counter and wait. */
   confirmPin(pin: string): Promise<Outcome>;
+  /** The old one proves who asks, in the same way. */
+  changePin(oldPin: string, newPin: string): Promise<Outcome>;
   /** The second proof for the deletion of a suspended account. */
   confirmRecoveryKeyProof(key: string): Promise<Outcome>;
   /** The PIN, which `onProved` tells is right, then a new sign-in to the workspace's own account. */
@@ -173,6 +175,7 @@ export function createAccountScreens(ports: AccountScreensPorts): AccountScreens
       const client = ports.client();
       const { screen, change, pinHeldAt } = flow.page;
       if (!isFree() || screen !== 'change' || change === null || client === null) return false;
+      if (change.kind === 'pin') return false;
       if (change.kind === 'sign-in') return signInWith(pin, change.way);
       if (pinHeldAt !== null) return false;
       const ofSuspended = change.kind === 'delete-suspended';
@@ -185,6 +188,12 @@ export function createAccountScreens(ports: AccountScreensPorts): AccountScreens
       return ofSuspended || wantsFreshSignIn
         ? show({ ...flow.page, pinHeldAt: clock.elapsed() })
         : run(change, () => carryOutHere(client, change));
+    },
+    async changePin(oldPin, newPin) {
+      if (!isFree() || flow.page.change?.kind !== 'pin') return false;
+      const answer = await prove(() => ports.changePin(oldPin, newPin));
+      if (answer === null) return true;
+      return answer.ok ? finish(says({ key: 'pinChanged' })) : refuseSecret(answer);
     },
     async confirmRecoveryKeyProof(key) {
       const client = ports.client();

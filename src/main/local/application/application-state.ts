@@ -36,6 +36,8 @@ export interface ApplicationState {
   readonly updateProgress?: Progress | null;
   readonly unavailable: Unavailable | null;
   readonly recoveryKey: string | null;
+  /** An earlier one may have been written down, and opens nothing any more. */
+  readonly replacesRecoveryKey?: boolean;
   readonly access: LocalAccessSnapshot | null;
   readonly supervisor: SupervisorFacts | null;
   readonly signingIn: boolean;

@@ -19,6 +19,7 @@ const CLOSED_STATES: readonly LocalAccessState[] = ['locked', 'pin-setup', 'pin-
 export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => Promise<void>) {
   const { options, store, made, stopping, log } = core;
   let making = false;
+  let replacesRecoveryKey = false;
 
   function keep(key: NewRecoveryKey) {
     made.pendingKey = key;
@@ -29,7 +30,7 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
     const recoveryKey = made.pendingKey?.recoveryKey;
     if (recoveryKey === undefined || store.current().recoveryKey === recoveryKey) return;
     log('a recovery key is shown');
-    store.set({ recoveryKey });
+    store.set({ recoveryKey, replacesRecoveryKey });
   }
 
   /** False from the first instant of a lock or of the stop. */
@@ -121,6 +122,7 @@ export function createRecoveryKeyFlow(core: ApplicationCore, startAgain: () => P
       try {
         // Without its database a workspace looks like a first run, and the database may come back.
         if (state === 'first-run' && (await pinIsSet())) return;
+        replacesRecoveryKey = vault.status().recovery !== 'none';
         const key = await vault.createRecoveryKey();
         if (stopping()) return;
         keep(key);

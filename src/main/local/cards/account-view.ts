@@ -43,6 +43,9 @@ function waitsForOthers({ inBrowser, screen }: AccountScreensView): boolean {
 function accountActions(account: AccountScreensView): readonly WindowAction[] {
   if (waitsForOthers(account)) return ['closeOver'];
   if (account.busy) return [];
+  if (account.screen === 'change' && account.change?.kind === 'pin') {
+    return ['changePin', 'openAccountScreen', 'closeOver'];
+  }
   return [
     ...(account.signedIn ? signedInActions(account) : signedOutActions(account)),
     'closeOver',
@@ -55,7 +58,7 @@ function signedOutActions(account: AccountScreensView): readonly WindowAction[] 
       return offered([
         ['deleteAccount', account.suspended],
         ['signInToAccount', account.signInOffered],
-        ['openAccountScreen', account.removalOffered],
+        ['openAccountScreen', true],
       ]);
     case 'change':
       if (account.change?.kind === 'sign-in') return ['confirmPin', 'openAccountScreen'];

@@ -155,6 +155,7 @@ function recoveryKeyCard(state: ApplicationState): LocalWindowView | null {
   if (state.recoveryKey === null) return null;
   return card(state, 'recovery-key', ['acknowledgeRecoveryKey'], {
     recoveryKey: state.recoveryKey,
+    ...(state.replacesRecoveryKey && { replacesEarlier: true }),
     ...firstRunNotices(state),
   });
 }

@@ -113,7 +113,10 @@ export async function openLocalShellSettings(options: {
     startedBuild: () => values.startedBuild ?? null,
     openAtLogin: () => values.openAtLogin === true,
 
-    recordShellLanguage: recorder('language', isInterfaceLanguage, language => keep({ language })),
+    // Chosen last, it holds for the workspace's pages too.
+    recordShellLanguage: recorder('language', isInterfaceLanguage, language =>
+      keep({ language, workspaceLanguage: undefined }),
+    ),
     recordWorkspaceLanguage: recorder('workspace language', isInterfaceLanguage, language =>
       keep({ workspaceLanguage: language, language }),
     ),

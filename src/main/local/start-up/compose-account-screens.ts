@@ -44,6 +44,7 @@ export function composeAccountScreens(
   return createAccountScreens({
     client: application.accountClient,
     confirmPin: application.confirmPinForAccount,
+    changePin: application.changePin,
     confirmRecoveryKeyProof: application.confirmRecoveryKeyForAccount,
     signIn: application.signInAgain,
     signInWanted: () => application.signInAgainWanted() && !shell.idleLock.covered(),

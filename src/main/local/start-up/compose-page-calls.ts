@@ -20,7 +20,7 @@ interface Others {
 
 /** Answers what the workspace's own page asks of the program; the removal takes all answers back. */
 export function composePageCalls(
-  { desktop, userPartitions: partitions, offers, log }: ShellGround,
+  { desktop, userPartitions: partitions, offers, preferences, log }: ShellGround,
   { application, shell, pageDesktop, backups, settings, ...others }: Others,
 ): () => void {
   const { sessions } = desktop;
@@ -34,7 +34,11 @@ export function composePageCalls(
     isTrustedOffersReader: shell.isTrustedPageSender,
     application,
     clearBrowsingData: () => clearLocalBrowsingData({ sessions, partitions, closeBrowserViews }),
-    recordWorkspaceLanguage: application.followPageLanguage,
+    async recordWorkspaceLanguage(language) {
+      const written = preferences.pageLanguage();
+      await application.followPageLanguage(language);
+      if (preferences.pageLanguage() !== written) await shell.reloadPage();
+    },
     idleLock: shell.idleLock,
     lockWhenIdle: { ...settings.idleLock, choices: IDLE_LOCK_MINUTES_CHOICES },
     offers: () => offers,

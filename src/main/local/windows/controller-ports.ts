@@ -81,7 +81,7 @@ export interface CoverAnswers {
   stopAndLock(): Promise<void>;
 }
 
-export type AccountScreen = 'account' | 'computers' | 'delete' | 'rename';
+export type AccountScreen = 'account' | 'computers' | 'delete' | 'rename' | 'pin';
 
 /** The screens about the person's account; an answer of false means that nothing happened. */
 export interface AccountScreens {
@@ -96,6 +96,7 @@ export interface AccountScreens {
   deleteAccount(): boolean;
   downloadAccountDetails(): boolean;
   confirmPin(pin: string): Promise<boolean>;
+  changePin(oldPin: string, newPin: string): Promise<boolean>;
   confirmRecoveryKeyProof(key: string): Promise<boolean>;
   signInToAccount(way?: SignInWay): boolean | Promise<boolean>;
   startFreshSignIn(): boolean | Promise<boolean>;

@@ -42,6 +42,11 @@ export const one =
   ({ values: [value, ...more] }) =>
     more.length === 0 && guard(value) && run(value);
 
+export const two =
+  <T>(guard: Guard<T>, run: (first: T, second: T) => unknown): Ask =>
+  ({ values: [first, second, ...more] }) =>
+    more.length === 0 && guard(first) && guard(second) && run(first, second);
+
 export const oneOrNone =
   <T>(guard: Guard<T>, run: (value?: T) => unknown): Ask =>
   press =>

@@ -15,7 +15,7 @@ import type { LocalApplication } from '../application/local-application.ts';
 import { isDeviceId } from '../application/sign-in/flow-records.ts';
 import type { AccountScreen, AccountScreens, WindowsControllerPorts } from './controller-ports.ts';
 import type { CoveredCard } from './covered-card.ts';
-import { type Ask, bare, inTheOpen, offered, on, one, oneOrNone, refuse } from './press.ts';
+import { type Ask, bare, inTheOpen, offered, on, one, oneOrNone, refuse, two } from './press.ts';
 import type { ShellQuestion } from './shell-question.ts';
 
 export interface WindowActionPorts {
@@ -56,7 +56,7 @@ const MAX_TYPED_CHARACTERS = 256;
 const MAX_REMOVAL_WORD_CHARACTERS = 64;
 
 const isTyped = text(MAX_TYPED_CHARACTERS);
-const isAccountScreen = oneOf<AccountScreen>(['account', 'computers', 'delete', 'rename']);
+const isAccountScreen = oneOf<AccountScreen>(['account', 'computers', 'delete', 'rename', 'pin']);
 const isYes = oneOf([true]);
 const AGREEMENT = Object.freeze({ adult: true, accepted: true });
 
@@ -176,6 +176,7 @@ function actionTable(ports: WindowActionPorts): Readonly<Record<WindowAction, As
     readAccountAgain: account(({ readAgain }) => bare(readAgain)),
     signOutAccount: bare(application.signOut),
 
+    changePin: account(({ changePin }) => on('account', inTheOpen(two(isTyped, changePin)))),
     confirmPin: proof(application.confirmRemovalPin, accountScreens?.confirmPin),
     confirmRecoveryKeyProof: proof(
       application.confirmRemovalKey,

@@ -9,6 +9,9 @@ export const WORKSPACE_TEXTS = {
     'يجري قفل مساحة العمل. افتحها من جديد برمز PIN.',
   ),
   doNotDisturb: p('נא לא להפריע', 'Do not disturb', 'عدم الإزعاج'),
+  // Also for whoever reads no Hebrew or Arabic.
+  language: p('שפה (Language)…', 'Language…', 'اللغة (Language)…'),
+  languageQuestion: p('באיזו שפה להמשיך?', 'Which language do you want?', 'بأي لغة تريد المتابعة؟'),
   size: p('גודל התצוגה…', 'Display size…', 'حجم العرض…'),
   sizeQuestion: p(
     'באיזה גודל להציג הכול?',

@@ -96,6 +96,11 @@ export const ACCOUNT_TEXTS = {
   computerRemove: p('הסרה', 'Remove', 'إزالة'),
   computerRename: p('שינוי שם', 'Rename', 'إعادة تسمية'),
   computerNameLabel: p('השם של המחשב הזה', 'Name of this computer', 'اسم هذا الحاسوب'),
+  nameTooLong: p(
+    'שם יכול להכיל עד {n} תווים.',
+    'A name can have up to {n} characters.',
+    'يمكن أن يصل الاسم إلى {n} حرفًا.',
+  ),
   removeComputerTitle: p('להסיר את {name}?', 'Remove {name}?', 'هل تريد إزالة {name}؟'),
   removeComputerBody: p(
     'המחשב ההוא יתנתק מהחשבון שלך. מה ששמור בו נשאר בו, ונפתח עם קוד ה-PIN שלו.',

@@ -128,6 +128,10 @@ export function rig(change: Partial<AccountScreensPorts> = {}) {
   const screens = createAccountScreens({
     client: () => client,
     confirmPin: async pin => pinAnswer(pin),
+    async changePin(oldPin, newPin) {
+      asked.push(`new PIN ${newPin}`);
+      return pinAnswer(oldPin);
+    },
     confirmRecoveryKeyProof: async key =>
       key === 'the key' ? { ok: true } : { ok: false, code: 'LOCAL_RECOVERY_KEY_MISTYPED' },
     signIn: async pin => pinAnswer(pin),

@@ -144,6 +144,19 @@ describe('a change', () => {
     expect([asked, screens.view()?.screen]).toEqual([['rename Kitchen'], 'computers']);
   });
 
+  it('of the PIN takes the one of now, also from who is not signed in', async () => {
+    const { account, screens, opened, asked, view } = rig();
+    account.signedIn = false;
+    expect((await opened('pin')).change).toEqual({ kind: 'pin' });
+    expect(await screens.confirmPin(PIN)).toBe(false);
+    await screens.changePin('000000', '902174');
+    expect(view()).toMatchObject({ screen: 'change', pinError: { code: 'LOCAL_PIN_WRONG' } });
+    await screens.changePin(PIN, '902174');
+    expect(view()).toMatchObject({ screen: 'done', sentences: [{ key: 'pinChanged' }] });
+    expect(await screens.changePin(PIN, '902174')).toBe(false);
+    expect(asked).toEqual(['new PIN 902174', 'new PIN 902174']);
+  });
+
   it('wants a fresh sign-in of the browser where the account asks for it', async () => {
     const { account, asked, clock, screens, opened } = rig();
     account.details = { ...account.details, freshSignInRequired: true };

@@ -58,6 +58,7 @@ function make({ pin = 'none' }: { pin?: PinState } = {}) {
       await settled();
     },
     shown: () => store.current().recoveryKey,
+    replaces: () => store.current().replacesRecoveryKey === true,
   };
 }
 
@@ -71,10 +72,11 @@ describe('a recovery key that nobody has confirmed', () => {
     ['pin-unreadable', 'unreadable', null],
     ['unlocked', 'set', 'KEY'],
   ])('in "%s" with the PIN %s: a new one shown is %s', async (state, pin, key) => {
-    const { become, keyIsWritten, shown } = make({ pin });
+    const { become, keyIsWritten, shown, replaces } = make({ pin });
     await become(state);
     await keyIsWritten();
     expect(shown()).toBe(key);
+    expect(replaces()).toBe(key !== null);
   });
 
   it('waits for the next unlock when a lock falls into its making', async () => {

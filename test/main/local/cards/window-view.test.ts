@@ -315,7 +315,11 @@ describe('the other cards', () => {
     ['busy screens', { busy: true }, []],
     ['a service that may never answer', { busy: true, screen: 'working' }, ['closeOver']],
     ['a sign-in in the browser', { busy: true, inBrowser: true }, ['closeOver']],
-    ['a stranger', { signedIn: false, signInOffered: true }, ['signInToAccount', 'closeOver']],
+    [
+      'a stranger',
+      { signedIn: false, signInOffered: true },
+      ['signInToAccount', 'openAccountScreen', 'closeOver'],
+    ],
     [
       'a deletion of a suspended account by key',
       {
@@ -336,6 +340,12 @@ describe('the other cards', () => {
         keyMadeThisRun: true,
       },
       ['quit', 'openAccountScreen', 'closeOver'],
+    ],
+    [
+      'a new PIN, also for a stranger',
+      { signedIn: false, screen: 'change', change: { kind: 'pin' } },
+      ['changePin', 'openAccountScreen', 'closeOver'],
+      true,
     ],
     [
       'a fresh sign-in',

@@ -24,11 +24,11 @@ it('keeps what the person chose for the next run, in one order', async () => {
     settings.recordIdleLockMinutes(30),
     settings.recordStartedBuild('2.3.3+dev'),
     settings.recordZoom(2, 1),
-    settings.recordWorkspaceLanguage('ar'),
     settings.recordShellLanguage('he'),
+    settings.recordWorkspaceLanguage('ar'),
   ]);
   const kept =
-    '{"language":"he","workspaceLanguage":"ar","zoom":{"factor":1.5,"magnification":1},"idleLockMinutes":30,"startedBuild":"2.3.3+dev","openAtLogin":true}\n';
+    '{"language":"ar","workspaceLanguage":"ar","zoom":{"factor":1.5,"magnification":1},"idleLockMinutes":30,"startedBuild":"2.3.3+dev","openAtLogin":true}\n';
   expect(text()).toBe(kept);
 
   const next = await open(kept);
@@ -38,6 +38,9 @@ it('keeps what the person chose for the next run, in one order', async () => {
   expect(next.text()).toBe(
     kept.replace('"idleLockMinutes":30,', '').replace(',"openAtLogin":true', ''),
   );
+  // On a card; the workspace behind it follows.
+  await next.settings.recordShellLanguage('he');
+  expect(next.settings.pageLanguage()).toBe('he');
 });
 
 it.each([

@@ -1,3 +1,4 @@
+import { isAcceptableDeviceName } from '../../../../shared/computer-names.ts';
 import { type Guard, isUuid, SIGNED_TOKEN, text } from '../../../../shared/strict-read.ts';
 import { systemClock } from '../../../../shared/timers.ts';
 import { isInvitationCodeShape } from '../../access/local-sign-in-ways.ts';
@@ -30,7 +31,6 @@ import {
   parseStartedSession,
 } from './answers/session-answers.ts';
 import { parseIssuedStatement } from './answers/signed-statement.ts';
-import { isAcceptableDeviceName } from './computer-names.ts';
 import { type ServiceExchangeOptions, serviceExchange } from './service-exchange.ts';
 import { SERVICE_ROUTES, type ServiceRoute } from './service-routes.ts';
 import { isApplicationName, isRenewalHandle, isRequestId, isThumbprint } from './text-forms.ts';

@@ -19,9 +19,12 @@ export function languageChoice(
 
     async followPageLanguage(language: unknown): Promise<void> {
       if (!isInterfaceLanguage(language)) return;
-      if (language !== store.current().language) store.set({ language });
       const kept = [settings.workspaceLanguage(), settings.shellLanguage()];
-      if (kept.some(one => one !== language)) await settings.recordWorkspaceLanguage(language);
+      const isNew = kept.some(one => one !== language);
+      // First here too.
+      const recorded = isNew ? settings.recordWorkspaceLanguage(language) : null;
+      if (language !== store.current().language) store.set({ language });
+      await recorded;
     },
   });
 }

@@ -33,6 +33,7 @@ export function lockOperations(
 
     confirmPinToUncover: (pin: string, coverStillOpen: () => boolean) =>
       ask(access => access.confirmPin(pin, 'uncover', coverStillOpen)),
+    changePin: (oldPin: string, newPin: string) => ask(access => access.changePin(oldPin, newPin)),
     confirmPinForAccount: (pin: string) => ask(access => access.confirmPin(pin, 'account')),
     /** A key made in this run proves nothing: whoever sits here has just read it. */
     confirmRecoveryKeyForAccount: async (key: string) =>

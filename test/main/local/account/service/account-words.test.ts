@@ -5,16 +5,16 @@ import {
   safeAccountLog,
 } from '../../../../../src/main/local/account/service/account-log.ts';
 import {
-  isAcceptableDeviceName,
-  safeDeviceName,
-} from '../../../../../src/main/local/account/service/computer-names.ts';
-import {
   b64urlDecode,
   decodeCompactJws,
   sha256b64url,
 } from '../../../../../src/main/local/account/service/encoding.ts';
 import { maskEmailAddress } from '../../../../../src/main/local/account/service/mask-email-address.ts';
 import { PersonText } from '../../../../../src/main/local/account/service/person-text.ts';
+import {
+  isAcceptableDeviceName,
+  safeDeviceName,
+} from '../../../../../src/shared/computer-names.ts';
 
 test("a person's words come out only where they are asked for", () => {
   const name = PersonText.of('Ada');

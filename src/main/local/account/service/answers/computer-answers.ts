@@ -1,3 +1,4 @@
+import { isAcceptableDeviceName } from '../../../../../shared/computer-names.ts';
 import { deepFreeze } from '../../../../../shared/deep-freeze.ts';
 import {
   isAnything,
@@ -11,7 +12,6 @@ import {
   whole,
 } from '../../../../../shared/strict-read.ts';
 import type { Computer, Computers, WayBackComputer } from '../account-service.ts';
-import { isAcceptableDeviceName } from '../computer-names.ts';
 import { isServiceInstant } from '../text-forms.ts';
 
 export const isComputerPlatform = oneOf(['windows', 'macos']);

@@ -1,3 +1,4 @@
+import { isAcceptableDeviceName } from '../../../../../shared/computer-names.ts';
 import { deepFreeze } from '../../../../../shared/deep-freeze.ts';
 import {
   type Fields,
@@ -15,7 +16,6 @@ import {
 } from '../../../../../shared/strict-read.ts';
 import { NOTICE_SHAPES, type NoticeKind } from '../account-codes.ts';
 import type { Notice } from '../account-service.ts';
-import { isAcceptableDeviceName } from '../computer-names.ts';
 import { isServiceInstant } from '../text-forms.ts';
 import { isComputerPlatform } from './computer-answers.ts';
 

@@ -1,0 +1,76 @@
+import type { TargetedKeyboardEvent } from 'preact';
+import { useState } from 'preact/hooks';
+import type { CodedProblem } from '../../shared/contracts/local-window-contract.ts';
+import { useCard } from '../card-context.ts';
+import { Problem } from './card.tsx';
+import { Field } from './typed.tsx';
+import { useProblem, useSending } from './waits.ts';
+
+interface NewPinProps {
+  /** To change it takes the one of now too. */
+  readonly action: 'setPin' | 'changePin';
+  readonly refusal: CodedProblem | null;
+}
+
+const NOTHING_TYPED = { now: '', pin: '', again: '' };
+const NO_PROBLEM = { code: null, text: null };
+/** They are about the PIN of now. */
+const NOT_PROVED = /^LOCAL_PIN_(?:WRONG|WAIT)$/;
+
+/** Typed twice, since a slip would lock the person out until the recovery key is found. */
+export function NewPin({ action, refusal }: NewPinProps) {
+  const { view, t } = useCard();
+  const { isSent, send } = useSending();
+  const [typed, setTyped] = useState(NOTHING_TYPED);
+  const [mismatches, setMismatches] = useState(0);
+  const standing = useProblem(refusal);
+  const changes = action === 'changePin';
+  const { now, pin, again } = typed;
+  const isWhole = pin !== '' && again !== '' && (now !== '' || !changes);
+  const maySend = isWhole && !view.busy && !view.pageDialogOpen && !standing.waits;
+  const problem =
+    mismatches > 0 ? { code: `mismatch ${mismatches}`, text: t('pinMismatch') } : standing;
+  // What is being typed now is another PIN than the one refused.
+  const isAnother = now || pin || again || isSent;
+  const { code, text } = isAnother && !standing.waits ? NO_PROBLEM : problem;
+  const isNotProved = changes && NOT_PROVED.test(code ?? '');
+
+  function save(event: Event) {
+    event.preventDefault();
+    if (!maySend) return;
+    setMismatches(pin === again ? 0 : mismatches + 1);
+    if (pin === again) send(action, ...(changes ? [now, pin] : [pin]));
+    // Hidden letters cannot be mended, only typed anew.
+    setTyped(NOTHING_TYPED);
+  }
+  /** Whoever ends a field with Enter types on in the next. */
+  function goOn({ key, currentTarget }: TargetedKeyboardEvent<HTMLFormElement>) {
+    if (key !== 'Enter' || isWhole) return;
+    const fields = [...currentTarget.querySelectorAll('input')];
+    const next = fields.find(({ value }) => value === '');
+    if (next !== fields[0]) next?.focus();
+  }
+  const field = (name: keyof typeof typed) => ({
+    kind: 'pin' as const,
+    value: typed[name],
+    onValue: (value: string) => setTyped({ ...typed, [name]: value }),
+  });
+  return (
+    <form onSubmit={save} onKeyDown={goOn}>
+      {changes && (
+        <Field {...field('now')} label={t('pinNowLabel')} problem={isNotProved ? code : null} />
+      )}
+      <Field
+        {...field('pin')}
+        label={t(changes ? 'pinNewLabel' : 'pinLabel')}
+        problem={isNotProved ? null : code}
+      />
+      <Field {...field('again')} label={t('pinRepeatLabel')} />
+      {text && <Problem key={code}>{text}</Problem>}
+      {view.pageDialogOpen && <Problem>{t('pageDialogOpenBody')}</Problem>}
+      <button type="submit" class="primary" disabled={!maySend}>
+        {view.busy ? t('busy') : t(changes ? 'pinChangeButton' : 'pinSetupButton')}
+      </button>
+    </form>
+  );
+}
