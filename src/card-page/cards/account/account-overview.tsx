@@ -14,6 +14,9 @@ export function AccountOverview({ account, buildLabel }: AccountProps) {
     <Card title={t('accountTitle')}>
       {account.signedIn ? <SignedIn account={account} /> : <SignedOut account={account} />}
       <CloseOver>
+        <Ask action="openAccountScreen" values={['pin']} look="link">
+          {t('pinChangeTitle')}
+        </Ask>
         {account.removalOffered && (
           <Ask action="openAccountScreen" values={['remove-workspace']} look="link">
             {t('removeWorkspaceOffer')}
@@ -26,15 +29,18 @@ export function AccountOverview({ account, buildLabel }: AccountProps) {
 }
 
 function SignedOut({ account }: AccountProps) {
-  const { view, t } = useCard();
-  const { suspended, signInWays } = account;
+  const { view, t, sentence } = useCard();
+  const { suspended, signInOffered, signInWays } = account;
   return (
     <>
-      {suspended || view.notices.length === 0 ? (
-        <p>{t(suspended ? 'deleteSuspendedBody' : 'accountNotSignedIn')}</p>
+      {suspended ? (
+        <p>{sentence('account-suspended')}</p>
+      ) : view.notices.length === 0 ? (
+        <p>{t('accountNotSignedIn')}</p>
       ) : (
         <AccessNotices />
       )}
+      {signInOffered && <p>{t(suspended ? 'signInOnceActive' : 'signInHere')}</p>}
       <div class="ways">
         {signInWays?.map(way => (
           <Ask
@@ -50,11 +56,11 @@ function SignedOut({ account }: AccountProps) {
             {t('accountSignIn')}
           </Ask>
         )}
-        <PinOffer />
-        <Ask action="deleteAccount" look="danger">
-          {t('accountDelete')}
-        </Ask>
       </div>
+      {suspended && <p>{t('deleteSuspendedBody')}</p>}
+      <Ask action="deleteAccount" look="danger">
+        {t('accountDelete')}
+      </Ask>
     </>
   );
 }
@@ -89,7 +95,6 @@ function SignedIn({ account }: AccountProps) {
           {t('accountComputers')}
         </Ask>
         <Ask action="readAccountAgain">{t('retry')}</Ask>
-        <PinOffer />
         {createdOn && <Ask action="downloadAccountDetails">{t('accountExportButton')}</Ask>}
         <Ask action="signOutAccount">{t('accountSignOut')}</Ask>
         {createdOn && !account.deletionDueOn && (
@@ -97,15 +102,6 @@ function SignedIn({ account }: AccountProps) {
         )}
       </div>
     </>
-  );
-}
-
-function PinOffer() {
-  const { t } = useCard();
-  return (
-    <Ask action="openAccountScreen" values={['pin']}>
-      {t('pinChangeTitle')}
-    </Ask>
   );
 }
 

@@ -20,6 +20,12 @@ export const ACCOUNT_TEXTS = {
     'لم يسجّل هذا الحاسوب الدخول إلى حسابك في Vimra. تُفتح مساحة عملك برمز PIN كالمعتاد.',
   ),
   accountSignOut: p('ניתוק המחשב הזה…', 'Disconnect this computer…', 'قطع اتصال هذا الحاسوب…'),
+  signInOnceActive: p(
+    'כשההשעיה תסתיים, אפשר להתחבר לחשבון מחדש:',
+    'Once the suspension has ended, sign in to your account again:',
+    'بعد انتهاء الإيقاف، سجّل الدخول إلى حسابك مرة أخرى:',
+  ),
+  signInHere: p('התחברות לחשבון:', 'Sign in to your account:', 'تسجيل الدخول إلى حسابك:'),
   accountSignIn: p('התחברות', 'Sign in', 'تسجيل الدخول'),
   signInAgainButton: p('התחברות מחדש', 'Sign in again', 'تسجيل الدخول مرة أخرى'),
   signInAgainWay: p(

@@ -24,9 +24,9 @@ export const REMOVAL_TEXTS = {
   deleteUnderstand: p('הבנתי מה נמחק', 'I understand what goes', 'أفهم ما الذي سيُحذف'),
   deleteButton: p('מחיקת החשבון', 'Delete the account', 'حذف الحساب'),
   deleteSuspendedBody: p(
-    'החשבון שלך מושעה. עדיין אפשר לבקש למחוק אותו, עם קוד ה-PIN ומפתח השחזור.',
-    'Your account is suspended. You can still ask for it to be deleted, with your PIN and your recovery key.',
-    'حسابك موقوف. ما زال بإمكانك طلب حذفه برمز PIN ومفتاح الاسترداد.',
+    'גם חשבון מושעה אפשר לבקש למחוק, עם קוד ה-PIN ומפתח השחזור.',
+    'You can ask for a suspended account to be deleted too, with your PIN and your recovery key.',
+    'يمكنك طلب حذف الحساب الموقوف أيضًا، برمز PIN ومفتاح الاسترداد.',
   ),
   deletionRequestedTitle: p(
     'חשבון Vimra שלך יימחק ב-{date}',
