@@ -128,6 +128,7 @@ export function exampleViews(
     'documents-declined': show({ ...firstRun, documents: { ...DOCUMENTS, declined: true } }),
     'recovery-key': card(state(), 'recovery-key', ['acknowledgeRecoveryKey'], {
       recoveryKey: 'ABCD-EFGH-JKMN-PQRS-TUVW-XYZ2-3456-789A',
+      replacesEarlier: true,
       keyToken: 1,
       keyConfirmable: true,
     }),
@@ -219,6 +220,7 @@ export function exampleViews(
       })),
     }),
     'account-rename': account({ screen: 'rename' }),
+    'account-pin': account({ screen: 'change', change: { kind: 'pin' } }),
     'account-change': account({
       screen: 'change',
       change: { kind: 'remove', name: COMPUTER.name },

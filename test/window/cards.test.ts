@@ -3,11 +3,15 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { CARDS } from '../../src/card-page/cards.ts';
 import type { Page } from '../../src/platform/pages.ts';
-import { WINDOW_VIEW_CHANNEL } from '../../src/shared/contracts/local-window-contract.ts';
+import {
+  WINDOW_CHANNEL_PREFIX,
+  WINDOW_VIEW_CHANNEL,
+} from '../../src/shared/contracts/local-window-contract.ts';
 import { INTERFACE_LANGUAGES } from '../../src/shared/interface-language.ts';
 import { systemClock, wait } from '../../src/shared/timers.ts';
 import { SHIPPED_LAYOUT } from '../support/shipped.ts';
 import { exampleViews } from '../support/window-views.ts';
+import { writeOn } from './page-acts.ts';
 import { realDesktop } from './real-desktop.ts';
 
 /** The folder for a picture of every card, for whoever wants to look at them. */
@@ -50,7 +54,11 @@ const FAULTS = `(() => {
   ].filter(Boolean);
 })()`;
 
-const { desktop } = realDesktop(({ channels }) => channels.handle(WINDOW_VIEW_CHANNEL, () => null));
+const renamed: unknown[] = [];
+const { desktop } = realDesktop(({ channels }) => {
+  channels.handle(WINDOW_VIEW_CHANNEL, () => null);
+  channels.handle(`${WINDOW_CHANNEL_PREFIX}renameComputer`, (_, name) => renamed.push(name));
+});
 
 async function cardPage(hear = (_text: string) => {}): Promise<Page> {
   const { page } = desktop.windows.create({
@@ -103,6 +111,18 @@ test('the last refusal is not read as the answer to the next try', async () => {
   await page.run(`document.querySelector('form').requestSubmit()`);
   expect(await page.run(`document.querySelector('.typed').value`)).toBe('');
   expect(await page.run(problem)).toBeNull();
+});
+
+test('a computer is renamed without what slipped in, and never in part', async () => {
+  const page = await cardPage();
+  page.send(WINDOW_VIEW_CHANNEL, exampleViews('en')['account-rename']);
+  const write = (name: string) => writeOn(page, '.typed', name);
+  await write('k'.repeat(65));
+  expect(await page.run(`document.querySelector('[type=submit]').disabled`)).toBe(true);
+  expect(await page.run(`document.querySelector('.problem').textContent`)).toContain('64');
+  await write(' Kitchen\u200f  desk ');
+  await page.run(`document.querySelector('form').requestSubmit()`);
+  await expect.poll(() => renamed).toEqual(['Kitchen desk']);
 });
 
 test('the keyboard goes to the PIN as soon as a dialog of the workspace has closed', async () => {

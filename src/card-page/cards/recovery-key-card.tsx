@@ -16,8 +16,8 @@ export function RecoveryKeyCard({ view }: CardProps<'recovery-key'>) {
       {screenShareWarning && <p class="warning">{t('macScreenShare')}</p>}
       {recoveryKey ? (
         <p class="recovery-key" dir="ltr">
-          {linesOf(recoveryKey).map(line => (
-            <span key={line}>{line}</span>
+          {recoveryKey.split(/(?<=-)/).map((group, place) => (
+            <span key={place}>{group}</span>
           ))}
         </p>
       ) : (
@@ -32,9 +32,4 @@ export function RecoveryKeyCard({ view }: CardProps<'recovery-key'>) {
       <Notices codes={view.firstRunNotices} />
     </Card>
   );
-}
-
-/** Joined, since whoever reads from the right would write groups that stand apart in that order. */
-function linesOf(key: string): readonly string[] {
-  return key.match(/.{1,20}/g) ?? [];
 }
