@@ -108,7 +108,7 @@ export async function realViews({
       },
       toggleFullscreen: () => {},
       setCallAttention: () => {},
-      onBeforeMainWindowRebuild: () => () => {},
+      onBeforeMainWindowRebuild: listener => main().page.on('did-start-navigation', listener),
     };
     const isFromMain = ({ sender, senderFrame }: ChannelEvent) =>
       sender === main().page && senderFrame.top && senderFrame.origin === LOCAL_ORIGIN;

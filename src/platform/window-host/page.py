@@ -308,7 +308,7 @@ class Page(WebPage):
         if self.token is None:
             self._tell_loss()
         else:
-            self.had_keyboard = self.view.isAncestorOf(self.view.window().focusWidget())
+            self.had_keyboard = self.view.has_keyboard()
             QtCore.QTimer.singleShot(0, self._renew)
 
     def _renew(self):

@@ -71,10 +71,15 @@ class View(QtWebEngineWidgets.QWebEngineView):
         self.setVisible(self.is_wanted)
         self.page().setVisible(self.is_wanted or not self.throttled)
 
+    def has_keyboard(self):
+        """In its window. Before its first page the engine has no part in it to take the keys."""
+        focus = self.window().focusWidget()
+        return focus is self or self.isAncestorOf(focus)
+
     def setVisible(self, visible):
         """Whoever worked in a view goes on where the window's page was: Qt would begin it anew."""
         window = self.window()
-        if not visible and window is not self and self.isAncestorOf(window.focusWidget()):
+        if not visible and window is not self and self.has_keyboard():
             window.page.view.setFocus()
         super().setVisible(visible)
 

@@ -174,9 +174,8 @@ class Window(QtWidgets.QWidget):
 
     def focused_page(self):
         """The page that the person works in: a view or the window's own."""
-        focus = self.focusWidget()
         for page in pages.values():
-            if focus is not None and page.view.isAncestorOf(focus):
+            if page.view.window() is self and page.view.has_keyboard():
                 return page
         return self.page
 

@@ -45,10 +45,6 @@ export function hearBrowserKeys({ program, desk, tabs }: KeyPorts): () => void {
       if (search?.text) view.find(search.text, forward);
       else act('find');
     };
-    const step = (by: 1 | -1) => {
-      tabs.step(by);
-      tabs.chosen()?.view.focus();
-    };
     const resize = (by: 1 | -1 | 'normal') => tell(share(view.resize(by)));
     const acts: Readonly<Record<BrowserAct, () => unknown>> = {
       find() {
@@ -68,11 +64,9 @@ export function hearBrowserKeys({ program, desk, tabs }: KeyPorts): () => void {
       smaller: () => resize(-1),
       'normal-size': () => resize('normal'),
       'new-tab': () => tabs.open(),
-      async 'close-tab'() {
-        if (await tabs.close(tab.id)) tabs.chosen()?.view.focus();
-      },
-      'next-tab': () => step(1),
-      'previous-tab': () => step(-1),
+      'close-tab': () => tabs.close(tab.id),
+      'next-tab': () => tabs.step(1),
+      'previous-tab': () => tabs.step(-1),
     };
     acts[wanted]();
   }

@@ -74,6 +74,12 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     tell();
   }
 
+  /** The person goes on in its page. */
+  function show(id: string) {
+    choose(id);
+    chosen()?.view.focus();
+  }
+
   function open({ from, isBehind = false, ...wanted }: WantedTab = {}) {
     const { id = crypto.randomUUID(), kind = 'page', address = '', title = '' } = wanted;
     const { partition = usual } = wanted;
@@ -84,7 +90,7 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     seen = [...seen.slice(0, -1), id, ...seen.slice(-1)];
     if (isBehind && tabs.length > 1) void tab.view.wake();
     else {
-      choose(id);
+      show(id);
       desk.open('browser');
     }
     // It was opened for nothing but this document.
@@ -111,7 +117,7 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     if (tabs.length === 0 && standing) desk.close(standing.id);
     // Whoever only had a look is back where they were.
     const next = before === seen.at(-1) ? find(before) : (tabs[at] ?? tabs.at(-1));
-    if (wasChosen && next) choose(next.id);
+    if (wasChosen && next) show(next.id);
     else tell();
   }
 
@@ -151,12 +157,12 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     all: () => tabs,
     chosen,
     open,
-    choose,
+    choose: show,
     /** Along the strip, and around its ends. */
     step(by: 1 | -1) {
       const at = tabs.findIndex(({ id }) => id === seen.at(-1));
       const next = tabs.at((at + by) % tabs.length);
-      if (next) choose(next.id);
+      if (next) show(next.id);
     },
     move(id: string, to: number) {
       const tab = find(id);

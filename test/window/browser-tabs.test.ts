@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import type { Page } from '../../src/platform/pages.ts';
+import { workspacePage } from './workspace-page.ts';
+
+const { site, main, desktop, xdotool, browse } = await workspacePage(1, []);
+site.serve(
+  '/reading',
+  `<title>Reading</title><style>a { display: block; height: 200px }</style>
+   <a href="/linked" target="_blank">on</a>`,
+);
+const pageOf = (title: string) => desktop.pages.all().find(page => page.title() === title);
+/** Titles, with the chosen one in brackets. */
+const strip = () =>
+  main().page.run(`[...document.querySelectorAll('[role=tab]')].map(tab =>
+    tab.ariaSelected === 'true' ? '[' + tab.innerText + ']' : tab.innerText).join(' ')`);
+const isInHand = (page?: Page) => expect.poll(() => page?.run('document.hasFocus()')).toBe(true);
+
+test('a person goes through their tabs by the keys alone, in pages and around them', async () => {
+  await browse('/reading');
+  await expect.poll(strip).toBe('[Reading]');
+  await isInHand(pageOf('Reading'));
+  // The link is the first thing there.
+  xdotool('key', 'Tab', 'Return');
+  await expect.poll(strip).toBe('Reading [/linked]');
+  await isInHand(pageOf('/linked'));
+  xdotool('key', 'ctrl+t');
+  await expect.poll(strip).toBe('Reading /linked [New tab]');
+  await expect.poll(() => main().page.run('document.activeElement.matches(".address")')).toBe(true);
+  await isInHand(main().page);
+  xdotool('type', site.url('/third'));
+  xdotool('key', 'Return');
+  await expect.poll(strip).toBe('Reading /linked [/third]');
+  await isInHand(pageOf('/third'));
+  xdotool('key', 'ctrl+Tab');
+  await expect.poll(strip).toBe('[Reading] /linked /third');
+  await isInHand(pageOf('Reading'));
+  xdotool('key', 'ctrl+w');
+  await expect.poll(strip).toBe('[/linked] /third');
+  expect(main().isDestroyed()).toBe(false);
+});
