@@ -25,7 +25,9 @@ test('a person goes through their tabs by the keys alone, in pages and around th
   await isInHand(pageOf('/linked'));
   xdotool('key', 'ctrl+t');
   await expect.poll(strip).toBe('Reading /linked [New tab]');
-  await expect.poll(() => main().page.run('document.activeElement.matches(".address")')).toBe(true);
+  await expect
+    .poll(() => main().page.run('document.activeElement.matches("[inputmode=url]")'))
+    .toBe(true);
   await isInHand(main().page);
   xdotool('type', site.url('/third'));
   xdotool('key', 'Return');
