@@ -13,6 +13,8 @@ export function playedViews(most = 32) {
   const listeners = new Set<(event: ManagedBrowserEvent) => void>();
   /** By their ids; a parked one waits for the next window. */
   const live = new Map<string, ManagedBrowserOptions>();
+  /** The ids of those with unsaved work, which the person keeps. */
+  const unsaved = new Set<string>();
   const orders: string[] = [];
   const answers: Record<string, unknown> = {};
 
@@ -24,6 +26,7 @@ export function playedViews(most = 32) {
       live.set(id, { ...(of as ManagedBrowserOptions), id });
     }
     if (name === 'destroy') live.delete(id);
+    if (name === 'askToLeave') return { success: true, leaves: !unsaved.has(id) };
     return answers[`${name} ${values[0]}`] ?? answers[name] ?? { success: true };
   }
   const browser = new Proxy({} as ManagedBrowserBridge, {
@@ -37,6 +40,7 @@ export function playedViews(most = 32) {
   });
   return {
     browser,
+    unsaved,
     orders,
     /** What calls of this name answer, such as `navigate`, or with their second value behind it. */
     answers,

@@ -95,6 +95,7 @@ if (kelvora && tabs) {
     guard: kelvora,
     idleLock: kelvoraLocal?.idleLock,
     recorder,
+    tabs,
     ask,
     withdrawQuestion,
     clock,

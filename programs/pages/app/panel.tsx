@@ -43,7 +43,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   const rooms = openRooms(desk);
   const { notes, draft } = rooms;
   hearProgram(program, desk, tabs);
-  const mayClose = guardClose(program, rooms);
+  const mayClose = guardClose(program, rooms, tabs);
   const takeDraft = () => room === 'draft' && draft.take();
   takeDraft();
   desk.onChange(() => {
@@ -67,20 +67,25 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
 }
 
 /** The window closes at once unless there is something to keep, or to ask about. */
-function guardClose(program: PageBridge, rooms: Rooms): () => Promise<boolean> {
+function guardClose(program: PageBridge, rooms: Rooms, tabs: Tabs): () => Promise<boolean> {
   const { notes, draft, tasks } = rooms;
-  const isDone = () => draft.isEmpty() && notes.isKept() && tasks.isDone();
+  const isDone = () =>
+    draft.isEmpty() && notes.isKept() && tasks.isDone() && tabs.all().length === 0;
   const arm = () => program.setDetachedCloseGuard(!isDone());
   // First: the program hears of new work only from windows that are guarded.
   draft.onChange(arm);
   notes.onChange(arm);
   tasks.onChange(arm);
+  // Only the pages themselves know what was written in them.
+  tabs.onChange(arm);
+  arm();
   const mayGo = guardUnsavedWork({
     ...rooms,
     guard: program,
     idleLock: undefined,
     // The workspace's own page records, and goes on without this window.
     recorder: { state: () => ({ is: 'idle' }), stop: async () => {} },
+    tabs,
     ask,
     withdrawQuestion,
     clock,

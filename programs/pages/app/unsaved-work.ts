@@ -1,6 +1,7 @@
 import type { LocalShellBridge } from '../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
 import type { WorkGuardBridge } from '../../../src/shared/contracts/page-bridge/shell-families.ts';
 import { type Clock, within } from '../../../src/shared/timers.ts';
+import type { Tabs } from './browser/tabs.ts';
 import type { Question } from './desk/question.tsx';
 import type { Draft } from './draft/draft.ts';
 import type { NotesDesk } from './notes/notes-desk.ts';
@@ -15,6 +16,8 @@ export interface UnsavedWorkPorts {
   readonly draft: Draft;
   readonly recorder: Pick<Recorder, 'state' | 'stop'>;
   readonly tasks: Tasks;
+  /** The pages from outside in this window, above which the person is asked themselves. */
+  readonly tabs: Pick<Tabs, 'mayClose'>;
   readonly ask: <Answer extends string>(question: Question<Answer>) => Promise<Answer>;
   readonly withdrawQuestion: () => void;
   readonly clock: Clock;
@@ -49,6 +52,7 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean
   }
 
   async function mayGo(): Promise<boolean> {
+    if (!(await ports.tabs.mayClose())) return false;
     // The program itself has asked whoever records.
     const otherwise = keepAll().then(() => 'leave' as const);
     if ((await within(otherwise, SILENT_MS, { clock })).end === 'done') return true;

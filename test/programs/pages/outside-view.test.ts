@@ -9,7 +9,8 @@ function opened(address = '', zoom = () => 1, openOutside = async (_: string) =>
   const views = playedViews();
   const tab = { id: 'one', kind: 'page', address, partition: '', title: '' } as const;
   const view = openOutsideView({
-    ...{ browser: views.browser, tab, place: null, zoom, makeRoom: () => false, openOutside },
+    ...{ browser: views.browser, tab, place: null, zoom, makeRoom: async () => false },
+    ...{ openOutside, show() {} },
   });
   void view.wake();
   const tell = (event: Parameters<typeof views.tell>[1]) => views.tell('one', event);

@@ -77,16 +77,32 @@ it('after the page was loaded anew all tabs stand there, and only the chosen one
   expect(again.views.live()).toEqual(['b']);
 });
 
-it('the page unseen for longest makes room, but none that plays sound', async () => {
-  const { views, tabs, go } = opened({ most: 3 });
+it('the page unseen for longest makes room, but none that plays sound or asks to stay', async () => {
+  const { views, tabs, go } = opened({ most: 4 });
   const playing = go('a');
   views.tell(playing, { type: 'audio-state', audible: true });
+  views.unsaved.add(go('form'));
   const unseen = go('b');
   go('c');
   go('d');
-  await expect.poll(views.live).toEqual(['a', 'c', 'd']);
+  await expect.poll(views.live).toEqual(['a', 'form', 'c', 'd']);
   tabs.choose(unseen);
-  await expect.poll(views.live).toEqual(['a', 'd', 'b']);
+  await expect.poll(views.live).toEqual(['a', 'form', 'd', 'b']);
+});
+
+it('a page with unsaved work comes before the person, who may keep it and all others', async () => {
+  const { views, tabs, desk, go, strip } = opened();
+  go('a');
+  const form = go('form');
+  go('b');
+  desk.open('notes');
+  views.unsaved.add(form);
+  expect([await tabs.closeAll(), strip(), desk.front()?.room]).toEqual([
+    ...[false, 'a [form] b', 'browser'],
+  ]);
+  expect([await tabs.close(form), views.live()]).toEqual([false, ['a', 'form', 'b']]);
+  views.unsaved.delete(form);
+  expect([await tabs.closeAll(), views.live()]).toEqual([true, []]);
 });
 
 it('a document takes the place of the tab that only led to it, and stays until Word lets it go', async () => {

@@ -68,6 +68,7 @@ function page(...answers: readonly string[]) {
     draft,
     recorder: { state: () => ({ is: 'idle' }), stop: async () => {} },
     tasks,
+    tabs: { mayClose: async () => true },
     ask(question) {
       asked.push(question.message);
       const given = answer.shift();

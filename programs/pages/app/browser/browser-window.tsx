@@ -13,6 +13,7 @@ import type { OutsideView } from './outside-view.ts';
 import { PageDownloads } from './page-downloads.tsx';
 import { PageFailure } from './page-failure.tsx';
 import { PageNotices } from './page-notice.tsx';
+import { SilentPage } from './silent-page.tsx';
 import { TabStrip } from './tab-strip.tsx';
 import type { Tabs } from './tabs.ts';
 import { useViewBox } from './view-box.ts';
@@ -68,6 +69,7 @@ function Room({ view, desk, tabs, program, downloads }: RoomProps) {
         />
       )}
       <PageNotices view={view} program={program} />
+      <SilentPage view={view} />
       <div ref={box} class="view-box" tabIndex={-1}>
         {isShown && <canvas key={address} class="last-picture" />}
         <PageFailure view={view} program={program} />

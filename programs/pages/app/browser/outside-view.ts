@@ -10,6 +10,7 @@ import type {
   ManagedBrowserBridge,
 } from '../../../../src/shared/contracts/page-bridge/managed-browser.ts';
 import { safely } from '../../../../src/shared/guarded.ts';
+import { singleFlight } from '../../../../src/shared/queues.ts';
 import { nextSize } from '../desk/sizes.ts';
 import { shownValue } from '../shown-value.ts';
 import type { KeptTab } from './kept-tabs.ts';
@@ -29,6 +30,8 @@ export interface OutsidePage {
   readonly failure: Failure | null;
   /** What else the person is told; it stands beside the page, which goes on. */
   readonly notice: Notice | null;
+  /** It has not answered for a while. */
+  readonly isSilent: boolean;
   /** Null: nobody looks for a text. */
   readonly search: Search | null;
 }
@@ -50,7 +53,9 @@ export interface OutsideViewPorts {
   /** How large the page around it is drawn: it is read from as far away. */
   readonly zoom: () => number;
   /** Puts another page to sleep, since there are too many; false: none can. */
-  readonly makeRoom: () => boolean;
+  readonly makeRoom: () => Promise<boolean>;
+  /** Brings it before the person, who is asked above it. */
+  readonly show: () => void;
   /** Hands a mail or phone address to the person's own program; false: none took it. */
   readonly openOutside: (address: string) => Promise<boolean>;
 }
@@ -73,12 +78,13 @@ const NOTHING: State = Object.freeze({
   typed: null,
   failure: null,
   notice: null,
+  isSilent: false,
   search: null,
 });
 
 /** One page from outside, as far as the workspace's page knows it. It sleeps until it is woken. */
 export function openOutsideView(ports: OutsideViewPorts) {
-  const { browser, tab, place, zoom, makeRoom } = ports;
+  const { browser, tab, place, zoom, makeRoom, show } = ports;
   const { id, kind, partition } = tab;
   const page = shownValue<State>({ ...NOTHING, address: tab.address, title: tab.title });
   let isAwake = false;
@@ -121,7 +127,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
     if (answer.success) return giveKeyboard();
     fallAsleep();
     const isFull = answer.error === TOO_MANY_VIEWS;
-    if (isFull && makeRoom()) return wake();
+    if (isFull && (await makeRoom())) return wake();
     const isElsewhere = kind === 'word' && answer.error === VIEW_ELSEWHERE;
     become({ failure: isFull ? 'tooMany' : isElsewhere ? 'documentElsewhere' : 'failed' });
   }
@@ -151,6 +157,13 @@ export function openOutsideView(ports: OutsideViewPorts) {
     stopHearing();
     const { address, title, typed } = page.now();
     become({ ...NOTHING, address, title, typed });
+  }
+
+  /** The program itself asks about documents, as it closes them. */
+  async function letsGo(unattended: boolean): Promise<boolean> {
+    if (!isAwake || kind === 'word') return true;
+    const answer = await browser.askToLeave(id, { unattended }).catch(() => null);
+    return !answer?.success || answer.leaves;
   }
 
   async function load(url: string) {
@@ -187,7 +200,15 @@ export function openOutsideView(ports: OutsideViewPorts) {
       fallAsleep();
       order(browser.destroy(id));
     },
-    /** False: its page stays, since there is work in it. */
+    /** False: there is work in its page. */
+    losesNothing: () => letsGo(true),
+    /** False: the person wants to keep the work in its page. Whoever closes it twice is asked once. */
+    mayClose: singleFlight(async () => {
+      if (await letsGo(true)) return true;
+      show();
+      return letsGo(false);
+    }),
+    /** False: it stays, as a document that the person goes on with. */
     async close(): Promise<boolean> {
       if (isAwake && kind === 'word') {
         const answer = await browser.requestClose(id).catch(() => null);
@@ -223,6 +244,13 @@ export function openOutsideView(ports: OutsideViewPorts) {
     },
     forward: () => order(browser.forward(id)),
     reload: (how?: { readonly ignoreCache: boolean }) => order(browser.reload(id, how)),
+    /** A page that hangs goes where the person sent it, or is loaded anew. */
+    stopWaiting() {
+      const { address, here } = page.now();
+      if (address === here) order(browser.reload(id));
+      else void load(address);
+    },
+    wait: () => become({ isSilent: false }),
     stop: () => order(browser.stop(id)),
     print: () => order(browser.print(id, {})),
     /** What the person types next is for the page, as soon as it can be seen. */
@@ -287,6 +315,8 @@ export function openOutsideView(ports: OutsideViewPorts) {
         return { title: event.title };
       case 'audio-state':
         return { isAudible: event.audible };
+      case 'responsive-state':
+        return { isSilent: !event.responsive };
       case 'failed': {
         const { address, failure } = page.now();
         // What follows the first reason says less of it.
@@ -295,7 +325,10 @@ export function openOutsideView(ports: OutsideViewPorts) {
         return { address: event.url || address, failure: failureBy(event), isLoading: false };
       }
       case 'crashed':
-        return { here: '', failure: 'crashed', isLoading: false, isAudible: false };
+        return {
+          ...{ here: '', failure: 'crashed' },
+          ...{ isLoading: false, isAudible: false, isSilent: false },
+        };
       case 'editor-closing':
         return { notice: { is: 'documentCloses' } };
       case 'editor-stays':

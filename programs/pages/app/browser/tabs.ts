@@ -44,16 +44,23 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
 
   function make(tab: KeptTab, from?: string): Tab {
     const { id, kind, partition } = tab;
-    const view = openOutsideView({ ...ports, tab, place, makeRoom });
+    const show = () => {
+      choose(id);
+      desk.open('browser');
+    };
+    const view = openOutsideView({ ...ports, tab, place, makeRoom, show });
     view.onChange(tell);
     return Object.freeze({ id, kind, partition, view, from, before: seen.at(-1) });
   }
 
   /** The one unseen for longest is loaded anew when the person comes back to it. */
-  function makeRoom(): boolean {
-    const spare = seen.slice(0, -1).map(find).find(maySleep);
-    spare?.view.sleep();
-    return spare !== undefined;
+  async function makeRoom(): Promise<boolean> {
+    for (const spare of seen.slice(0, -1).map(find).filter(maySleep)) {
+      if (!(await spare.view.losesNothing())) continue;
+      spare.view.sleep();
+      return true;
+    }
+    return false;
   }
 
   function tell() {
@@ -95,7 +102,7 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     }
     // It was opened for nothing but this document.
     const opener = kind === 'word' ? find(from) : undefined;
-    if (opener?.view.isEmpty()) void close(opener.id);
+    if (opener?.view.isEmpty()) void end(opener.id);
     tell();
   }
 
@@ -121,9 +128,15 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     else tell();
   }
 
-  async function close(id: string): Promise<boolean> {
+  async function end(id: string): Promise<boolean> {
     if ((await find(id)?.view.close()) === false) return false;
     remove(id);
+    return true;
+  }
+
+  /** None of them is lost if the person stays at one. */
+  async function mayClose(): Promise<boolean> {
+    for (const { view } of tabs) if (!(await view.mayClose())) return false;
     return true;
   }
 
@@ -172,11 +185,14 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
       tell();
     },
     /** False: the tab stays, since there is work in its page. */
-    close,
-    /** Stops at the first one that stays. */
+    close: async (id: string) => (await find(id)?.view.mayClose()) !== false && end(id),
+    /** Whether the person would lose nothing with the pages, or lets them go. */
+    mayClose,
     async closeAll(): Promise<boolean> {
-      // The chosen one last: else each that takes its place would be loaded.
-      for (const id of seen) if (!(await close(id))) return false;
+      if (!(await mayClose())) return false;
+      // Documents first, which may stay. The chosen one last: else each that takes its place would be loaded.
+      const documents = tabs.filter(({ kind }) => kind === 'word').map(({ id }) => id);
+      for (const id of new Set([...documents, ...seen])) if (!(await end(id))) return false;
       return true;
     },
 
@@ -211,7 +227,7 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     },
     /** Those that a link opened for a file, which has begun to come. */
     closeEmpty() {
-      for (const { id, from, view } of tabs) if (from && view.ledToNoPage()) void close(id);
+      for (const { id, from, view } of tabs) if (from && view.ledToNoPage()) void end(id);
     },
     /** The program has ended all their pages. */
     reload() {

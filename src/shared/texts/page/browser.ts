@@ -98,6 +98,8 @@ export const BROWSER_TEXTS = {
     'Too many pages are open. Close one and try again.',
     'هناك صفحات مفتوحة كثيرة. أغلق إحداها وحاول مرة أخرى.',
   ),
+  silentPage: p('הדף הזה לא מגיב.', 'This page does not respond.', 'هذه الصفحة لا تستجيب.'),
+  stopWaiting: p('לעצור אותו ולהמשיך', 'Stop it and go on', 'إيقافها والمتابعة'),
   tabs: p('כרטיסיות', 'Tabs', 'علامات التبويب'),
   newTab: p('כרטיסייה חדשה', 'New tab', 'علامة تبويب جديدة'),
   closeTab: p('סגירת הכרטיסייה', 'Close tab', 'إغلاق علامة التبويب'),

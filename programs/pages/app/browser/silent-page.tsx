@@ -1,0 +1,20 @@
+import { texts } from '../words.ts';
+import type { OutsideView } from './outside-view.ts';
+import { PageNotice } from './page-notice.tsx';
+
+/** Above a page that hangs: it may only be slow, and nobody knows what was written in it. */
+export function SilentPage({ view }: { readonly view: OutsideView }) {
+  return (
+    <div role="status">
+      {view.page().isSilent && (
+        <PageNotice words={texts.silentPage} dismiss={view.wait}>
+          {!view.isDocument && (
+            <button type="button" class="plain" onClick={view.stopWaiting}>
+              {texts.stopWaiting}
+            </button>
+          )}
+        </PageNotice>
+      )}
+    </div>
+  );
+}
