@@ -6,10 +6,10 @@ const { site, open, ask, main, touched, xdotool } = await realViews();
 
 site.serve(
   '/letter',
-  `<title>Letter</title><textarea autofocus></textarea><a href="/linked">on</a>
+  `<title>Letter</title><textarea rows="5" autofocus></textarea><a href="/linked">on</a>
   <form method="post"><button formaction="/sent">send</button></form>
   <script>
-    onbeforeunload = event => { event.preventDefault(); return 'stay'; };
+    onbeforeunload = event => event.preventDefault();
     // As many do, so that nobody sends a form twice.
     document.forms[0].onsubmit = () => { document.forms[0].onsubmit = () => false; };
   </script>`,
@@ -24,7 +24,9 @@ async function written(): Promise<Page> {
   await view.run("document.querySelector('textarea').value = 'words'; 0");
   return view;
 }
-const words = (view: Page) => view.run("document.querySelector('textarea')?.value");
+/** A key that came before the question stands there too. */
+const isThere = (view: Page) =>
+  view.run("document.querySelector('textarea')?.value.startsWith('words') === true");
 /** Seldom, since nothing tells when the question stands before the person. */
 const untilAnswered = (key: string, isDone: () => unknown) =>
   expect
@@ -49,8 +51,8 @@ test.each(WAYS)(
     const view = await written();
     await go(view);
     await expect.poll(() => view.isLoading()).toBe(false);
-    expect(await words(view)).toBe('words');
-    await untilAnswered('alt+y', async () => (await words(view)) !== 'words');
+    expect(await isThere(view)).toBe(true);
+    await untilAnswered('alt+y', async () => !(await isThere(view)));
     await expect.poll(() => view.url()).toBe(site.url(path));
   },
 );
@@ -72,7 +74,7 @@ test('a page is closed once the person lets it go, and knows nothing of it befor
     });
     await untilAnswered(key, () => answer !== null);
     expect(answer).toEqual({ success: true, leaves });
-    expect([await words(view), view.title()]).toEqual(['words', 'Letter']);
+    expect([await isThere(view), view.title()]).toEqual([true, 'Letter']);
   }
   await view.run('onbeforeunload = null; 0');
   expect(await ask('askToLeave', 'a')).toEqual({ success: true, leaves: true });

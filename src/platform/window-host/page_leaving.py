@@ -9,7 +9,7 @@ import math
 import time
 
 from above_page import AbovePage, Asker, Button, Buttons, words
-from page_scripts import APART, run_in_every_document
+from page_scripts import APART, PAGE, run_in_every_document
 from qt import QtCore, QtWebEngineCore, QtWidgets
 from wire import Later
 
@@ -39,8 +39,20 @@ KEEP_FORM = """{
 }"""
 
 
-def keep_forms(page):
+# Many pages say no more than that, which this engine does not take for a wish yet.
+HEAR_WISH = """{
+  const { prototype } = BeforeUnloadEvent;
+  const { preventDefault } = prototype;
+  prototype.preventDefault = function () {
+    preventDefault.call(this);
+    this.returnValue ||= 'stay';
+  };
+}"""
+
+
+def prepare(page):
     run_in_every_document(page, KEEP_FORM, APART)
+    run_in_every_document(page, HEAR_WISH, PAGE, frames=True)
 
 
 class Closing:

@@ -7,11 +7,11 @@ PAGE = Script.ScriptWorldId.MainWorld.value
 APART = Script.ScriptWorldId.ApplicationWorld.value
 
 
-def run_in_every_document(page, text, world):
-    """Before the document's own scripts. A frame inside a page may be anybody's, and gets none."""
+def run_in_every_document(page, text, world, frames=False):
+    """Before the document's own scripts. A frame inside a page may be anybody's."""
     script = Script()
     script.setInjectionPoint(Script.InjectionPoint.DocumentCreation)
     script.setWorldId(world)
-    script.setRunsOnSubFrames(False)
+    script.setRunsOnSubFrames(frames)
     script.setSourceCode(text)
     page.scripts().insert(script)

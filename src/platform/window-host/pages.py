@@ -1,10 +1,10 @@
 """What the main side does with pages."""
 
 import flood_guard
+import page_leaving
 from addresses import text_of
 from full_screen import FullScreen
 from page import Action, Page, Setting, pages
-from page_leaving import keep_forms
 from page_questions import let_ask
 from page_scripts import PAGE
 from processes import give_back_memory
@@ -44,7 +44,7 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
         made.bridge.open(scripts)
     else:
         let_ask(made)
-        keep_forms(made)
+        page_leaving.prepare(made)
         FullScreen(made)
         # The only one that the engine has shows PDF files.
         made.settings().setAttribute(Setting.PluginsEnabled, True)
