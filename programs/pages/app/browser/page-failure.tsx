@@ -28,7 +28,7 @@ export function PageFailure({ view, program }: PageFailureProps) {
             <CopyAddress address={address} />
           ) : (
             <button type="button" class="plain" onClick={() => view.go(address)}>
-              {texts.tryAgain}
+              {failure === 'documentElsewhere' ? texts.showDocument : texts.tryAgain}
             </button>
           )}
         </div>

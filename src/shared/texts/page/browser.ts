@@ -110,6 +110,7 @@ export const BROWSER_TEXTS = {
     'This document is open in a window of its own.',
     'هذا المستند مفتوح في نافذة خاصة به.',
   ),
+  showDocument: p('הצגת המסמך', 'Show the document', 'عرض المستند'),
   documentCloses: p(
     'ממתינים ש־Word יסגור את המסמך.',
     'Waiting for Word to close the document.',

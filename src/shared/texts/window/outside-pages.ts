@@ -57,7 +57,7 @@ export const OUTSIDE_PAGE_TEXTS = {
     'هل تريد إغلاق المستند دون حفظ؟',
   ),
   wordDiscardDetail: p(
-    'Word עדיין לא מאפשר לסגור את המסמך. מה שלא נשמר יאבד.',
+    'גם הפעם Word לא מאפשר לסגור את המסמך. מה שלא נשמר יאבד.',
     'Word still does not let the document close. What it has not saved will be lost.',
     'لا يزال Word يمنع إغلاق المستند. سيضيع ما لم يُحفظ.',
   ),
