@@ -1,6 +1,7 @@
 import type { KeyPress } from '../shared/key-press.ts';
 import type { Cancellable } from './events.ts';
 import type { LoadError } from './page-loads.ts';
+import type { PageEdit } from './protocol/records.ts';
 
 /** What a page tells of itself. */
 export interface PageEvents {
@@ -66,6 +67,8 @@ export interface ContextMenuRequest {
   readonly y: number;
   readonly selectionText: string;
   readonly isEditable: boolean;
+  /** What would do something there now. */
+  readonly edits: readonly PageEdit[];
   readonly linkUrl: string;
   /** For the word there, where it is misspelled. */
   readonly suggestions: readonly string[];

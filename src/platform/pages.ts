@@ -84,9 +84,9 @@ export function createPages(ports: PagePorts): PageKeeper {
       host.tell('page.share-screen', { page: page.id, request, ...answer });
     });
   });
-  on('page.context-menu', ({ events }, { x, y, suggestions, ...at }) =>
+  on('page.context-menu', ({ events }, { x, y, suggestions, edits, ...at }) =>
     events.tell('context-menu', {
-      ...{ x, y, suggestions },
+      ...{ x, y, suggestions, edits },
       selectionText: at.selection,
       isEditable: at.editable,
       linkUrl: at.link,

@@ -84,7 +84,7 @@ test("a file dialog speaks the program's language, also after another was chosen
   for (const [language, saveAs] of Object.entries({ he: 'שמירה', ar: 'احفظ', en: 'Save' })) {
     desktop.application.setLanguage(language, {
       ...{ question: '', name: '', password: '', stay: '' },
-      ...{ downloads: '', fullScreen: '', back: '' },
+      ...{ downloads: '', files: '', fullScreen: '', back: '' },
     });
     const close = new AbortController();
     const closed = desktop.dialogs.showSaveDialog({ signal: close.signal });

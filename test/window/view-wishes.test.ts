@@ -22,16 +22,13 @@ test('a page fills the screen until the person presses Escape, whatever it does 
     document.onfullscreenchange = () => { document.title = String(document.fullscreenElement !== null); }; 0`);
   const width = () => view.run('innerWidth');
   const before = await width();
-  const filled = () => {
-    if (!main().isFullScreen()) click();
-    return view.title();
-  };
-  await expect.poll(filled, { interval: 1000 }).toBe('true');
+  const bounds = main().bounds();
+  await expect.poll(() => view.title() === 'true' || void click(), { interval: 1000 }).toBe(true);
   await expect.poll(width).toBe(await view.run('screen.width'));
   xdotool('key', 'Escape');
   await expect.poll(() => view.title()).toBe('false');
   await expect.poll(width).toBe(before);
-  await expect.poll(() => main().isFullScreen()).toBe(false);
+  expect(main().bounds()).toEqual(bounds);
 });
 
 test('a page that prints itself has the person asked', async () => {

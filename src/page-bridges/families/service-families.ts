@@ -62,7 +62,7 @@ export function createAppearanceBridge({ request, event }: MainSide): Appearance
 
 export function createClipboardBridge({ send }: MainSide): ClipboardBridge {
   return {
-    copyHTML: html => send(CLIPBOARD_CHANNELS.copyHtml, html),
+    copyHTML: (html, text) => send(CLIPBOARD_CHANNELS.copyHtml, html, text),
     copyRTF: rtf => send(CLIPBOARD_CHANNELS.copyRtf, rtf),
   };
 }

@@ -1,5 +1,5 @@
 import type { KeyPress } from '../../shared/key-press.ts';
-import type { CookieFacts, DisplayFacts, WindowState } from './records.ts';
+import type { CookieFacts, DisplayFacts, PageEdit, WindowState } from './records.ts';
 
 export interface HostEvents {
   /** The loop turns and operations are welcome. */
@@ -87,6 +87,8 @@ export interface HostEvents {
     y: number;
     selection: string;
     editable: boolean;
+    /** What would do something there now. */
+    edits: readonly PageEdit[];
     link: string;
     /** For a word that is misspelled there. */
     suggestions: readonly string[];

@@ -5,6 +5,9 @@ export interface Bounds {
   readonly height: number;
 }
 
+/** What can be done with a page's text. */
+export type PageEdit = 'cut' | 'copy' | 'paste' | 'select-all';
+
 /** What the person reads above pages from outside. */
 export interface DesktopWords {
   /** A site wants to know who they are. */
@@ -15,6 +18,8 @@ export interface DesktopWords {
   readonly stay: string;
   /** A page has more files come than the person asked for. */
   readonly downloads: string;
+  /** Of the kinds that a page wants. */
+  readonly files: string;
   /** A page fills the screen. */
   readonly fullScreen: string;
   /** Out of it. */

@@ -1,5 +1,6 @@
 """The files that a page asks the person for."""
 
+from above_page import words
 from dialog_folder import first_folder, remember
 from qt import QtCore, QtWebEngineCore, QtWidgets
 
@@ -25,7 +26,9 @@ def choose_files(view, mode, kinds):
     patterns = patterns_of(kinds[:MOST_KINDS])
     if patterns:
         everything = QtCore.QCoreApplication.translate("QFileDialog", "All Files (*)")
-        dialog.setNameFilters([" ".join(patterns), everything])
+        # As Qt wants them, though the person sees the words alone.
+        dialog.setNameFilters([f"{words['files']} ({' '.join(patterns)})", everything])
+        dialog.setOption(Dialog.Option.HideNameFilterDetails)
     is_chosen = dialog.exec()
     files = dialog.selectedFiles() if is_chosen else []
     if files:

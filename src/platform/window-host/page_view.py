@@ -3,13 +3,21 @@
 from addresses import text_of
 from allowances import MOST_LETTERS, MOST_SELECTED
 from keys import KeyFilter
-from qt import QtCore, QtWebEngineWidgets, QtWidgets
+from qt import QtCore, QtWebEngineCore, QtWebEngineWidgets, QtWidgets
 from screen_sharing import Gestures
 from wire import tell
 
 Type = QtCore.QEvent.Type
 # Of a window whose page paints already, though it stands on no screen yet.
 UNSEEN = QtCore.Qt.WidgetAttribute.WA_DontShowOnScreen
+
+Edit = QtWebEngineCore.QWebEngineContextMenuRequest.EditFlag
+EDITS = {
+    "cut": Edit.CanCut,
+    "copy": Edit.CanCopy,
+    "paste": Edit.CanPaste,
+    "select-all": Edit.CanSelectAll,
+}
 
 
 def is_on_screen(widget):
@@ -107,6 +115,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
             y=event.pos().y(),
             selection=request.selectedText()[:MOST_SELECTED],
             editable=request.isContentEditable(),
+            edits=[name for name, flag in EDITS.items() if flag in request.editFlags()],
             link=text_of(request.linkUrl()),
             suggestions=request.spellCheckerSuggestions(),
         )

@@ -63,6 +63,8 @@ class Window(QtWidgets.QWidget):
         self.news.timeout.connect(self._tell_change)
         # A view, in place of all that the page draws.
         self.filled_by = None
+        # How it stood before: a lock in the middle of a film is to leave it there.
+        self.before_filled = {}
         page.view.setParent(self)
         self.addActions(shared["actions"])
 
@@ -75,6 +77,7 @@ class Window(QtWidgets.QWidget):
             "maximized": self.isMaximized(),
             "fullScreen": self.isFullScreen(),
             "focused": self.is_wanted() and self.isActiveWindow(),
+            **self.before_filled,
         }
         return self.told
 
@@ -224,6 +227,8 @@ class Window(QtWidgets.QWidget):
 
     def fill_with(self, view):
         before, self.filled_by = self.filled_by, view
+        kept = ("bounds", "maximized", "fullScreen")
+        self.before_filled = {name: self.told[name] for name in kept} if view else {}
         if before is not None and before is not self.page.view:
             before.setGeometry(before.placed)
         self.lay_filling_view()

@@ -180,9 +180,14 @@ it('copies a text with its look, up to its limit', async () => {
   page.send('clipboard:copy-html', most);
   page.send('clipboard:copy-html', `${most}x`);
   otherPage.send('clipboard:copy-html', 'a');
+  page.send('clipboard:copy-html', '<b>a</b>', 'a');
   page.send('clipboard:copy-rtf', '{\\pict 00}');
   expect(host.asked('clipboard.write').map(({ items }) => items)).toEqual([
     [{ type: 'text/html', text: most }],
+    [
+      { type: 'text/html', text: '<b>a</b>' },
+      { type: 'text/plain', text: 'a' },
+    ],
     [{ type: 'text/rtf', text: '{}' }],
   ]);
 });

@@ -18,12 +18,15 @@ export function registerClipboardIpc({
     sanitize: (text: string) => string | null,
   ) {
     const isWithinLimit = text(most, { least: 0 });
-    channels.on(channel, (event, value) => {
+    channels.on(channel, (event, value, plain) => {
       if (!isTrustedShellSender(event) || !isWithinLimit(value)) return;
       const clean = sanitize(value);
       if (clean === null) return;
       clipboard
-        .write([{ type, text: clean }])
+        .write([
+          { type, text: clean },
+          ...(isWithinLimit(plain) ? [{ type: 'text/plain', text: plain }] : []),
+        ])
         .catch(error => console.error(`[${channel}] clipboard write failed:`, error));
     });
   }

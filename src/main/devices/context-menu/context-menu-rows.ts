@@ -6,6 +6,13 @@ import { UI, type UiKey } from '../../../shared/texts/window-texts.ts';
 
 const LOOK_UP_LABEL_MAX_CHARS = 24;
 
+const EDITS = [
+  ['cut', 'menuCut'],
+  ['copy', 'menuCopy'],
+  ['paste', 'menuPaste'],
+  ['select-all', 'menuSelectAll'],
+] as const;
+
 export interface ContextMenuActs {
   correct(word: string): void;
   copyAddress(address: string): void;
@@ -17,7 +24,7 @@ export interface ContextMenuActs {
 
 /** What can be done with what the person clicked on; no rows: nothing. */
 export function buildContextMenuTemplate(
-  { selectionText, isEditable, suggestions, linkUrl }: ContextMenuRequest,
+  { selectionText, isEditable, edits, suggestions, linkUrl }: ContextMenuRequest,
   {
     platform,
     language,
@@ -25,7 +32,6 @@ export function buildContextMenuTemplate(
   acts: ContextMenuActs,
 ): readonly MenuRow[] {
   const role = (role: MenuRole, text: UiKey): MenuRow => ({ role, label: UI[text][language] });
-  const copy = role('copy', 'menuCopy');
   const shown = platform === 'darwin' ? lookUpLabelSelection(selectionText) : '';
   const only = (isThere: boolean, ...rows: readonly MenuRow[]) => (isThere ? rows : []);
   return inGroups([
@@ -38,13 +44,8 @@ export function buildContextMenuTemplate(
       ...suggestions.map(word => ({ label: word, click: () => acts.correct(word) })),
     ),
     isEditable
-      ? [
-          role('cut', 'menuCut'),
-          copy,
-          role('paste', 'menuPaste'),
-          role('select-all', 'menuSelectAll'),
-        ]
-      : only(selectionText.trim() !== '', copy),
+      ? EDITS.filter(([edit]) => edits.includes(edit)).map(([edit, text]) => role(edit, text))
+      : only(selectionText.trim() !== '', role('copy', 'menuCopy')),
     only(shown !== '', {
       label: UI.menuSpeech[language],
       submenu: [

@@ -92,6 +92,7 @@ export function composeWindows(
       password: UI.password[state.language],
       stay: UI.pageAsksToStay[state.language],
       downloads: UI.pageDownloadsMore[state.language],
+      files: UI.filesOfWantedKinds[state.language],
       fullScreen: UI.pageFillsScreen[state.language],
       back: UI.backFromFullScreen[state.language],
     });

@@ -67,7 +67,8 @@ export interface AppearanceBridge {
 }
 
 export interface ClipboardBridge {
-  copyHTML(html: string): void;
+  /** `text`: the same for where no look can be pasted. */
+  copyHTML(html: string, text?: string): void;
   copyRTF(rtf: string): void;
 }
 

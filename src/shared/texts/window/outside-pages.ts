@@ -19,6 +19,7 @@ export const OUTSIDE_PAGE_TEXTS = {
     'This site wants to download more files. Allow it?',
     'يريد هذا الموقع تنزيل المزيد من الملفات. هل تسمح له؟',
   ),
+  filesOfWantedKinds: p('קבצים מתאימים', 'Suitable files', 'الملفات المناسبة'),
   pageFillsScreen: p(
     'הדף הזה ממלא את המסך. Escape מחזיר.',
     'This page fills the screen. Escape leads back.',

@@ -19,6 +19,7 @@ const acts = {
 };
 const NOTHING: ContextMenuRequest = {
   ...{ x: 0, y: 0, selectionText: '', isEditable: false, linkUrl: '', suggestions: [] },
+  edits: ['cut', 'copy', 'paste', 'select-all'],
 };
 const FIELD = ['Cut', 'Copy', 'Paste', 'Select all'];
 
@@ -29,6 +30,7 @@ it.each<[at: Partial<ContextMenuRequest>, platform: NodeJS.Platform, rows: reado
   [{ linkUrl: 'https://a.example/' }, 'linux', ['Copy Link Address']],
   [{ selectionText: 'a', linkUrl: 'b' }, 'win32', ['Copy', '-', 'Copy Link Address']],
   [{ isEditable: true }, 'linux', FIELD],
+  [{ isEditable: true, edits: ['paste'] }, 'linux', ['Paste']],
   [{ isEditable: true, suggestions: ['the', 'tea'] }, 'linux', ['the', 'tea', '-', ...FIELD]],
   [{ selectionText: 'word' }, 'darwin', ['Look Up “word”', '-', 'Copy', '-', 'Speech']],
 ])('a click on %j on %s offers %j', (at, platform, rows) => {
@@ -55,7 +57,7 @@ it('opens on every page but the cards, and copies the address of a link', async 
   });
   const click = ({ page }: Window, link = '') =>
     host.fire('page.context-menu', {
-      ...{ page: page.id, x: 1, y: 1, selection: '', editable: false },
+      ...{ page: page.id, x: 1, y: 1, selection: '', editable: false, edits: [] },
       ...{ link, suggestions: [] },
     });
   for (const window of [main, later, card]) click(window, 'https://a.example/');
