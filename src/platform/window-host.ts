@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { safely } from '../shared/guarded.ts';
 import { type Clock, every, systemClock } from '../shared/timers.ts';
 import { type CurtainPlace, createCurtain } from './curtain.ts';
 import { type Host, HostError, type HostLoss } from './host.ts';
@@ -65,7 +66,17 @@ export function createWindowHost(options: WindowHostOptions): Host {
 
   function giveUp(reason: HostLoss) {
     child?.kill('SIGKILL');
+    wakePages();
     lose(reason);
+  }
+
+  /**
+   * A page that the host let rest could not learn that it is alone, and would stay. Among the others
+   * are the person's own programs, to which the host handed a file: none may be ended.
+   */
+  function wakePages() {
+    const group = child?.pid;
+    if (group !== undefined) safely(() => process.kill(-group, 'SIGCONT'), false);
   }
 
   /** Counted, not timed: after a step that blocked this process the answers are still to be read. */
@@ -96,6 +107,7 @@ export function createWindowHost(options: WindowHostOptions): Host {
     });
     child.on('error', () => lose('ended'));
     child.on('exit', () => {
+      wakePages();
       lose('ended');
       clock.after(LAST_SEEN_MS, curtain.end);
     });

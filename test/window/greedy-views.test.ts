@@ -158,11 +158,24 @@ test('no page fills the workspace with files that nobody has asked for', async (
   expect(files).toBeLessThan(40);
 });
 
-test('a page that floods the engine falls alone, and can load again', async () => {
-  await greedy.run(`const frames = Array.from({ length: 50 }, () =>
-      document.body.appendChild(document.createElement('iframe')));
-    let turn = 0;
-    setInterval(() => frames.forEach(frame => { frame.src = 'about:blank?' + (turn += 1); })); 0`);
+/** Far more than the engine gets done meanwhile. */
+const FLOOD = `const frames = Array.from({ length: 50 }, () =>
+    document.body.appendChild(document.createElement('iframe')));
+  let turn = 0;
+  const flood = setInterval(() => {
+    for (const frame of frames) frame.src = 'about:blank?' + (turn += 1);
+  });`;
+
+test('a page that floods the engine for a moment lives on', async () => {
+  await greedy.run(`${FLOOD}
+    setTimeout(() => { clearInterval(flood); document.title = 'calm'; }, 1000); 0`);
+  await expect.poll(() => greedy.title()).toBe('calm');
+  expect(await greedy.run('1 + 1')).toBe(2);
+  expect(greedy.isCrashed()).toBe(false);
+});
+
+test('a page that goes on flooding the engine falls alone, and can load again', async () => {
+  await greedy.run(`${FLOOD} 0`);
   await expect.poll(() => greedy.isCrashed()).toBe(true);
   await expect(greedy.printToPdf()).rejects.toMatchObject({ code: 'failed' });
   expect(await main().page.run('1 + 1')).toBe(2);

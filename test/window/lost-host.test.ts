@@ -4,6 +4,7 @@ import { createInterface } from 'node:readline';
 import { describe, expect, onTestFinished, test } from 'vitest';
 import { startVirtualDisplay } from '../../scripts/display.mjs';
 import { SAFE_ANSWERS } from '../../src/platform/protocol/questions.ts';
+import { processAlive } from '../../src/shared/process-alive.ts';
 import { systemClock } from '../../src/shared/timers.ts';
 import { processesBelow } from '../support/processes.ts';
 import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
@@ -24,12 +25,17 @@ describe.each([
   test('is told as lost, and the program ends', async () => {
     const window = desktop.windows.create({ width: 300, height: 200 });
     await window.page.load('about:blank');
+    const pages = processesBelow(process.pid, 'QtWebEngineProcess');
+    expect(pages).not.toEqual([]);
+    // As the host lets one rest that floods it.
+    for (const { pid } of pages) process.kill(pid, 'SIGSTOP');
     const lost = new Promise(resolve => desktop.application.on('host-lost', resolve));
     for (const { pid } of processesBelow(process.pid, 'window-host')) process.kill(pid, signal);
     if (signal === 'SIGSTOP') haste = 100;
     expect(await lost).toBe(reason);
     haste = 1;
     await expect.poll(() => exits).toHaveLength(1);
+    await expect.poll(() => pages.filter(({ pid }) => processAlive(pid))).toEqual([]);
   });
 });
 

@@ -7,6 +7,7 @@ import device_access
 import dialogs
 import dragging
 import finding
+import flood_guard
 import kept_keys
 import language
 import login_items
@@ -49,6 +50,7 @@ def attempt(begin, application):
 
 
 def end():
+    flood_guard.end()
     for window in list(windows.windows):
         windows.destroy(window)
     for page in list(pages.pages):

@@ -5,6 +5,7 @@ import shutil
 import signal
 import time
 
+import flood_guard
 from addresses import origin_of, text_of
 from allowances import MOST_KNOWN, Allowance, is_too_long
 from cookies import Cookies
@@ -256,6 +257,7 @@ class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
         is_page = request.resourceType() == ResourceType.ResourceTypeMainFrame
         if is_page or not self.session.is_for_outside():
             return False
+        flood_guard.look_closely()
         site = request.firstPartyUrl().host()
         return not self.allowance.suffices(site) or is_too_long(text_of(request.requestUrl()))
 
