@@ -34,8 +34,11 @@ export interface LocalDesktopShell {
   comeBack(): void;
   /** The cards' side, once it exists; only the first counts. */
   attachShellWindow(hooks: ShellWindowHooks): void;
-  /** Loads the workspace's page anew, unless it has work that the person would lose. */
-  reloadPage(): Promise<void>;
+  /**
+   * Loads the workspace's page anew if it speaks another language than the person chose, once no card
+   * lies above it: the person is asked first where something would be lost.
+   */
+  followLanguage(): Promise<void>;
   /** What the browsers inside the workspace show goes, as before their data is cleared. */
   closeBrowserViews(): void;
   /** A quit that nobody can refuse goes past the pages. */

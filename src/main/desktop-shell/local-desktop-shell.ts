@@ -1,5 +1,7 @@
 import type { ChannelEvent } from '../../platform/channels.ts';
 import { guarded, guardedAsync } from '../../shared/guarded.ts';
+import type { InterfaceLanguage } from '../../shared/interface-language.ts';
+import { singleFlight } from '../../shared/queues.ts';
 import { systemClock } from '../../shared/timers.ts';
 import { clearOwnClipboardWrite } from '../devices/clipboard/own-clipboard.ts';
 import { setupNotifications } from '../devices/notifications/setup-notifications.ts';
@@ -73,13 +75,16 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
   const power = setupLocalPowerService(moduleGround);
 
   const languages = [preferences.pageLanguage, preferences.shellLanguage, language];
+  let spokenInPage: InterfaceLanguage | undefined;
   const showing = mainWindowShowing({
     ...ground,
     mainWindow,
     fullScreen,
     shellWindow,
     closedForOperation,
-    setLanguage: () => setLanguageCookie({ pageSession, languages, clock, log }),
+    async setLanguage() {
+      spokenInPage = await setLanguageCookie({ pageSession, languages, clock, log });
+    },
     workGuard,
     recording: () => idleLock,
   });
@@ -182,7 +187,11 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
       workGuard.withdrawApproval();
       teardown.comeBack();
     },
-    reloadPage,
+    followLanguage: singleFlight(async () => {
+      await holds.free();
+      const isOther = preferences.pageLanguage() !== spokenInPage;
+      if (isOther && !gate.coverModeActive()) await reloadPage();
+    }),
     closeBrowserViews: teardown.closeViews,
     approveQuit: workGuard.approveQuit,
     attachShellWindow(hooks) {

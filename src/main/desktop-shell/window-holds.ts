@@ -1,5 +1,6 @@
 import type { Window } from '../../platform/windows.ts';
 import type { Log } from '../../shared/guarded.ts';
+import { listenerList } from '../../shared/listeners.ts';
 import { once } from '../../shared/queues.ts';
 import type { PageGate } from '../page-gate/page-gate.ts';
 import type { Release } from './window-ports.ts';
@@ -18,6 +19,7 @@ export type WindowHolds = ReturnType<typeof windowHolds>;
 export function windowHolds({ gate, overWindow, mainWindow, log }: WindowHoldPorts) {
   const holds = new Set<{ readonly owner: Window; readonly release: Release }>();
   const watched = new WeakSet<Window>();
+  const released = listenerList();
 
   function watch(owner: Window) {
     if (watched.has(owner)) return;
@@ -34,6 +36,7 @@ export function windowHolds({ gate, overWindow, mainWindow, log }: WindowHoldPor
       holds.delete(hold);
       hold.release();
     }
+    released.tell();
     if (own.length > 0 && !gate.lockInProgress()) mainWindow()?.setEnabled(true);
   }
 
@@ -52,13 +55,27 @@ export function windowHolds({ gate, overWindow, mainWindow, log }: WindowHoldPor
       const hold = { owner, release: acquire() };
       holds.add(hold);
       return once(() => {
-        if (holds.delete(hold)) hold.release();
+        if (!holds.delete(hold)) return;
+        hold.release();
+        released.tell();
       });
     },
     dropAll() {
       const dropped = [...holds];
       holds.clear();
       for (const { release } of dropped) release();
+      released.tell();
+    },
+    /** Ends once nothing lies above the workspace; a card that only changes takes its holds anew. */
+    async free(): Promise<void> {
+      while (holds.size > 0) {
+        await new Promise<void>(resolve => {
+          const stop = released.add(() => {
+            stop();
+            resolve();
+          });
+        });
+      }
     },
   });
 }

@@ -56,6 +56,33 @@ it('hides the embedded views below a card, and never those of the next unlock', 
   expect(hidden).toEqual([true, false]);
 });
 
+it('lets the page follow a new language only once the card is gone on which it was chosen', async () => {
+  let language: 'he' | 'ar' = 'he';
+  const { shell, port, host, settle, showWorkspace, openOver } = await desktopShellRig({
+    preferences: {
+      pageLanguage: () => language,
+      shellLanguage: () => language,
+      idleLockMinutes: () => null,
+    },
+  });
+  const { page } = await showWorkspace();
+  const loads = () => host.asked('page.load').length;
+  const before = loads();
+  const release = port.holdBrowserViews(openOver());
+  language = 'ar';
+  void shell.followLanguage();
+  await settle();
+  expect(loads()).toBe(before);
+  release?.();
+  await settle();
+  const [question] = host.sentTo(page).at(-1)?.values ?? [];
+  host.from(page).send('work-guard:result', question, true);
+  await settle();
+  expect(loads()).toBe(before + 1);
+  await shell.followLanguage();
+  expect(loads()).toBe(before + 1);
+});
+
 it('ends every hold with its card, and gives none without one or during a lock', async () => {
   const rig = await desktopShellRig();
   const { port, gate, log } = rig;

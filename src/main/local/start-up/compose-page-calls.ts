@@ -20,7 +20,7 @@ interface Others {
 
 /** Answers what the workspace's own page asks of the program; the removal takes all answers back. */
 export function composePageCalls(
-  { desktop, userPartitions: partitions, offers, preferences, log }: ShellGround,
+  { desktop, userPartitions: partitions, offers, log }: ShellGround,
   { application, shell, pageDesktop, backups, settings, ...others }: Others,
 ): () => void {
   const { sessions } = desktop;
@@ -35,9 +35,8 @@ export function composePageCalls(
     application,
     clearBrowsingData: () => clearLocalBrowsingData({ sessions, partitions, closeBrowserViews }),
     async recordWorkspaceLanguage(language) {
-      const written = preferences.pageLanguage();
       await application.followPageLanguage(language);
-      if (preferences.pageLanguage() !== written) await shell.reloadPage();
+      await shell.followLanguage();
     },
     idleLock: shell.idleLock,
     lockWhenIdle: { ...settings.idleLock, choices: IDLE_LOCK_MINUTES_CHOICES },

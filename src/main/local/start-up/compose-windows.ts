@@ -23,7 +23,7 @@ interface Others {
 
 /** The windows that show the shell's cards. */
 export function composeWindows(
-  { desktop, cards, gate, build, quitRoad, preferences }: ShellGround,
+  { desktop, cards, gate, build, quitRoad }: ShellGround,
   { firstCard, application, shell, accountScreens, backups, notices }: Others,
 ): WindowsController {
   const { platform, setLanguage } = desktop.application;
@@ -100,8 +100,7 @@ export function composeWindows(
     fullScreen.follow(controller.currentView());
     const isNew = state.language !== language;
     language = state.language;
-    // A page without a language of its own learns the person's only as it loads.
-    if (isNew && preferences.workspaceLanguage() === null) mainWindow.reload();
+    if (isNew) void shell.followLanguage();
   };
   application.onState(draw);
   draw(application.current());
