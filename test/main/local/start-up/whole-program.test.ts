@@ -189,12 +189,11 @@ test('the program is quit over everything that stands in the way', async () => {
   }
   expect(host.asked('notification.show')).toHaveLength(2);
 
-  // Closed where no icon could bring it back, the workspace locks instead of running on unseen.
+  // Closed where no icon could bring it back, it only steps aside.
   host.reply('tray.has-place', () => false);
   workspace()?.close();
-  await shows('locked');
-  await press('unlock', PIN);
-  await expect.poll(workspace).not.toBeNull();
+  await expect.poll(() => workspace()?.isMinimized()).toBe(true);
+  expect(application.current().access?.state).toBe('unlocked');
 
   await run.fromWorkspace().request(LOCAL_SHELL_CHANNELS.lockWhenIdleChoose, 15);
   // A lock that the person asks for leaves the recording running behind its card.
