@@ -29,7 +29,7 @@ export function ScanWindow({ scans }: { readonly scans: Scans }) {
         {wordsOf(scans)}
       </p>
       {state === 'scanning' && <progress aria-label={texts.scanning} />}
-      {state === 'resting' && scanners.length === 0 && (
+      {state === 'resting' && scanners.length === 0 && problem !== 'SCAN_NOT_HERE' && (
         <div class="buttons">
           {isMissing && (
             <button type="button" class="primary" onClick={scans.getProgram}>

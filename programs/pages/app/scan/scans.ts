@@ -46,7 +46,7 @@ export function openScans({ scanner, platform, keep }: ScansPorts) {
 
   const placesOfProgram = () =>
     scanner.diagnostic().then(
-      ({ checked }) => checked,
+      ({ resolved, checked }) => (resolved === null ? checked : [`✓ ${resolved}`]),
       () => [],
     );
 
