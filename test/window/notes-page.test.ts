@@ -52,3 +52,22 @@ test('a page that is loaded anew has kept all that was typed, and the focus', as
   await expect.poll(focused).toBe('Note 0. ab');
   await expect.poll(() => held.get(idOf(0))).toBe('Note 0. ab');
 });
+
+test('undo brings a deleted note back, and takes back nothing that was typed in another', async () => {
+  await page.run("document.querySelector('textarea').focus()");
+  xdotool('key', 'ctrl+End', 'c');
+  await expect.poll(focused).toBe('Note 0. abc');
+  const texts = () =>
+    page.run("[...document.querySelectorAll('textarea')].map(f => f.value).slice(0, 3)");
+  await expect.poll(texts).toEqual(['Note 0. abc', 'Note 1. ', 'Note 2. ']);
+  await page.run("document.querySelectorAll('.note .delete')[1].click()");
+  await expect.poll(texts).toEqual(['Note 0. abc', 'Note 2. ', 'Note 3. ']);
+  // In a note in which nothing was typed.
+  await page.run("document.querySelectorAll('textarea')[2].focus()");
+  xdotool('key', 'ctrl+z', 'ctrl+z');
+  await expect.poll(texts).toEqual(['Note 0. abc', 'Note 1. ', 'Note 2. ']);
+  await expect.poll(() => held.get(idOf(1))).toBe('Note 1. ');
+  await page.run("document.querySelector('textarea').focus()");
+  xdotool('key', 'ctrl+z');
+  await expect.poll(focused).toBe('Note 0. ab');
+});

@@ -3,7 +3,14 @@ import type { Duplex } from 'node:stream';
 import { codeOf, errorName } from '../../../src/shared/coded-error.ts';
 import { COPY_TICKET_PATH } from '../../../src/shared/contracts/copy-to-this-computer.ts';
 import { guardedAsync } from '../../../src/shared/guarded.ts';
-import { type Guard, isUuid, oneOf, record, text } from '../../../src/shared/strict-read.ts';
+import {
+  type Guard,
+  isInstant,
+  isUuid,
+  oneOf,
+  record,
+  text,
+} from '../../../src/shared/strict-read.ts';
 import { CONNECTION_ACTS, isConnectionProvider } from '../../shared/connections.ts';
 import { cookieIn } from '../../shared/cookies.ts';
 import { areCopiedFiles } from '../../shared/copy-tickets.ts';
@@ -116,8 +123,8 @@ function routesOf({
       replyJson(response, await notes.list(after));
     },
     async 'PUT notes/id'(request, response, id) {
-      const { text } = await bodyOf(request, MAX_CALL_BYTES, isWrittenNote);
-      replyJson(response, { revision: await notes.write(id, text) });
+      const { text, changedAt } = await bodyOf(request, MAX_CALL_BYTES, isWrittenNote);
+      replyJson(response, { revision: await notes.write(id, text, changedAt) });
     },
     async 'DELETE notes/id'(_, response, id) {
       replyJson(response, { revision: await notes.remove(id) });
@@ -189,7 +196,10 @@ const MAX_TASK_BYTES = 400_000;
 const MAX_OUTSIDE_BYTES = 100;
 const MAX_COPIES_BYTES = 25_000;
 const MAX_CONNECTION_CALL_BYTES = 200;
-const isWrittenNote = record({ text: text(MAX_NOTE_LENGTH, { least: 0 }) });
+const isWrittenNote = record(
+  { text: text(MAX_NOTE_LENGTH, { least: 0 }) },
+  { changedAt: isInstant },
+);
 const isOutsideCall = record({ act: oneOf(OUTSIDE_ACTS) });
 const isCopiesCall = record({ files: areCopiedFiles });
 const isConnectionCall = record({ provider: isConnectionProvider, act: oneOf(CONNECTION_ACTS) });

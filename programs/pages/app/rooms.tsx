@@ -1,11 +1,14 @@
 import type { VNode } from 'preact';
+import { singleFlight } from '../../../src/shared/queues.ts';
 import { systemClock } from '../../../src/shared/timers.ts';
+import { MAX_NOTE_LENGTH } from '../../shared/notes.ts';
 import { ConnectionsWindow } from './connections/connections-window.tsx';
 import { shownConnections } from './connections/shown-connections.ts';
 import type { Desk, Room } from './desk/desk.ts';
 import { tell } from './desk/notices.tsx';
 import { openDraft } from './draft/draft.ts';
 import { DraftWindow } from './draft/draft-window.tsx';
+import { noteParts } from './draft/note-parts.ts';
 import { copiesToComputer } from './files/copies.ts';
 import type { Downloads } from './files/downloads.ts';
 import { refuseDroppedFiles } from './files/drag-out.ts';
@@ -26,6 +29,7 @@ import { RecordingWindow } from './recording/recording-window.tsx';
 import { ScanWindow } from './scan/scan-window.tsx';
 import { openScans } from './scan/scans.ts';
 import { openTasks } from './tasks.ts';
+import { undoInField } from './typing/undo-in-field.ts';
 import { language, momentInName, texts } from './words.ts';
 import { workspace } from './workspace.ts';
 
@@ -96,12 +100,14 @@ export function openRooms(desk: Desk) {
     copiesToComputer({ program: kelvoraLocal.files, askTickets, tasks, title: texts.files });
   const offers = kelvoraLocal?.offers;
 
-  async function keepDraft() {
-    notes.write(notes.add(), draft.text());
-    draft.discard();
+  const keepDraft = singleFlight(async () => {
+    const text = draft.text();
+    notes.add(...noteParts(text, MAX_NOTE_LENGTH));
     await notes.flush();
+    // The person may have written on meanwhile.
+    if (draft.text().startsWith(text)) draft.write(draft.text().slice(text.length));
     tell(texts.kept);
-  }
+  });
 
   const actsFor = (text: string) => textActs(text, kept);
 
@@ -109,6 +115,7 @@ export function openRooms(desk: Desk) {
   addEventListener('pagehide', () => void notes.flush());
   document.addEventListener('visibilitychange', () => document.hidden && void notes.flush());
   refuseDroppedFiles();
+  undoInField(clock);
   followNotes(notes);
 
   return Object.freeze({

@@ -26,7 +26,7 @@ import { areTasks, type Task } from '../../shared/tasks.ts';
 export interface Workspace {
   /** Since when the person has this workspace. */
   session(): Promise<{ readonly createdAt: string } | null>;
-  keepNote(id: string, text: string | null): Promise<number>;
+  keepNote(id: string, text: string | null, changedAt?: string): Promise<number>;
   readNotes(after: NotePlace | null): Promise<NotesPage>;
   /** Hears every change from the connection on, which it tells too, as it tells each loss. */
   followNotes(hear: NotesListener): void;
@@ -119,11 +119,11 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
 
   return Object.freeze({
     session,
-    async keepNote(id: string, text: string | null) {
+    async keepNote(id: string, text: string | null, changedAt?: string) {
       const answer =
         text === null
           ? await ask('DELETE', `notes/${id}`)
-          : await ask('PUT', `notes/${id}`, JSON.stringify({ text }));
+          : await ask('PUT', `notes/${id}`, JSON.stringify({ text, changedAt }));
       return readRecord(answer, { revision: whole(0) })?.revision ?? 0;
     },
     async readNotes(after: NotePlace | null) {

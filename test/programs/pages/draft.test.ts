@@ -90,3 +90,18 @@ it('what became a note is let go only once that note is kept', async () => {
   await clock.advance(5_000);
   expect((await open()).text()).toBe('half a thought');
 });
+
+it('a draft for which the page has no room is read from the workspace again', async () => {
+  const { clock, open } = workspace();
+  const storage = memoryStorage();
+  const draft = await open(storage);
+  draft.write('half');
+  const { setItem } = storage;
+  storage.setItem = () => {
+    throw new Error('full');
+  };
+  draft.write('half a thought');
+  await clock.advance(1_000);
+  storage.setItem = setItem;
+  expect((await open(storage)).text()).toBe('half a thought');
+});

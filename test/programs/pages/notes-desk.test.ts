@@ -16,11 +16,17 @@ let clock: ManualClock;
 let revision: number;
 /** What the workspace holds, read two at a time. */
 let held: ReturnType<typeof note>[];
-const keep = vi.fn<(id: string, text: string | null) => Promise<number>>();
+const keep = vi.fn<(id: string, text: string | null, ...at: string[]) => Promise<number>>();
 const read = vi.fn<(after: NotePlace | null) => Promise<NotesPage>>();
 let desk: ReturnType<typeof notesDesk>;
 let storage: ReturnType<typeof memoryStorage>;
-const open = () => notesDesk({ keep, read, unkept: unkeptNotes(storage), clock });
+const open = () =>
+  notesDesk({
+    keep: (id, text, at) => (at === undefined ? keep(id, text) : keep(id, text, at)),
+    read,
+    unkept: unkeptNotes(storage),
+    clock,
+  });
 beforeEach(async () => {
   clock = manualClock();
   revision = 0;
@@ -200,6 +206,33 @@ describe('the notes on the desk', () => {
     expect(shown()).toEqual(['y']);
     desk.told([told(1, 'a', 'z')]);
     expect(shown()).toEqual(['z']);
+  });
+
+  test('come back one after the other, each to its place, whatever came meanwhile', async () => {
+    const changedAt = '2026-01-01T00:00:00.000Z';
+    desk.told([{ revision: 1, id: 'b', note: { id: 'b', text: 'two', changedAt } }]);
+    desk.remove('a');
+    desk.remove('b');
+    desk.write(desk.add(), 'new');
+    await clock.advance(7000);
+    desk.restore();
+    expect(shown()).toEqual(['new', 'two']);
+    await clock.advance(7000);
+    desk.restore();
+    expect(shown()).toEqual(['new', 'one', 'two']);
+    desk.restore();
+    await clock.advance(400);
+    // Its place is the same when the notes are read anew.
+    expect(keep.mock.calls).toContainEqual(['b', 'two', changedAt]);
+  });
+
+  test('made of a long text stand in its order, now and when they are read anew', async () => {
+    desk.add('first', 'second', 'third');
+    expect(shown()).toEqual(['first', 'second', 'third', 'one', 'two']);
+    await clock.advance(400);
+    const moments = keep.mock.calls.map(([, , at = '']) => at);
+    expect(moments).toEqual([...moments].sort().reverse());
+    expect(new Set(moments).size).toBe(3);
   });
 
   test('come back to their place after a deletion while that is offered', async () => {

@@ -1,14 +1,16 @@
-import { useLayoutEffect, useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { MAX_NOTE_LENGTH } from '../../../shared/notes.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { TextMenu } from '../paper/text-menu.tsx';
 import { useChanges } from '../use-changes.ts';
-import { texts } from '../words.ts';
+import { filled, texts } from '../words.ts';
 import type { Draft } from './draft.ts';
+import { noteParts } from './note-parts.ts';
 
 interface DraftWindowProps {
   readonly draft: Draft;
-  readonly keep: () => void;
+  /** Ends when its notes are kept. */
+  readonly keep: () => Promise<void>;
   readonly actsFor: (text: string) => readonly MenuEntry[];
 }
 
@@ -16,7 +18,9 @@ export function DraftWindow({ draft, keep, actsFor }: DraftWindowProps) {
   const field = useRef<HTMLTextAreaElement>(null);
   useChanges(draft.onChange);
   useLayoutEffect(() => field.current?.focus(), []);
+  const [isKeeping, setKeeping] = useState(false);
   const text = draft.text();
+  const count = noteParts(text, MAX_NOTE_LENGTH).length;
   return (
     <div class="draft-room">
       <textarea
@@ -26,7 +30,6 @@ export function DraftWindow({ draft, keep, actsFor }: DraftWindowProps) {
         aria-label={texts.draft}
         placeholder={texts.draftIsNoNote}
         readOnly={!draft.isRead()}
-        maxLength={MAX_NOTE_LENGTH}
         value={text}
         onInput={({ currentTarget }) => draft.write(currentTarget.value)}
       />
@@ -34,14 +37,15 @@ export function DraftWindow({ draft, keep, actsFor }: DraftWindowProps) {
         <button
           type="button"
           class="primary"
-          disabled={draft.isEmpty()}
+          disabled={draft.isEmpty() || isKeeping}
           onClick={() => {
-            keep();
+            setKeeping(true);
+            void keep().finally(() => setKeeping(false));
             // The button goes out of use, and would take the keyboard with it.
             field.current?.focus();
           }}
         >
-          {texts.keepAsNote}
+          {count === 1 ? texts.keepAsNote : filled(texts.keepAsNotes, { count })}
         </button>
         <TextMenu name={texts.draft} acts={actsFor(text)} />
       </div>

@@ -47,9 +47,18 @@ export function openDraft({ storage, files, notesKept, onBack, clock }: DraftPor
     await files.remove(DRAFT_FILE);
   }
 
+  /** Without room for it there, a page that is loaded anew reads what the workspace holds. */
+  function store(next: string) {
+    try {
+      storage.setItem(STORED, next);
+    } catch {
+      storage.removeItem(STORED);
+    }
+  }
+
   function write(next: string) {
     text = next;
-    storage.setItem(STORED, text);
+    store(next);
     changed.tell();
     void hold();
   }

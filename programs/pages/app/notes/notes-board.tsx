@@ -3,6 +3,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { MAX_NOTE_LENGTH, type Note } from '../../../shared/notes.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { TextMenu } from '../paper/text-menu.tsx';
+import { addedLetters } from '../typing/added-letters.ts';
 import { texts } from '../words.ts';
 import { drawnPlaces, type Visible, visibleCards, wayDown } from './board.ts';
 import type { NotesDesk } from './notes-desk.ts';
@@ -119,6 +120,7 @@ interface NoteCardProps {
 function NoteCard({ desk, note, row, column, isOpen, onOpen, actsFor }: NoteCardProps) {
   const card = useRef<HTMLElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
+  const [isRefused, setRefused] = useState(false);
   useLayoutEffect(() => {
     if (!field.current) return;
     if (!isOpen) field.current.scrollTop = 0;
@@ -140,12 +142,18 @@ function NoteCard({ desk, note, row, column, isOpen, onOpen, actsFor }: NoteCard
           maxLength={MAX_NOTE_LENGTH}
           value={note.text}
           ref={field}
+          onBeforeInput={event => {
+            // The browser would take as much of a paste as there is room for.
+            const isTooLong = addedLetters(event) > MAX_NOTE_LENGTH - note.text.length;
+            if (isTooLong) event.preventDefault();
+            setRefused(isTooLong && note.text.length < MAX_NOTE_LENGTH);
+          }}
           onInput={({ currentTarget }) => desk.write(note.id, currentTarget.value)}
         />
       </div>
-      {isOpen && note.text.length >= MAX_NOTE_LENGTH && (
+      {isOpen && (isRefused || note.text.length >= MAX_NOTE_LENGTH) && (
         <p class="full" role="status">
-          {texts.full}
+          {isRefused ? texts.tooLongForNote : texts.full}
         </p>
       )}
       {isOpen && <TextMenu name={texts.note} acts={actsFor(note.text)} />}
@@ -154,7 +162,8 @@ function NoteCard({ desk, note, row, column, isOpen, onOpen, actsFor }: NoteCard
         class="delete"
         title={texts.deleteNote}
         aria-label={texts.deleteNote}
-        onClick={() => desk.remove(note.id)}
+        // By the second click of a double click another note lies there.
+        onClick={({ detail }) => detail < 2 && desk.remove(note.id)}
       >
         ×
       </button>

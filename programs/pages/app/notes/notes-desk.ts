@@ -8,13 +8,16 @@ export interface DeskView {
   /** As far as they were read. */
   readonly notes: readonly Note[];
   readonly state: 'connecting' | 'keeping' | 'kept' | 'notKept';
-  /** What was deleted a moment ago and can still come back. */
+  /** What was deleted last and can still come back. */
   readonly deleted: Note | null;
 }
 
 export interface DeskPorts {
-  /** Keeps the text under that id, or removes the note for null; answers the change's revision. */
-  keep(id: string, text: string | null): Promise<number>;
+  /**
+   * Keeps the text under that id, or removes the note for null; answers the change's revision. The
+   * moment gives the note its place among the others, which is else the first.
+   */
+  keep(id: string, text: string | null, changedAt?: string): Promise<number>;
   read(after: NotePlace | null): Promise<NotesPage>;
   readonly unkept: UnkeptNotes;
   readonly clock: Clock;
@@ -23,9 +26,11 @@ export interface DeskPorts {
 export interface NotesDesk {
   view(): DeskView;
   onChange(listener: () => void): () => void;
-  add(): string;
+  /** New notes before all others, in this order; answers the id of the first. */
+  add(...texts: readonly string[]): string;
   write(id: string, text: string): void;
   remove(id: string): void;
+  /** The last that was deleted comes back, then the one before it. */
   restore(): void;
   /** Keeps at once what still waits for the person to pause; ends when the workspace has it all. */
   flush(): Promise<void>;
@@ -38,6 +43,12 @@ export interface NotesDesk {
   told(changes: readonly NoteChange[]): void;
   /** The workspace cannot be reached; revisions count anew when it is back. */
   lost(): void;
+}
+
+interface Deleted {
+  readonly note: Note;
+  /** Those that stood behind it. */
+  readonly behind: readonly string[];
 }
 
 const PAUSE_MS = 400;
@@ -62,8 +73,9 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
   let connections = 0;
   let readingFor: number | null = null;
   let failing = false;
-  let deleted: Note | null = null;
-  let deletedAt = 0;
+  let deleted: readonly Deleted[] = [];
+  /** Of notes whose place is not the first, though they are new to the workspace. */
+  const moments = new Map<string, string>();
   let unkeptSince: number | null = null;
   let cancelPause = () => {};
   let cancelUndo = () => {};
@@ -84,7 +96,7 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
     const connection = connections;
     sent.set(id, text);
     try {
-      const revision = await keep(id, text);
+      const revision = await keep(id, text, moments.get(id));
       // After a loss nobody can tell what came later, so it is kept once more.
       if (connection !== connections) return 'lost';
       unkept.kept(id, text);
@@ -171,34 +183,48 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
   }
 
   return Object.freeze({
-    view: () => ({ notes, state: stateOf(), deleted }),
+    view: () => ({ notes, state: stateOf(), deleted: deleted.at(-1)?.note ?? null }),
     onChange: changed.add,
-    add() {
-      const id = crypto.randomUUID();
-      notes = [{ id, text: '', changedAt: '' }, ...notes];
-      change(id, '');
-      return id;
+    add(first = '', ...others: readonly string[]) {
+      const now = clock.now();
+      const added = [first, ...others].map((text, place) => ({
+        id: crypto.randomUUID(),
+        text,
+        changedAt: new Date(now - place).toISOString(),
+      }));
+      notes = [...added, ...notes];
+      for (const { id, text, changedAt } of added) {
+        if (others.length > 0) moments.set(id, changedAt);
+        change(id, text);
+      }
+      return added[0]?.id ?? '';
     },
     write(id: string, text: string) {
       notes = notes.map(note => (note.id === id ? { ...note, text } : note));
+      moments.delete(id);
       change(id, text);
     },
     remove(id: string) {
-      deletedAt = notes.findIndex(note => note.id === id);
-      deleted = notes[deletedAt] ?? null;
+      const place = notes.findIndex(note => note.id === id);
+      const note = notes[place];
+      if (note === undefined) return;
+      deleted = [...deleted, { note, behind: notes.slice(place + 1).map(({ id }) => id) }];
       notes = notes.filter(note => note.id !== id);
-      cancelUndo();
-      cancelUndo = clock.after(UNDO_MS, () => {
-        deleted = null;
-        changed.tell();
-      });
+      offerUndo();
       change(id, null);
     },
     restore() {
-      if (!deleted) return;
-      const { id, text } = deleted;
-      notes = [...notes.slice(0, deletedAt), deleted, ...notes.slice(deletedAt)];
-      deleted = null;
+      const last = deleted.at(-1);
+      if (last === undefined) return;
+      const { note, behind } = last;
+      const { id, text, changedAt } = note;
+      // Others may have come and gone meanwhile.
+      const place = notes.findIndex(({ id }) => behind.includes(id));
+      const before = place < 0 ? notes.length : place;
+      notes = [...notes.slice(0, before), note, ...notes.slice(before)];
+      deleted = deleted.slice(0, -1);
+      offerUndo();
+      if (changedAt !== '') moments.set(id, changedAt);
       change(id, text);
     },
     async flush() {
@@ -226,6 +252,14 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
       changed.tell();
     },
   });
+
+  function offerUndo() {
+    cancelUndo();
+    cancelUndo = clock.after(UNDO_MS, () => {
+      deleted = [];
+      changed.tell();
+    });
+  }
 
   function stateOf(): DeskView['state'] {
     if (!isConnected) return 'connecting';

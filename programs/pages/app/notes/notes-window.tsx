@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'preact/hooks';
 import { numberLocale } from '../../../../src/shared/interface-language.ts';
+import { wayOf } from '../typing/undo-in-field.ts';
 import { useChanges } from '../use-changes.ts';
 import { filled, language, texts } from '../words.ts';
 import type { Workspace } from '../workspace.ts';
@@ -29,10 +30,7 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   useEffect(() => {
     if (!deleted) return;
     const listen = (event: KeyboardEvent) => {
-      // In a field the same keys take back what was typed there.
-      const { target } = event;
-      const isTyping = target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement;
-      if (isUndo(event) && !isTyping) undo();
+      if (wayOf(event) === 'undo') undo();
     };
     addEventListener('keydown', listen);
     return () => removeEventListener('keydown', listen);
@@ -62,11 +60,6 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
       )}
     </>
   );
-}
-
-/** The key's place too, for keyboards that write no Latin letters. */
-function isUndo({ key, code, ctrlKey, metaKey, shiftKey }: KeyboardEvent): boolean {
-  return (ctrlKey || metaKey) && !shiftKey && (key === 'z' || code === 'KeyZ');
 }
 
 /** Since when the workspace stands on this computer, as its session says. */

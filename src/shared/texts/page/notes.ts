@@ -16,6 +16,11 @@ export const NOTES_TEXTS = {
     'This note is full. Write on in a new one.',
     'هذه الملاحظة ممتلئة. تابع في ملاحظة جديدة.',
   ),
+  tooLongForNote: p(
+    'הטקסט הזה ארוך מדי לפתק אחד, ולכן לא הודבק. בטיוטה אין גבול לאורך.',
+    'This text is too long for one note, so it was not added. A draft can be as long as you like.',
+    'هذا النص أطول من أن تسعه ملاحظة واحدة، لذلك لم يُضف. يمكن أن تكون المسودّة بأي طول.',
+  ),
   nothing: p(
     'עדיין אין כאן כלום. מה שנכתב כאן נשאר במחשב הזה, מוצפן.',
     'Nothing here yet. What you write stays on this computer, encrypted.',
@@ -30,5 +35,6 @@ export const NOTES_TEXTS = {
     'This becomes a note only when you say so.',
     'لا يصبح هذا ملاحظة إلا عندما تطلب ذلك.',
   ),
+  keepAsNotes: p('שמירה כ-{count} פתקים', 'Save as {count} notes', 'حفظ في ملاحظات عددها {count}'),
   keepAsNote: p('שמירה כפתק', 'Save as a note', 'حفظ كملاحظة'),
 };

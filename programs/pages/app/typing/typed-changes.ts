@@ -1,0 +1,98 @@
+import type { Clock } from '../../../../src/shared/timers.ts';
+
+/** In a text, some of it was replaced. */
+export interface Change {
+  readonly at: number;
+  readonly removed: string;
+  readonly inserted: string;
+}
+
+export type TypedChanges = ReturnType<typeof typedChanges>;
+
+/** Whoever pauses for so long takes back what came before by itself. */
+const PAUSE_MS = 1_000;
+const MOST_STEPS = 200;
+
+/** What was typed in one field, in the steps in which the person takes it back. */
+export function typedChanges({ elapsed }: Pick<Clock, 'elapsed'>) {
+  let done: readonly Change[] = [];
+  let undone: readonly Change[] = [];
+  /** As the last step left it. */
+  let text = '';
+  let typedAt = Number.NEGATIVE_INFINITY;
+
+  /** Null also when somebody else has changed the text since: nothing stands where it stood. */
+  function takeLast(steps: readonly Change[], now: string): Change | null {
+    return now === text ? (steps.at(-1) ?? null) : null;
+  }
+
+  function become(change: Change): Change {
+    text = replaced(text, change);
+    typedAt = Number.NEGATIVE_INFINITY;
+    return change;
+  }
+
+  return Object.freeze({
+    /** A whole step is never joined with others, as a paste. */
+    typed(before: string, after: string, { isWhole = false } = {}) {
+      const change = difference(before, after);
+      if (change === null) return;
+      if (before !== text) done = [];
+      const last = done.at(-1);
+      const goesOn = !isWhole && elapsed() - typedAt < PAUSE_MS;
+      const joined = last && goesOn ? join(last, change) : null;
+      done = [...(joined ? done.slice(0, -1) : done), joined ?? change].slice(-MOST_STEPS);
+      undone = [];
+      text = after;
+      typedAt = isWhole ? Number.NEGATIVE_INFINITY : elapsed();
+    },
+    /** The change that takes the last step back; null: there is none. */
+    undo(now: string): Change | null {
+      const last = takeLast(done, now);
+      if (last === null) return null;
+      done = done.slice(0, -1);
+      undone = [...undone, last];
+      return become({ at: last.at, removed: last.inserted, inserted: last.removed });
+    },
+    redo(now: string): Change | null {
+      const next = takeLast(undone, now);
+      if (next === null) return null;
+      undone = undone.slice(0, -1);
+      done = [...done, next];
+      return become(next);
+    },
+  });
+}
+
+function replaced(text: string, { at, removed, inserted }: Change): string {
+  return text.slice(0, at) + inserted + text.slice(at + removed.length);
+}
+
+function difference(before: string, after: string): Change | null {
+  if (before === after) return null;
+  const shorter = Math.min(before.length, after.length);
+  let at = 0;
+  while (at < shorter && before[at] === after[at]) at += 1;
+  let same = 0;
+  while (same < shorter - at && before.at(-1 - same) === after.at(-1 - same)) same += 1;
+  return {
+    at,
+    removed: before.slice(at, before.length - same),
+    inserted: after.slice(at, after.length - same),
+  };
+}
+
+/** Null: the second began somewhere else, or on a new line. */
+function join(first: Change, second: Change): Change | null {
+  const { at, removed, inserted } = second;
+  const from = at - first.at;
+  const to = from + removed.length;
+  if (from >= 0 && to <= first.inserted.length) {
+    if (first.inserted.endsWith('\n')) return null;
+    const joined = first.inserted.slice(0, from) + inserted + first.inserted.slice(to);
+    return { ...first, inserted: joined };
+  }
+  // One letter after the other, backwards.
+  const goesBack = to === 0 && first.inserted === '' && inserted === '';
+  return goesBack ? { at, removed: removed + first.removed, inserted } : null;
+}

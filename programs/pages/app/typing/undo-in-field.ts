@@ -1,0 +1,94 @@
+import type { Clock } from '../../../../src/shared/timers.ts';
+import { type TypedChanges, typedChanges } from './typed-changes.ts';
+
+type Field = HTMLTextAreaElement | HTMLInputElement;
+type Way = 'undo' | 'redo';
+
+const WAYS: Readonly<Record<string, Way>> = { historyUndo: 'undo', historyRedo: 'redo' };
+const WHOLE_STEPS = ['insertFromPaste', 'insertFromDrop', 'deleteByCut', 'deleteByDrag'];
+
+/**
+ * Takes back what was typed in the field that the person is in, and nothing elsewhere. The browser's
+ * own undo knows one row of steps for the whole page: it would change a text that nobody looks at.
+ */
+export function undoInField(clock: Clock): void {
+  const typed = new WeakMap<Field, TypedChanges>();
+  let before = '';
+  let isRevealing = false;
+
+  function take(way: Way, target: EventTarget | null): boolean {
+    const field = fieldOf(target);
+    const change = field && !field.readOnly ? typed.get(field)?.[way](field.value) : null;
+    if (!field || !change) return false;
+    const { at, removed, inserted } = change;
+    field.setRangeText(inserted, at, at + removed.length, 'end');
+    const inputType = way === 'undo' ? 'historyUndo' : 'historyRedo';
+    field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType }));
+    isRevealing = true;
+    revealCaret(field);
+    isRevealing = false;
+    return true;
+  }
+
+  // A menu may ask for it too.
+  addEventListener(
+    'beforeinput',
+    event => {
+      const way = WAYS[event.inputType];
+      if (way === undefined) before = fieldOf(event.target)?.value ?? '';
+      else {
+        event.preventDefault();
+        take(way, event.target);
+      }
+    },
+    true,
+  );
+  addEventListener(
+    'input',
+    event => {
+      const field = fieldOf(event.target);
+      if (!field || !(event instanceof InputEvent) || isRevealing || event.inputType in WAYS)
+        return;
+      const changes = typed.get(field) ?? typedChanges(clock);
+      typed.set(field, changes);
+      changes.typed(before, field.value, { isWhole: WHOLE_STEPS.includes(event.inputType) });
+    },
+    true,
+  );
+  addEventListener('keydown', event => {
+    const way = wayOf(event);
+    if (way === null) return;
+    event.preventDefault();
+    // Who listens besides has something to take back where nothing was typed.
+    if (take(way, event.target)) event.stopImmediatePropagation();
+  });
+}
+
+export function wayOf({
+  key,
+  code,
+  ctrlKey,
+  metaKey,
+  altKey,
+  shiftKey,
+}: KeyboardEvent): Way | null {
+  if (altKey || !(ctrlKey || metaKey)) return null;
+  // On a keyboard that writes no Latin letters the key's place says what is meant.
+  const letter = /^[a-z]$/i.test(key) ? key.toLowerCase() : code.replace('Key', '').toLowerCase();
+  if (letter === 'z') return shiftKey ? 'redo' : 'undo';
+  return letter === 'y' && !shiftKey ? 'redo' : null;
+}
+
+function fieldOf(target: EventTarget | null): Field | null {
+  const isField = target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement;
+  return isField && target.selectionStart !== null ? target : null;
+}
+
+/** The browser scrolls to the caret for nothing but typing, so the letter before it is typed anew. */
+function revealCaret(field: Field) {
+  const caret = field.selectionStart ?? 0;
+  const letter = field.value[caret - 1];
+  if (letter === undefined || !/^[\p{L}\p{N}\p{P}\s]$/u.test(letter)) return;
+  field.setSelectionRange(caret - 1, caret);
+  document.execCommand('insertText', false, letter);
+}

@@ -1,0 +1,63 @@
+import { expect, it } from 'vitest';
+import { type Change, typedChanges } from '../../../programs/pages/app/typing/typed-changes.ts';
+import { manualClock } from '../../support/manual-clock.ts';
+
+/** A field in which each text comes after the other; a number is a pause. */
+async function typing(...texts: readonly (string | number)[]) {
+  const clock = manualClock();
+  const changes = typedChanges(clock);
+  let text = '';
+  for (const next of texts) {
+    if (typeof next === 'number') await clock.advance(next);
+    else {
+      changes.typed(text, next, { isWhole: next.length > text.length + 5 });
+      text = next;
+    }
+  }
+  const make = (change: Change | null) => {
+    if (change === null) return null;
+    const { at, removed, inserted } = change;
+    expect(text.slice(at, at + removed.length)).toBe(removed);
+    text = text.slice(0, at) + inserted + text.slice(at + removed.length);
+    return text;
+  };
+  return {
+    undo: () => make(changes.undo(text)),
+    redo: () => make(changes.redo(text)),
+    become(other: string) {
+      text = other;
+    },
+    type(next: string) {
+      changes.typed(text, next);
+      text = next;
+    },
+  };
+}
+
+it.each<[string, readonly (string | number)[], readonly (string | null)[]]>([
+  ['words with a pause between them', ['a', 'ab', 1000, 'ab ', 'ab c'], ['ab', '', null]],
+  ['a slip that was mended at once', ['a', 'ax', 'a', 'ab'], ['']],
+  ['a line at a time', ['a', 'a\n', 'a\nb'], ['a\n', '']],
+  ['a paste by itself', ['a', 'a pasted text', 'a pasted text!'], ['a pasted text', 'a', '']],
+  ['letters deleted backwards', ['abc', 1000, 'ab', 'a'], ['abc']],
+  ['a place far from the last', ['abcd', 1000, 'abcde', 'xabcde'], ['abcde', 'abcd']],
+])('takes back %s', async (_, texts, expected) => {
+  const { undo } = await typing(...texts);
+  expect(expected.map(undo)).toEqual(expected);
+});
+
+it('does again what was taken back, until something else is typed', async () => {
+  const { undo, redo, type } = await typing('a', 1000, 'ab');
+  expect([undo(), undo(), redo(), redo(), redo()]).toEqual(['a', '', 'a', 'ab', null]);
+  undo();
+  type('ac');
+  expect([redo(), undo(), undo()]).toEqual([null, 'a', '']);
+});
+
+it('leaves alone a text that somebody else has changed since', async () => {
+  const { undo, become, type } = await typing('a', 1000, 'ab');
+  become('from another window');
+  expect(undo()).toBeNull();
+  type('from another window!');
+  expect([undo(), undo()]).toEqual(['from another window', null]);
+});
