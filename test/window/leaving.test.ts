@@ -1,8 +1,8 @@
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import { realViews } from './real-views.ts';
 
-const { site, open, ask, main, touched, xdotool } = await realViews();
+const { site, open, ask, main, touched, xdotool, desktop } = await realViews();
 
 site.serve(
   '/letter',
@@ -14,6 +14,12 @@ site.serve(
     document.forms[0].onsubmit = () => { document.forms[0].onsubmit = () => false; };
   </script>`,
 );
+
+beforeAll(() => {
+  const others = { question: '', name: '', password: '', downloads: '', fullScreen: '', back: '' };
+  const words = { stay: 'Leave?', leave: '&Leave', stayHere: '&Stay' };
+  desktop.application.setLanguage('en', { ...others, ...words });
+});
 
 /** The person has written something there, which the page would keep. */
 async function written(): Promise<Page> {
@@ -52,7 +58,7 @@ test.each(WAYS)(
     await go(view);
     await expect.poll(() => view.isLoading()).toBe(false);
     expect(await isThere(view)).toBe(true);
-    await untilAnswered('alt+y', async () => !(await isThere(view)));
+    await untilAnswered('alt+l', async () => !(await isThere(view)));
     await expect.poll(() => view.url()).toBe(site.url(path));
   },
 );
@@ -65,8 +71,8 @@ test('a page is closed once the person lets it go, and knows nothing of it befor
     leaves: false,
   });
   for (const [key, leaves] of [
-    ['alt+n', false],
-    ['alt+y', true],
+    ['alt+s', false],
+    ['alt+l', true],
   ] as const) {
     let answer: unknown = null;
     void ask('askToLeave', 'a').then(given => {

@@ -16,6 +16,9 @@ export interface DesktopWords {
   readonly password: string;
   /** A page asks to stay. */
   readonly stay: string;
+  /** The answers; `&` stands before the letter that chooses one. */
+  readonly leave: string;
+  readonly stayHere: string;
   /** A page has more files come than the person asked for. */
   readonly downloads: string;
   /** Of the kinds that a page wants. */

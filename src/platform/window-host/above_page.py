@@ -8,6 +8,23 @@ Buttons = QtWidgets.QDialogButtonBox
 Button = Buttons.StandardButton
 Alignment = QtCore.Qt.AlignmentFlag
 
+# As the program's own pages look: see `look.css`.
+LOOK = """
+#shade { background: rgba(34, 37, 43, 0.3); }
+#box { background: #ffffff; border-radius: 14px; }
+#box QLabel, #box QScrollArea, #box QScrollArea > * { background: #ffffff; color: #22252b; }
+#box QLabel, QPushButton, QLineEdit { font-size: 15px; }
+QPushButton, QLineEdit {
+  padding: 8px 16px; border: 1px solid #e4e1d9; border-radius: 8px;
+  background: #ffffff; color: #22252b;
+}
+QLineEdit { padding: 8px; border-color: #6a6e78; }
+QPushButton:hover { border-color: #6a6e78; }
+QPushButton[main="true"] { background: #2f5fd0; border-color: #2f5fd0; color: #ffffff; }
+QPushButton:focus { border: 2px solid #22252b; padding: 7px 15px; }
+QLineEdit:focus { border: 2px solid #2f5fd0; padding: 7px; }
+"""
+
 # What is said here by ourselves, in the person's language.
 words = collections.defaultdict(str)
 
@@ -32,6 +49,9 @@ class AbovePage(QtWidgets.QWidget):
 
     def __init__(self, view):
         super().__init__(view)
+        self.setObjectName("shade")
+        self.setAttribute(QtCore.Qt.WidgetAttribute.WA_StyledBackground)
+        self.setStyleSheet(LOOK)
         view.installEventFilter(self)
 
     def ask(self, site, parts, buttons, first):
@@ -39,9 +59,12 @@ class AbovePage(QtWidgets.QWidget):
         buttons.rejected.connect(self.refuse)
         for button in buttons.buttons():
             button.setIcon(QtGui.QIcon())
-        box = QtWidgets.QFrame(self, autoFillBackground=True)
-        box.setFrameShape(QtWidgets.QFrame.Shape.StyledPanel)
+        main = first if first in buttons.buttons() else buttons.button(Button.Ok)
+        main.setProperty("main", True)
+        box = QtWidgets.QFrame(self, objectName="box")
         inside = QtWidgets.QVBoxLayout(box)
+        inside.setContentsMargins(24, 20, 24, 20)
+        inside.setSpacing(14)
         for part in (SiteName(site), *parts, buttons):
             inside.addWidget(part)
         QtWidgets.QVBoxLayout(self).addWidget(box, 0, Alignment.AlignCenter)

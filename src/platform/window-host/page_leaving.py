@@ -20,7 +20,7 @@ Navigation = QtWebEngineCore.QWebEngineNavigationRequest.NavigationType
 # A page is led there to hear whether it would stay, and never gets there.
 NOWHERE = QtCore.QUrl("data:,")
 # One that says nothing for so long cannot hold whoever closes it.
-SILENT_SECONDS = 5
+SILENT_SECONDS = 3
 
 # The engine does not tell what a form sends. The page's own script has done its part by then, and
 # might refuse to do it twice.
@@ -138,18 +138,20 @@ class PageLeaving(Asker):
         objects = objects and not is_free
         if request.url() == NOWHERE and self.closing:
             if objects and self.closing.asks_person:
-                self.ask(None)
+                self.ask(None, is_own)
             else:
                 self.end_closing(not objects)
             return False
         # One that goes by itself, again and again, asks once.
         if objects and (is_own or self.page.view.gestures.last > self.answered_at):
-            self.ask((is_own and self.way) or self.way_of(request))
+            self.ask((is_own and self.way) or self.way_of(request), is_own)
         return not objects
 
-    def ask(self, way):
+    def ask(self, way, is_own):
         self.end_question()
         self.question = LeavingQuestion(self.page, way)
+        if is_own:  # Whoever sends the page away waits for it, wherever they did that.
+            self.question.stay.setFocus()
 
     def way_of(self, request):
         """The page goes by itself, and no further than it may."""
@@ -187,8 +189,11 @@ class LeavingQuestion(AbovePage):
         self.leaving = page.leaving
         buttons = Buttons(Button.Yes | Button.No)
         buttons.accepted.connect(lambda: self.leaving.leave(way))
+        buttons.button(Button.Yes).setText(words["leave"])
+        self.stay = buttons.button(Button.No)
+        self.stay.setText(words["stayHere"])
         question = QtWidgets.QLabel(words["stay"], wordWrap=True)
-        self.ask(page.url().host(), [question], buttons, buttons.button(Button.No))
+        self.ask(page.url().host(), [question], buttons, self.stay)
 
     def refuse(self):
         self.leaving.stay()

@@ -91,6 +91,8 @@ export function composeWindows(
       name: UI.userName[state.language],
       password: UI.password[state.language],
       stay: UI.pageAsksToStay[state.language],
+      leave: UI.leavePage[state.language],
+      stayHere: UI.stayOnPage[state.language],
       downloads: UI.pageDownloadsMore[state.language],
       files: UI.filesOfWantedKinds[state.language],
       fullScreen: UI.pageFillsScreen[state.language],
