@@ -16,9 +16,11 @@ site.serve(
 );
 
 beforeAll(() => {
-  const others = { question: '', name: '', password: '', downloads: '', fullScreen: '', back: '' };
-  const words = { stay: 'Leave?', leave: '&Leave', stayHere: '&Stay' };
-  desktop.application.setLanguage('en', { ...others, ...words });
+  desktop.application.setLanguage('en', {
+    ...{ stay: 'Leave?', leave: '&Leave', stayHere: '&Stay' },
+    ...{ question: '', name: '', password: '' },
+    ...{ downloads: '', files: '', fullScreen: '', back: '' },
+  });
 });
 
 /** The person has written something there, which the page would keep. */
@@ -82,6 +84,16 @@ test('a page is closed once the person lets it go, and knows nothing of it befor
     expect(answer).toEqual({ success: true, leaves });
     expect([await isThere(view), view.title()]).toEqual([true, 'Letter']);
   }
+  // Whoever turns to something else stays.
+  let leaves: boolean | null = null;
+  void view.askToLeave().then(answer => {
+    leaves = answer;
+  });
+  const hidden = async () => {
+    for (const visible of [false, true]) await ask('setVisible', 'a', visible);
+    return leaves;
+  };
+  await expect.poll(hidden, { interval: 700 }).toBe(false);
   await view.run('onbeforeunload = null; 0');
   expect(await ask('askToLeave', 'a')).toEqual({ success: true, leaves: true });
   expect(await main().page.run('1 + 1')).toBe(2);

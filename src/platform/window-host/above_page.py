@@ -52,10 +52,12 @@ class AbovePage(QtWidgets.QWidget):
         self.setObjectName("shade")
         self.setAttribute(QtCore.Qt.WidgetAttribute.WA_StyledBackground)
         self.setStyleSheet(LOOK)
+        # What gets the keyboard.
+        self.first = None
         view.installEventFilter(self)
 
     def ask(self, site, parts, buttons, first):
-        """`first` gets the keyboard."""
+        self.first = first
         buttons.rejected.connect(self.refuse)
         for button in buttons.buttons():
             button.setIcon(QtGui.QIcon())

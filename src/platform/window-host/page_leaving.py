@@ -151,7 +151,7 @@ class PageLeaving(Asker):
         self.end_question()
         self.question = LeavingQuestion(self.page, way)
         if is_own:  # Whoever sends the page away waits for it, wherever they did that.
-            self.question.stay.setFocus()
+            self.question.first.setFocus()
 
     def way_of(self, request):
         """The page goes by itself, and no further than it may."""
@@ -190,10 +190,15 @@ class LeavingQuestion(AbovePage):
         buttons = Buttons(Button.Yes | Button.No)
         buttons.accepted.connect(lambda: self.leaving.leave(way))
         buttons.button(Button.Yes).setText(words["leave"])
-        self.stay = buttons.button(Button.No)
-        self.stay.setText(words["stayHere"])
+        buttons.button(Button.No).setText(words["stayHere"])
         question = QtWidgets.QLabel(words["stay"], wordWrap=True)
-        self.ask(page.url().host(), [question], buttons, self.stay)
+        self.ask(page.url().host(), [question], buttons, buttons.button(Button.No))
+
+    def eventFilter(self, view, event):
+        """Whoever turns to something else stays: nobody would find the question any more."""
+        if event.type() == QtCore.QEvent.Type.Hide and not event.spontaneous():
+            self.refuse()
+        return super().eventFilter(view, event)
 
     def refuse(self):
         self.leaving.stay()

@@ -1,5 +1,6 @@
 """Where a page is seen."""
 
+from above_page import AbovePage
 from addresses import text_of
 from allowances import MOST_LETTERS, MOST_SELECTED
 from keys import KeyFilter
@@ -73,6 +74,11 @@ class View(QtWebEngineWidgets.QWebEngineView):
         window = self.window()
         if window is self or window.filled_by is not self:
             self.setGeometry(bounds)
+
+    def take_keyboard(self):
+        """For the page, or for what is asked above it."""
+        asked = [other for other in self.findChildren(AbovePage) if not other.isHidden()]
+        (asked[-1].first if asked else self).setFocus()
 
     def show_if_wanted(self):
         """In its window, which may not be shown yet."""

@@ -133,7 +133,7 @@ def correct(page, word):
 
 @operation("page.focus")
 def focus(page):
-    pages[page].view.setFocus()
+    pages[page].view.take_keyboard()
 
 
 @operation("page.end-process")

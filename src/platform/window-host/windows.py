@@ -158,7 +158,7 @@ def act(window, action):
     if action == "focus":
         entry.raise_()
         entry.activateWindow()
-        entry.focused_page().view.setFocus()
+        entry.focused_page().view.take_keyboard()
     else:
         {
             "show": entry.come_up,
