@@ -128,9 +128,13 @@ test('a page is printed as the person says in the dialog, or not at all', async 
     return outcome;
   };
   expect(await answer('Escape')).toBe('cancelled');
+  expect(await answer('Return')).toBe('printed');
+  const file = join(home, 'print.pdf');
+  expect(execFileSync('pdftotext', [file, '-'], { encoding: 'utf8' })).toMatch(/One\s+Two\s+Three/);
+  rmSync(file);
   const toPages = ['alt+o', 'alt+n', 'Tab', 'Tab', 'Tab', 'Tab', 'Tab', 'Down', 'Tab'];
   const twoAndThreeTwice = [...toPages, '2', 'Tab', '3', 'Tab', '2'];
   expect(await answer('Return', ...twoAndThreeTwice)).toBe('printed');
   const wide = [842, 595];
-  expect(sheets(readFileSync(join(home, 'print.pdf')))).toEqual([wide, wide, wide, wide]);
+  expect(sheets(readFileSync(file))).toEqual([wide, wide, wide, wide]);
 });

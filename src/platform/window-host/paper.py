@@ -111,7 +111,13 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
             later.answer("failed")
             return
         layout, ranges = device.pageLayout(), device.pageRanges()
-        made = lambda data: Sheets(data, device, later)
+
+        def made(data):
+            if takes_file(device):
+                later.answer("printed" if write_file(device.outputFileName(), data) else "failed")
+            else:
+                Sheets(data, device, later)
+
         make_pdf(entry, layout, ranges, style_of(scale, layout), backgrounds, made)
         entry.printing = later
 
@@ -125,6 +131,23 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
     dialog.finished.connect(dialog.deleteLater)
     dialog.open()
     return later
+
+
+def takes_file(device):
+    """The engine's own file has its text and is small. It has each page once, as the page shows it."""
+    known = QtPrintSupport.QPrinter
+    return (
+        device.outputFormat() == known.OutputFormat.PdfFormat
+        and device.copyCount() == 1
+        and device.pageOrder() == known.PageOrder.FirstPageFirst
+        and device.colorMode() == known.ColorMode.Color
+    )
+
+
+def write_file(path, data):
+    file = QtCore.QSaveFile(path)
+    is_whole = len(data) > 0 and file.open(QtCore.QIODevice.OpenModeFlag.WriteOnly)
+    return is_whole and file.write(data) == len(data) and file.commit()
 
 
 def order_of(count, device):
