@@ -39,6 +39,13 @@ it('gives a page the keyboard once it can be seen, and its own size', async () =
   expect(orders.filter(order => order !== 'setZoom')).toEqual(['create', 'setBounds', 'focus']);
 });
 
+it('a page that another window has sent loads no more', () => {
+  const { view, tell } = opened('https://a/');
+  expect(view.page().isLoading).toBe(true);
+  tell({ ...arrived('https://a/'), type: 'ready' } as Parameters<typeof tell>[0]);
+  expect(view.page().isLoading).toBe(false);
+});
+
 it('names the address that failed, and goes back to the page that stands behind', async () => {
   const { view, tell, orders } = opened('https://a/');
   tell(arrived('https://a/'));

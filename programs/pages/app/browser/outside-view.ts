@@ -307,9 +307,11 @@ export function openOutsideView(ports: OutsideViewPorts) {
       case 'navigated':
       case 'ready': {
         const { url, title, canGoBack, canGoForward } = event;
+        // Of a page that another window has sent nothing else tells it.
+        const isDone = event.type === 'ready' && { isLoading: false };
         const history = { canGoBack, canGoForward };
         if (url === '') return history;
-        return { address: url, here: url, title, failure: null, ...history };
+        return { address: url, here: url, title, failure: null, ...history, ...isDone };
       }
       case 'title':
         return { title: event.title };
