@@ -8,6 +8,7 @@ import { DeskWindows } from './desk/desk-windows.tsx';
 import { tell } from './desk/notices.tsx';
 import { pageSize } from './desk/page-size.ts';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
+import { rememberDesk } from './desk/remembered-desk.ts';
 import { TitleBar } from './desk/title-bar.tsx';
 import { keepDisplayAwake } from './display-awake.ts';
 import { followBrokenOff } from './files/broken-off.ts';
@@ -45,7 +46,8 @@ const tabs =
     openOutside: openOutside(kelvora),
   });
 const rooms = openRooms(desk);
-const { kept, tasks, mailboxes, draft } = rooms;
+const { kept, tasks, mailboxes, draft, files } = rooms;
+const { keepDesk } = rememberDesk({ desk, files, clock });
 const elsewhere = kelvora && tabs && roomsElsewhere({ program: kelvora, desk, tabs, rooms });
 if (elsewhere) void elsewhere.begin();
 else draft.take();
@@ -93,6 +95,7 @@ if (kelvora && tabs) {
   guardUnsavedWork({
     ...rooms,
     guard: kelvora,
+    keepDesk,
     idleLock: kelvoraLocal?.idleLock,
     recorder,
     tabs,

@@ -119,7 +119,7 @@ export function openRooms(desk: Desk) {
   followNotes(notes);
 
   return Object.freeze({
-    ...{ notes, draft, kept, tasks, mailboxes },
+    ...{ notes, draft, files, kept, tasks, mailboxes },
     /** Made once: a window that is moved does not draw its content anew. */
     content: ({ recorder, player, downloads }: RoomPorts): RoomContent => ({
       notes: <NotesWindow notes={notes} session={session} actsFor={actsFor} />,

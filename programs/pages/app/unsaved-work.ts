@@ -14,6 +14,8 @@ export interface UnsavedWorkPorts {
   readonly idleLock: Pick<LocalShellBridge['idleLock'], 'outcome'> | undefined;
   readonly notes: NotesDesk;
   readonly draft: Draft;
+  /** What stands around the work; a window with one room has none. */
+  readonly keepDesk?: (() => Promise<void>) | undefined;
   readonly recorder: Pick<Recorder, 'state' | 'stop'>;
   readonly tasks: Tasks;
   /** The pages from outside in this window, above which the person is asked themselves. */
@@ -34,11 +36,11 @@ const SILENT_MS = 2_000;
  * the window alone.
  */
 export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean> {
-  const { guard, notes, draft, recorder, tasks, clock } = ports;
+  const { guard, notes, draft, recorder, tasks, clock, keepDesk = async () => {} } = ports;
 
   /** Ends when the workspace has it all: how long to wait for that, whoever asks must know. */
   async function keepAll() {
-    await Promise.all([notes.flush(), draft.hold(), recorder.stop()]);
+    await Promise.all([notes.flush(), draft.hold(), keepDesk(), recorder.stop()]);
     await tasks.settled();
   }
 

@@ -141,7 +141,10 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
   }
 
   function follow() {
-    if (window() && tabs.length === 0) open();
+    const standing = window();
+    if (!standing || tabs.length > 0) return;
+    if (standing.tabs) take(standing.tabs);
+    else open();
   }
 
   function take({ open: kept, chosen }: KeptTabs): readonly Tab[] {
@@ -160,8 +163,6 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
       desk.open('browser');
     }
   });
-  const standing = window()?.tabs;
-  if (standing) take(standing);
   follow();
   desk.onChange(follow);
 

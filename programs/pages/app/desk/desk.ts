@@ -79,7 +79,9 @@ export function openDesk({
   const changed = listenerList();
   const stored = parseJson(storage.getItem(STORED) ?? '');
   let windows: readonly DeskWindow[] = areDeskWindows(stored) ? stored : [];
-  if (windows.length === 0) put(first);
+  const isNew = windows.length === 0;
+  if (isNew) put(first);
+  const [begunWith] = windows;
 
   function become(next: readonly DeskWindow[]) {
     windows = next;
@@ -117,6 +119,18 @@ export function openDesk({
   }
 
   return Object.freeze({
+    /** Nothing is known of an earlier one. */
+    isNew,
+    /** What stood on it then lies below whatever has been opened since. */
+    bringBack(earlier: unknown) {
+      if (!areDeskWindows(earlier) || earlier.length === 0) return;
+      const since = windows.filter(({ id }) => id !== begunWith?.id);
+      const level = uppermost(earlier)?.level ?? 0;
+      become([
+        ...earlier.filter(({ room }) => !since.some(opened => opened.room === room)),
+        ...since.map(opened => ({ ...opened, level: level + opened.level })),
+      ]);
+    },
     windows: () => windows,
     front,
     onChange: changed.add,
