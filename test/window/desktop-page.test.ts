@@ -94,7 +94,7 @@ test('a page from outside follows its box, and goes out of sight below what cove
 
 test('the person chooses how large everything is, and goes on from there by the keys', async () => {
   await press('.workspace button');
-  await press('.workspace [role=group]:nth-child(2) button');
+  await press('.workspace [role=group]:nth-child(2) button:nth-child(2)');
   await press('dialog button:nth-child(4)');
   await expect.poll(main().page.zoom).toBe(1.5);
   for (const [key, size] of [
@@ -107,7 +107,7 @@ test('the person chooses how large everything is, and goes on from there by the 
 });
 
 test('the menu shows whether the person wants quiet', async () => {
-  const quiet = '.workspace [role=group]:nth-child(2) button:nth-child(2)';
+  const quiet = '.workspace [role=group]:nth-child(2) button:nth-child(3)';
   for (const isOn of [true, false]) {
     await press('.workspace button');
     await press(quiet);
