@@ -33,10 +33,14 @@ export function DeskWindowFrame({
   const toggle = () => desk.fill(id, isWhole ? null : 'whole');
   const bringToFront = () => desk.bringToFront(id);
   const section = useRef<HTMLElement>(null);
-  // The keyboard goes on in the window that the person has opened.
+  const content = useRef<HTMLDivElement>(null);
+  const lastInHand = useRef<HTMLElement | null>(null);
+  // The keyboard goes on in the window that the person has opened, where it was.
   useLayoutEffect(() => {
-    const isInside = section.current?.contains(document.activeElement);
-    if (isFront && !isInside) section.current?.focus({ preventScroll: true });
+    if (!isFront || section.current?.contains(document.activeElement)) return;
+    const last = lastInHand.current;
+    const next = last?.isConnected ? last : section.current;
+    next?.focus({ preventScroll: true });
   }, [isFront]);
   return (
     <section
@@ -54,7 +58,11 @@ export function DeskWindowFrame({
         zIndex: level,
       }}
       onPointerDownCapture={bringToFront}
-      onFocusIn={bringToFront}
+      onFocusIn={({ target }) => {
+        const isInContent = target instanceof HTMLElement && content.current?.contains(target);
+        if (isInContent) lastInHand.current = target;
+        bringToFront();
+      }}
     >
       <div
         class="bar"
@@ -89,7 +97,9 @@ export function DeskWindowFrame({
           <Icon drawn="M2.5 2.5l7 7m0-7l-7 7" />
         </button>
       </div>
-      <div class="content">{children}</div>
+      <div ref={content} class="content">
+        {children}
+      </div>
       {fill === null && (
         <div class="corner" onPointerDown={dragged(frame, resized, next => desk.move(id, next))} />
       )}

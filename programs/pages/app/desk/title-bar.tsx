@@ -54,6 +54,8 @@ export function TitleBar({
             type="button"
             title={texts[room]}
             aria-current={room === front}
+            // The keyboard stays in the room, also in one that is open already.
+            onMouseDown={event => event.preventDefault()}
             onClick={() => desk.open(room)}
           >
             <Icon drawn={DRAWN[room]} size={16} />
