@@ -1,6 +1,9 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { MAX_NOTE_LENGTH } from '../../../shared/notes.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
+import { tell } from '../desk/notices.tsx';
+import { useRoomKeys } from '../desk/room-keys.ts';
+import { printHere } from '../paper/text-acts.ts';
 import { TextMenu } from '../paper/text-menu.tsx';
 import { useChanges } from '../use-changes.ts';
 import { filled, texts } from '../words.ts';
@@ -20,6 +23,11 @@ export function DraftWindow({ draft, keep, actsFor }: DraftWindowProps) {
   useLayoutEffect(() => field.current?.focus(), []);
   const [isKeeping, setKeeping] = useState(false);
   const text = draft.text();
+  useRoomKeys(field, {
+    p: () => printHere(text),
+    // All is kept without being asked for.
+    s: () => void draft.hold().then(() => tell(texts.kept)),
+  });
   const count = noteParts(text, MAX_NOTE_LENGTH).length;
   return (
     <div class="draft-room">

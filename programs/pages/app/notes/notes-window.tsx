@@ -1,6 +1,8 @@
-import { useEffect, useState } from 'preact/hooks';
+import { useEffect, useRef, useState } from 'preact/hooks';
 import { numberLocale } from '../../../../src/shared/interface-language.ts';
-import { wayOf } from '../typing/undo-in-field.ts';
+import { tell } from '../desk/notices.tsx';
+import { useRoomKeys } from '../desk/room-keys.ts';
+import { printHere } from '../paper/text-acts.ts';
 import { useChanges } from '../use-changes.ts';
 import { filled, language, texts } from '../words.ts';
 import type { Workspace } from '../workspace.ts';
@@ -27,24 +29,25 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   };
   // The page is loaded anew when a part of the workspace had to start again.
   useEffect(() => sessionStorage.setItem(IN_HAND, inHand), [inHand]);
-  useEffect(() => {
-    if (!deleted) return;
-    const listen = (event: KeyboardEvent) => {
-      if (wayOf(event) === 'undo') undo();
-    };
-    addEventListener('keydown', listen);
-    return () => removeEventListener('keydown', listen);
-  }, [deleted]);
+  const place = useRef<HTMLElement>(null);
+  const add = () => setInHand(desk.add());
+  useRoomKeys(place, {
+    z: undo,
+    n: add,
+    p: () => printHere(notes.find(({ id }) => id === inHand)?.text ?? ''),
+    // All is kept without being asked for.
+    s: () => void desk.flush().then(() => tell(texts.kept)),
+  });
   return (
     <>
       <NotesBoard desk={desk} inHand={inHand} onInHand={setInHand} actsFor={actsFor}>
-        <header>
+        <header ref={place}>
           <Since session={session} connected={state !== 'connecting'} />
           {/* Read out only where it matters: it changes at every pause in the writing. */}
           <output class={`lamp state ${state}`} aria-live={state === 'notKept' ? 'polite' : 'off'}>
             {texts[state]}
           </output>
-          <button type="button" class="primary" onClick={() => setInHand(desk.add())}>
+          <button type="button" class="primary" onClick={add}>
             {texts.newNote}
           </button>
         </header>

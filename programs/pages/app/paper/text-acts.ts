@@ -29,6 +29,11 @@ export function textActs(text: string, files: KeptFiles): readonly MenuEntry[] {
   ];
 }
 
+/** From the keyboard; the program prints for the workspace's own window alone. */
+export function printHere(text: string): void {
+  if (kelvora && isMainWindow && text.trim() !== '') printText(text, kelvora);
+}
+
 /** Other programs take it as it looks here. */
 function copyWithLook(text: string, program: PageBridge) {
   program.copyHTML(textDocument(text), text);

@@ -1,3 +1,4 @@
+import { isLetterKeyInput } from '../../../../src/shared/key-press.ts';
 import type { Clock } from '../../../../src/shared/timers.ts';
 import { type TypedChanges, typedChanges } from './typed-changes.ts';
 
@@ -64,19 +65,12 @@ export function undoInField(clock: Clock): void {
   });
 }
 
-export function wayOf({
-  key,
-  code,
-  ctrlKey,
-  metaKey,
-  altKey,
-  shiftKey,
-}: KeyboardEvent): Way | null {
-  if (altKey || !(ctrlKey || metaKey)) return null;
-  // On a keyboard that writes no Latin letters the key's place says what is meant.
-  const letter = /^[a-z]$/i.test(key) ? key.toLowerCase() : code.replace('Key', '').toLowerCase();
-  if (letter === 'z') return shiftKey ? 'redo' : 'undo';
-  return letter === 'y' && !shiftKey ? 'redo' : null;
+function wayOf(event: KeyboardEvent): Way | null {
+  const { key, code, ctrlKey, metaKey, altKey: alt, shiftKey, isComposing: composing } = event;
+  const is = (letter: string) => isLetterKeyInput({ key, code, alt, composing }, letter);
+  if (alt || !(ctrlKey || metaKey)) return null;
+  if (is('z')) return shiftKey ? 'redo' : 'undo';
+  return is('y') && !shiftKey ? 'redo' : null;
 }
 
 function fieldOf(target: EventTarget | null): Field | null {
