@@ -41,7 +41,11 @@ export async function managedViews() {
     },
     officeLauncher: {
       launchOfficeUri: () => ({ accepted: false, reason: '' }),
-      launchOfficeUriFireAndForget: url => launched.push(url) > 0 && !url.includes('refused'),
+      launchOfficeUriFireAndForget(url, onFailed) {
+        launched.push(url);
+        if (url.includes('unopened') && onFailed) queueMicrotask(onFailed);
+        return !url.includes('refused');
+      },
     },
     editorProtection,
   });

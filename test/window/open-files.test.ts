@@ -39,4 +39,7 @@ test('a document opens in its program, which runs on; without one nothing opens'
   await expect.poll(() => readFileSync(file('a #1.docx'), 'utf8')).toBe('changed\n');
   expect(await desktop.outside.openFile(file('b.xlsx'))).toContain('No program');
   expect(readFileSync(file('b.xlsx'), 'utf8')).toBe('written');
+  await expect(desktop.outside.openAddress('mailto:dana@example.com')).rejects.toThrow(
+    'No program',
+  );
 });

@@ -48,10 +48,10 @@ export function createOfficeLauncher({
       });
       return { accepted: true, completion };
     },
-    launchOfficeUriFireAndForget(address) {
+    launchOfficeUriFireAndForget(address, onFailed = () => {}) {
       const timeoutMs = OFFICE_FIRE_AND_FORGET_TIMEOUT_MS;
       const launch = launcher.launchOfficeUri(address, { timeoutMs });
-      if (launch.accepted) launch.completion.catch(() => {});
+      if (launch.accepted) launch.completion.catch(onFailed);
       return launch.accepted;
     },
   };

@@ -94,17 +94,21 @@ def set_badge(count):
 @operation("outside.open")
 def open_outside(url):
     address = QtCore.QUrl(url)
-    # Elsewhere Qt itself hears whether there was a program.
-    opener = address.isLocalFile() and QtCore.QStandardPaths.findExecutable("gio")
+    # Elsewhere Qt itself hears whether there was a program. The person's browser is theirs to choose.
+    is_web = address.scheme() in ("http", "https")
+    opener = not is_web and QtCore.QStandardPaths.findExecutable("gio")
     if sys.platform != "linux" or not opener:
         return QtGui.QDesktopServices.openUrl(address)
-    return HandOver(opener, address.toLocalFile()).later
+    return HandOver(opener, address.toLocalFile() if address.isLocalFile() else url).later
 
 
 class HandOver(QtCore.QProcess):
-    """Starts the program that the person's desktop has for a file, and ends well only if it did."""
+    """
+    Starts the program that the person's desktop has for a file or an address, and ends well only if
+    it did.
+    """
 
-    def __init__(self, opener, path):
+    def __init__(self, opener, what):
         super().__init__(Application.instance())
         self.later = Later()
         # The program that opens the file inherits them and keeps them as long as it runs.
@@ -114,7 +118,7 @@ class HandOver(QtCore.QProcess):
         # Told before the end, if there is one: then nobody knows whether the file is open.
         self.errorOccurred.connect(lambda _: self.later.refuse("failed"))
         self.finished.connect(self.end)
-        self.start(opener, ["open", path])
+        self.start(opener, ["open", what])
 
     def end(self, code, _):
         self.later.answer(code == 0)

@@ -82,6 +82,9 @@ export interface FoundText {
   readonly finalUpdate: boolean;
 }
 
+/** The `detail` of a document's link that was handed over, and that no program took. */
+export const NO_PROGRAM = 'no-program';
+
 export interface SecurityEvent {
   readonly type:
     | 'external-protocol-launched'

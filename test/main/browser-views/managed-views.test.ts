@@ -260,17 +260,21 @@ test('what the pages inside want outside is told, and nothing of it opens', asyn
   expect(opens('tel:+4930123456')).toBeNull();
   expect(goes('ms-word:ofe|u|https://a.example/notes.docx')).toBe(false);
   expect(goes('ms-word:refused')).toBe(false);
+  expect(goes('ms-word:unopened')).toBe(false);
   expect(goes('https://dana:secret@b.example/', false)).toBe(false);
   expect(goes('https://dana:secret@b.example/')).toBe(false);
+  await Promise.resolve();
   expect(main.events('a').slice(before)).toMatchObject([
     { type: 'new-window', url: 'https://b.example/', partition: 'persist:browser' },
     { type: 'external-protocol-blocked', reason: 'mailto:', byPerson: false },
     { type: 'external-protocol-blocked', reason: 'tel:', byPerson: true },
     { type: 'external-protocol-launched', reason: 'ms-word:' },
     { type: 'external-protocol-blocked', reason: 'ms-word:' },
+    { type: 'external-protocol-launched', reason: 'ms-word:' },
     { type: 'suspicious-url-blocked', reason: 'credentials-in-url' },
     { type: 'suspicious-url-blocked', reason: 'credentials-in-url' },
     { type: 'failed', errorCode: -2, securityError: 'security' },
+    { type: 'external-protocol-blocked', reason: 'ms-word:', detail: 'no-program' },
   ]);
-  expect(launched).toHaveLength(2);
+  expect(launched).toHaveLength(3);
 });

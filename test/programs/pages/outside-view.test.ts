@@ -107,21 +107,22 @@ it('tells of a link that led nowhere, unless nobody waits for it or a program to
     return address.startsWith('mailto:');
   });
   const blocked = { type: 'external-protocol-blocked', action: 'blocked', signal: 'protocol' };
-  const link = (url: string, byPerson = true) => {
+  const link = (url: string, { byPerson = true, detail = '' } = {}) => {
     const reason = `${url.split(':')[0]}:`;
-    tell({ ...blocked, url, reason, byPerson } as Parameters<typeof tell>[0]);
+    tell({ ...blocked, url, reason, byPerson, detail } as Parameters<typeof tell>[0]);
   };
-  link('http://b/', false);
+  link('http://b/', { byPerson: false });
   link('mailto:dana@b');
   await Promise.resolve();
   expect(view.page().notice).toBeNull();
-  for (const [url, is] of [
+  for (const [url, is, detail] of [
     ['tel:123', 'phoneLink'],
     ['http://b/', 'unencryptedLink'],
     ['ms-word:x', 'documentLink'],
+    ['ms-excel:x', 'unopenedLink', 'no-program'],
     ['zoommtg:x', 'otherLink'],
   ] as const) {
-    link(url);
+    link(url, { detail });
     await expect.poll(() => view.page().notice).toEqual({ is, url });
   }
   expect(taken).toEqual(['mailto:dana@b', 'tel:123']);

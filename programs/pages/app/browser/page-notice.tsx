@@ -26,6 +26,9 @@ export function PageNotices({ view, program }: PageNoticesProps) {
   );
 }
 
+/** Stands before the document's own address, such as `ms-word:ofe|u|`. */
+const OFFICE_COMMAND = /^ms-\w+:\w+\|u\|/;
+
 function LinkNotice({
   link: { is, url },
   view,
@@ -36,7 +39,7 @@ function LinkNotice({
   return (
     <PageNotice words={filled(texts[is], { to })} dismiss={view.dismissNotice}>
       {is === 'unencryptedLink' && <TryEncrypted address={url} go={view.go} program={program} />}
-      <CopyAddress address={isPerson ? to : url} />
+      <CopyAddress address={isPerson ? to : url.replace(OFFICE_COMMAND, '')} />
     </PageNotice>
   );
 }

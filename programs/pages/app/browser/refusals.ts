@@ -1,7 +1,8 @@
-import type {
-  LoadFailure,
-  Refusal,
-  SecurityEvent,
+import {
+  type LoadFailure,
+  NO_PROGRAM,
+  type Refusal,
+  type SecurityEvent,
 } from '../../../../src/shared/contracts/managed-browser.ts';
 
 /** Why the page asked for does not show. */
@@ -43,6 +44,7 @@ export interface RefusedLink {
     | 'phoneLink'
     | 'unencryptedLink'
     | 'documentLink'
+    | 'unopenedLink'
     | 'otherLink'
     | 'deceptiveLink';
   readonly url: string;
@@ -63,9 +65,10 @@ export function refusedLink({
   byPerson,
   signal,
   reason,
+  detail,
   url,
 }: SecurityEvent): RefusedLink | null {
   if (action !== 'blocked' || !byPerson) return null;
   if (signal !== 'protocol') return { is: 'deceptiveLink', url };
-  return { is: LINKS[reason] ?? 'otherLink', url };
+  return { is: detail === NO_PROGRAM ? 'unopenedLink' : (LINKS[reason] ?? 'otherLink'), url };
 }

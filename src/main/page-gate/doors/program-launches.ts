@@ -12,8 +12,8 @@ export interface LaunchPorts {
 /** Starts the Office program of an address such as `ms-word:ofe|u|https://…`. */
 export interface OfficeLauncher {
   launchOfficeUri(address: string, options?: { readonly timeoutMs?: number }): OfficeLaunch;
-  /** Answers whether a hand-over was started. */
-  launchOfficeUriFireAndForget(address: string): boolean;
+  /** Answers whether a hand-over was started; `onFailed` hears of one that no program took. */
+  launchOfficeUriFireAndForget(address: string, onFailed?: () => void): boolean;
 }
 
 export type OfficeLaunch =

@@ -66,8 +66,16 @@ export const BROWSER_TEXTS = {
   ),
   copyAddress: p('העתקת הכתובת', 'Copy the address', 'نسخ العنوان'),
   foreign: p('זו אינה כתובת של דף.', 'This is not the address of a page.', 'هذا ليس عنوان صفحة.'),
-  mailLink: p('כתובת דוא״ל: {to}', 'A mail address: {to}', 'عنوان بريد إلكتروني: {to}'),
-  phoneLink: p('מספר טלפון: {to}', 'A phone number: {to}', 'رقم هاتف: {to}'),
+  mailLink: p(
+    'אף תוכנה לא פתחה את כתובת הדוא״ל {to}',
+    'No program opened the mail address {to}',
+    'لم يفتح أي برنامج عنوان البريد الإلكتروني {to}',
+  ),
+  phoneLink: p(
+    'אף תוכנה לא פתחה את מספר הטלפון {to}',
+    'No program opened the phone number {to}',
+    'لم يفتح أي برنامج رقم الهاتف {to}',
+  ),
   unencryptedLink: p(
     'הקישור הזה מוביל אל {to} בלי הצפנה.',
     'This link leads to {to} without encryption.',
@@ -77,6 +85,11 @@ export const BROWSER_TEXTS = {
     'הקישור הזה פותח מסמך בתוכנת Office. זה אפשרי רק למסמכים בענן של Microsoft.',
     "This link opens a document in an Office program. That works only for documents in Microsoft's cloud.",
     'يفتح هذا الرابط مستندًا في أحد برامج Office. وهذا ممكن فقط لمستندات سحابة Microsoft.',
+  ),
+  unopenedLink: p(
+    'אף תוכנה במחשב הזה לא פתחה את המסמך.',
+    'No program on this computer opened the document.',
+    'لم يفتح أي برنامج على هذا الحاسوب المستند.',
   ),
   otherLink: p(
     'הקישור הזה מיועד לתוכנה אחרת במחשב, ודפים אינם יכולים להפעיל אותה.',
