@@ -19,6 +19,8 @@ export const PAGE_PROTECTION = Object.freeze({
     // A station's private address leads back to this host.
     `media-src 'self' ${RADIO_SCHEME}:`,
     `connect-src 'self' wss://${LOCAL_HOST}`,
+    // The engine shows a PDF file as a frame.
+    "frame-src 'self'",
     "base-uri 'none'",
     "form-action 'none'",
     "frame-ancestors 'none'",

@@ -11,7 +11,7 @@ import { temporaryFolder } from '../support/temporary-folder.ts';
 import { actOn, keyboardIn } from './page-acts.ts';
 import { workspacePage } from './workspace-page.ts';
 
-const { workspace, site, main, desktop, xdotool, press, write, browse } = await workspacePage(3, [
+const { workspace, site, main, views, desktop, xdotool, ...page } = await workspacePage(3, [
   registerFileIpc,
   createDoNotDisturb().registerDndIpc,
   ground =>
@@ -19,6 +19,7 @@ const { workspace, site, main, desktop, xdotool, press, write, browse } = await 
       ...{ views: { reapplyManagedBrowserBounds() {} }, keepZoom() {} },
     }),
 ]);
+const { press, write, browse } = page;
 const run = (script: string) => main().page.run(script);
 site.serve(
   '/clicks',
@@ -151,6 +152,7 @@ test('a copy of a file is saved where the person says, and the page leads on to 
   const row = '.files .rows li:last-child';
   await expect.poll(() => run(`document.querySelector('${row}')?.innerText`)).toMatch('report.pdf');
   await press(`${row} .plain`);
+  await press('.file-viewer .link');
   await expect.poll(() => xdotool('getactivewindow', 'getwindowname')).toMatch('Save As');
   xdotool('key', 'ctrl+a', 'type', join(folder, 'copy.pdf'));
   xdotool('key', 'Return');
@@ -159,6 +161,7 @@ test('a copy of a file is saved where the person says, and the page leads on to 
     .toEqual([expect.stringContaining('copy.pdf'), 'Open', 'Show in folder', 'Copy path', 'Close']);
   expect(content.equals(await readFile(join(folder, 'copy.pdf')))).toBe(true);
   expect(await readdir(folder)).toEqual(['copy.pdf']);
+  await press('.file-viewer .turns');
 });
 
 test('a draft stays in the workspace without a question, and is there again', async () => {
@@ -189,6 +192,8 @@ test('what was on its way when the page went is told by the next one', async () 
   workspace.files.set('2871c2e0-bf09-4e19-abf2-4f2c15172700', Buffer.from('A thought'));
   await run('sessionStorage.clear()');
   workspace.state.isAway = true;
+  // As before every new page.
+  views().closeViews?.();
   await main().page.load(`${LOCAL_ORIGIN}/desktop`);
   await expect.poll(rows).toMatch(/Film.mkv.*\s+Adding was interrupted/);
   workspace.state.isAway = false;

@@ -30,7 +30,7 @@ import type { UnfinishedTasks } from '../files/unfinished-tasks.ts';
 import type { OutsideDocuments } from '../outside/outside-documents.ts';
 import type { CopyTickets } from './copy-tickets.ts';
 import type { Notes } from './notes.ts';
-import { sendFile } from './send-file.ts';
+import { sendFile, showFile } from './send-file.ts';
 
 export interface WorkspaceWebOptions {
   readonly person: PersonKeeper;
@@ -93,7 +93,8 @@ export function workspaceWeb(options: WorkspaceWebOptions): WorkspaceWeb {
   });
 }
 
-const PATH = /^\/ws\/([a-z]+)(?:\/([^/?]+))?(?:\?(.+))?$/;
+/** After an id may stand a name, for whoever reads the address. */
+const PATH = /^\/ws\/([a-z]+)(?:\/([^/?]+)(?:\/[^/?]+)?)?(?:\?(.+))?$/;
 
 type Route = (
   request: IncomingMessage,
@@ -141,6 +142,13 @@ function routesOf({
     async 'DELETE files/id'(_, response, id) {
       await files.remove(id);
       replyEmpty(response);
+    },
+    /** As itself, for the page that shows it. */
+    async 'GET kept/id'(request, response, id) {
+      const name = (await keptFiles.all()).find(file => file.id === id)?.name;
+      if (name === undefined) throw new RequestError(404);
+      const sent = await withFile(files, id, file => showFile(request, response, file, name));
+      if (sent === null) throw new RequestError(404);
     },
     async 'PUT kept/id'(request, response, id) {
       const file = await bodyOf(request, MAX_KEPT_FILE_BYTES, isKeptFile);

@@ -11,7 +11,7 @@ import { DraftWindow } from './draft/draft-window.tsx';
 import { noteParts } from './draft/note-parts.ts';
 import { copiesToComputer } from './files/copies.ts';
 import type { Downloads } from './files/downloads.ts';
-import { refuseDroppedFiles } from './files/drag-out.ts';
+import { refuseDroppedFiles } from './files/dropped-files.ts';
 import { FilesWindow } from './files/files-window.tsx';
 import { keptFiles } from './files/kept-files.ts';
 import { addAndTell } from './files/tell-kept.ts';

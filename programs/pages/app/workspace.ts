@@ -61,6 +61,10 @@ export interface ListedFiles {
   add(file: KeptFile): Promise<void>;
   /** With its content. */
   remove(id: string): Promise<void>;
+  /** Where the engine finds it, to show it by itself. */
+  addressOf(file: KeptFile): string;
+  /** As much as a person reads of a text. */
+  readBeginning(id: string): Promise<Uint8Array>;
   /** Hears which of them other programs have open, now and at every change. */
   followOutside(hear: (all: readonly OutsideDocument[]) => void): void;
   /** How it went is told to whoever follows. */
@@ -82,6 +86,7 @@ export interface NotesListener {
 }
 
 const RECONNECT_MS = 1_000;
+const MOST_READ = 2_000_000;
 /** Browsers let only small requests outlive their page. */
 const MOST_KEPT_ALIVE = 20_000;
 
@@ -161,6 +166,16 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
       },
       async remove(id) {
         await ask('DELETE', `kept/${id}`);
+      },
+      // The engine shows its last part above a PDF file.
+      addressOf: ({ id, name }) => `/ws/kept/${id}/${encodeURIComponent(name)}`,
+      async readBeginning(id) {
+        const headers = { range: `bytes=0-${MOST_READ - 1}` };
+        const response = await send('GET', `kept/${id}`, { headers });
+        // An empty one has no part.
+        return response.status === 416
+          ? new Uint8Array()
+          : new Uint8Array(await done(response).arrayBuffer());
       },
       followOutside: hear => follow('outside', told => areOutsideDocuments(told) && hear(told)),
       async askOutside(id, act) {

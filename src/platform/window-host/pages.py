@@ -40,14 +40,14 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
     made = pages[page] = Page(page, sessions[session], token)
     made.settings().setAttribute(Setting.PlaybackRequiresUserGesture, mediaNeedsGesture)
     made.setBackgroundColor(QtGui.QColor(background))
+    # The only one that the engine has shows PDF files.
+    made.settings().setAttribute(Setting.PluginsEnabled, True)
     if scripts:
         made.bridge.open(scripts)
     else:
         let_ask(made)
         page_leaving.prepare(made)
         FullScreen(made)
-        # The only one that the engine has shows PDF files.
-        made.settings().setAttribute(Setting.PluginsEnabled, True)
         flood_guard.watch()
         # It may open a window for what the person does, but none by itself.
         made.settings().setAttribute(Setting.JavascriptCanOpenWindows, False)

@@ -178,6 +178,48 @@ describe('files', () => {
     expect((await ask('GET', `files/${id}`)).status).toBe(404);
   });
 
+  test('are shown by the engine as what they are, or a part of them, and run nothing', async () => {
+    const keep = async (name: string, content: string) => {
+      const id = randomUUID();
+      await ask('PUT', `files/${id}`, content);
+      const file = { id, name, size: content.length, keptAt: new Date(0).toISOString() };
+      await ask('PUT', `kept/${id}`, JSON.stringify(file));
+      return id;
+    };
+    const film = await keep('סרט.MP4', '0123456789');
+    const part = async (range: string) => {
+      const { status, headers } = await ask('GET', `kept/${film}/x.mp4`, undefined, { range });
+      return [status, headers.get('content-range')];
+    };
+    const whole = await ask('GET', `kept/${film}`);
+    expect([await whole.text(), whole.headers.get('content-type')]).toEqual([
+      '0123456789',
+      'video/mp4',
+    ]);
+    const middle = await ask('GET', `kept/${film}`, undefined, { range: 'bytes=2-4' });
+    expect(await middle.text()).toBe('234');
+    expect(
+      await Promise.all(['bytes=8-', 'bytes=-3', 'bytes=4-99', 'bytes=10-'].map(part)),
+    ).toEqual([
+      [206, 'bytes 8-9/10'],
+      [206, 'bytes 7-9/10'],
+      [206, 'bytes 4-9/10'],
+      [416, 'bytes */10'],
+    ]);
+
+    for (const [name, type] of [
+      ['page.html', 'text/plain'],
+      ['logo.svg', 'image/svg+xml'],
+    ] as const) {
+      const { headers } = await ask('GET', `kept/${await keep(name, '<svg/>')}`);
+      expect(headers.get('content-type')).toBe(type);
+      expect(headers.get('content-security-policy')).toMatch(/default-src 'none';.*; sandbox$/);
+    }
+    const unlisted = randomUUID();
+    await ask('PUT', `files/${unlisted}`, 'a draft');
+    expect((await ask('GET', `kept/${unlisted}`)).status).toBe(404);
+  });
+
   test('stay as they were when an upload breaks off', async () => {
     const id = randomUUID();
     await ask('PUT', `files/${id}`, 'old');

@@ -36,6 +36,8 @@ function workspace() {
       },
       followOutside() {},
       askOutside: async () => {},
+      addressOf: () => '',
+      readBeginning: async () => new Uint8Array(),
       add: async file => change(() => list([file, ...others(file.id)])),
       remove: async id => change(() => list(others(id))),
     },

@@ -38,6 +38,8 @@ function page(...answers: readonly string[]) {
     add: keepFile,
     remove: async () => {},
     askOutside: async () => {},
+    addressOf: () => '',
+    readBeginning: async () => new Uint8Array(),
   };
   const tasks = playedTasks(clock).page().tasks;
   const files = keptFiles({ files: workspaceFiles, listed, tasks, clock });

@@ -10,32 +10,34 @@ export function chooseFiles(files: KeptFiles): void {
   const chooser = document.createElement('input');
   chooser.type = 'file';
   chooser.multiple = true;
-  chooser.onchange = async () => {
-    const failed: string[] = [];
-    const taken = new Set<string>();
-    const chosen = Array.from(chooser.files ?? [], file => {
-      const name = nameToKeep(file.name, {
-        isTaken: name => taken.has(name) || files.isTaken(name),
-        nameless: texts.nameless,
-      });
-      taken.add(name);
-      return { name, file };
-    });
-    async function addAll(reached: (count: number) => void) {
-      for (const [at, { name, file }] of chosen.entries()) {
-        if (await succeeds(files.begin(name)(file))) tellKept(name);
-        else failed.push(file.name);
-        reached(at + 1);
-      }
-    }
-    await files.bring(
-      chosen.map(({ name }) => name),
-      addAll,
-    );
-    // A question stays until it is read: a notice would go under in those of the files that came.
-    if (failed.length > 0) await ask(notAdded(failed));
-  };
+  chooser.onchange = () => void addFiles(files, Array.from(chooser.files ?? []));
   chooser.click();
+}
+
+export async function addFiles(files: KeptFiles, given: readonly File[]): Promise<void> {
+  const failed: string[] = [];
+  const taken = new Set<string>();
+  const chosen = given.map(file => {
+    const name = nameToKeep(file.name, {
+      isTaken: name => taken.has(name) || files.isTaken(name),
+      nameless: texts.nameless,
+    });
+    taken.add(name);
+    return { name, file };
+  });
+  async function addAll(reached: (count: number) => void) {
+    for (const [at, { name, file }] of chosen.entries()) {
+      if (await succeeds(files.begin(name)(file))) tellKept(name);
+      else failed.push(file.name);
+      reached(at + 1);
+    }
+  }
+  await files.bring(
+    chosen.map(({ name }) => name),
+    addAll,
+  );
+  // A question stays until it is read: a notice would go under in those of the files that came.
+  if (failed.length > 0) await ask(notAdded(failed));
 }
 
 function notAdded(names: readonly string[]) {

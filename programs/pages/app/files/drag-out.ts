@@ -22,15 +22,6 @@ export async function dragOut(file: KeptFile, files: KeptFiles, program: PageBri
   else tell(texts.notDragged);
 }
 
-/** The engine would open them as pages, also one that the person drags out and drops here. */
-export function refuseDroppedFiles(): void {
-  addEventListener('dragover', event => {
-    if (!event.dataTransfer?.types.includes('Files')) return;
-    event.preventDefault();
-    event.dataTransfer.dropEffect = 'none';
-  });
-}
-
 async function stage({ id, name, size }: KeptFile, files: KeptFiles, program: PageBridge) {
   const content = size <= DRAG_STAGE_MAX_BYTES ? await files.open(id) : null;
   return content && program.stageForDrag(name, await content.arrayBuffer());

@@ -7,16 +7,23 @@ import type { Copies } from './copies.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { saveCopy } from './save-copy.ts';
 
+export interface FileActPorts {
+  readonly files: KeptFiles;
+  readonly copies: Copies | undefined;
+  /** Shows the file of this id inside the workspace. */
+  readonly show: (id: string) => void;
+}
+
 /** What the person may do with a file, what they want most first. */
 export function fileActs(
   file: KeptFile,
-  files: KeptFiles,
-  copies: Copies | undefined,
+  { files, copies, show }: FileActPorts,
 ): readonly MenuEntry[] {
   return [
+    ...(opensOutside(file.name) ? [] : [{ name: texts.openFile, act: () => show(file.id) }]),
     ...outsideActs(file, files),
     { name: texts.saveCopy, act: () => void saveCopy(file, files, copies) },
-    { name: texts.deleteFile, act: () => void remove(file, files) },
+    { name: texts.deleteFile, act: () => void removeFile(file, files) },
   ];
 }
 
@@ -33,7 +40,7 @@ function outsideActs({ id, name }: KeptFile, files: KeptFiles): readonly MenuEnt
   ];
 }
 
-async function remove({ id, name }: KeptFile, files: KeptFiles) {
+export async function removeFile({ id, name }: KeptFile, files: KeptFiles) {
   const message = filled(texts.deleteFileQuestion, { name });
   const answers = { keep: texts.keepFile, delete: texts.deleteFile };
   if ((await ask({ message, answers, escape: 'keep' })) === 'keep') return;

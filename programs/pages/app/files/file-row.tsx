@@ -3,25 +3,39 @@ import type { OutsideDocument } from '../../../shared/outside-documents.ts';
 import { Menu } from '../desk/menu.tsx';
 import { kelvora } from '../program.ts';
 import { filled, moment, size, texts } from '../words.ts';
-import type { Copies } from './copies.ts';
 import { canDragOut, dragOut } from './drag-out.ts';
-import { fileActs } from './file-acts.ts';
-import type { KeptFile, KeptFiles } from './kept-files.ts';
+import { type FileActPorts, fileActs } from './file-acts.ts';
+import type { KeptFile } from './kept-files.ts';
 
-interface FileRowProps {
+interface FileRowProps extends FileActPorts {
   readonly file: KeptFile;
-  readonly files: KeptFiles;
-  readonly copies: Copies | undefined;
+  /** Its place among all of them, of which many are not drawn. */
+  readonly at: number;
+  readonly count: number;
   /** To be copied to the computer with others. */
   readonly isChosen: boolean;
   readonly choose: () => void;
+  /** The keyboard comes to this row of the list. */
+  readonly isReached: boolean;
+  readonly reach: () => void;
 }
 
 /** One file: what it is, what the person wants most of it, and a menu with the rest. */
-export function FileRow({ file, files, copies, isChosen, choose }: FileRowProps) {
-  const [first, ...others] = fileActs(file, files, copies);
+export function FileRow({ file, at, count, isReached, reach, ...row }: FileRowProps) {
+  const { isChosen, choose, files, copies } = row;
+  const [first, ...others] = fileActs(file, row);
+  const state = files.outside(file.id);
   return (
     <li
+      data-at={at}
+      aria-setsize={count}
+      aria-posinset={at + 1}
+      aria-labelledby={file.id}
+      tabIndex={isReached ? 0 : -1}
+      onFocusIn={reach}
+      onDblClick={({ target }) => {
+        if (target instanceof Element && !target.closest('button, input')) first?.act();
+      }}
       draggable={kelvora !== undefined && canDragOut(kelvora)}
       onDragStart={event => {
         // The engine's own drag would carry the words of the row.
@@ -39,11 +53,18 @@ export function FileRow({ file, files, copies, isChosen, choose }: FileRowProps)
           />
         )}
         <div>
-          <bdi id={file.id}>{file.name}</bdi>
-          <small>
-            <bdi>{size(file.size)}</bdi> · <bdi>{moment(file.keptAt)}</bdi>
-          </small>
-          <Outside state={files.outside(file.id)} />
+          <bdi id={file.id} title={file.name}>
+            {file.name}
+          </bdi>
+          {state ? (
+            <small role="status" title={texts[OUTSIDE[state]]}>
+              {texts[OUTSIDE[state]]}
+            </small>
+          ) : (
+            <small>
+              <bdi>{size(file.size)}</bdi> · <bdi>{moment(file.keptAt)}</bdi>
+            </small>
+          )}
         </div>
       </div>
       <div class="buttons">
@@ -71,7 +92,3 @@ const OUTSIDE: Readonly<Record<OutsideDocument['state'], PageText>> = {
   'disk-full': 'diskFull',
   failed: 'notDone',
 };
-
-function Outside({ state }: { readonly state: OutsideDocument['state'] | null }) {
-  return state && <small role="status">{texts[OUTSIDE[state]]}</small>;
-}

@@ -3,14 +3,17 @@ import type { PageText } from '../../../../src/shared/texts/page-texts.ts';
 import type { Task } from '../tasks.ts';
 import { useChanges } from '../use-changes.ts';
 import { someNames, texts } from '../words.ts';
-import { chooseFiles } from './add-files.ts';
+import { addFiles, chooseFiles } from './add-files.ts';
 import { missingOf } from './broken-off.ts';
 import type { Copies } from './copies.ts';
 import { CopyButton, CopyState } from './copy-state.tsx';
 import { DownloadState, downloadActs } from './download-state.tsx';
 import type { Downloads } from './downloads.ts';
-import { FileRow } from './file-row.tsx';
+import { useDroppedFiles } from './dropped-files.ts';
+import { FileViewer } from './file-viewer.tsx';
+import { FilesList } from './files-list.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
+import { saveCopy } from './save-copy.ts';
 
 interface FilesWindowProps {
   readonly files: KeptFiles;
@@ -22,6 +25,9 @@ interface FilesWindowProps {
 export function FilesWindow({ files, downloads, copies }: FilesWindowProps) {
   useChanges(files.onChange);
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
+  /** In the place of the list. */
+  const [shown, setShown] = useState<string | null>(null);
+  const [last, setLast] = useState<string | null>(null);
   const kept = files.all();
   const state = files.state();
   const choose = (id: string) => {
@@ -31,33 +37,45 @@ export function FilesWindow({ files, downloads, copies }: FilesWindowProps) {
   // What the person has chosen meanwhile stays chosen.
   const release = (copied: readonly KeptFile[]) =>
     setChosen(chosen => new Set([...chosen].filter(id => !copied.some(file => file.id === id))));
+  const dropped = useDroppedFiles(given => void addFiles(files, given));
+  const show = (id: string | null) => {
+    setShown(id);
+    setLast(id ?? shown);
+  };
+  const at = kept?.findIndex(({ id }) => id === shown) ?? -1;
+  const file = kept?.[at];
+  if (kept && file) {
+    const to = (other: KeptFile | undefined) => other && (() => show(other.id));
+    return (
+      <FileViewer
+        {...{ file, files }}
+        acts={[{ name: texts.saveCopy, act: () => void saveCopy(file, files, copies) }]}
+        back={to(kept[at - 1])}
+        next={to(kept[at + 1])}
+        close={() => show(null)}
+      >
+        {copies && <CopyState copies={copies} />}
+      </FileViewer>
+    );
+  }
   return (
-    <div class="list-room">
-      <div class="buttons">
-        <button type="button" class="plain" onClick={() => chooseFiles(files)}>
-          {texts.addFiles}
-        </button>
-        {copies && kept && (
-          <CopyButton copies={copies} files={kept} chosen={chosen} onCopied={release} />
-        )}
+    <div class={`files-room ${dropped.isAbove ? 'takes-files' : ''}`} {...dropped.listeners}>
+      <div class="list-room">
+        <div class="buttons">
+          <button type="button" class="plain" onClick={() => chooseFiles(files)}>
+            {texts.addFiles}
+          </button>
+          {copies && kept && (
+            <CopyButton copies={copies} files={kept} chosen={chosen} onCopied={release} />
+          )}
+        </div>
+        {downloads && <Running downloads={downloads} />}
+        <BrokenOff files={files} />
+        {state !== 'kept' && <p role="status">{texts[state]}</p>}
+        {kept?.length === 0 && state === 'kept' && <p class="nothing">{texts.noFiles}</p>}
+        {kept && <FilesList all={kept} {...{ files, copies, chosen, choose, show, last }} />}
+        {copies && <CopyState copies={copies} />}
       </div>
-      {downloads && <Running downloads={downloads} />}
-      <BrokenOff files={files} />
-      {state !== 'kept' && <p role="status">{texts[state]}</p>}
-      {kept?.length === 0 && state === 'kept' && <p class="nothing">{texts.noFiles}</p>}
-      <ul class="rows">
-        {kept?.map(file => (
-          <FileRow
-            key={file.id}
-            file={file}
-            files={files}
-            copies={copies}
-            isChosen={chosen.has(file.id)}
-            choose={() => choose(file.id)}
-          />
-        ))}
-      </ul>
-      {copies && <CopyState copies={copies} />}
     </div>
   );
 }

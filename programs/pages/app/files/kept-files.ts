@@ -103,6 +103,9 @@ export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
     tasks,
     remove: listed.remove,
     open: (id: string) => files.read(id),
+    /** For the engine, which shows it by itself. */
+    addressOf: listed.addressOf,
+    readBeginning: listed.readBeginning,
     /** How it stands in a program of the person's own; null when none has it. */
     outside: (id: string) => outside.get(id) ?? null,
     askOutside: listed.askOutside,

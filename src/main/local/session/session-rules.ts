@@ -14,6 +14,9 @@ const LOCAL_PAGE_PERMISSIONS: readonly string[] = Object.freeze([
   'clipboard-sanitized-write',
 ]);
 
+/** The engine's own, with which it shows a PDF file. */
+const PDF_VIEWER = 'mhjfbmdgcfjbbpaeojofohoefgiehjai';
+
 export interface PageSessionRules {
   /** Lets the developer tools load. */
   readonly development: boolean;
@@ -59,6 +62,10 @@ export function localPageRequestAllowed(
       return url === 'about:blank';
     case 'devtools:':
       return development;
+    case 'chrome-extension:':
+      return hostname === PDF_VIEWER;
+    case 'chrome:':
+      return hostname === 'resources';
     case 'https:':
     case 'wss:':
       if (username !== '' || password !== '') return false;

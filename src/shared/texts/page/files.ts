@@ -19,6 +19,12 @@ export const FILES_TEXTS = {
   showInFiles: p('הצגה בקבצים', 'Show in Files', 'إظهار في الملفات'),
   dismiss: p('הסרה', 'Remove', 'إزالة'),
   fileKept: p('{name} נמצא בקבצים שלך.', '{name} is in your files.', '{name} موجود في ملفاتك.'),
+  backToFiles: p('חזרה לקבצים', 'Back to the files', 'العودة إلى الملفات'),
+  notShown: p(
+    'אי אפשר להציג כאן את הקובץ הזה. אפשר לשמור עותק ולפתוח אותו בתוכנה אחרת.',
+    'This file cannot be shown here. Save a copy to open it in another program.',
+    'لا يمكن عرض هذا الملف هنا. احفظ نسخة منه لفتحها في برنامج آخر.',
+  ),
   openFile: p('פתיחה', 'Open', 'فتح'),
   openingOutside: p('נפתח…', 'Opening…', 'جارٍ الفتح…'),
   openOutside: p(

@@ -46,6 +46,10 @@ test.each([
   [`blob:${LOCAL_ORIGIN}/1`, true],
   ['vimra-radio://stream/1', true],
   ['devtools://devtools/x', false],
+  ['chrome-extension://mhjfbmdgcfjbbpaeojofohoefgiehjai/index.html', true],
+  ['chrome-extension://aaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa/index.html', false],
+  ['chrome://resources/roboto/roboto.css', true],
+  ['chrome://settings/', false],
   ['', false],
 ])('the page session loads %s: %s', (url, allowed) => {
   expect(localPageRequestAllowed(url, { development: false })).toBe(allowed);

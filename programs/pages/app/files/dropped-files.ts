@@ -1,0 +1,40 @@
+import type { TargetedDragEvent } from 'preact';
+import { useState } from 'preact/hooks';
+
+const hasFiles = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes('Files') === true;
+
+/** Nobody takes them elsewhere: the engine would open them as pages. */
+export function refuseDroppedFiles(): void {
+  addEventListener('dragover', event => {
+    if (event.defaultPrevented || !hasFiles(event)) return;
+    event.preventDefault();
+    if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
+  });
+}
+
+/** For an element on which the person may drop files of the computer. */
+export function useDroppedFiles(take: (files: readonly File[]) => void) {
+  const [isAbove, setAbove] = useState(false);
+  return {
+    /** They would be taken here. */
+    isAbove,
+    listeners: {
+      onDragOver(event: DragEvent) {
+        if (!hasFiles(event)) return;
+        event.preventDefault();
+        if (event.dataTransfer) event.dataTransfer.dropEffect = 'copy';
+        setAbove(true);
+      },
+      onDragLeave({ currentTarget, relatedTarget }: TargetedDragEvent<HTMLElement>) {
+        const isInside = relatedTarget instanceof Node && currentTarget.contains(relatedTarget);
+        if (!isInside) setAbove(false);
+      },
+      onDrop(event: DragEvent) {
+        setAbove(false);
+        if (!hasFiles(event)) return;
+        event.preventDefault();
+        take(Array.from(event.dataTransfer?.files ?? []));
+      },
+    },
+  };
+}

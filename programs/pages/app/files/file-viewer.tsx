@@ -1,0 +1,93 @@
+import type { ComponentChildren } from 'preact';
+import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { shownAs } from '../../../shared/shown-files.ts';
+import { Tool } from '../browser/tool.tsx';
+import type { MenuEntry } from '../desk/menu.tsx';
+import { language, texts } from '../words.ts';
+import type { KeptFile, KeptFiles } from './kept-files.ts';
+import { shownText } from './shown-text.ts';
+
+interface FileViewerProps {
+  readonly file: KeptFile;
+  readonly files: KeptFiles;
+  /** What else can be done with it. */
+  readonly acts: readonly MenuEntry[];
+  /** To the one before or after it; absent where there is none. */
+  readonly back?: (() => void) | undefined;
+  readonly next?: (() => void) | undefined;
+  readonly close: () => void;
+  /** What is told below it. */
+  readonly children: ComponentChildren;
+}
+
+/** A file as the engine shows it, inside the room and nowhere else. */
+export function FileViewer({ file, files, acts, back, next, close, children }: FileViewerProps) {
+  const viewer = useRef<HTMLElement>(null);
+  useLayoutEffect(() => viewer.current?.focus(), [file.id]);
+  const walk = (event: KeyboardEvent) => {
+    const act = { Escape: close, PageUp: back, PageDown: next }[event.key];
+    // Whoever reads a long text goes through it with the same keys.
+    if (!act || (event.key !== 'Escape' && event.target !== viewer.current)) return;
+    event.preventDefault();
+    act();
+  };
+  return (
+    <section ref={viewer} class="file-viewer" tabIndex={-1} aria-label={file.name} onKeyDown={walk}>
+      <div class="tools">
+        <Tool name={texts.backToFiles} act={close} drawn="M13 8H3m4.5-4.5L3 8l4.5 4.5" turns />
+        <h2>
+          <bdi>{file.name}</bdi>
+        </h2>
+        {acts.map(({ name, act }) => (
+          <button key={name} type="button" class="link" onClick={act}>
+            {name}
+          </button>
+        ))}
+        <Tool name={texts.previous} isOff={!back} act={() => back?.()} drawn="M3 10l5-5 5 5" />
+        <Tool name={texts.next} isOff={!next} act={() => next?.()} drawn="M3 6l5 5 5-5" />
+      </div>
+      <Content key={file.id} file={file} files={files} />
+      {children}
+    </section>
+  );
+}
+
+/** A copy on the computer is saved from the tools above. */
+const CONTROLS = { controls: true, autoplay: true, controlsList: 'nodownload' };
+
+function Content({ file, files }: Pick<FileViewerProps, 'file' | 'files'>) {
+  const [isBroken, setBroken] = useState(false);
+  const address = files.addressOf(file);
+  const shown = { src: address, onError: () => setBroken(true) };
+  if (isBroken) return <p role="status">{texts.notShown}</p>;
+  switch (shownAs(file.name).as) {
+    case 'picture':
+      return <img {...shown} alt={file.name} />;
+    case 'pdf':
+      return <iframe src={address} title={file.name} />;
+    case 'sound':
+      return <audio {...shown} {...CONTROLS} />;
+    case 'film':
+      return <video {...shown} {...CONTROLS} />;
+    case 'text':
+      return <TextContent file={file} files={files} />;
+  }
+}
+
+function TextContent({ file, files }: Pick<FileViewerProps, 'file' | 'files'>) {
+  const [text, setText] = useState<string | null | undefined>();
+  useEffect(() => {
+    files.readBeginning(file.id).then(
+      beginning => setText(shownText(beginning, language)),
+      () => setText(null),
+    );
+  }, [file.id]);
+  if (text === undefined) return null;
+  if (text === null) return <p role="status">{texts.notShown}</p>;
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can move it
+    <pre dir="auto" tabIndex={0}>
+      {text}
+    </pre>
+  );
+}

@@ -1,0 +1,97 @@
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import type { Copies } from './copies.ts';
+import { fileActs, removeFile } from './file-acts.ts';
+import { FileRow } from './file-row.tsx';
+import type { KeptFile, KeptFiles } from './kept-files.ts';
+import { useRowsInSight } from './rows-in-sight.ts';
+
+export interface FilesListProps {
+  readonly all: readonly KeptFile[];
+  readonly files: KeptFiles;
+  readonly copies: Copies | undefined;
+  readonly chosen: ReadonlySet<string>;
+  readonly choose: (id: string) => void;
+  readonly show: (id: string) => void;
+  /** That of the file which was shown last. */
+  readonly last: string | null;
+}
+
+/** Any number of files, gone through by the keyboard as by the hand. */
+export function FilesList({ all, files, copies, chosen, choose, show, last }: FilesListProps) {
+  const list = useRef<HTMLUListElement>(null);
+  const [current, setCurrent] = useState(last);
+  const { first, end, height } = useRowsInSight(list, all.length);
+  const at = all.findIndex(({ id }) => id === current);
+  // Whoever comes back from a file, or walks on, finds its row in sight.
+  const [wanted, setWanted] = useState(last !== null);
+  useLayoutEffect(() => {
+    if (!wanted || height === 0 || at < 0) return;
+    const row = list.current?.querySelector<HTMLElement>(`[data-at="${at}"]`);
+    if (row) {
+      row.focus({ preventScroll: true });
+      row.scrollIntoView({ block: 'nearest' });
+      setWanted(false);
+    } else scrollTo(list.current, at * height);
+  });
+
+  const walk = (event: KeyboardEvent) => {
+    const { key, target } = event;
+    if (event.defaultPrevented || !(target instanceof HTMLLIElement)) return;
+    const file = all[at];
+    const page = Math.max(1, end - first - 20);
+    const steps: Readonly<Record<string, number>> = {
+      ArrowDown: at + 1,
+      ArrowUp: at - 1,
+      PageDown: at + page,
+      PageUp: at - page,
+      Home: 0,
+      End: all.length - 1,
+    };
+    const to = steps[key];
+    if (to !== undefined) {
+      setCurrent(all[Math.min(Math.max(to, 0), all.length - 1)]?.id ?? null);
+      setWanted(true);
+    } else if (!file) return;
+    else if (key === 'Enter') fileActs(file, { files, copies, show })[0]?.act();
+    else if (key === ' ') choose(file.id);
+    else if (key === 'Delete') void removeFile(file, files);
+    else return;
+    event.preventDefault();
+  };
+
+  const drawn = all.slice(first, end);
+  // One of them can always be reached.
+  const reached = drawn.some(({ id }) => id === current) ? current : drawn[0]?.id;
+  return (
+    <ul
+      ref={list}
+      class="rows kept-files"
+      style={{
+        paddingBlockStart: `${first * height}px`,
+        paddingBlockEnd: `${Math.max(0, all.length - end) * height}px`,
+      }}
+      onKeyDown={walk}
+    >
+      {drawn.map((file, place) => (
+        <FileRow
+          key={file.id}
+          {...{ file, files, copies }}
+          at={first + place}
+          count={all.length}
+          isChosen={chosen.has(file.id)}
+          isReached={file.id === reached}
+          choose={() => choose(file.id)}
+          show={show}
+          reach={() => setCurrent(file.id)}
+        />
+      ))}
+    </ul>
+  );
+}
+
+function scrollTo(list: HTMLElement | null, offset: number) {
+  const frame = list?.closest('.content');
+  if (!list || !frame) return;
+  const above = list.getBoundingClientRect().top - frame.getBoundingClientRect().top;
+  frame.scrollTop += above + offset - frame.clientHeight / 2;
+}

@@ -1,0 +1,26 @@
+import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts';
+
+/** What old programs wrote where a letter was one byte. */
+const OLD_LETTERS: Readonly<Record<InterfaceLanguage, string>> = {
+  he: 'windows-1255',
+  ar: 'windows-1256',
+  en: 'windows-1252',
+};
+
+/** What a person can read of the beginning of a file; null: it is no text. */
+export function shownText(beginning: Uint8Array, language: InterfaceLanguage): string | null {
+  const [first, second] = beginning;
+  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(beginning);
+  if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(beginning);
+  const text = utf8(beginning) ?? new TextDecoder(OLD_LETTERS[language]).decode(beginning);
+  return text.includes('\0') ? null : text;
+}
+
+/** The last letter may be cut off. */
+function utf8(bytes: Uint8Array): string | null {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes, { stream: true });
+  } catch {
+    return null;
+  }
+}

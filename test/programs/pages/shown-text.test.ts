@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { shownText } from '../../../programs/pages/app/files/shown-text.ts';
+
+const utf8 = (text: string) => new TextEncoder().encode(text);
+
+test.each([
+  ['UTF-8', utf8('שלום, a letter'), 'שלום, a letter'],
+  ['UTF-8 whose last letter is cut off', utf8('שלום').subarray(0, 7), 'שלו'],
+  ['UTF-8 with a mark before it', utf8('\ufeffשלום'), 'שלום'],
+  ['UTF-16', Uint8Array.of(0xff, 0xfe, 0xe9, 0x05, 0x41, 0x00), 'שA'],
+  ['letters of one byte', Uint8Array.of(0xf9, 0xec, 0xe5, 0xed), 'שלום'],
+  ['nothing', new Uint8Array(), ''],
+  ['no text', Uint8Array.of(0x50, 0x4b, 0x03, 0x04, 0x00, 0x00), null],
+])('%s is read', (_, bytes, text) => {
+  expect(shownText(bytes, 'he')).toBe(text);
+});
