@@ -39,10 +39,11 @@ test('a page that prints itself has the person asked', async () => {
   expect(await view.run('1 + 1')).toBe(2);
 });
 
-test('a PDF file is shown as a page', async () => {
+test('a PDF file is shown as a page, and printed as it is', async () => {
   const view = await open('a', site.url('/paper.pdf'));
   const kind = () => view.run(`document.querySelector('embed')?.type`);
   await expect.poll(kind).toBe('application/pdf');
+  expect(Buffer.from(await view.printToPdf()).toString()).toMatch(/^%PDF-1.4 1 0 obj/);
 });
 
 test('a page leaves a picture of what it shows, but none once it is out of sight', async () => {

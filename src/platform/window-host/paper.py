@@ -1,5 +1,6 @@
 """Pages on paper, and as PDF files."""
 
+import base64
 import json
 
 from many_bytes import in_parts
@@ -27,6 +28,19 @@ STYLE = """{
 UNSTYLE = """{
   document.adoptedStyleSheets = document.adoptedStyleSheets.filter(sheet => sheet !== paper);
 }"""
+
+# A PDF file is shown by a page of the engine's own, which it would print in place of the file. Read
+# once more, as the page itself would; mostly from the session's cache.
+READ_FILE = """(() => {
+  if (document.contentType !== 'application/pdf') return null;
+  const request = new XMLHttpRequest();
+  request.open('GET', location.href, false);
+  request.overrideMimeType('text/plain; charset=x-user-defined');
+  request.send();
+  const parts = request.responseText.match(/[^]{1,30000}/g) ?? [];
+  const bytes = part => String.fromCharCode(...Array.from(part, letter => letter.charCodeAt(0) & 255));
+  return btoa(parts.map(bytes).join(''));
+})()"""
 
 
 def dress(page, style):
@@ -60,10 +74,21 @@ def make_pdf(entry, layout, ranges, style, backgrounds, made):
         undress(entry)
         made(data)
 
-    dress(entry, style)
-    entry.settings().setAttribute(Setting.PrintElementBackgrounds, backgrounds)
-    entry.printToPdf(printed, layout, ranges)
-    entry.hold()
+    def print_or_take(file):
+        if file:
+            made(QtCore.QByteArray(base64.b64decode(file)))
+        elif entry.number in pages and entry.can_be_printed():
+            dress(entry, style)
+            entry.settings().setAttribute(Setting.PrintElementBackgrounds, backgrounds)
+            entry.printToPdf(printed, layout, ranges)
+            entry.hold()
+        else:
+            made(b"")
+
+    if entry.token is None:
+        entry.runJavaScript(READ_FILE, APART, print_or_take)
+    else:
+        print_or_take(None)
 
 
 @operation("page.pdf")

@@ -27,6 +27,8 @@ export type ViewEvent =
   | WantedTab
   | SecurityEvent
   | PermissionEvent
+  /** What the view shows is a file, which can be downloaded. */
+  | { readonly type: 'file' }
   /** Pressed inside the view, whose own page has no use for the key. */
   | { readonly type: 'key'; readonly act: BrowserAct }
   /** The person is asked whether the document may close, and should see it. */

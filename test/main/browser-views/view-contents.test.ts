@@ -20,9 +20,10 @@ async function openView(url = URL_A) {
 test('text is counted where the engine tells no result, unless the page has gone on', async () => {
   const { main, page, host, clock, news } = await openView();
   host.reply('page.run', () => 3);
+  const counts = () => host.asked('page.run').filter(({ script }) => script.includes('needle'));
   const { requestId } = (await main.ask('findInPage', 'a', '"quoted"')) as { requestId: number };
   await clock.advance(749);
-  expect(host.asked('page.run')).toEqual([]);
+  expect(counts()).toEqual([]);
   await clock.advance(1);
   const found = { type: 'found-in-page', requestId, activeMatchOrdinal: 1, matches: 3 };
   expect(news()).toMatchObject([found]);
@@ -32,7 +33,7 @@ test('text is counted where the engine tells no result, unless the page has gone
   await main.ask('findInPage', 'a', 'text');
   await main.ask('navigate', 'a', 'https://b.example/');
   await clock.advance(1000);
-  expect(host.asked('page.run')).toHaveLength(1);
+  expect(counts()).toHaveLength(1);
   expect(news()[1]).toMatchObject({
     requestId: again.requestId,
     activeMatchOrdinal: 2,

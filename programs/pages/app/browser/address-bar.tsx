@@ -38,7 +38,7 @@ export function AddressBar({ view, program }: AddressBarProps) {
         <Tool
           name={texts.reload}
           isOff={view.isDocument || page.address === ''}
-          act={view.reload}
+          act={() => view.reload()}
           drawn="M12.5 8A4.5 4.5 0 1 1 11 4.6M11.5 2v3h-3"
         />
       )}
@@ -49,6 +49,14 @@ export function AddressBar({ view, program }: AddressBarProps) {
         act={() => view.search('')}
         drawn="M7 3a4 4 0 1 1 0 8a4 4 0 1 1 0-8M10 10l3.5 3.5"
       />
+      {page.isFile && (
+        <Tool
+          name={texts.download}
+          isOff={!isShown}
+          act={view.download}
+          drawn="M8 2.5v8M4.5 7L8 10.5 11.5 7M3 13.5h10"
+        />
+      )}
       <Tool
         name={texts.print}
         isOff={!isShown}

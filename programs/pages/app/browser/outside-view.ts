@@ -22,6 +22,8 @@ export interface OutsidePage {
   readonly title: string;
   readonly isLoading: boolean;
   readonly isAudible: boolean;
+  /** A file such as a PDF, which the person may want to have. */
+  readonly isFile: boolean;
   readonly canGoBack: boolean;
   readonly canGoForward: boolean;
   /** What stands in the address bar in place of the address; null: the person has typed nothing. */
@@ -73,6 +75,7 @@ const NOTHING: State = Object.freeze({
   title: '',
   isLoading: false,
   isAudible: false,
+  isFile: false,
   canGoBack: false,
   canGoForward: false,
   typed: null,
@@ -252,6 +255,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
     },
     wait: () => become({ isSilent: false }),
     stop: () => order(browser.stop(id)),
+    download: () => order(browser.downloadUrl(id)),
     print: () => order(browser.print(id, {})),
     /** What the person types next is for the page, as soon as it can be seen. */
     focus() {
@@ -302,7 +306,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
           isLoading: event.loading,
           canGoBack: event.canGoBack,
           canGoForward: event.canGoForward,
-          ...(event.loading && { failure: null }),
+          ...(event.loading && { failure: null, isFile: false }),
         };
       case 'navigated':
       case 'ready': {
@@ -313,6 +317,8 @@ export function openOutsideView(ports: OutsideViewPorts) {
         if (url === '') return history;
         return { address: url, here: url, title, failure: null, ...history, ...isDone };
       }
+      case 'file':
+        return { isFile: true };
       case 'title':
         return { title: event.title };
       case 'audio-state':

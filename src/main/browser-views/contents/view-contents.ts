@@ -37,6 +37,11 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
   const { registry, editors, rules, safety, loads, find } = ports;
   const tell = registry.sendRecordEvent;
 
+  async function tellFile(record: ViewRecord) {
+    const type = await record.view.page.run('document.contentType').catch(() => null);
+    if (type === 'application/pdf') tell(record, { type: 'file' });
+  }
+
   return Object.freeze<ViewContents>({
     watch(record) {
       const { page } = record.view;
@@ -66,6 +71,7 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
       page.on('did-finish-load', () => {
         tell(record, { type: 'ready', ...whereabouts(page) });
         tell(record, { type: 'loading', loading: false, ...whereabouts(page) });
+        void tellFile(record);
       });
       page.on('did-fail-load', error => {
         if (isCertificateError(error.errno)) {
@@ -95,6 +101,7 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
       const { page } = record.view;
       tell(record, { type: 'navigated', ...whereabouts(page) });
       tell(record, { type: 'ready', ...whereabouts(page) });
+      void tellFile(record);
       if (page.isLoading()) {
         tell(record, { type: 'loading', loading: true, ...historyState(page), url: page.url() });
       }

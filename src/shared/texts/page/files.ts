@@ -8,6 +8,7 @@ export const FILES_TEXTS = {
     'ما تضيفه وتنزّله وتسجّله يُحفظ هنا مشفّرًا.',
   ),
   receivedOf: p('{done} מתוך {total}', '{done} of {total}', '{done} من {total}'),
+  download: p('הורדה', 'Download', 'تنزيل'),
   downloads: p('הורדות', 'Downloads', 'التنزيلات'),
   timeLeft: p('עוד {time}', '{time} left', 'بقي {time}'),
   interrupted: p('ההורדה נקטעה.', 'The download was interrupted.', 'انقطع التنزيل.'),
