@@ -105,13 +105,16 @@ export function mainWindowShowing(ports: MainWindowShowingPorts) {
     };
   }
 
-  /** Where the card stands that it replaces: the person may have moved that. */
+  /** As the card that it replaces: the person may have moved that, or put it away while it worked. */
   function comeUp(window: Window) {
     const card = shellWindow()?.cover.window();
-    if (!window.isVisible() && card?.isVisible()) {
-      takePlace(window, fullScreen, placeOf(card, fullScreen));
+    const replaced = !window.isVisible() && card?.isVisible() ? card : null;
+    if (replaced) takePlace(window, fullScreen, placeOf(replaced, fullScreen));
+    if (!replaced?.isMinimized()) showAndFocus(window);
+    else {
+      window.minimize();
+      window.showInactive();
     }
-    showAndFocus(window);
   }
 
   /** A page that failed, or has not come yet, has nothing to keep. */

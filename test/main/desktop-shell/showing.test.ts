@@ -39,6 +39,16 @@ it('opens one window, in the page language, where the card stands', async () => 
   expect([port.windowShown(), host.asked('page.load').length]).toEqual([true, 3]);
 });
 
+it('comes up as the card that it replaces: put away, when the person has done that', async () => {
+  const { port, card, settle } = await desktopShellRig();
+  card.show();
+  card.minimize();
+  port.show();
+  await settle();
+  const window = port.native();
+  expect([window?.isVisible(), window?.isMinimized()]).toEqual([true, true]);
+});
+
 it('takes the window that was made ready, unless it was thrown away or a lock came', async () => {
   const rig = await desktopShellRig();
   const { port, card, desktop, setEpoch, lock, showWorkspace, settle } = rig;

@@ -12,7 +12,7 @@ const OPENING_CARD_MAX_MS = 120_000;
 const LOST_PAGE_COMES_BACK_MS = 2000;
 
 export interface MainWindowWatchPorts {
-  readonly mainWindow: Pick<MainWindowPort, 'windowShown' | 'onMade' | 'onShown'>;
+  readonly mainWindow: Pick<MainWindowPort, 'native' | 'onMade' | 'onShown'>;
   /** Another number with every unlock; null while locked. */
   readonly unlockedEpoch: () => number | null;
   readonly closeIsThePersons: () => boolean;
@@ -34,6 +34,9 @@ export function watchMainWindow(ports: MainWindowWatchPorts) {
   let failedIn: number | null = null;
 
   const removals = [mainWindow.onMade(watch), mainWindow.onShown(waitIsOver)];
+
+  /** Also while it is minimized. */
+  const isThere = () => mainWindow.native()?.isVisible() === true;
 
   function endWait() {
     stopWaiting?.();
@@ -95,7 +98,7 @@ export function watchMainWindow(ports: MainWindowWatchPorts) {
     onItsWay(isWanted: boolean): 'soon' | 'late' | null {
       const isNew = isWanted && !wasWanted;
       wasWanted = isWanted;
-      if (!isWanted || safely(mainWindow.windowShown, true)) endWait();
+      if (!isWanted || safely(isThere, true)) endWait();
       else if (isNew && stopWaiting === null) wait();
       if (stopWaiting === null) return null;
       return isLate ? 'late' : 'soon';

@@ -71,16 +71,19 @@ export function createShellWindow(ports: ShellWindowPorts) {
     return opened;
   }
 
-  function bringForward() {
+  function stayHere() {
     stay?.();
     stay = null;
+  }
+
+  function bringForward() {
+    stayHere();
     showAndFocus(ensure());
   }
 
   function leave() {
     if (!stay) return;
-    stay();
-    stay = null;
+    stayHere();
     if (window?.isVisible()) window.hide();
   }
 
@@ -96,7 +99,10 @@ export function createShellWindow(ports: ShellWindowPorts) {
       page?.draw(view);
       if (!inFront) return;
       screen = view?.screen ?? null;
-      if (isNew) bringForward();
+      if (!isNew) return;
+      // The person works elsewhere meanwhile, and comes back to whatever it says then.
+      if (drawn.isVisible() && drawn.isMinimized()) stayHere();
+      else bringForward();
     },
     /** A window comes back with the picture that it last had, so it goes once its page is empty. */
     hide() {

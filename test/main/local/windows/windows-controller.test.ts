@@ -136,6 +136,16 @@ describe('which window shows what', () => {
     expect(asked.shown()).toEqual(['locked', 'shell']);
   });
 
+  it('leaves a card at work where the person has put it, until a lock', async () => {
+    const { become, shell, controller } = await cardRig(LOCKED);
+    await become(BACKUP);
+    shell().minimize();
+    await become(UNAVAILABLE);
+    expect(shell().isMinimized()).toBe(true);
+    controller.showForLock(PLACE);
+    expect(shell().isMinimized()).toBe(false);
+  });
+
   it('loads the page again once its programs have come back', async () => {
     const { become, mainWindow } = await cardRig(LOCKED);
     await become(OPEN);
