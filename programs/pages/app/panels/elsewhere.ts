@@ -63,7 +63,9 @@ export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
   async function move(kind: Out['kind'], window: DeskWindow) {
     const { room } = window;
     const stood = await release(window);
-    if (!stood) return tell(texts.notDone);
+    if (!stood) {
+      return tell(tabs.chosen()?.view.isDocument ? texts.documentHere : texts.notDone);
+    }
     const id = idOf(stood);
     out.set(id, { kind, stood });
     if (room !== 'browser') desk.close(window.id);

@@ -123,6 +123,11 @@ export const BROWSER_TEXTS = {
     'This document is open in a window of its own.',
     'هذا المستند مفتوح في نافذة خاصة به.',
   ),
+  documentHere: p(
+    'מסמך Word נשאר כאן כל עוד הוא פתוח.',
+    'A Word document stays here while it is open.',
+    'يبقى مستند Word هنا ما دام مفتوحًا.',
+  ),
   showDocument: p('הצגת המסמך', 'Show the document', 'عرض المستند'),
   documentCloses: p(
     'ממתינים ש־Word יסגור את המסמך.',
