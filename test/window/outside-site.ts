@@ -24,7 +24,10 @@ export interface OutsideSite {
   /** What was asked for, oldest first: host and path with query. */
   readonly visits: readonly string[];
   /** Lets the engine trust this server's own key; before it starts. */
-  readonly trustIn: (desktop: Pick<Desktop, 'application'>) => void;
+  readonly trustIn: (
+    desktop: Pick<Desktop, 'application'>,
+    ...otherPins: readonly (string | undefined)[]
+  ) => void;
   /** For the desktop's network: every name leads to the played internet. */
   readonly resolve: (name: string) => Promise<readonly string[]>;
   /** In place of the program's own guard, which rightly lets no page near this computer. */
@@ -64,9 +67,12 @@ export async function openOutsideSite(): Promise<OutsideSite> {
     untrustedUrl: (path: string, host = HOST) => `https://${host}:${untrustedPort}${path}`,
     serve: (path: string, html: string) => void own.set(path, html),
     visits,
-    trustIn({ application }: Pick<Desktop, 'application'>) {
-      const pin = spkiPinOf(keys.publicKey);
-      application.switches.append('ignore-certificate-errors-spki-list', pin);
+    trustIn(
+      { application }: Pick<Desktop, 'application'>,
+      ...otherPins: readonly (string | undefined)[]
+    ) {
+      const pins = [spkiPinOf(keys.publicKey), ...otherPins].filter(Boolean);
+      application.switches.append('ignore-certificate-errors-spki-list', pins.join());
     },
     resolve: async () => [INTERNET],
     admitsPeer: (address: string) => address === INTERNET || guard(address),

@@ -2,6 +2,7 @@ import type { IncomingMessage, RequestListener } from 'node:http';
 import { createServer } from 'node:https';
 import { afterAll, beforeAll, expect } from 'vitest';
 import { type WebSocket, WebSocketServer } from 'ws';
+import type { PlayedWeb } from '../../development/web/played-web.ts';
 import { createDownloadRouting } from '../../src/main/browser-views/downloads/download-routing.ts';
 import { createManagedSessionSecurity } from '../../src/main/browser-views/managed-session-security.ts';
 import { createManagedViews } from '../../src/main/browser-views/managed-views.ts';
@@ -37,12 +38,15 @@ export async function realViews({
   follow = socket => socket.send('[]'),
   bridge,
   modules = [],
+  web,
 }: {
   readonly answer?: RequestListener;
   readonly follow?: (socket: WebSocket, request: IncomingMessage) => void;
   readonly bridge?: string;
   /** What answers further calls of the page. */
   readonly modules?: readonly PageModuleMaker[];
+  /** Reached by its sites' own names, beside the one site that the test makes itself. */
+  readonly web?: PlayedWeb;
 } = {}) {
   const site = await openOutsideSite();
   const workspace = createServer(certificateOf(), answer);
@@ -53,7 +57,8 @@ export async function realViews({
   });
   const real = realDesktop(
     async around => {
-      site.trustIn(around);
+      site.trustIn(around, web?.pin);
+      if (web) Object.assign(process.env, { https_proxy: web.proxy, no_proxy: 'example.com' });
       const port = await portOf(workspace);
       installLocalHostResolverRule(around.application.switches, port, around.application.isReady);
     },
@@ -137,8 +142,6 @@ export async function realViews({
         launchOfficeUriFireAndForget: () => false,
       },
       editorProtection,
-      // No document's own site can be reached.
-      documentOrigin: url => new URL(url).origin,
     });
   });
 

@@ -1,12 +1,20 @@
-import { expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
+import { openPlayedWeb } from '../../development/web/played-web.ts';
 import { realViews } from './real-views.ts';
 
-const { site, open, ask, main, editorProtection, desktop, xdotool } = await realViews();
+const web = await openPlayedWeb();
+afterAll(web.close);
+const { open, ask, main, editorProtection, desktop, xdotool } = await realViews({ web });
 
 const WORD = { editorKind: 'word', partition: 'persist:m365' };
+const DOCUMENT = 'https://linden.sharepoint.com/sites/team/_layouts/15/Doc.aspx?file=Contract.docx';
+const SIGN_IN = 'https://login.microsoftonline.com/common';
+/** From then on nothing is saved. */
+const LOSE_SIGN_IN = "fetch(location, { method: 'DELETE' }); 0";
 
 test('a document keeps what was typed into it while its window goes, and asks before it closes', async () => {
-  const page = await open('doc', site.url('/unsaved'), WORD);
+  const page = await open('doc', DOCUMENT, WORD);
+  await page.run(LOSE_SIGN_IN);
   page.focus();
   const typed = () => page.run("document.querySelector('textarea').value");
   await expect
@@ -25,7 +33,7 @@ test('a document keeps what was typed into it while its window goes, and asks be
       return typed();
     })
     .toContain('b');
-  expect([window === main(), await typed()]).toEqual([false, expect.stringMatching(/^a+b+$/)]);
+  expect([window === main(), await typed()]).toEqual([false, expect.stringMatching(/^a+b+The/)]);
 
   // The question's first button keeps the document, the second closes it.
   const hasKeyboard = () =>
@@ -46,13 +54,12 @@ test('a document keeps what was typed into it while its window goes, and asks be
   expect(await ask('create', { id: 'doc' })).toEqual({ success: true });
 });
 
-test('a document opens a sign-in above its window, which goes nowhere else', async () => {
-  site.serve(
-    '/document',
-    "<script>onkeydown = () => { window.made ??= open('about:blank', '', 'width=900,height=900'); }</script>",
-  );
-  const page = await open('signs-in', site.url('/document'), WORD);
+test('a document whose sign-in has run out is saved after a new one, which leads nowhere else', async () => {
+  const page = await open('signs-in', DOCUMENT, WORD);
+  await page.run(LOSE_SIGN_IN);
   const dialog = () => desktop.windows.all().find(window => window.parent() === main());
+  // The engine opens a window only for whoever has done something in the page.
+  await page.run(`onkeydown = () => { window.made ??= open('${SIGN_IN}', '', 'width=900'); }; 0`);
   await expect
     .poll(() => {
       page.focus();
@@ -60,11 +67,10 @@ test('a document opens a sign-in above its window, which goes nowhere else', asy
       return dialog()?.bounds();
     })
     .toMatchObject({ width: 540, height: 720 });
-
-  await page.run(`made.location = '${site.url('/linked')}'; 0`);
-  await page.run("made.document.title = 'still here'; 0");
-  await expect.poll(() => dialog()?.page.title()).toBe('still here');
-  expect(dialog()?.page.url()).toBe('about:blank');
-  await ask('setVisible', 'signs-in', false);
-  expect(dialog()).toBeUndefined();
+  const title = () => dialog()?.page.title();
+  await expect.poll(title).toMatch('Sign in');
+  await page.run("made.location = 'https://start.example/'; 0");
+  await dialog()?.page.run('document.forms[0].submit(); 0');
+  await expect.poll(dialog).toBeUndefined();
+  await expect.poll(() => page.run('save(); status.value')).toBe('Saved');
 });

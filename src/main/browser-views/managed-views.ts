@@ -30,7 +30,7 @@ export interface ManagedViews {
 
 export interface ManagedViewPorts
   extends PartitionRules,
-    Pick<WordEditorPorts, 'editorProtection' | 'documentOrigin'> {
+    Pick<WordEditorPorts, 'editorProtection'> {
   readonly officeLauncher: OfficeLauncher;
 }
 

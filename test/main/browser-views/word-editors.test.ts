@@ -197,8 +197,15 @@ test('a document may ask for a sign-in, which leads nowhere else and goes with i
   await main.ask('setVisible', 'doc', true);
   expect(wants('https://example.com/')).toBeNull();
 
-  const dialog = wants('https://login.microsoftonline.com/common') ?? 0;
-  const window = desktop.windows.all().find(made => made.page.id === dialog);
+  const opened = () => {
+    const dialog = wants('https://login.microsoftonline.com/common') ?? 0;
+    return { dialog, window: desktop.windows.all().find(made => made.page.id === dialog) };
+  };
+  const hidden = opened();
+  await main.ask('setVisible', 'doc', false);
+  expect(hidden.window?.isDestroyed()).toBe(true);
+  await main.ask('setVisible', 'doc', true);
+  const { dialog, window } = opened();
   expect([window?.parent(), window?.page.session]).toEqual([main.window, page.session]);
   expect(wants('about:blank')).toBeNull();
   const mayGo = (url: string) =>

@@ -42,14 +42,11 @@ export interface WordEditorPorts {
     EditorProtection,
     'registerManagedEditorHostProtection' | 'endsUnasked'
   >;
-  /** The origin of a document that may be opened; null: it may not. */
-  readonly documentOrigin?: ((url: string) => string | null) | undefined;
 }
 
 /** No document is thrown away by force: what only Word knows to be saved would go with it. */
 export function createWordEditors(ports: WordEditorPorts): WordEditors {
   const { ground, registry, closedEditors, editorProtection } = ports;
-  const { documentOrigin = wordEditorSharePointOrigin } = ports;
   const { desktop, clock } = ground;
   const closing = editorClosing({
     desktop,
@@ -109,7 +106,7 @@ export function createWordEditors(ports: WordEditorPorts): WordEditors {
     requestWordEditorClose: closing.requestWordEditorClose,
     editorFor(partition, url) {
       if (partition !== MICROSOFT_PARTITION || typeof url !== 'string') return null;
-      const sharepointOrigin = documentOrigin(url);
+      const sharepointOrigin = wordEditorSharePointOrigin(url);
       return sharepointOrigin === null
         ? null
         : Object.freeze({ initialUrl: url, sharepointOrigin });
