@@ -53,6 +53,8 @@ export interface WantedWindow {
   readonly url: string;
   /** They have just done something in the page, and nothing else has come of it. */
   readonly byPerson: boolean;
+  /** They go on reading where they are. */
+  readonly isBehind: boolean;
 }
 
 export interface FoundInPage {

@@ -103,8 +103,8 @@ export function createPages(ports: PagePorts): PageKeeper {
 
   host.answer('page.navigate', args => controls.get(args.page)?.mayGo(args) ?? false);
   host.answer('page.key', ({ page, ...press }) => controls.get(page)?.mayHaveKey(press) ?? true);
-  host.answer('page.window', ({ page, url, byPerson = false }) => {
-    const wanted: WantedWindow = Object.freeze({ url: writtenUrl(url), byPerson });
+  host.answer('page.window', ({ page, url, byPerson = false, behind: isBehind = false }) => {
+    const wanted: WantedWindow = Object.freeze({ url: writtenUrl(url), byPerson, isBehind });
     controls.get(page)?.events.tell('wanted-window', wanted);
     return became.get(wanted) ?? null;
   });

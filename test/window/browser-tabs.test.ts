@@ -20,7 +20,13 @@ test('a person goes through their tabs by the keys alone, in pages and around th
   await expect.poll(strip).toBe('[Reading]');
   await isInHand(pageOf('Reading'));
   // The link is the first thing there.
-  xdotool('key', 'Tab', 'Return');
+  xdotool('key', 'Tab', 'ctrl+Return');
+  await expect.poll(strip).toBe('[Reading] /linked');
+  xdotool('key', 'Return');
+  await expect.poll(strip).toBe('Reading /linked [/linked]');
+  xdotool('key', 'ctrl+w');
+  await expect.poll(strip).toBe('[Reading] /linked');
+  xdotool('key', 'ctrl+Page_Down');
   await expect.poll(strip).toBe('Reading [/linked]');
   await isInHand(pageOf('/linked'));
   xdotool('key', 'ctrl+t');

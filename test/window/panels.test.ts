@@ -9,22 +9,24 @@ import type { Page } from '../../src/platform/pages.ts';
 import { workspacePage } from './workspace-page.ts';
 
 const guarded = guardedWindows({ isOsSessionEnding: () => false });
-const { workspace, site, main, desktop, views, press, write, browse } = await workspacePage(1, [
-  ground =>
-    setupDetachedHandlers(ground, {
-      table: detachedTable(),
-      // They are made after the modules.
-      views: {
-        registerManagedBrowserHostWindow: window =>
-          views().registerManagedBrowserHostWindow(window),
-        destroyManagedBrowserViewsForWindow: id => views().destroyManagedBrowserViewsForWindow(id),
-      },
-      guarded,
-    }),
-  ground => setupPipHandlers(ground, guarded),
-  ground => setupPresentationHandlers(ground, guarded),
-  registerWindowControlsIpc,
-]);
+const { workspace, site, main, desktop, views, press, write, browse, xdotool } =
+  await workspacePage(1, [
+    ground =>
+      setupDetachedHandlers(ground, {
+        table: detachedTable(),
+        // They are made after the modules.
+        views: {
+          registerManagedBrowserHostWindow: window =>
+            views().registerManagedBrowserHostWindow(window),
+          destroyManagedBrowserViewsForWindow: id =>
+            views().destroyManagedBrowserViewsForWindow(id),
+        },
+        guarded,
+      }),
+    ground => setupPipHandlers(ground, guarded),
+    ground => setupPresentationHandlers(ground, guarded),
+    registerWindowControlsIpc,
+  ]);
 site.serve('/typed', '<title>typed</title><input>');
 
 /**
@@ -55,6 +57,9 @@ test('a page from outside goes to a window of its own and back with all that was
 
   const own = panel()?.page as Page;
   await expect.poll(() => own.run('document.querySelectorAll(".title-act").length')).toBe(1);
+  // The taskbar calls it by what it shows now.
+  await page.run('document.title = "typed on"');
+  await expect.poll(() => xdotool('search', '--name', '^typed on$')).not.toBe('');
   await press('.title-act', own);
   await expect.poll(() => [isIn() === main(), panel()]).toEqual([true, undefined]);
   expect(await page.run('document.querySelector("input").value')).toBe('half a thought');

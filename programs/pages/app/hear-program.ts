@@ -23,8 +23,8 @@ export function hearProgram(program: PageBridge, desk: Desk, tabs: Tabs): void {
   program.onBrowserOpenTab(address => tabs.open({ address }));
   program.managedBrowser.onEvent(event => {
     if (event.type !== 'new-window') return;
-    const { url: address, partition, editorKind: kind, id: from } = event;
-    tabs.open({ address, partition, kind, from });
+    const { url: address, partition, editorKind: kind, isBehind, id: from } = event;
+    tabs.open({ address, partition, kind, isBehind, from });
   });
   program.onNavigate(showRoom);
   program.onOverlayWindowAction(action => {

@@ -56,7 +56,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   render(
     <>
       <PanelBar
-        {...{ kind, room, program }}
+        {...{ kind, room, tabs, program }}
         foldBack={() => void foldBack(program, tabs, rooms, mayClose).then(takeDraft)}
       />
       <DeskWindows desk={desk} tabs={tabs} content={kind === 'presented' ? presented : content} />

@@ -91,6 +91,10 @@ export function setupDetachedHandlers(
     const entry: DetachedEntry = { window, title, panelMeta, guard };
     entries.set(id, entry);
     keepBounds(current, key);
+    current.hearPage('title-changed', name => {
+      // What a page is called before it stands there says nothing of what it holds.
+      if (!window.page.isLoading()) window.setTitle(name);
+    });
     further.followScale(current);
     current.hear('maximize', () => window.page.send(MAIN_WINDOW_EVENTS.maximized, true));
     current.hear('unmaximize', () => window.page.send(MAIN_WINDOW_EVENTS.maximized, false));

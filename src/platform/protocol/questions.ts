@@ -46,7 +46,12 @@ export interface Questions {
    */
   'page.key'(args: { page: number } & KeyPress): boolean;
   /** The page wants a new window: null, or the page, made meanwhile, that becomes it. */
-  'page.window'(args: { page: number; url: string; byPerson?: boolean }): number | null;
+  'page.window'(args: {
+    page: number;
+    url: string;
+    byPerson?: boolean;
+    behind?: boolean;
+  }): number | null;
   /** A bridge script reads something and waits; `text` is the prompt's second argument. */
   'page.read'(args: { page: number; origin: string; text: string }): string | null;
 }

@@ -22,6 +22,8 @@ from wire import Numbered, ask, catch_up, tell
 
 WebPage = QtWebEngineCore.QWebEnginePage
 Action = WebPage.WebAction
+# A link that the person opened by the middle button, or with Ctrl.
+BEHIND = QtWebEngineCore.QWebEngineNewWindowRequest.DestinationType.InNewBackgroundTab
 Termination = WebPage.RenderProcessTerminationStatus
 Loading = QtWebEngineCore.QWebEngineLoadingInfo.LoadStatus
 Navigation = QtWebEngineCore.QWebEngineNavigationRequest.NavigationType
@@ -260,6 +262,7 @@ class Page(WebPage):
             page=self.number,
             url=text_of(request.requestedUrl()),
             byPerson=self.view.gestures.take(),
+            behind=request.destination() == BEHIND,
         )
         if made is not None:
             catch_up(lambda: made in pages)

@@ -41,6 +41,8 @@ export interface WantedTab {
   readonly type: 'new-window';
   readonly url: string;
   readonly partition: string;
+  /** The person goes on reading where they are. */
+  readonly isBehind?: boolean;
   /** A document, which no view shows but its editor. */
   readonly editorKind?: 'word';
 }

@@ -4,6 +4,7 @@ import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/pa
 import type { Desk, DeskWindow } from '../desk/desk.ts';
 import { DeskWindowFrame } from '../desk/desk-window.tsx';
 import type { Downloads } from '../files/downloads.ts';
+import { isMainWindow } from '../program.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import { AddressBar } from './address-bar.tsx';
@@ -14,6 +15,7 @@ import { PageDownloads } from './page-downloads.tsx';
 import { PageFailure } from './page-failure.tsx';
 import { PageNotices } from './page-notice.tsx';
 import { SilentPage } from './silent-page.tsx';
+import { nameOf } from './tab-name.ts';
 import { TabStrip } from './tab-strip.tsx';
 import type { Tabs } from './tabs.ts';
 import { useViewBox } from './view-box.ts';
@@ -36,7 +38,7 @@ export function BrowserWindow({ desk, window, tabs, acts, ...room }: BrowserWind
   return (
     <DeskWindowFrame
       {...{ desk, window, acts }}
-      title={tab?.view.page().title || texts.browser}
+      title={tab ? nameOf(tab) : texts.browser}
       heading={<TabStrip tabs={tabs} />}
       close={tabs.closeAll}
     >
@@ -57,6 +59,7 @@ function Room({ view, desk, tabs, program, downloads }: RoomProps) {
   useViewBox(box, tabs, desk, isShown);
   return (
     <div class="browser-room" role="tabpanel">
+      {!isMainWindow && tabs.all().length > 1 && <TabStrip tabs={tabs} />}
       <AddressBar view={view} program={program} />
       {search && (
         <FindBar

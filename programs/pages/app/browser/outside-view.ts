@@ -311,11 +311,12 @@ export function openOutsideView(ports: OutsideViewPorts) {
       case 'navigated':
       case 'ready': {
         const { url, title, canGoBack, canGoForward } = event;
-        // Of a page that another window has sent nothing else tells it.
-        const isDone = event.type === 'ready' && { isLoading: false };
-        const history = { canGoBack, canGoForward };
-        if (url === '') return history;
-        return { address: url, here: url, title, failure: null, ...history, ...isDone };
+        const state = {
+          ...{ canGoBack, canGoForward },
+          // Of a page that another window has sent nothing else tells it.
+          ...(event.type === 'ready' && { isLoading: false }),
+        };
+        return url === '' ? state : { address: url, here: url, title, failure: null, ...state };
       }
       case 'file':
         return { isFile: true };

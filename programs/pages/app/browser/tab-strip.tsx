@@ -1,12 +1,26 @@
+import type { RefObject, TargetedPointerEvent } from 'preact';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { Icon } from '../../../../src/shared/icon.tsx';
+import { ticked } from '../desk/choices.ts';
+import { Menu } from '../desk/menu.tsx';
 import { filled, texts } from '../words.ts';
+import { nameOf } from './tab-name.ts';
 import type { Tab, Tabs } from './tabs.ts';
 
 /** The title of each page, one of which is seen below. */
 export function TabStrip({ tabs }: { readonly tabs: Tabs }) {
+  const list = useRef<HTMLDivElement>(null);
+  const isFull = useFullness(list);
   return (
-    <div class="tab-strip">
-      <div role="tablist" aria-label={texts.tabs}>
+    <div class={isFull ? 'tab-strip overfull' : 'tab-strip'}>
+      <div
+        ref={list}
+        role="tablist"
+        aria-label={texts.tabs}
+        onWheel={({ currentTarget, deltaX, deltaY }) => {
+          currentTarget.scrollLeft += deltaX + deltaY * onwards(currentTarget);
+        }}
+      >
         {tabs.all().map(tab => (
           <OneTab key={tab.id} tab={tab} tabs={tabs} />
         ))}
@@ -20,22 +34,57 @@ export function TabStrip({ tabs }: { readonly tabs: Tabs }) {
       >
         <Icon drawn="M6 1.5v9M1.5 6h9" />
       </button>
+      {isFull && (
+        <Menu
+          name={texts.allTabs}
+          entries={() => [
+            tabs.all().map(tab => ({
+              id: tab.id,
+              name: ticked(nameOf(tab), tab === tabs.chosen()),
+              act: () => tabs.choose(tab.id),
+            })),
+          ]}
+        >
+          <Icon drawn="M3 4.5l3 3l3-3" />
+        </Menu>
+      )}
     </div>
   );
 }
 
+/** Whether there are more than can be seen at once. */
+function useFullness(list: RefObject<HTMLElement | null>): boolean {
+  const [isFull, setFull] = useState(false);
+  const look = () => setFull(list.current !== null && isOverfull(list.current));
+  useLayoutEffect(look);
+  useLayoutEffect(() => {
+    const resized = new ResizeObserver(look);
+    if (list.current) resized.observe(list.current);
+    return () => resized.disconnect();
+  }, []);
+  return isFull;
+}
+
+const isOverfull = ({ scrollWidth, clientWidth }: HTMLElement) => scrollWidth > clientWidth;
+
 function OneTab({ tab, tabs }: { readonly tab: Tab; readonly tabs: Tabs }) {
-  const { title, address, isAudible } = tab.view.page();
+  const { isAudible } = tab.view.page();
   const isChosen = tabs.chosen() === tab;
-  const name = title || address || texts.newTab;
+  const name = nameOf(tab);
   const close = () => void tabs.close(tab.id);
+  const place = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (isChosen) place.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [isChosen]);
   return (
     <div
+      ref={place}
       class={isChosen ? 'tab chosen' : 'tab'}
       role="presentation"
       onAuxClick={({ button }) => {
         if (button === 1) close();
       }}
+      onPointerDown={press => carry(press, to => tabs.move(tab.id, to))}
     >
       <button
         type="button"
@@ -58,6 +107,7 @@ function OneTab({ tab, tabs }: { readonly tab: Tab; readonly tabs: Tabs }) {
       </button>
       <button
         type="button"
+        class="close"
         tabIndex={-1}
         title={texts.closeTab}
         aria-label={filled(texts.closeTabOf, { name })}
@@ -75,7 +125,36 @@ function walk({ key, currentTarget }: KeyboardEvent) {
   const strip = currentTarget.closest('[role=tablist]');
   const all = [...(strip?.querySelectorAll<HTMLElement>('[role=tab]') ?? [])];
   const at = all.indexOf(currentTarget);
-  const onwards = getComputedStyle(currentTarget).direction === 'rtl' ? -1 : 1;
-  const to = { ArrowRight: at + onwards, ArrowLeft: at - onwards, Home: 0, End: -1 }[key];
+  const right = onwards(currentTarget);
+  const to = { ArrowRight: at + right, ArrowLeft: at - right, Home: 0, End: -1 }[key];
   if (to !== undefined) all.at(to % all.length)?.focus();
+}
+
+/** 1 where the strip begins at the left. */
+function onwards(element: HTMLElement): 1 | -1 {
+  return getComputedStyle(element).direction === 'rtl' ? -1 : 1;
+}
+
+/** A hand that only presses moves the pointer as far as this. */
+const STILL = 6;
+
+/** The tab goes with the hand, past those beside it. */
+function carry(press: TargetedPointerEvent<HTMLElement>, move: (to: number) => void) {
+  if (press.button !== 0) return;
+  const { currentTarget: tab, clientX } = press;
+  let isCarried = false;
+  const end = new AbortController();
+  const follow = ({ clientX: x }: PointerEvent) => {
+    isCarried ||= Math.abs(x - clientX) > STILL;
+    const all = [...(tab.parentElement?.children ?? [])];
+    const below = all.findIndex(other => {
+      const { left, right } = other.getBoundingClientRect();
+      return left <= x && x < right;
+    });
+    if (isCarried && below >= 0 && all[below] !== tab) move(below);
+  };
+  // The tab itself would lose the hand while it changes its place.
+  addEventListener('pointermove', follow, { signal: end.signal });
+  for (const over of ['pointerup', 'pointercancel'])
+    addEventListener(over, () => end.abort(), { signal: end.signal });
 }

@@ -3,6 +3,8 @@ import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { useCover } from './covers.ts';
 
 export interface MenuEntry {
+  /** Where others may have the same name. */
+  readonly id?: string;
   readonly name: string;
   readonly act: () => void;
 }
@@ -75,9 +77,9 @@ function Entries({
       {groups.map(group => (
         // biome-ignore lint/a11y/useSemanticElements: a group of a menu is no fieldset
         <div key={group[0]?.name} role="group">
-          {group.map(({ name, act }) => (
+          {group.map(({ id, name, act }) => (
             <button
-              key={name}
+              key={id ?? name}
               type="button"
               role="menuitem"
               onClick={() => {

@@ -1,21 +1,35 @@
+import { useEffect } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { FrameButtons, FrameEdges } from '../../../../src/shared/window-frame.tsx';
+import { nameOf } from '../browser/tab-name.ts';
+import type { Tabs } from '../browser/tabs.ts';
 import { Notice } from '../desk/notices.tsx';
+import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import type { PanelPlace } from './panel-places.ts';
 import { Pin } from './pin.tsx';
 import { PresentationBar } from './presentation-bar.tsx';
 
 interface PanelBarProps extends PanelPlace {
+  readonly tabs: Tabs;
   readonly program: PageBridge;
   readonly foldBack: () => void;
 }
 
 /** The frame of a window that holds one room. */
-export function PanelBar({ kind, room, program, foldBack }: PanelBarProps) {
+export function PanelBar({ kind, room, tabs, program, foldBack }: PanelBarProps) {
+  useChanges(tabs.onChange);
+  const tab = tabs.chosen();
+  const name = tab ? nameOf(tab) : texts[room];
+  // The taskbar shows it too.
+  useEffect(() => {
+    document.title = name;
+  }, [name]);
   return (
     <header class="title-bar">
-      <h1>{texts[room]}</h1>
+      <h1>
+        <bdi>{name}</bdi>
+      </h1>
       <Notice />
       {kind === 'panel' && (
         <button type="button" class="title-act" onClick={foldBack}>

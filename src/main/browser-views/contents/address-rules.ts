@@ -18,6 +18,8 @@ export interface AddressRules {
   isSentOn(record: ViewRecord, event: NavigationEvent): void;
 }
 
+type Wish = Pick<WantedWindow, 'url' | 'byPerson'>;
+
 export interface AddressRulePorts {
   readonly registry: Pick<ViewRegistry, 'sendRecordEvent'>;
   readonly safety: Pick<SafetyDecisions, 'sensitiveNavigationDecision'>;
@@ -32,7 +34,7 @@ export function addressRules({
   editors,
 }: AddressRulePorts): AddressRules {
   /** True: the address was for another program, or leads elsewhere, and nobody loads it. */
-  function isDiverted(record: ViewRecord, { url, byPerson }: WantedWindow): boolean {
+  function isDiverted(record: ViewRecord, { url, byPerson }: Wish): boolean {
     const isOffice = isOfficeProtocolUri(url);
     if (isOffice || loadableUrl(url) === null) {
       const link = {
@@ -56,11 +58,14 @@ export function addressRules({
 
   return Object.freeze<AddressRules>({
     wantsWindow(record, wanted) {
-      const { url, byPerson } = wanted;
+      const { url, byPerson, isBehind } = wanted;
       if (isDiverted(record, wanted)) return;
       if (safety.sensitiveNavigationDecision(record, url, byPerson) !== null) return;
       if (editors.opensDocument(record, url)) return;
-      registry.sendRecordEvent(record, { type: 'new-window', url, partition: record.partition });
+      registry.sendRecordEvent(record, {
+        ...{ type: 'new-window', url, partition: record.partition },
+        ...(isBehind && { isBehind }),
+      });
     },
     wantsToGo(record, event) {
       const { url, isMainFrame } = event;

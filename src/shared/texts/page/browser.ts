@@ -114,6 +114,7 @@ export const BROWSER_TEXTS = {
   silentPage: p('הדף הזה לא מגיב.', 'This page does not respond.', 'هذه الصفحة لا تستجيب.'),
   stopWaiting: p('לעצור אותו ולהמשיך', 'Stop it and go on', 'إيقافها والمتابعة'),
   tabs: p('כרטיסיות', 'Tabs', 'علامات التبويب'),
+  allTabs: p('כל הכרטיסיות', 'All tabs', 'كل علامات التبويب'),
   newTab: p('כרטיסייה חדשה', 'New tab', 'علامة تبويب جديدة'),
   closeTab: p('סגירת הכרטיסייה', 'Close tab', 'إغلاق علامة التبويب'),
   closeTabOf: p('סגירת {name}', 'Close {name}', 'إغلاق {name}'),
