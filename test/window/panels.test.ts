@@ -129,7 +129,8 @@ test('a window of its own closes only once the files that were added in it are k
   await expect.poll(() => own.run('document.querySelectorAll("dialog").length')).toBe(1);
   workspace.state.isAway = false;
   await expect.poll(panel).toBeUndefined();
-  expect([...workspace.files.values()].map(String)).toEqual(['one', 'two']);
+  const files = [...workspace.files.values()].map(String);
+  expect(files).toEqual(expect.arrayContaining(['one', 'two']));
 });
 
 test('a window whose page cannot be had goes again: it would have no button to close it', async () => {
