@@ -105,6 +105,9 @@ class SiteName(QtWidgets.QLabel):
         self.setTextFormat(QtCore.Qt.TextFormat.PlainText)
         self.setStyleSheet("font-weight: bold")
         self.setMinimumWidth(1)
+        if self.layoutDirection() == QtCore.Qt.LayoutDirection.RightToLeft:
+            # Its letters go the other way, and would stand on the other side.
+            self.setAlignment(Alignment.AlignRight | Alignment.AlignAbsolute)
 
     def sizeHint(self):
         return self.fontMetrics().size(0, self.name)

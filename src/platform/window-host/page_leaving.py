@@ -102,8 +102,9 @@ class PageLeaving(Asker):
 
     def ask_to_leave(self, unattended):
         later = self.begin_closing(Closing(is_led=True, asks_person=not unattended))
-        if self.page.pulse.is_silent():
+        if self.page.pulse.is_silent() or self.page.is_leaving_document():
             later.answer(True)
+            return later
         silent = lambda: self.question is None and later.answer(True)
         QtCore.QTimer.singleShot(SILENT_SECONDS * 1000, silent)
         # The engine lets go of one that has no time just now, whatever was typed in it.
