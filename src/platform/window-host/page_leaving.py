@@ -13,8 +13,7 @@ from page_scripts import APART, PAGE, run_in_every_document
 from qt import QtCore, QtWebEngineCore, QtWidgets
 from wire import Later
 
-WebPage = QtWebEngineCore.QWebEnginePage
-Action, State = WebPage.WebAction, WebPage.LifecycleState
+Action = QtWebEngineCore.QWebEnginePage.WebAction
 Navigation = QtWebEngineCore.QWebEngineNavigationRequest.NavigationType
 
 # A page is led there to hear whether it would stay, and never gets there.
@@ -82,7 +81,6 @@ class PageLeaving(Asker):
         pulse = self.page.pulse
         if pulse.is_silent() and self.page.token is None:
             self.page.fall()
-            self.page.setLifecycleState(State.Active)  # Else its history leads nowhere.
         pulse.hurry()
         self.way = go
         go()

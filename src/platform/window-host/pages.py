@@ -81,8 +81,11 @@ def go(page, to):
 
 def move(entry, to):
     history = entry.history()
-    if to in ("back", "forward"):
-        item = history.backItem() if to == "back" else history.forwardItem()
+    items = {"back": history.backItem, "forward": history.forwardItem}
+    item = items.get(to, history.currentItem)()
+    if to != "stop" and entry.lifecycleState() == Page.LifecycleState.Discarded:
+        entry.load(item.url())  # It has fallen: its history leads nowhere any more.
+    elif to in items:
         entry.own_move = item.url()
         history.goToItem(item)
     elif to == "stop":
