@@ -122,7 +122,7 @@ test('the menu shows whether the person wants quiet', async () => {
 
 test('who looks for a text in a page goes from place to place by the keyboard alone', async () => {
   await press('nav button:nth-child(3)');
-  await press('.browser .tools button:nth-last-child(3)');
+  await press('.browser .tools [title="Find in the page"]');
   xdotool('type', 'apple');
   const count = () => run('document.querySelector(".browser output")?.textContent');
   for (const place of [1, 2]) {
