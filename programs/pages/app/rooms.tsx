@@ -9,6 +9,7 @@ import { tell } from './desk/notices.tsx';
 import { openDraft } from './draft/draft.ts';
 import { DraftWindow } from './draft/draft-window.tsx';
 import { noteParts } from './draft/note-parts.ts';
+import { openArrivals } from './files/arrivals.ts';
 import { copiesToComputer } from './files/copies.ts';
 import type { Downloads } from './files/downloads.ts';
 import { refuseDroppedFiles } from './files/dropped-files.ts';
@@ -77,6 +78,7 @@ export function openRooms(desk: Desk) {
   });
   const tasks = openTasks({ listed: listedTasks, locks: navigator.locks, clock });
   const kept = keptFiles({ files, listed, tasks, clock });
+  const arrivals = openArrivals(kept);
   const mailboxes = shownConnections(connections.mailboxes);
   const drives = shownConnections(connections.drives);
 
@@ -124,7 +126,7 @@ export function openRooms(desk: Desk) {
     content: ({ recorder, player, downloads }: RoomPorts): RoomContent => ({
       notes: <NotesWindow notes={notes} session={session} actsFor={actsFor} />,
       draft: <DraftWindow draft={draft} keep={keepDraft} actsFor={actsFor} />,
-      files: <FilesWindow files={kept} downloads={downloads} copies={copies} />,
+      files: <FilesWindow files={kept} {...{ arrivals, downloads, copies }} />,
       recording: <RecordingWindow recorder={recorder} />,
       scan: scans && <ScanWindow scans={scans} />,
       radio: stations && player && (

@@ -21,6 +21,7 @@ import {
   type OutsideDocument,
 } from '../../shared/outside-documents.ts';
 import { areTasks, type Task } from '../../shared/tasks.ts';
+import { type Passing, upload } from './upload.ts';
 
 /** The page's way to the workspace's backend. */
 export interface Workspace {
@@ -47,7 +48,7 @@ export interface WorkspaceConnections {
 
 /** Each file under an id of the page's choosing; the workspace keeps nothing else of it. */
 export interface WorkspaceFiles {
-  write(id: string, content: Blob): Promise<void>;
+  write(id: string, content: Blob, passing?: Passing): Promise<void>;
   /** Null when there is none. */
   read(id: string): Promise<Blob | null>;
   remove(id: string): Promise<void>;
@@ -148,8 +149,11 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
     mailboxes: connections('mailboxes'),
     drives: connections('drives'),
     files: Object.freeze({
-      async write(id: string, body: Blob) {
-        done(await send('PUT', `files/${id}`, { body }));
+      async write(id: string, body: Blob, passing?: Passing) {
+        if (!passing) return void done(await send('PUT', `files/${id}`, { body }));
+        const status = await upload(`/ws/files/${id}`, body, passing);
+        if (status === 401) signedOut();
+        done(new Response(null, { status }));
       },
       async read(id: string) {
         const response = await send('GET', `files/${id}`);

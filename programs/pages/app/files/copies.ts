@@ -35,6 +35,8 @@ export type Copies = ReturnType<typeof copiesToComputer>;
 export function copiesToComputer({ program, askTickets, tasks, title }: CopiesPorts) {
   const copy = shownValue<Copy | null>(null);
   let tellReached = (_: number) => {};
+  /** The ids of those that are being copied, in their order. */
+  let copied: readonly string[] = [];
   const isUnderWay = () => {
     const state = copy.now()?.state;
     return state === 'asking' || state === 'running';
@@ -65,10 +67,16 @@ export function copiesToComputer({ program, askTickets, tasks, title }: CopiesPo
     current: copy.now,
     onChange: copy.onChange,
     isUnderWay,
+    /** That file is not there yet. */
+    isCopying(id: string): boolean {
+      const now = copy.now();
+      return now?.state === 'running' && copied.indexOf(id, now.progress.done) >= 0;
+    },
     /** Whether it came to its end. */
     async copy(files: readonly KeptFile[]): Promise<boolean> {
       if (isUnderWay()) return false;
       copy.become({ state: 'asking' });
+      copied = files.map(({ id }) => id);
       const names = files.map(({ name }) => name);
       const result = await tasks.during('copy', names, reached => {
         tellReached = reached;

@@ -24,7 +24,7 @@ interface FileRowProps extends FileActPorts {
 export function FileRow({ file, at, count, isReached, reach, ...row }: FileRowProps) {
   const { isChosen, choose, files, copies } = row;
   const [first, ...others] = fileActs(file, row);
-  const state = files.outside(file.id);
+  const state = stateOf(file.id, row);
   return (
     <li
       data-at={at}
@@ -57,8 +57,8 @@ export function FileRow({ file, at, count, isReached, reach, ...row }: FileRowPr
             {file.name}
           </bdi>
           {state ? (
-            <small role="status" title={texts[OUTSIDE[state]]}>
-              {texts[OUTSIDE[state]]}
+            <small role="status" title={texts[state]}>
+              {texts[state]}
             </small>
           ) : (
             <small>
@@ -81,6 +81,13 @@ export function FileRow({ file, at, count, isReached, reach, ...row }: FileRowPr
       </div>
     </li>
   );
+}
+
+/** What happens to it; null: nothing does. */
+function stateOf(id: string, { files, copies }: FileActPorts): PageText | null {
+  const outside = files.outside(id);
+  if (outside) return OUTSIDE[outside];
+  return copies?.isCopying(id) ? 'copying' : null;
 }
 
 const OUTSIDE: Readonly<Record<OutsideDocument['state'], PageText>> = {

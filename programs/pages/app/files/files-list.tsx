@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { useChanges } from '../use-changes.ts';
 import type { Copies } from './copies.ts';
 import { fileActs, removeFile } from './file-acts.ts';
 import { FileRow } from './file-row.tsx';
@@ -18,6 +19,7 @@ export interface FilesListProps {
 
 /** Any number of files, gone through by the keyboard as by the hand. */
 export function FilesList({ all, files, copies, chosen, choose, show, last }: FilesListProps) {
+  useChanges(copies?.onChange ?? unchanged);
   const list = useRef<HTMLUListElement>(null);
   const [current, setCurrent] = useState(last);
   const { first, end, height } = useRowsInSight(list, all.length);
@@ -88,6 +90,8 @@ export function FilesList({ all, files, copies, chosen, choose, show, last }: Fi
     </ul>
   );
 }
+
+const unchanged = () => () => {};
 
 function scrollTo(list: HTMLElement | null, offset: number) {
   const frame = list?.closest('.content');

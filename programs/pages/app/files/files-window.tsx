@@ -1,28 +1,27 @@
 import { useState } from 'preact/hooks';
-import type { PageText } from '../../../../src/shared/texts/page-texts.ts';
-import type { Task } from '../tasks.ts';
 import { useChanges } from '../use-changes.ts';
-import { someNames, texts } from '../words.ts';
+import { texts } from '../words.ts';
 import { addFiles, chooseFiles } from './add-files.ts';
-import { missingOf } from './broken-off.ts';
+import type { Arrivals } from './arrivals.ts';
 import type { Copies } from './copies.ts';
 import { CopyButton, CopyState } from './copy-state.tsx';
-import { DownloadState, downloadActs } from './download-state.tsx';
 import type { Downloads } from './downloads.ts';
 import { useDroppedFiles } from './dropped-files.ts';
 import { FileViewer } from './file-viewer.tsx';
 import { FilesList } from './files-list.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { saveCopy } from './save-copy.ts';
+import { UnderWay } from './under-way.tsx';
 
 interface FilesWindowProps {
   readonly files: KeptFiles;
+  readonly arrivals: Arrivals;
   /** Absent where the program brings none. */
   readonly downloads: Downloads | undefined;
   readonly copies: Copies | undefined;
 }
 
-export function FilesWindow({ files, downloads, copies }: FilesWindowProps) {
+export function FilesWindow({ files, arrivals, downloads, copies }: FilesWindowProps) {
   useChanges(files.onChange);
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set());
   /** In the place of the list. */
@@ -37,7 +36,7 @@ export function FilesWindow({ files, downloads, copies }: FilesWindowProps) {
   // What the person has chosen meanwhile stays chosen.
   const release = (copied: readonly KeptFile[]) =>
     setChosen(chosen => new Set([...chosen].filter(id => !copied.some(file => file.id === id))));
-  const dropped = useDroppedFiles(given => void addFiles(files, given));
+  const dropped = useDroppedFiles(given => void addFiles({ files, arrivals }, given));
   const show = (id: string | null) => {
     setShown(id);
     setLast(id ?? shown);
@@ -62,15 +61,14 @@ export function FilesWindow({ files, downloads, copies }: FilesWindowProps) {
     <div class={`files-room ${dropped.isAbove ? 'takes-files' : ''}`} {...dropped.listeners}>
       <div class="list-room">
         <div class="buttons">
-          <button type="button" class="plain" onClick={() => chooseFiles(files)}>
+          <button type="button" class="plain" onClick={() => chooseFiles({ files, arrivals })}>
             {texts.addFiles}
           </button>
           {copies && kept && (
             <CopyButton copies={copies} files={kept} chosen={chosen} onCopied={release} />
           )}
         </div>
-        {downloads && <Running downloads={downloads} />}
-        <BrokenOff files={files} />
+        <UnderWay {...{ files, arrivals, downloads }} />
         {state !== 'kept' && <p role="status">{texts[state]}</p>}
         {kept?.length === 0 && state === 'kept' && <p class="nothing">{texts.noFiles}</p>}
         {kept && <FilesList all={kept} {...{ files, copies, chosen, choose, show, last }} />}
@@ -79,56 +77,3 @@ export function FilesWindow({ files, downloads, copies }: FilesWindowProps) {
     </div>
   );
 }
-
-function Running({ downloads }: { readonly downloads: Downloads }) {
-  useChanges(downloads.onChange);
-  // Those that are kept stand among the files.
-  const running = downloads.all().filter(({ state }) => state !== 'kept');
-  return (
-    <ul class="rows">
-      {running.map(download => (
-        <li key={download.id}>
-          <div>
-            <bdi>{download.name}</bdi>
-            <DownloadState download={download} />
-          </div>
-          <div class="buttons">
-            {downloadActs(download, downloads).map(({ name, act }) => (
-              <button key={name} type="button" class="plain" onClick={act}>
-                {name}
-              </button>
-            ))}
-          </div>
-        </li>
-      ))}
-    </ul>
-  );
-}
-
-/** At a lock, say: nobody could be asked then, and this page has to tell it. */
-function BrokenOff({ files }: { readonly files: KeptFiles }) {
-  const { tasks } = files;
-  useChanges(tasks.onChange);
-  return (
-    <ul class="rows">
-      {tasks.brokenOff().map(task => (
-        <li key={task.id}>
-          <div>
-            <bdi>{someNames(missingOf(task, files))}</bdi>
-            <small class="problem">{texts[BROKEN_OFF[task.kind]]}</small>
-          </div>
-          <button type="button" class="plain" onClick={() => tasks.dismiss(task)}>
-            {texts.dismiss}
-          </button>
-        </li>
-      ))}
-    </ul>
-  );
-}
-
-const BROKEN_OFF: Readonly<Record<Task['kind'], PageText>> = {
-  adding: 'addingBrokeOff',
-  download: 'interrupted',
-  copy: 'copyBrokeOff',
-  recording: 'recordingBrokeOff',
-};

@@ -5,6 +5,7 @@ import { type Clock, wait } from '../../../../src/shared/timers.ts';
 import type { KeptFile } from '../../../shared/kept-files.ts';
 import type { OutsideDocument } from '../../../shared/outside-documents.ts';
 import type { Tasks } from '../tasks.ts';
+import type { Passing } from '../upload.ts';
 import type { ListedFiles, WorkspaceFiles } from '../workspace.ts';
 
 export type { KeptFile };
@@ -40,18 +41,27 @@ export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
     changed.tell();
   });
 
-  async function write(file: KeptFile, content: Blob) {
-    await files.write(file.id, content);
+  async function write(file: KeptFile, content: Blob, passing?: Passing) {
+    await files.write(file.id, content, passing);
+    passing?.signal?.throwIfAborted();
     await listed.add(file);
   }
 
   /** Tries until the workspace has it, unless its content is gone: nobody else holds that. */
-  async function keep(file: KeptFile, content: Blob) {
-    while (!(await succeeds(write(file, content)))) {
-      await readFirst(content);
-      failing = true;
-      changed.tell();
-      await wait(clock, RETRY_MS);
+  async function keep(file: KeptFile, content: Blob, passing?: Passing) {
+    const signal = passing?.signal;
+    while (!(await succeeds(write(file, content, passing)))) {
+      if (!signal?.aborted) {
+        await readFirst(content);
+        failing = true;
+        changed.tell();
+        await wait(clock, RETRY_MS, signal);
+      }
+      if (signal?.aborted) {
+        // All of it may have been there already.
+        await succeeds(files.remove(file.id));
+        throw signal.reason;
+      }
     }
   }
 
@@ -73,9 +83,9 @@ export function keptFiles({ files, listed, tasks, clock }: KeptFilesPorts) {
     const id = crypto.randomUUID();
     const keptAt = new Date(clock.now()).toISOString();
     coming.set(id, name);
-    return async (content: Blob): Promise<void> => {
+    return async (content: Blob, passing?: Passing): Promise<void> => {
       try {
-        await waitingFor(keep({ id, name, size: content.size, keptAt }, content));
+        await waitingFor(keep({ id, name, size: content.size, keptAt }, content, passing));
       } catch (error) {
         coming.delete(id);
         throw error;

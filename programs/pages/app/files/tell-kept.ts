@@ -15,9 +15,18 @@ export async function addAndTell(files: KeptFiles, given: string, content: Blob)
   return isKept;
 }
 
-/** A download may take long enough for the person to have gone to another program. */
 export function tellKept(name: string): void {
-  const body = filled(texts.fileKept, { name: withoutDirectionMarks(name) });
+  tellAllKept([name]);
+}
+
+/** It may take long enough for the person to have gone to another program. */
+export function tellAllKept(names: readonly string[]): void {
+  const [name, ...others] = names.map(withoutDirectionMarks);
+  if (name === undefined) return;
+  const body =
+    others.length > 0
+      ? filled(texts.filesKept, { count: names.length })
+      : filled(texts.fileKept, { name });
   tell(body);
   if (document.hasFocus()) return;
   kelvora?.showNotification({ title: texts.files, body, type: 'download', link: '/files' });

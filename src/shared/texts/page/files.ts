@@ -20,6 +20,9 @@ export const FILES_TEXTS = {
   showInFiles: p('הצגה בקבצים', 'Show in Files', 'إظهار في الملفات'),
   dismiss: p('הסרה', 'Remove', 'إزالة'),
   fileKept: p('{name} נמצא בקבצים שלך.', '{name} is in your files.', '{name} موجود في ملفاتك.'),
+  filesKept: p('נוספו {count} קבצים.', '{count} files were added.', 'أُضيفت {count} ملفات.'),
+  othersWait: p('עוד {count} ממתינים', '{count} more are waiting', 'ينتظر {count} غيرها'),
+  cancelAll: p('ביטול הכול', 'Cancel all', 'إلغاء الكل'),
   backToFiles: p('חזרה לקבצים', 'Back to the files', 'العودة إلى الملفات'),
   notShown: p(
     'אי אפשר להציג כאן את הקובץ הזה. אפשר לשמור עותק ולפתוח אותו בתוכנה אחרת.',

@@ -1,0 +1,76 @@
+import { succeeds } from '../../../../src/shared/guarded.ts';
+import { shownValue } from '../shown-value.ts';
+import type { KeptFiles } from './kept-files.ts';
+
+/** A file of the computer on its way into the workspace. */
+export interface Arrival {
+  readonly name: string;
+  readonly size: number;
+  readonly sent: number;
+  readonly cancel: () => void;
+}
+
+export interface GivenFile {
+  readonly name: string;
+  readonly content: Blob;
+}
+
+export type Arrivals = ReturnType<typeof openArrivals>;
+
+/** They come one after the other, and each can be called off until it is there. */
+export function openArrivals(files: Pick<KeptFiles, 'begin' | 'bring'>) {
+  const arrivals = shownValue<readonly Arrival[]>([]);
+
+  function expect({ name, content }: GivenFile) {
+    const calledOff = new AbortController();
+    const { signal } = calledOff;
+    let shown: Arrival = { name, size: content.size, sent: 0, cancel: () => calledOff.abort() };
+    const leave = () => arrivals.become(arrivals.now().filter(other => other !== shown));
+    signal.addEventListener('abort', leave);
+    arrivals.become([...arrivals.now(), shown]);
+    return {
+      signal,
+      async come(): Promise<boolean> {
+        const isKept = await succeeds(
+          files.begin(name)(content, {
+            signal,
+            sent(sent) {
+              const next = { ...shown, sent };
+              arrivals.become(arrivals.now().map(other => (other === shown ? next : other)));
+              shown = next;
+            },
+          }),
+        );
+        leave();
+        return isKept;
+      },
+    };
+  }
+
+  return Object.freeze({
+    all: arrivals.now,
+    onChange: arrivals.onChange,
+    /** Answers which of them came, and which could not be read. */
+    async bring(given: readonly GivenFile[]) {
+      const kept: string[] = [];
+      const failed: string[] = [];
+      const expected = given.map(file => ({ ...expect(file), name: file.name }));
+      await files.bring(
+        given.map(({ name }) => name),
+        async reached => {
+          for (const [at, { name, signal, come }] of expected.entries()) {
+            if (!signal.aborted) {
+              if (await come()) kept.push(name);
+              else if (!signal.aborted) failed.push(name);
+            }
+            reached(at + 1);
+          }
+        },
+      );
+      return { kept, failed };
+    },
+    cancelAll() {
+      for (const { cancel } of arrivals.now()) cancel();
+    },
+  });
+}

@@ -1,0 +1,111 @@
+import type { PageText } from '../../../../src/shared/texts/page-texts.ts';
+import type { Task } from '../tasks.ts';
+import { useChanges } from '../use-changes.ts';
+import { filled, size, someNames, texts } from '../words.ts';
+import type { Arrivals } from './arrivals.ts';
+import { missingOf } from './broken-off.ts';
+import { DownloadState, downloadActs } from './download-state.tsx';
+import type { Downloads } from './downloads.ts';
+import type { KeptFiles } from './kept-files.ts';
+
+interface UnderWayProps {
+  readonly files: KeptFiles;
+  readonly arrivals: Arrivals;
+  readonly downloads: Downloads | undefined;
+}
+
+/** What is on its way into the list below it, or broke off. */
+export function UnderWay({ files, arrivals, downloads }: UnderWayProps) {
+  return (
+    <>
+      <Arriving arrivals={arrivals} />
+      {downloads && <Running downloads={downloads} />}
+      <BrokenOff files={files} />
+    </>
+  );
+}
+
+const MOST_SHOWN = 3;
+
+function Arriving({ arrivals }: Pick<UnderWayProps, 'arrivals'>) {
+  useChanges(arrivals.onChange);
+  const all = arrivals.all();
+  const others = all.length - MOST_SHOWN;
+  return (
+    <ul class="rows">
+      {all.slice(0, MOST_SHOWN).map(({ name, size: total, sent, cancel }) => (
+        <li key={name}>
+          <div>
+            <bdi>{name}</bdi>
+            <progress aria-label={name} max={Math.max(total, 1)} value={sent} />
+            <small>{filled(texts.receivedOf, { done: size(sent), total: size(total) })}</small>
+          </div>
+          <button type="button" class="plain" onClick={cancel}>
+            {texts.cancel}
+          </button>
+        </li>
+      ))}
+      {others > 0 && (
+        <li>
+          <div>{filled(texts.othersWait, { count: others })}</div>
+          <button type="button" class="plain" onClick={arrivals.cancelAll}>
+            {texts.cancelAll}
+          </button>
+        </li>
+      )}
+    </ul>
+  );
+}
+
+function Running({ downloads }: { readonly downloads: Downloads }) {
+  useChanges(downloads.onChange);
+  // Those that are kept stand among the files.
+  const running = downloads.all().filter(({ state }) => state !== 'kept');
+  return (
+    <ul class="rows">
+      {running.map(download => (
+        <li key={download.id}>
+          <div>
+            <bdi>{download.name}</bdi>
+            <DownloadState download={download} />
+          </div>
+          <div class="buttons">
+            {downloadActs(download, downloads).map(({ name, act }) => (
+              <button key={name} type="button" class="plain" onClick={act}>
+                {name}
+              </button>
+            ))}
+          </div>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+/** At a lock, say: nobody could be asked then, and this page has to tell it. */
+function BrokenOff({ files }: { readonly files: KeptFiles }) {
+  const { tasks } = files;
+  useChanges(tasks.onChange);
+  return (
+    <ul class="rows">
+      {tasks.brokenOff().map(task => (
+        <li key={task.id}>
+          <div>
+            <bdi>{someNames(missingOf(task, files))}</bdi>
+            <small class="problem">{texts[BROKEN_OFF[task.kind]]}</small>
+          </div>
+          <button type="button" class="plain" onClick={() => tasks.dismiss(task)}>
+            {texts.dismiss}
+          </button>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+const BROKEN_OFF: Readonly<Record<Task['kind'], PageText>> = {
+  adding: 'addingBrokeOff',
+  download: 'interrupted',
+  copy: 'copyBrokeOff',
+  recording: 'recordingBrokeOff',
+};
