@@ -45,6 +45,8 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
       if (method === 'DELETE') files.delete(id);
       return method === 'GET' ? [files.has(id) ? 200 : 404, files.get(id) ?? ''] : [200, '{}'];
     }
+    if (method === 'GET' && pathname.startsWith('/ws/kept/'))
+      return [200, files.get(pathname.split('/')[3] ?? '') ?? ''];
     const list = lists.get(pathname.slice(0, -id.length - 1));
     if (list) {
       if (method === 'PUT') list.listed.set(id, JSON.parse(String(given)));
@@ -76,5 +78,12 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
   };
   /** Of what its pages do, as far as they told it. */
   const underWay = () => lists.get('/ws/tasks')?.listed.size;
-  return { listener, follow, held, files, state, underWay };
+  /** A file of the person's own; the pages that come next hear of it. */
+  function keep(place: number, name: string, content = '') {
+    const id = idOf(place);
+    files.set(id, Buffer.from(content));
+    const file = { id, name, size: content.length, keptAt: changedAt };
+    lists.get('/ws/kept')?.listed.set(id, file);
+  }
+  return { listener, follow, held, files, state, underWay, keep };
 }

@@ -27,9 +27,8 @@ export function openArrivals(files: Pick<KeptFiles, 'begin' | 'bring'>) {
     let shown: Arrival = { name, size: content.size, sent: 0, cancel: () => calledOff.abort() };
     const leave = () => arrivals.become(arrivals.now().filter(other => other !== shown));
     signal.addEventListener('abort', leave);
-    arrivals.become([...arrivals.now(), shown]);
     return {
-      signal,
+      ...{ name, signal, first: shown },
       async come(): Promise<boolean> {
         const isKept = await succeeds(
           files.begin(name)(content, {
@@ -54,7 +53,8 @@ export function openArrivals(files: Pick<KeptFiles, 'begin' | 'bring'>) {
     async bring(given: readonly GivenFile[]) {
       const kept: string[] = [];
       const failed: string[] = [];
-      const expected = given.map(file => ({ ...expect(file), name: file.name }));
+      const expected = given.map(expect);
+      arrivals.become([...arrivals.now(), ...expected.map(({ first }) => first)]);
       await files.bring(
         given.map(({ name }) => name),
         async reached => {
@@ -70,7 +70,9 @@ export function openArrivals(files: Pick<KeptFiles, 'begin' | 'bring'>) {
       return { kept, failed };
     },
     cancelAll() {
-      for (const { cancel } of arrivals.now()) cancel();
+      const all = arrivals.now();
+      arrivals.become([]);
+      for (const { cancel } of all) cancel();
     },
   });
 }

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { keyboardIn } from './page-acts.ts';
+import { workspacePage } from './workspace-page.ts';
+
+const { workspace, main, press, xdotool } = await workspacePage(0, []);
+const run = (script: string) => main().page.run(script);
+const MANY = 10_000;
+for (let place = 0; place < MANY; place += 1) workspace.keep(place, `File ${place}.txt`, 'words');
+workspace.keep(MANY, 'page.html', '<h1>Hello</h1><script>document.title = "ran"</script>');
+
+const reached = () => run('document.activeElement?.querySelector("bdi")?.textContent');
+
+test('of ten thousand files those in sight are drawn, and the keyboard comes to all', async () => {
+  await press('nav button:nth-child(4)');
+  await expect
+    .poll(() => run('document.querySelectorAll(".kept-files li").length > 10'))
+    .toBe(true);
+  await keyboardIn(main());
+  await run('document.querySelector(".kept-files li").focus()');
+  expect(await reached()).toBe('File 0.txt');
+  xdotool('key', 'Down');
+  await expect.poll(reached).toBe('File 1.txt');
+  xdotool('key', 'End');
+  await expect.poll(reached).toBe('page.html');
+  expect(await run('document.querySelectorAll(".kept-files li").length')).toBeLessThan(100);
+  xdotool('key', 'Up');
+  await expect.poll(reached).toBe(`File ${MANY - 1}.txt`);
+});
+
+test('Enter shows a file, which runs nothing, and Escape leads back to its row', async () => {
+  xdotool('key', 'Return');
+  const text = () => run('document.querySelector(".file-viewer pre")?.textContent');
+  await expect.poll(text).toBe('words');
+  xdotool('key', 'Next');
+  await expect.poll(text).toMatch(/^<h1>Hello/);
+  expect(await run('document.title')).toBe('Kelvora');
+  xdotool('key', 'Escape');
+  await expect.poll(reached).toBe('page.html');
+});
