@@ -1,8 +1,11 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { temporaryFolder } from '../support/temporary-folder.ts';
 import { outcomeOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
 
-const { site, open, ask, main, xdotool } = await realViews();
+const { site, open, ask, main, touched, xdotool } = await realViews();
 
 /** A click anywhere in the page does it. */
 async function pageThat(does: string) {
@@ -57,4 +60,34 @@ test('a page leaves a picture of what it shows, but none once it is out of sight
   await ask('setModalOcclusion', true);
   expect(await hasPicture()).toBe(false);
   await ask('setModalOcclusion', false);
+});
+
+test('a file is dropped into a field of a page, and leads no page away', async () => {
+  const file = join(await temporaryFolder(), 'דוח.txt');
+  writeFileSync(file, 'hello');
+  site.serve('/drop', `<input type="file" style="position: fixed; inset: 0 50% 0 0; width: 50%">`);
+  const view = await open('a', site.url('/drop'));
+  const window = main();
+  const { x, y } = window.bounds();
+  await touched(700, 500, window.page);
+  await window.page.run(`onmousedown = () => { window.isHeld = true; }; 0`);
+
+  /** From the window's own page to a place in the view. */
+  async function drop(to: number) {
+    await window.page.run('window.isHeld = false');
+    xdotool('mousemove', x + 700, y + 500, 'mousedown', 1);
+    await expect.poll(() => window.page.run('isHeld')).toBe(true);
+    const dragged = window.page.drag(file, '');
+    for (const step of [0, 10, 20, 10, 0]) {
+      xdotool('mousemove', x + to + step, y + 200, 'sleep', 0.2);
+    }
+    xdotool('mouseup', 1);
+    await dragged;
+  }
+  await drop(150);
+  const name = () => view.run(`document.querySelector('input').files[0]?.name`);
+  await expect.poll(name).toBe('דוח.txt');
+  await drop(340);
+  expect(await view.run('1 + 1')).toBe(2);
+  expect([view.url(), view.isLoading()]).toEqual([site.url('/drop'), false]);
 });
