@@ -42,6 +42,10 @@ test('a person goes through their tabs by the keys alone, in pages and around th
   xdotool('key', 'ctrl+Tab');
   await expect.poll(strip).toBe('[Reading] /linked /third');
   await isInHand(pageOf('Reading'));
+  // However quickly they come.
+  xdotool('key', 'ctrl+Tab', 'ctrl+Tab', 'ctrl+Tab');
+  await expect.poll(strip).toBe('[Reading] /linked /third');
+  await isInHand(pageOf('Reading'));
   xdotool('key', 'ctrl+w');
   await expect.poll(strip).toBe('[/linked] /third');
   expect(main().isDestroyed()).toBe(false);

@@ -88,7 +88,8 @@ export function hearBrowserKeys({ program, desk, tabs }: KeyPorts): () => void {
   const ends = [
     () => removeEventListener('keydown', hear, { capture: true }),
     program.managedBrowser.onEvent(event => {
-      if (event.type === 'key' && event.id === tabs.chosen()?.id) act(event.act);
+      // Pressed quickly, the next one still comes from the page that has just gone out of sight.
+      if (event.type === 'key') act(event.act);
     }),
     program.onShortcut(name => {
       if (name === 'print' && isFront()) act('print');

@@ -71,7 +71,8 @@ export function DeskWindowFrame({
         onPointerDown={press =>
           dragged(fill ? belowHand(frame, press) : frame, moved, next => desk.move(id, next))(press)
         }
-        onDblClick={toggle}
+        // Who presses a button twice, as to close two tabs, means nothing else.
+        onDblClick={({ target }) => isOnButton(target) || toggle()}
       >
         {heading ?? (
           <h1 class={title === texts[room] ? 'room-name' : ''}>
@@ -128,6 +129,9 @@ function resized({ width, height, ...place }: Frame, x: number, y: number): Fram
   };
 }
 
+const isOnButton = (target: EventTarget | null) =>
+  target instanceof Element && target.closest('button') !== null;
+
 /** Follows the pointer from a press on the element until it is let go. */
 function dragged(
   from: Frame,
@@ -136,7 +140,7 @@ function dragged(
 ) {
   return (press: TargetedPointerEvent<HTMLElement>) => {
     const { currentTarget: handle, target, pointerId, clientX, clientY } = press;
-    if (press.button !== 0 || (target instanceof Element && target.closest('button'))) return;
+    if (press.button !== 0 || isOnButton(target)) return;
     handle.setPointerCapture(pointerId);
     let isDragging = false;
     const follow = (event: PointerEvent) => {
