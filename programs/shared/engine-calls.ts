@@ -16,6 +16,8 @@ export interface Engine {
   readPerson(): Promise<Fields | null>;
   writePerson(person: Fields | null): Promise<void>;
   listNotes(after: NotePlace | null): Promise<NotesPage>;
+  /** The latest changed of those that have all the words. */
+  findNotes(words: string): Promise<NotesPage>;
   /** Adds the note or replaces the one of the same id. */
   writeNote(note: Note): Promise<void>;
   removeNote(id: string): Promise<void>;
@@ -49,6 +51,10 @@ export function engineOf(peer: CalledPeer): Engine {
     },
     async listNotes(after: NotePlace | null) {
       const page = await ask('listNotes', { after });
+      return isNotesPage(page) ? page : invalid();
+    },
+    async findNotes(words: string) {
+      const page = await ask('findNotes', { words });
       return isNotesPage(page) ? page : invalid();
     },
     async writeNote(note: Note) {

@@ -14,6 +14,9 @@ export type Note = Readonly<{ id: string; text: string; changedAt: string }>;
 
 export const MAX_NOTE_LENGTH = 20_000;
 
+/** What the person looks for. */
+export const isWanted = text(200);
+
 const PLACE = { changedAt: isInstant, id: isUuid };
 export const isNote = record({ ...PLACE, text: text(MAX_NOTE_LENGTH, { least: 0 }) });
 

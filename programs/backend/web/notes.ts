@@ -7,6 +7,7 @@ import { type Followers, followers } from './followers.ts';
 /** The workspace's notes, with every open page kept in step. */
 export interface Notes extends Pick<Followers<never>, 'follow' | 'drop'> {
   list(after: NotePlace | null): Promise<NotesPage>;
+  find(words: string): Promise<NotesPage>;
   /** Answers the change's revision. Without a moment it counts as changed now. */
   write(id: string, text: string, changedAt?: string): Promise<number>;
   remove(id: string): Promise<number>;
@@ -46,6 +47,7 @@ export function followedNotes(engine: Engine, now: () => number): Notes {
       const left = after ? [] : takeUnkept();
       return left.length > 0 ? { ...page, unkept: left } : page;
     },
+    find: engine.findNotes,
     write: (id: string, text: string, changedAt = new Date(now()).toISOString()) =>
       change(id, { id, text, changedAt }),
     remove: (id: string) => change(id, null),

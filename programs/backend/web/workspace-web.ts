@@ -17,7 +17,7 @@ import { areCopiedFiles } from '../../shared/copy-tickets.ts';
 import { MAX_CALL_BYTES } from '../../shared/engine-calls.ts';
 import { withFile } from '../../shared/files/file-store.ts';
 import { isKeptFile } from '../../shared/kept-files.ts';
-import { isNotePlace, MAX_NOTE_LENGTH } from '../../shared/notes.ts';
+import { isNotePlace, isWanted, MAX_NOTE_LENGTH } from '../../shared/notes.ts';
 import { OUTSIDE_ACTS } from '../../shared/outside-documents.ts';
 import { RequestError, readJson, replyEmpty, replyJson } from '../../shared/replies.ts';
 import { isTask } from '../../shared/tasks.ts';
@@ -123,6 +123,11 @@ function routesOf({
       if (after && !isNotePlace(after)) throw new RequestError(400);
       replyJson(response, await notes.list(after));
     },
+    // In no address: those are written down here and there.
+    async 'POST notes'(request, response) {
+      const { words } = await bodyOf(request, MAX_FIND_BYTES, isFind);
+      replyJson(response, await notes.find(words));
+    },
     async 'PUT notes/id'(request, response, id) {
       const { text, changedAt } = await bodyOf(request, MAX_CALL_BYTES, isWrittenNote);
       replyJson(response, { revision: await notes.write(id, text, changedAt) });
@@ -198,6 +203,7 @@ function actOn(connections: FollowedConnections): Route {
   };
 }
 
+const MAX_FIND_BYTES = 1_000;
 const MAX_KEPT_FILE_BYTES = 2_000;
 /** Of as many names as it may have, each letter of which may take three bytes. */
 const MAX_TASK_BYTES = 400_000;
@@ -208,6 +214,7 @@ const isWrittenNote = record(
   { text: text(MAX_NOTE_LENGTH, { least: 0 }) },
   { changedAt: isInstant },
 );
+const isFind = record({ words: isWanted });
 const isOutsideCall = record({ act: oneOf(OUTSIDE_ACTS) });
 const isCopiesCall = record({ files: areCopiedFiles });
 const isConnectionCall = record({ provider: isConnectionProvider, act: oneOf(CONNECTION_ACTS) });

@@ -7,7 +7,8 @@ import {
   parseJson,
 } from '../../../src/shared/strict-read.ts';
 import type { Engine } from '../../shared/engine-calls.ts';
-import { isNote, isNotePlace, type Note, type NotePlace } from '../../shared/notes.ts';
+import { finds } from '../../shared/find-text.ts';
+import { isNote, isNotePlace, isWanted, type Note, type NotePlace } from '../../shared/notes.ts';
 import { EngineError } from '../engine-error.ts';
 import type { EncryptedDatabase } from './encrypted-database.ts';
 
@@ -15,6 +16,8 @@ export type WorkspaceCalls = Readonly<Record<keyof Engine, (given: Fields) => Fi
 
 /** Enough for a screen or two, so that neither a call nor a page grows with the workspace. */
 const NOTES_IN_PAGE = 60;
+/** Whoever sees so many looks for more words. */
+const MOST_FOUND = 20;
 /** Before every note. */
 const START = Object.freeze({ changedAt: '\uffff', id: '' });
 
@@ -30,6 +33,9 @@ export function workspaceCalls(database: EncryptedDatabase): WorkspaceCalls {
       `SELECT id, text, changed_at AS changedAt FROM notes
       WHERE changed_at <= @changedAt AND (changed_at < @changedAt OR id > @id)
       ORDER BY changed_at DESC, id LIMIT @most`,
+    ),
+    all: database.prepare<[], Note>(
+      'SELECT id, text, changed_at AS changedAt FROM notes ORDER BY changed_at DESC, id',
     ),
     write: database.prepare<[string, string, string]>(
       'INSERT OR REPLACE INTO notes (id, text, changed_at) VALUES (?, ?, ?)',
@@ -50,6 +56,15 @@ export function workspaceCalls(database: EncryptedDatabase): WorkspaceCalls {
       const place = required(after, nullable(isNotePlace)) ?? START;
       const found = notes.list.all({ ...place, most: NOTES_IN_PAGE + 1 });
       return { notes: found.slice(0, NOTES_IN_PAGE), more: found.length > NOTES_IN_PAGE };
+    },
+    findNotes({ words }) {
+      const isFound = finds(required(words, isWanted));
+      const found: Note[] = [];
+      for (const note of notes.all.iterate()) {
+        if (isFound(note.text)) found.push(note);
+        if (found.length > MOST_FOUND) break;
+      }
+      return { notes: found.slice(0, MOST_FOUND), more: found.length > MOST_FOUND };
     },
     writeNote({ note }) {
       const { id, text, changedAt } = required(note, isNote);

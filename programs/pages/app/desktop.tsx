@@ -14,6 +14,7 @@ import { keepDisplayAwake } from './display-awake.ts';
 import { followBrokenOff } from './files/broken-off.ts';
 import { followDownloads } from './files/downloads.ts';
 import { addAndTell, tellKept } from './files/tell-kept.ts';
+import { FindWindow, followFindKeys } from './find/find-window.tsx';
 import { hearProgram } from './hear-program.ts';
 import { roomsElsewhere } from './panels/elsewhere.ts';
 import { ElsewhereMenu } from './panels/elsewhere-menu.tsx';
@@ -46,7 +47,7 @@ const tabs =
     openOutside: openOutside(kelvora),
   });
 const rooms = openRooms(desk);
-const { kept, tasks, mailboxes, draft, files } = rooms;
+const { notes, findNotes, kept, tasks, mailboxes, draft, files } = rooms;
 const { keepDesk } = rememberDesk({ desk, files, clock });
 const elsewhere = kelvora && tabs && roomsElsewhere({ program: kelvora, desk, tabs, rooms });
 if (elsewhere) void elsewhere.begin();
@@ -109,6 +110,7 @@ if (kelvora && tabs) {
     tabs.closeEmpty();
   });
 }
+followFindKeys(desk);
 render(
   <>
     <PrintedText />
@@ -126,6 +128,7 @@ render(
       }
     />
     <Questions />
+    <FindWindow {...{ desk, notes, findNotes }} files={kept} />
     {kelvora && <ScreenPicker picker={kelvora.displayMediaPicker} />}
   </>,
   document.body,

@@ -51,6 +51,7 @@ export function openRooms(desk: Desk) {
     session,
     keepNote,
     readNotes,
+    findNotes,
     followNotes,
     files,
     kept: listed,
@@ -121,7 +122,7 @@ export function openRooms(desk: Desk) {
   followNotes(notes);
 
   return Object.freeze({
-    ...{ notes, draft, files, kept, tasks, mailboxes },
+    ...{ notes, findNotes, draft, files, kept, tasks, mailboxes },
     /** Made once: a window that is moved does not draw its content anew. */
     content: ({ recorder, player, downloads }: RoomPorts): RoomContent => ({
       notes: <NotesWindow notes={notes} session={session} actsFor={actsFor} />,

@@ -11,6 +11,7 @@ import { areKeptFiles, type KeptFile } from '../../shared/kept-files.ts';
 import {
   areNoteChanges,
   isNotesPage,
+  type Note,
   type NoteChange,
   type NotePlace,
   type NotesPage,
@@ -29,6 +30,8 @@ export interface Workspace {
   session(): Promise<{ readonly createdAt: string } | null>;
   keepNote(id: string, text: string | null, changedAt?: string): Promise<number>;
   readNotes(after: NotePlace | null): Promise<NotesPage>;
+  /** The latest changed that have all the words. */
+  findNotes(words: string): Promise<readonly Note[]>;
   /** Hears every change from the connection on, which it tells too, as it tells each loss. */
   followNotes(hear: NotesListener): void;
   readonly mailboxes: WorkspaceConnections;
@@ -137,6 +140,11 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
       const page = await ask('GET', place ? `notes?${place}` : 'notes');
       if (!isNotesPage(page)) throw new Error('The workspace answered out of form.');
       return page;
+    },
+    async findNotes(words: string) {
+      const page = await ask('POST', 'notes', JSON.stringify({ words }));
+      if (!isNotesPage(page)) throw new Error('The workspace answered out of form.');
+      return page.notes;
     },
     followNotes({ connected, told, lost }: NotesListener) {
       const hear = (changes: unknown) => {

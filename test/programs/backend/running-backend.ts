@@ -24,6 +24,10 @@ async function memoryEngine(person: Fields | null) {
       return {};
     },
     listNotes: () => ({ notes: [...notes.values()].reverse(), more: false }),
+    findNotes: ({ words }) => ({
+      notes: [...notes.values()].filter(({ text }) => text.includes(String(words))),
+      more: false,
+    }),
     writeNote({ note }) {
       const { id } = note as Note;
       notes.delete(id);

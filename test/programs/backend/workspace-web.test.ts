@@ -90,6 +90,9 @@ test('notes reach every open page', async () => {
   expect([await one(), await other()]).toEqual([['milk'], ['milk']]);
   const listed = await (await ask('GET', 'notes')).json();
   expect(listed).toMatchObject({ notes: [{ id, text: 'milk' }], more: false });
+  const find = async (words: string) =>
+    (await ask('POST', 'notes', JSON.stringify({ words }))).json();
+  expect([(await find('mil')).notes, (await find('tea')).notes]).toMatchObject([[{ id }], []]);
   await ask('DELETE', `notes/${id}`);
   expect([await one(), await other()]).toEqual([[null], [null]]);
 });

@@ -91,6 +91,8 @@ describe('the engine program', () => {
       notes: [newer, { ...older, text: 'an older secret, changed' }],
       more: false,
     });
+    const { notes: found } = await second.engine.findNotes('CHANGED older');
+    expect(found.map(({ id }) => id)).toEqual([older.id]);
     await second.engine.removeNote(newer.id);
     await expect(second.engine.removeNote("' OR 1=1")).rejects.toMatchObject({
       code: 'LOCAL_ENGINE_REQUEST_INVALID',

@@ -1,5 +1,6 @@
 import { useState } from 'preact/hooks';
 import { useChanges } from '../use-changes.ts';
+import { wanted } from '../wanted.ts';
 import { texts } from '../words.ts';
 import { addFiles, chooseFiles } from './add-files.ts';
 import type { Arrivals } from './arrivals.ts';
@@ -12,6 +13,9 @@ import { FilesList } from './files-list.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { saveCopy } from './save-copy.ts';
 import { UnderWay } from './under-way.tsx';
+
+/** By its id. */
+export const wantedFile = wanted<string>();
 
 interface FilesWindowProps {
   readonly files: KeptFiles;
@@ -41,6 +45,7 @@ export function FilesWindow({ files, arrivals, downloads, copies }: FilesWindowP
     setShown(id);
     setLast(id ?? shown);
   };
+  wantedFile.use(show);
   const at = kept?.findIndex(({ id }) => id === shown) ?? -1;
   const file = kept?.[at];
   if (kept && file) {

@@ -13,6 +13,8 @@ export interface NotesBoardProps {
   /** The note that has the focus, or is to take it; empty: none. */
   readonly inHand: string;
   readonly onInHand: (id: string) => void;
+  /** The line by which the note in hand was found; empty: it was not looked for. */
+  readonly found: string;
   /** What can be done with a note's text besides. */
   readonly actsFor: (text: string) => readonly MenuEntry[];
   /** What stands above the notes, and is scrolled with them. */
@@ -20,7 +22,7 @@ export interface NotesBoardProps {
 }
 
 /** All notes have their place here; only those on the screen are drawn, and the one in hand. */
-export function NotesBoard({ desk, inHand, onInHand, actsFor, children }: NotesBoardProps) {
+export function NotesBoard({ desk, inHand, onInHand, found, actsFor, children }: NotesBoardProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const board = useRef<HTMLElement>(null);
   const [visible, setVisible] = useState<Visible>({ columns: 1, first: 0, from: 0, to: 0 });
@@ -88,6 +90,7 @@ export function NotesBoard({ desk, inHand, onInHand, actsFor, children }: NotesB
                 column={place % columns}
                 isOpen={place === open}
                 onOpen={() => onInHand(note.id)}
+                found={found}
                 actsFor={actsFor}
               />
             )
@@ -114,17 +117,23 @@ interface NoteCardProps {
   /** The person has it in hand: it shows all its text. */
   readonly isOpen: boolean;
   readonly onOpen: () => void;
+  readonly found: string;
   readonly actsFor: NotesBoardProps['actsFor'];
 }
 
-function NoteCard({ desk, note, row, column, isOpen, onOpen, actsFor }: NoteCardProps) {
+function NoteCard({ desk, note, row, column, isOpen, onOpen, found, actsFor }: NoteCardProps) {
   const card = useRef<HTMLElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   const [isRefused, setRefused] = useState(false);
   useLayoutEffect(() => {
     if (!field.current) return;
     if (!isOpen) field.current.scrollTop = 0;
-    else if (!card.current?.contains(document.activeElement)) field.current.focus();
+    else if (!card.current?.contains(document.activeElement)) {
+      const at = found === '' ? -1 : note.text.indexOf(found);
+      if (at >= 0) field.current.setSelectionRange(at, at + found.length);
+      // Scrolls to what is chosen.
+      field.current.focus();
+    }
   }, [isOpen]);
   return (
     <article

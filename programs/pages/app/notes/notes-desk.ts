@@ -36,6 +36,8 @@ export interface NotesDesk {
   flush(): Promise<void>;
   /** The workspace has all that was typed here. */
   isKept(): boolean;
+  /** One that was found elsewhere is on the desk too, though its turn to be read has not come. */
+  bring(note: Note): void;
   /** The end of what was read is near: reads on, if there is more. */
   readOn(): void;
   /** From now on every change is told. */
@@ -233,6 +235,11 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
       await keepAll();
     },
     isKept: () => waiting.size === 0,
+    bring(found: Note) {
+      if (notes.some(({ id }) => id === found.id) || isKnownBetter(found.id)) return;
+      notes = [...notes, found];
+      changed.tell();
+    },
     readOn() {
       if (end) void readNotes();
     },

@@ -4,10 +4,14 @@ import { tell } from '../desk/notices.tsx';
 import { useRoomKeys } from '../desk/room-keys.ts';
 import { printHere } from '../paper/text-acts.ts';
 import { useChanges } from '../use-changes.ts';
+import { wanted } from '../wanted.ts';
 import { filled, language, texts } from '../words.ts';
 import type { Workspace } from '../workspace.ts';
 import { NotesBoard, type NotesBoardProps } from './notes-board.tsx';
 import type { NotesDesk } from './notes-desk.ts';
+
+/** With the line by which it was found. */
+export const wantedNote = wanted<{ readonly id: string; readonly line: string }>();
 
 const IN_HAND = 'note-in-hand';
 export const noteInHand = () => sessionStorage.getItem(IN_HAND) ?? '';
@@ -29,6 +33,15 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   };
   // The page is loaded anew when a part of the workspace had to start again.
   useEffect(() => sessionStorage.setItem(IN_HAND, inHand), [inHand]);
+  const [found, setFound] = useState('');
+  wantedNote.use(({ id, line }) => {
+    setFound(line);
+    setInHand(id);
+  });
+  const takeInHand = (id: string) => {
+    if (id === '') setFound('');
+    setInHand(id);
+  };
   const place = useRef<HTMLElement>(null);
   const add = () => setInHand(desk.add());
   useRoomKeys(place, {
@@ -40,7 +53,7 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   });
   return (
     <>
-      <NotesBoard desk={desk} inHand={inHand} onInHand={setInHand} actsFor={actsFor}>
+      <NotesBoard {...{ desk, inHand, found, actsFor }} onInHand={takeInHand}>
         <header ref={place}>
           <Since session={session} connected={state !== 'connecting'} />
           {/* Read out only where it matters: it changes at every pause in the writing. */}

@@ -28,7 +28,7 @@ export function Pin({ room }: { readonly room: Room }) {
   return (
     <button
       type="button"
-      class="title-act pin"
+      class="title-act icon-act"
       title={texts.aboveAll}
       aria-label={texts.aboveAll}
       aria-pressed={isPinned}

@@ -3,6 +3,8 @@ import { p } from '../text-record.ts';
 /** What several rooms say. */
 export const GENERAL_TEXTS = {
   keeping: p('שומרים…', 'Saving…', 'جارٍ الحفظ…'),
+  findInAll: p('חיפוש בפתקים ובקבצים', 'Find in your notes and files', 'البحث في ملاحظاتك وملفاتك'),
+  foundNothing: p('לא נמצא דבר.', 'Nothing was found.', 'لم يُعثر على شيء.'),
   kept: p('נשמר', 'Saved', 'محفوظ'),
   notKept: p(
     'עדיין לא נשמר, מנסים שוב…',

@@ -1,0 +1,107 @@
+import { useEffect, useState } from 'preact/hooks';
+import { Icon } from '../../../../src/shared/icon.tsx';
+import { isLetterKeyInput } from '../../../../src/shared/key-press.ts';
+import { systemClock } from '../../../../src/shared/timers.ts';
+import { DRAWN } from '../desk/drawn-rooms.ts';
+import { Modal } from '../desk/question.tsx';
+import { shownValue } from '../shown-value.ts';
+import { useChanges } from '../use-changes.ts';
+import { texts } from '../words.ts';
+import { type FindPorts, type Found, find } from './found.ts';
+
+const isOpen = shownValue(false);
+export const openFind = () => isOpen.become(true);
+
+/** The browser looks for a text in its page with the first of these keys. */
+export function followFindKeys({ front }: FindPorts['desk']): void {
+  addEventListener('keydown', event => {
+    const { key, code, ctrlKey, metaKey, altKey: alt, shiftKey, isComposing: composing } = event;
+    const is = (letter: string) => isLetterKeyInput({ key, code, alt, composing }, letter);
+    const isFind = shiftKey ? is('g') : is('f') && front()?.room !== 'browser';
+    if (!(ctrlKey || metaKey) || alt || !isFind || document.querySelector('dialog')) return;
+    event.preventDefault();
+    openFind();
+  });
+}
+
+/** One field that finds in all notes and files. */
+export function FindWindow(ports: FindPorts) {
+  useChanges(isOpen.onChange);
+  return isOpen.now() && <Finding {...ports} />;
+}
+
+function Finding(ports: FindPorts) {
+  const [words, setWords] = useState('');
+  const [found, setFound] = useState<readonly Found[]>([]);
+  /** For which words they were found. */
+  const [done, setDone] = useState('');
+  const [chosen, setChosen] = useState(0);
+  useEffect(() => {
+    let isCurrent = true;
+    const become = (next: readonly Found[]) => {
+      if (!isCurrent) return;
+      setFound(next);
+      setDone(words);
+      setChosen(0);
+    };
+    if (words.trim() === '') become([]);
+    else find(words, ports).then(become, () => become([]));
+    return () => {
+      isCurrent = false;
+    };
+  }, [words]);
+  const close = () => isOpen.become(false);
+  const open = (one: Found | undefined) => {
+    if (!one) return;
+    close();
+    // Only then the keyboard has left this window.
+    systemClock.after(0, one.open);
+  };
+  const steps: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
+  return (
+    <Modal title={texts.findInAll} dismiss={close}>
+      <form
+        class="finding"
+        onSubmit={event => {
+          event.preventDefault();
+          open(found[chosen]);
+        }}
+      >
+        <input
+          type="search"
+          class="typed"
+          dir="auto"
+          autofocus
+          maxLength={200}
+          aria-label={texts.findInAll}
+          value={words}
+          onInput={({ currentTarget }) => setWords(currentTarget.value)}
+          onKeyDown={event => {
+            const step = steps[event.key];
+            if (step === undefined) return;
+            event.preventDefault();
+            setChosen(Math.min(Math.max(chosen + step, 0), found.length - 1));
+          }}
+        />
+        <ul>
+          {found.map((one, place) => (
+            <li key={`${one.room} ${one.id}`}>
+              <button
+                type="button"
+                aria-current={place === chosen}
+                ref={button => {
+                  if (place === chosen) button?.scrollIntoView({ block: 'nearest' });
+                }}
+                onClick={() => open(one)}
+              >
+                <Icon drawn={DRAWN[one.room]} size={16} />
+                <bdi>{one.words}</bdi>
+              </button>
+            </li>
+          ))}
+        </ul>
+        {done.trim() !== '' && found.length === 0 && <p role="status">{texts.foundNothing}</p>}
+      </form>
+    </Modal>
+  );
+}

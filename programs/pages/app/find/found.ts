@@ -1,0 +1,68 @@
+import { finds } from '../../../shared/find-text.ts';
+import type { Note } from '../../../shared/notes.ts';
+import type { Desk } from '../desk/desk.ts';
+import { fileActs } from '../files/file-acts.ts';
+import { wantedFile } from '../files/files-window.tsx';
+import type { KeptFiles } from '../files/kept-files.ts';
+import type { NotesDesk } from '../notes/notes-desk.ts';
+import { wantedNote } from '../notes/notes-window.tsx';
+
+export interface Found {
+  readonly id: string;
+  readonly room: 'notes' | 'files';
+  /** The line of a note that has the words, or the file's name. */
+  readonly words: string;
+  readonly open: () => void;
+}
+
+export interface FindPorts {
+  readonly desk: Desk;
+  readonly notes: NotesDesk;
+  readonly findNotes: (words: string) => Promise<readonly Note[]>;
+  readonly files: KeptFiles;
+}
+
+const MOST_FILES = 20;
+
+/** Looks for the words in all notes, and in the names of all files. */
+export async function find(words: string, ports: FindPorts): Promise<readonly Found[]> {
+  const { desk, notes, findNotes, files } = ports;
+  const has = finds(words);
+  // What was typed a moment ago may not be kept yet.
+  const kept = await findNotes(words).catch(() => []);
+  const here = notes.view().notes;
+  const known = new Map(here.map(note => [note.id, note]));
+  const others = kept.filter(({ id }) => !known.has(id));
+  const foundNotes = [...here.filter(({ text }) => has(text)), ...others].map(note => {
+    const line = lineWith(note.text, words);
+    return {
+      id: note.id,
+      room: 'notes' as const,
+      words: line,
+      open() {
+        notes.bring(note);
+        wantedNote.want({ id: note.id, line });
+        desk.open('notes');
+      },
+    };
+  });
+  const foundFiles = (files.all() ?? [])
+    .filter(({ name }) => has(name))
+    .slice(0, MOST_FILES)
+    .map(file => ({
+      id: file.id,
+      room: 'files' as const,
+      words: file.name,
+      open() {
+        desk.open('files');
+        fileActs(file, { files, copies: undefined, show: wantedFile.want })[0]?.act();
+      },
+    }));
+  return [...foundNotes, ...foundFiles];
+}
+
+function lineWith(text: string, words: string): string {
+  const lines = text.split('\n').filter(line => line.trim() !== '');
+  const [first = ''] = words.trim().split(/\s+/);
+  return lines.find(finds(words)) ?? lines.find(finds(first)) ?? lines[0] ?? '';
+}
