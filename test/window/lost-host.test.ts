@@ -72,6 +72,34 @@ const LINES = [
   { id: 1, op: 'window.do', args: { window: 1, action: 'show' } },
 ];
 
+const PRINT = {
+  op: 'page.pdf',
+  args: {
+    ...{ page: 1, landscape: false, backgrounds: false, scale: 1, size: 'A4', ranges: '' },
+    ...{ ownSize: false, margins: { top: 0, right: 0, bottom: 0, left: 0 } },
+  },
+};
+
+test('a host ends in order though a page hangs that it prints', async () => {
+  const display = await startVirtualDisplay();
+  onTestFinished(display.stop);
+  const [command, ...args] = WINDOW_HOST.command;
+  const host = spawn(command, args, {
+    stdio: ['pipe', 'pipe', 'inherit'],
+    env: { ...process.env, DISPLAY: display.name },
+  });
+  const say = (...lines: readonly object[]) =>
+    host.stdin.write(lines.map(line => `${JSON.stringify(line)}\n`).join(''));
+  say(...LINES, { op: 'page.load', args: { page: 1, load: 1, url: 'about:blank', headers: {} } });
+  for await (const line of createInterface({ input: host.stdout })) {
+    if (JSON.parse(line).event === 'page.finished') break;
+  }
+  say({ op: 'page.run', args: { page: 1, script: 'for (;;);' } }, PRINT);
+  host.stdin.end();
+  host.stdout.resume();
+  expect(await once(host, 'exit')).toEqual([0, null]);
+});
+
 test('windows go with the program that showed them, however that ended', async () => {
   const display = await startVirtualDisplay();
   onTestFinished(display.stop);

@@ -1,5 +1,6 @@
 """All that the main side may ask for: loading a module enters its operations."""
 
+import os
 import sys
 
 import clearing
@@ -57,9 +58,10 @@ def end():
         pages.destroy(page)
     # Also those that still wait to be replaced: Python would take their parts away before them.
     windows.delete_all()
-    for session in sessions.sessions.values():
-        session.close()
+    are_closed = sessions.close_all()
     presence.end()
+    if not are_closed:
+        os._exit(0)
 
 
 @operation("ping")

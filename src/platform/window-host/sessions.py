@@ -22,6 +22,9 @@ FRAME_TYPES = {
     ResourceType.ResourceTypeSubFrame: "sub-frame",
 }
 
+# What pages have at the program's end that are just being printed.
+MOST_GOING_SECONDS = 1
+
 sessions = Numbered()
 
 
@@ -42,6 +45,21 @@ def remove_whole(folder):
 def last_used(pages):
     """Where the person last did something, else the newest; None: there is none."""
     return max(pages, key=lambda page: (page.view.gestures.last, page.number), default=None)
+
+
+def close_all():
+    """
+    False: a page that hangs has still not begun to print. The engine would end where its session goes,
+    and write no other to the disk.
+    """
+    end = time.monotonic() + MOST_GOING_SECONDS
+    while any(session.going for session in sessions.values()) and time.monotonic() < end:
+        QtCore.QCoreApplication.processEvents()
+        time.sleep(0.01)
+    free = [session for session in sessions.values() if not session.going]
+    for session in free:
+        session.close()
+    return len(free) == len(sessions)
 
 
 class Session:
