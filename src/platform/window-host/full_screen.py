@@ -67,6 +67,10 @@ class FullScreen(QtCore.QObject):
         view = self.page.view
         return [view.window(), view, *view.findChildren(QtWidgets.QWidget)]
 
+    def _has_keyboard(self):
+        window = self.page.view.window()
+        return self.page.view.isAncestorOf(window.focusWidget())
+
     def eventFilter(self, part, event):
         if self.notice is None:
             return False
@@ -74,6 +78,8 @@ class FullScreen(QtCore.QObject):
             self.leave()
         elif event.type() == Type.WindowStateChange and not part.is_full_or_minimized():
             self.leave()
+        elif event.type() == Type.FocusOut and not self._has_keyboard():
+            self.leave()  # As for the address, which the person would not see.
         elif event.type() == Type.KeyPress:
             if event.key() == Key.Key_Escape:
                 self.leave()
