@@ -130,8 +130,9 @@ function NoteCard({ desk, note, row, column, isOpen, onOpen, found, actsFor }: N
     if (!isOpen) field.current.scrollTop = 0;
     else if (!card.current?.contains(document.activeElement)) {
       const at = found === '' ? -1 : note.text.indexOf(found);
-      if (at >= 0) field.current.setSelectionRange(at, at + found.length);
-      // Scrolls to what is chosen.
+      const end = at + found.length;
+      // Nothing is selected: the next letter would take its place.
+      if (at >= 0) field.current.setSelectionRange(end, end);
       field.current.focus();
     }
   }, [isOpen]);
