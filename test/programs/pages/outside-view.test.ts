@@ -46,7 +46,7 @@ it('a page that another window has sent loads no more', () => {
   expect(view.page().isLoading).toBe(false);
 });
 
-it('names the address that failed, and goes back to the page that stands behind', async () => {
+it('names the address that failed, tries that again, and goes back to the page that stands behind', async () => {
   const { view, tell, orders } = opened('https://a/');
   tell(arrived('https://a/'));
   view.go('b');
@@ -59,6 +59,9 @@ it('names the address that failed, and goes back to the page that stands behind'
   expect(view.page()).toMatchObject({
     ...{ address: 'https://b/', failure: 'failed', isLoading: false },
   });
+  view.reload();
+  expect(orders.at(-1)).toBe('navigate');
+  tell({ type: 'failed', url: 'https://b/', ...why });
   view.back();
   expect(view.page()).toMatchObject({ address: 'https://a/', failure: null });
   expect(orders).not.toContain('back');

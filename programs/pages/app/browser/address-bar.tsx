@@ -80,8 +80,11 @@ function Address({ view }: Pick<AddressBarProps, 'view'>) {
   const field = useRef<HTMLInputElement>(null);
   useWantedField('address', field);
   // The page goes on by itself, but never takes away what the person is typing.
+  const last = useRef(address);
   useLayoutEffect(() => {
-    if (typed !== null && document.activeElement !== field.current) view.type(null);
+    const hasGone = last.current !== address;
+    last.current = address;
+    if (hasGone && typed !== null && document.activeElement !== field.current) view.type(null);
   }, [address]);
   useLayoutEffect(() => {
     if (address === '') field.current?.focus();

@@ -246,7 +246,12 @@ export function openOutsideView(ports: OutsideViewPorts) {
       else order(browser.back(id));
     },
     forward: () => order(browser.forward(id)),
-    reload: (how?: { readonly ignoreCache: boolean }) => order(browser.reload(id, how)),
+    reload(how?: { readonly ignoreCache: boolean }) {
+      const { address, failure } = page.now();
+      // The view still has the page before the one that failed.
+      if (failure === null) order(browser.reload(id, how));
+      else void load(address);
+    },
     /** A page that hangs goes where the person sent it, or is loaded anew. */
     stopWaiting() {
       const { address, here } = page.now();
