@@ -27,6 +27,16 @@ test('of ten thousand files those in sight are drawn, and the keyboard comes to 
   await expect.poll(reached).toBe(`File ${MANY - 1}.txt`);
 });
 
+test('where a file was deleted the keyboard goes on with the next one', async () => {
+  await run('document.querySelector(`[data-at="9994"]`).focus()');
+  xdotool('key', 'Delete');
+  await expect.poll(() => run('document.querySelector("dialog") !== null')).toBe(true);
+  await press('dialog .plain');
+  await expect.poll(reached).toBe('File 9995.txt');
+  xdotool('key', 'End', 'Up');
+  await expect.poll(reached).toBe('File 9999.txt');
+});
+
 test('Enter shows a file, which runs nothing, and Escape leads back to its row', async () => {
   xdotool('key', 'Return');
   const text = () => run('document.querySelector(".file-viewer pre")?.textContent');

@@ -13,6 +13,7 @@ import { TitleBar } from './desk/title-bar.tsx';
 import { keepDisplayAwake } from './display-awake.ts';
 import { followBrokenOff } from './files/broken-off.ts';
 import { followDownloads } from './files/downloads.ts';
+import { shareDownloads } from './files/shared-downloads.ts';
 import { addAndTell, tellKept } from './files/tell-kept.ts';
 import { FindWindow, followFindKeys } from './find/find-window.tsx';
 import { hearProgram } from './hear-program.ts';
@@ -61,6 +62,7 @@ const downloads =
     tasks,
     clock,
   });
+if (downloads) shareDownloads(downloads);
 const recorder = openRecorder({
   open: { voice: openMicrophone, screen: openScreen },
   begin(what) {

@@ -8,6 +8,7 @@ import { openDesk } from './desk/desk.ts';
 import { DeskWindows } from './desk/desk-windows.tsx';
 import { tell } from './desk/notices.tsx';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
+import { remoteDownloads } from './files/shared-downloads.ts';
 import { hearProgram } from './hear-program.ts';
 import { PanelBar } from './panels/panel-bar.tsx';
 import { PANEL_PLACES, type PanelPlace, sentTabs, windowBack } from './panels/panel-places.ts';
@@ -50,7 +51,10 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
     if (desk.windows().length === 0) program.close();
   });
 
-  const content = rooms.content({ recorder: remoteRecorder(clock), player: remotePlayer() });
+  const downloads = remoteDownloads();
+  const content = rooms.content({
+    ...{ recorder: remoteRecorder(clock), player: remotePlayer(), downloads },
+  });
   const presented = { ...content, notes: <PresentedNote notes={notes} /> };
   document.body.className = `alone ${kind}`;
   render(
@@ -59,7 +63,10 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
         {...{ kind, room, tabs, program }}
         foldBack={() => void foldBack(program, tabs, rooms, mayClose).then(takeDraft)}
       />
-      <DeskWindows desk={desk} tabs={tabs} content={kind === 'presented' ? presented : content} />
+      <DeskWindows
+        {...{ desk, tabs, downloads }}
+        content={kind === 'presented' ? presented : content}
+      />
       <Questions />
     </>,
     document.body,

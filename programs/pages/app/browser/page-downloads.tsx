@@ -1,6 +1,7 @@
 import type { Desk } from '../desk/desk.ts';
 import { DownloadState, downloadActs } from '../files/download-state.tsx';
 import type { Download, Downloads } from '../files/downloads.ts';
+import { isMainWindow } from '../program.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import { Tool } from './tool.tsx';
@@ -29,9 +30,11 @@ export function PageDownloads({ downloads, desk }: PageDownloadsProps) {
         ))}
       </ul>
       {all.length > shown.length && <bdi>+{all.length - shown.length}</bdi>}
-      <button type="button" class="plain" onClick={() => desk.open('files')}>
-        {texts.showInFiles}
-      </button>
+      {isMainWindow && (
+        <button type="button" class="plain" onClick={() => desk.open('files')}>
+          {texts.showInFiles}
+        </button>
+      )}
     </section>
   );
 }

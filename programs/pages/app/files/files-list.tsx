@@ -23,7 +23,11 @@ export function FilesList({ all, files, copies, chosen, choose, show, last }: Fi
   const list = useRef<HTMLUListElement>(null);
   const [current, setCurrent] = useState(last);
   const { first, end, height } = useRowsInSight(list, all.length);
-  const at = all.findIndex(({ id }) => id === current);
+  const place = useRef(0);
+  const found = all.findIndex(({ id }) => id === current);
+  // Where one was deleted, the next one stands in its place.
+  const at = found < 0 ? Math.min(place.current, all.length - 1) : found;
+  place.current = at;
   // Whoever comes back from a file, or walks on, finds its row in sight.
   const [wanted, setWanted] = useState(last !== null);
   useLayoutEffect(() => {
@@ -36,10 +40,19 @@ export function FilesList({ all, files, copies, chosen, choose, show, last }: Fi
     } else scrollTo(list.current, at * height);
   });
 
+  // A row that goes, or goes out of sight, would take the keyboard along.
+  const hadKeyboard = useRef(false);
+  useLayoutEffect(() => {
+    if (!hadKeyboard.current || document.activeElement !== document.body) return;
+    const next = list.current?.querySelector<HTMLElement>(`[data-at="${at}"]`);
+    (next ?? list.current)?.focus({ preventScroll: true });
+  });
+
   const walk = (event: KeyboardEvent) => {
     const { key, target } = event;
-    if (event.defaultPrevented || !(target instanceof HTMLLIElement)) return;
-    const file = all[at];
+    const isRow = target instanceof HTMLLIElement;
+    if (event.defaultPrevented || !(isRow || target === list.current)) return;
+    const file = isRow ? all[at] : undefined;
     const page = Math.max(1, end - first - 20);
     const steps: Readonly<Record<string, number>> = {
       ArrowDown: at + 1,
@@ -63,7 +76,7 @@ export function FilesList({ all, files, copies, chosen, choose, show, last }: Fi
 
   const drawn = all.slice(first, end);
   // One of them can always be reached.
-  const reached = drawn.some(({ id }) => id === current) ? current : drawn[0]?.id;
+  const reached = at >= first && at < end ? at : first;
   return (
     <ul
       ref={list}
@@ -71,6 +84,14 @@ export function FilesList({ all, files, copies, chosen, choose, show, last }: Fi
       style={{
         paddingBlockStart: `${first * height}px`,
         paddingBlockEnd: `${Math.max(0, all.length - end) * height}px`,
+      }}
+      tabIndex={-1}
+      onFocusIn={() => {
+        hadKeyboard.current = true;
+      }}
+      onFocusOut={({ relatedTarget }) => {
+        // It goes nowhere where its row is taken away.
+        if (relatedTarget) hadKeyboard.current = false;
       }}
       onKeyDown={walk}
     >
@@ -81,7 +102,7 @@ export function FilesList({ all, files, copies, chosen, choose, show, last }: Fi
           at={first + place}
           count={all.length}
           isChosen={chosen.has(file.id)}
-          isReached={file.id === reached}
+          isReached={first + place === reached}
           choose={() => choose(file.id)}
           show={show}
           reach={() => setCurrent(file.id)}
