@@ -21,7 +21,8 @@ export function PageDownloads({ downloads, desk }: PageDownloadsProps) {
   const isKept = ({ state }: Download) => state === 'kept';
   // What is over gives way.
   const first = [...all.filter(isKept), ...all.filter(one => !isKept(one))].slice(-MOST_SHOWN);
-  const shown = all.filter(one => first.includes(one));
+  // On a narrow window the first one alone may be seen.
+  const shown = all.filter(one => first.includes(one)).reverse();
   return (
     <section class="page-downloads" aria-label={texts.downloads}>
       <ul>

@@ -8,7 +8,11 @@ import type { Download, Downloads } from './downloads.ts';
 export function DownloadState({ download }: { readonly download: Download }) {
   const { name, received, total, secondsLeft, state } = download;
   if (state !== 'running')
-    return <small class={state === 'kept' ? '' : 'problem'}>{ENDS[state]}</small>;
+    return (
+      <small class={state === 'kept' ? '' : 'problem'} title={ENDS[state]}>
+        {ENDS[state]}
+      </small>
+    );
   const done = size(received);
   const words = total > 0 ? filled(texts.receivedOf, { done, total: size(total) }) : done;
   const left = secondsLeft !== null && filled(texts.timeLeft, { time: duration(secondsLeft) });
