@@ -1,8 +1,12 @@
-import { expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
+import { openPlayedWeb } from '../../development/web/played-web.ts';
 import { realViews } from './real-views.ts';
 
-const { site, open, views, setEpoch } = await realViews();
+const web = await openPlayedWeb();
+afterAll(web.close);
+const { site, open, views, setEpoch } = await realViews({ web });
 
+const DOCUMENT = 'https://linden.sharepoint.com/sites/team/_layouts/15/Doc.aspx?file=Contract.docx';
 const visitsOf = (path: string, from = 0) =>
   site.visits.slice(from).filter(visit => visit.endsWith(path)).length;
 
@@ -10,10 +14,11 @@ test('a lock takes the workers of pages off the net, but not a document that is 
   const page = await open('worker', site.url('/page'), { partition: 'persist:one' });
   await page.run(`navigator.serviceWorker.register('/asking-worker.js'); 0`);
   await expect.poll(() => visitsOf('/asked-by-worker')).toBeGreaterThan(5);
-  const document = await open('document', site.url('/document'), {
+  const document = await open('document', DOCUMENT, {
     ...{ editorKind: 'word', partition: 'persist:m365' },
   });
-  await document.run(`setInterval(() => fetch('/saved', { cache: 'no-store' }), 50); 0`);
+  const saved = site.url('/saved');
+  await document.run(`setInterval(() => fetch('${saved}', { mode: 'no-cors' }), 50); 0`);
   await expect.poll(() => visitsOf('/saved')).toBeGreaterThan(5);
 
   setEpoch(null);

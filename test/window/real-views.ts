@@ -58,7 +58,7 @@ export async function realViews({
   const real = realDesktop(
     async around => {
       site.trustIn(around, web?.pin);
-      if (web) Object.assign(process.env, { https_proxy: web.proxy, no_proxy: 'example.com' });
+      if (web) Object.assign(process.env, { https_proxy: web.proxy, no_proxy: '.example.com' });
       const port = await portOf(workspace);
       installLocalHostResolverRule(around.application.switches, port, around.application.isReady);
     },
