@@ -31,6 +31,8 @@ export interface PageEvents {
   /** The page's before-unload asks to stay; prevented, it is left all the same. */
   'unload-refused': readonly [event: Cancellable];
   'context-menu': readonly [at: ContextMenuRequest];
+  /** Of pages with a key rule: what is typed from now on is for this one. */
+  focused: readonly [];
   'wants-print': readonly [];
   /** A view's page did nothing with what could be a shortcut. */
   'unused-key': readonly [press: KeyPress];

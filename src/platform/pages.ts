@@ -92,6 +92,7 @@ export function createPages(ports: PagePorts): PageKeeper {
       linkUrl: at.link,
     }),
   );
+  on('page.focused', ({ events }) => events.tell('focused'));
   on('page.wants-print', ({ events }) => events.tell('wants-print'));
   on('page.unused-key', ({ events }, { page: _, ...press }) => events.tell('unused-key', press));
   on('page.permission', ({ page }, { request, origin, permission, media }) => {

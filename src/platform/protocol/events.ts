@@ -93,6 +93,8 @@ export interface HostEvents {
     /** For a word that is misspelled there. */
     suggestions: readonly string[];
   };
+  /** Told of pages that ask for keys: what is typed from now on is for this one. */
+  'page.focused': { page: number };
   /** By a `print()` of its own; the engine does nothing about it. */
   'page.wants-print': { page: number };
   /** A view's page left this press alone, which can be a shortcut. */

@@ -74,6 +74,8 @@ class KeyFilter(QtCore.QObject):
         if kind == Type.KeyRelease and number_of(event) in self.kept:
             self.kept.remove(number_of(event))
             return True
+        if kind == Type.FocusIn:
+            tell("page.focused", page=self.page.number)
         if kind == Type.InputMethod:
             self.composing = event.preeditString() != ""
         return False

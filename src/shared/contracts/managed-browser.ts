@@ -29,6 +29,8 @@ export type ViewEvent =
   | PermissionEvent
   /** What the view shows is a file, which can be downloaded. */
   | { readonly type: 'file' }
+  /** The person works in the view from now on. */
+  | { readonly type: 'focused' }
   /** Pressed inside the view, whose own page has no use for the key. */
   | { readonly type: 'key'; readonly act: BrowserAct }
   /** The person is asked whether the document may close, and should see it. */

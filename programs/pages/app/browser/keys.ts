@@ -90,6 +90,8 @@ export function hearBrowserKeys({ program, desk, tabs }: KeyPorts): () => void {
     program.managedBrowser.onEvent(event => {
       // Pressed quickly, the next one still comes from the page that has just gone out of sight.
       if (event.type === 'key') act(event.act);
+      // The desk hears of no click in there.
+      if (event.type === 'focused' && !isFront()) desk.open('browser');
     }),
     program.onShortcut(name => {
       if (name === 'print' && isFront()) act('print');

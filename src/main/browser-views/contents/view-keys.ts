@@ -46,4 +46,5 @@ export function answerViewKeys(
     return action === null && !isBrowsers;
   });
   page.on('unused-key', actBy);
+  page.on('focused', () => registry.sendRecordEvent(record, { type: 'focused' }));
 }
