@@ -2,6 +2,7 @@
 
 import collections
 
+from labels import begin_at_start
 from qt import QtCore, QtGui, QtWidgets
 
 Buttons = QtWidgets.QDialogButtonBox
@@ -69,6 +70,7 @@ class AbovePage(QtWidgets.QWidget):
         inside.setSpacing(14)
         for part in (SiteName(site), *parts, buttons):
             inside.addWidget(part)
+        begin_at_start(box)
         QtWidgets.QVBoxLayout(self).addWidget(box, 0, Alignment.AlignCenter)
 
         view = self.parent()

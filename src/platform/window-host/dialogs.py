@@ -3,6 +3,7 @@
 import os
 
 from dialog_folder import first_folder, remember
+from labels import begin_at_start
 from qt import QtCore, QtWidgets
 from window import windows
 from wire import Later, operation
@@ -72,12 +73,10 @@ def show_message(
 ):
     box = MessageBox(ICONS[icon], title, message, parent=parent_of(window))
     box.setInformativeText(detail)
-    direction, side = Qt.LayoutDirection, Qt.AlignmentFlag
+    direction = Qt.LayoutDirection
     box.setLayoutDirection(direction.RightToLeft if rightToLeft else direction.LeftToRight)
-    # An address in Latin letters stands below its Hebrew question, not across from it.
-    start = side.AlignAbsolute | (side.AlignRight if rightToLeft else side.AlignLeft)
+    begin_at_start(box)
     for label in box.findChildren(QtWidgets.QLabel):
-        label.setAlignment(start | side.AlignTop)
         # Qt shows as HTML, with links that open, whatever looks so; and a page may have written it.
         label.setTextFormat(Qt.TextFormat.PlainText)
     made = [box.addButton(label, Message.ButtonRole.ActionRole) for label in buttons]

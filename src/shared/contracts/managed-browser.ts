@@ -34,6 +34,8 @@ export type ViewEvent =
   /** Pressed inside the view, whose own page has no use for the key. */
   | { readonly type: 'key'; readonly act: BrowserAct }
   /** The person is asked whether the document may close, and should see it. */
+  | { readonly type: 'editor-asked' }
+  /** They want it to; Word has to let it go. */
   | { readonly type: 'editor-closing' }
   | { readonly type: 'editor-stays'; readonly reason: EditorStays }
   /** The document's page has closed. */

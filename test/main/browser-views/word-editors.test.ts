@@ -142,7 +142,7 @@ test('a document outlives the page around it, in a window that asks before it cl
 });
 
 test('a document whose window goes at a lock comes back with the workspace, as it stands', async () => {
-  const { other, newest, setEpoch, ground, desktop, host } = await managedViews();
+  const { main, other, newest, setEpoch, ground, desktop, host, clock } = await managedViews();
   await other.ask('create', WISHES);
   const page = newest();
   const isSeen = () => desktop.windows.ofPage(page)?.isVisible() === true;
@@ -161,7 +161,10 @@ test('a document whose window goes at a lock comes back with the workspace, as i
     expect(isSeen()).toBe(false);
     workspace.show();
     workspace.focus();
-    await expect.poll(isSeen).toBe(true);
+    await settled();
+    // The workspace's page may have a place for it.
+    await clock.advance(3_000);
+    expect(isSeen()).toBe(true);
     // Not below the workspace, which may fill the screen.
     const isBrought = { window: desktop.windows.ofPage(page)?.id, action: 'focus' };
     expect(host.asked('window.do').at(-1)).toMatchObject(isBrought);
@@ -174,6 +177,9 @@ test('a document whose window goes at a lock comes back with the workspace, as i
     // The next lock takes everything off the screen.
     desktop.windows.ofPage(page)?.hide();
   }
+  const recovered = desktop.windows.ofPage(page);
+  expect(await main.ask('create', WISHES)).toEqual({ success: true, adopted: true });
+  expect([desktop.windows.ofPage(page), recovered?.isDestroyed()]).toEqual([main.window, true]);
 });
 
 test('a quit asks about each document, one after the other, until one stays', async () => {

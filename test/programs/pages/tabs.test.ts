@@ -119,8 +119,10 @@ it('a document takes the place of the tab that only led to it, and stays until W
   expect(await tabs.close(id)).toBe(false);
   // The program also closes it by itself, as at a quit that goes no further.
   tabs.choose(mail);
+  views.tell(id, { type: 'editor-asked' });
+  expect([strip(), notice()]).toEqual(['https://mail/ [document]', undefined]);
   views.tell(id, { type: 'editor-closing' });
-  expect([strip(), notice()]).toEqual(['https://mail/ [document]', 'documentCloses']);
+  expect(notice()).toBe('documentCloses');
   views.tell(id, { type: 'editor-stays', reason: 'document_prevented_close' });
   expect(notice()).toBe('documentUnsaved');
   views.tell(id, { type: 'editor-stays', reason: 'cancelled' });

@@ -34,6 +34,13 @@ export function BrowserWindow({ desk, window, tabs, acts, ...room }: BrowserWind
   const { program } = room;
   useChanges(tabs.onChange);
   useEffect(() => hearBrowserKeys({ program, desk, tabs }), []);
+  const isFront = desk.front()?.id === window.id;
+  // Whoever comes back to the browser goes on in its page, unless they press something around it.
+  useEffect(() => {
+    const view = tabs.chosen()?.view;
+    const isPressed = document.querySelector('.desk-window.browser :active') !== null;
+    if (isFront && !isPressed && view?.page().typed === null) view.focus();
+  }, [isFront]);
   const tab = tabs.chosen();
   return (
     <DeskWindowFrame

@@ -37,6 +37,8 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
   /** The ids of all, as the person saw them last; the last one is chosen. */
   let seen: readonly string[] = [];
   let place: ManagedBrowserBounds | null = null;
+  /** Where those stood that went to another window, by their ids. */
+  const gaps = new Map<string, number>();
 
   const find = (id: string | undefined) => tabs.find(tab => tab.id === id);
   const chosen = () => find(seen.at(-1));
@@ -92,7 +94,7 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     const { partition = usual } = wanted;
     const tab = make({ id, kind, address, title, partition }, from);
     const at = from === undefined ? tabs.length : placeAfter(from);
-    tabs = [...tabs.slice(0, at), tab, ...tabs.slice(at)];
+    insert(tab, at);
     // What waits behind is what the person wants to see next.
     seen = [...seen.slice(0, -1), id, ...seen.slice(-1)];
     if (isBehind && tabs.length > 1) void tab.view.wake();
@@ -104,6 +106,10 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     const opener = kind === 'word' ? find(from) : undefined;
     if (opener?.view.isEmpty()) void end(opener.id);
     tell();
+  }
+
+  function insert(tab: Tab, at = tabs.length) {
+    tabs = [...tabs.slice(0, at), tab, ...tabs.slice(at)];
   }
 
   /** After all that was opened from there already. */
@@ -143,13 +149,14 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
   function follow() {
     const standing = window();
     if (!standing || tabs.length > 0) return;
-    if (standing.tabs) take(standing.tabs);
-    else open();
+    if (!standing.tabs) return open();
+    // A document outlived the page that it was open in, and waits for its place.
+    for (const { view } of take(standing.tabs)) if (view.isDocument) void view.wake();
   }
 
   function take({ open: kept, chosen }: KeptTabs): readonly Tab[] {
     const taken = kept.filter(({ id }) => !find(id)).map(tab => make(tab));
-    tabs = [...tabs, ...taken];
+    for (const tab of taken) insert(tab, gaps.get(tab.id));
     seen = [...taken.map(({ id }) => id), ...seen];
     const next = find(chosen) ?? taken[0];
     if (next) choose(next.id);
@@ -158,10 +165,12 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
 
   ports.browser.onEvent(event => {
     if (event.type === 'editor-closed') remove(event.id);
-    if (event.type === 'editor-closing' && find(event.id)) {
+    if (event.type === 'editor-asked' && find(event.id)) {
       choose(event.id);
       desk.open('browser');
     }
+    // Else the next space would press once more what was to close it.
+    if (event.type === 'editor-stays' && chosen()?.id === event.id) chosen()?.view.focus();
   });
   follow();
   desk.onChange(follow);
@@ -208,6 +217,7 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     /** For another window, which takes it with all that its page has. Null: it has to stay here. */
     async sendAway(tab = chosen()): Promise<KeptTab | null> {
       if (!tab || !(await tab.view.leave())) return null;
+      gaps.set(tab.id, tabs.indexOf(tab));
       remove(tab.id);
       return keptOf(tab);
     },
@@ -224,6 +234,7 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
       // None waits for long.
       for (const { view } of take(sent)) void view.wake();
       desk.open('browser');
+      chosen()?.view.focus();
       tell();
     },
     /** Those that a link opened for a file, which has begun to come. */

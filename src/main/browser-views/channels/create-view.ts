@@ -63,6 +63,7 @@ export function viewMaker(ports: ViewMakerPorts): ViewMaker {
     }
     if (known?.host === null) return adopt(known, host, options);
     if (known !== null && known.host !== host) {
+      if (editor !== null && editors.giveBack(known)) return adopt(known, host, options);
       editors.bringForward(known);
       return refuse(VIEW_ELSEWHERE);
     }

@@ -53,12 +53,13 @@ export function editorClosing({
       return stays('host_unavailable');
     }
     const { host } = record;
-    registry.sendRecordEvent(record, { type: 'editor-closing' });
+    registry.sendRecordEvent(record, { type: 'editor-asked' });
     const isWanted = await wants(wordEditorCloseCopy(language()), record);
     if (page.isDestroyed() || page.isCrashed()) return end();
     if (!isWanted) return stays('cancelled', true);
     if (!registry.isRegistered(record) || record.host !== host) return stays('host_changed');
 
+    registry.sendRecordEvent(record, { type: 'editor-closing' });
     const asked = page.askToClose({ mustAnswer: true });
     const answer = await within(asked, WORD_EDITOR_CLOSE_TIMEOUT_MS, { clock });
     if (answer.end === 'done' && answer.value) return end();

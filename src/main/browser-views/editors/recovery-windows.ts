@@ -1,5 +1,6 @@
 import type { Window } from '../../../platform/windows.ts';
 import { UI } from '../../../shared/texts/window-texts.ts';
+import type { Clock } from '../../../shared/timers.ts';
 import type { PageModuleGround } from '../../page-gate/page-modules.ts';
 import { showAndFocus } from '../../utils/show-and-focus.ts';
 import type { EditorProtection } from '../../work-guard/editor-protection.ts';
@@ -15,12 +16,20 @@ export interface RecoveryWindowPorts {
   readonly closeEditorAuthDialog: (record: ViewRecord) => void;
   /** The person closes the window. */
   readonly onCloseWanted: (record: ViewRecord) => void;
+  readonly clock: Clock;
 }
 
-/**
- * Windows for documents whose own one went. They are seen only while the workspace is, and come back
- * with it. Answers what moves a document into such a window; false: it stays where it was.
- */
+/** Windows for documents whose own one went. They are seen only while the workspace is. */
+export interface RecoveryWindows {
+  /** False: the document stays where it was. */
+  take(record: ViewRecord): boolean;
+  /** Ends the document's window, for whoever has a place for it again; false: it has none. */
+  giveBack(record: ViewRecord): boolean;
+}
+
+/** The workspace's page has taken back its documents by then. */
+const TAKEN_BACK_MS = 3_000;
+
 export function recoveryWindows({
   ground: { desktop, gate },
   registry,
@@ -28,17 +37,30 @@ export function recoveryWindows({
   editorProtection,
   closeEditorAuthDialog,
   onCloseWanted,
-}: RecoveryWindowPorts): (record: ViewRecord) => boolean {
+  clock,
+}: RecoveryWindowPorts): RecoveryWindows {
   const windows = new Map<ViewRecord, Window>();
+  let lastEpoch = gate.pageGateEpoch();
+  let isAwaited = false;
 
   // Whoever shows the workspace also brings it before all that stood there.
-  desktop.made.onPageWindow(page => page.on('show', () => queueMicrotask(comeBack)));
+  desktop.made.onPageWindow(page => page.on('show', () => queueMicrotask(followWorkspace)));
   registry.onReleased(record => {
     windows.get(record)?.destroy();
     windows.delete(record);
   });
 
+  function followWorkspace() {
+    const epoch = gate.pageGateEpoch();
+    if (epoch !== lastEpoch) {
+      lastEpoch = epoch;
+      isAwaited = true;
+      clock.after(TAKEN_BACK_MS, comeBack);
+    } else if (!isAwaited) comeBack();
+  }
+
   function comeBack() {
+    isAwaited = false;
     if (gate.pageGateEpoch() === null) return;
     for (const [record, window] of windows) if (!window.isVisible()) show(record, window);
   }
@@ -75,7 +97,7 @@ export function recoveryWindows({
     placement.setBounds(record, { x: 0, y: 0, width, height, visible: true });
   }
 
-  return record => {
+  function take(record: ViewRecord): boolean {
     const { host, visible, lastCssBounds, generation } = record;
     let window: Window | null = null;
     try {
@@ -96,5 +118,19 @@ export function recoveryWindows({
       window?.destroy();
       return false;
     }
-  };
+  }
+
+  return Object.freeze<RecoveryWindows>({
+    take,
+    giveBack(record) {
+      const window = windows.get(record);
+      if (window === undefined) return false;
+      windows.delete(record);
+      window.removeView(record.view);
+      record.host = null;
+      record.view.page.setMuted(false);
+      window.destroy();
+      return true;
+    },
+  });
 }

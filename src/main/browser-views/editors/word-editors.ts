@@ -23,6 +23,8 @@ export interface WordEditors extends EditorSignIns, Pick<EditorClosing, 'request
   editorFor(partition: unknown, url: unknown): WordEditor | null;
   /** The page asks anew for the document that it has, and nobody is closing it. */
   isSameEditor(record: ViewRecord, partition: unknown, url: unknown): boolean;
+  /** Out of the window that it got when its own one went; false: it stays where it is. */
+  giveBack(record: ViewRecord): boolean;
   /** If its window is on the screen. */
   bringForward(record: ViewRecord): void;
   /** True: it is one, and the page around the view is told to open its editor. */
@@ -51,12 +53,13 @@ export function createWordEditors(ports: WordEditorPorts): WordEditors {
   const closing = editorClosing({
     desktop,
     registry,
-    rescue: record => moveToRecoveryWindow(record),
+    rescue: record => recovery.take(record),
     clock,
   });
   const signIns = editorSignIns({ desktop, registry, isClosing: closing.isClosing, clock });
-  const moveToRecoveryWindow = recoveryWindows({
+  const recovery = recoveryWindows({
     ...ports,
+    clock,
     closeEditorAuthDialog: signIns.closeEditorAuthDialog,
     onCloseWanted: record => void closing.requestWordEditorClose(record),
   });
@@ -68,7 +71,7 @@ export function createWordEditors(ports: WordEditorPorts): WordEditors {
 
   // A window that opened now would hold up the end.
   const rescueWordEditors = (host: Window) =>
-    editorProtection.endsUnasked() || editorsOf(host).every(moveToRecoveryWindow);
+    editorProtection.endsUnasked() || editorsOf(host).every(recovery.take);
 
   editorProtection.registerManagedEditorHostProtection({
     hasEditors: host => editorsOf(host).length > 0,
@@ -116,6 +119,7 @@ export function createWordEditors(ports: WordEditorPorts): WordEditors {
       // Word has moved on since it was opened.
       [record.editor?.initialUrl, record.view.page.url()].includes(String(url)) &&
       !closing.isClosing(record),
+    giveBack: record => !closing.isClosing(record) && recovery.giveBack(record),
     bringForward({ editor, host }) {
       if (editor !== null && host?.isVisible()) host.focus();
     },
