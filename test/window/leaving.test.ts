@@ -99,6 +99,14 @@ test('a page is closed once the person lets it go, and knows nothing of it befor
   expect(await main().page.run('1 + 1')).toBe(2);
 });
 
+test('a page that goes by itself, again and again, leads nobody elsewhere', async () => {
+  const view = await written();
+  await view.run("setInterval(() => { location.href = '/trap'; }, 20); 0");
+  await ask('navigate', 'a', site.url('/next'));
+  await untilAnswered('alt+l', async () => !(await isThere(view)));
+  await expect.poll(() => view.url()).toBe(site.url('/next'));
+});
+
 test.each([
   ['reloaded', () => ask('reload', 'a'), '/two'],
   ['sent elsewhere', () => ask('navigate', 'a', site.url('/three')), '/three'],

@@ -180,7 +180,7 @@ class Page(WebPage):
             self.own_move = None
             self.downloads.go(own)
         may_go = own or self._may_go(url, main, self.sent_to[main] if redirect else None)
-        if not may_go or not self.leaving.may_set_out(request, own):
+        if not self.leaving.may_set_out(request, own, may_go):
             if own:
                 self.asked_load = None
             request.reject()

@@ -69,10 +69,12 @@ class PageLeaving(Asker):
         super().__init__(page)
         # Does again what the main side last sent the page away with.
         self.way = None
-        # It asked to stay, and sets out next.
-        self.objects = False
+        # So often it has asked to stay, and sets out next: it may go by itself while it is sent.
+        self.objections = 0
         # The person leaves all the same.
         self.is_free = False
+        # By this way, which is not the page's own.
+        self.persons_way = None
         self.answered_at = -math.inf
         self.closing = None
 
@@ -82,14 +84,14 @@ class PageLeaving(Asker):
         if pulse.is_silent() and self.page.token is None:
             self.page.fall()
         pulse.hurry()
-        self.way = go
+        self.way, self.is_free = go, False
         go()
 
     def end(self):
         """It goes, or has gone."""
         self.end_question()
         self.end_closing(True)
-        self.way = None
+        self.way, self.objections = None, 0
 
     def ask_to_close(self, must_answer):
         later = self.begin_closing(Closing(is_led=False, asks_person=False))
@@ -125,13 +127,20 @@ class PageLeaving(Asker):
         if self.closing and not self.closing.is_led:
             self.end_closing(False)
             return False
-        self.objects = self.page.token is None
-        return self.objects
+        if self.page.token is None:
+            self.objections += 1
+        return self.page.token is None
 
-    def may_set_out(self, request, is_own):
+    def may_set_out(self, request, is_own, may_go):
         """`is_own`: the main side sends it."""
-        objects, is_free = self.objects, self.is_free
-        self.objects = False
+        objects, is_free = self.objections > 0, self.is_free
+        self.objections = max(0, self.objections - 1)
+        if not may_go:
+            return False
+        if is_free and self.persons_way and request.isMainFrame() and not is_own:
+            # The engine lets a page that was just used go in the person's place.
+            QtCore.QTimer.singleShot(0, self.go_on)
+            return False
         if objects or request.isMainFrame():
             self.is_free = False
         objects = objects and not is_free
@@ -141,14 +150,16 @@ class PageLeaving(Asker):
             else:
                 self.end_closing(not objects)
             return False
-        # One that goes by itself, again and again, asks once.
-        if objects and (is_own or self.page.view.gestures.last > self.answered_at):
+        # One that goes by itself, again and again, asks once, and in nobody's place.
+        is_new = self.question is None and self.page.view.gestures.last > self.answered_at
+        if objects and (is_own or is_new):
             self.ask((is_own and self.way) or self.way_of(request), is_own)
         return not objects
 
     def ask(self, way, is_own):
         self.end_question()
         self.question = LeavingQuestion(self.page, way)
+        self.persons_way = way if is_own else None
         if is_own:  # Whoever sends the page away waits for it, wherever they did that.
             self.question.first.setFocus()
 
@@ -172,6 +183,10 @@ class PageLeaving(Asker):
         if way:
             self.is_free = True
             way()
+
+    def go_on(self):
+        if self.is_free and self.persons_way:
+            self.persons_way()
 
     def stay(self):
         self.end_question()
