@@ -203,9 +203,9 @@ test('what was on its way when the page went is told by the next one', async () 
   expect(await run('document.querySelector("nav [aria-current=true]").title')).toBe('Files');
   // A download goes on, and the new page follows it.
   await expect.poll(rows).toMatch(/endless-file\s+.*of.*1 MB/);
-  await press('.files .rows ~ .rows li .plain');
+  await press('.files .rows ~ .rows ~ .rows li .plain');
   await expect.poll(workspace.underWay).toBe(1);
-  await press('.files .rows li .plain');
+  await press('.files .rows ~ .rows li .plain');
   await expect.poll(workspace.underWay).toBe(0);
   workspace.state.takesNoFiles = false;
 });
