@@ -2,6 +2,7 @@ import { render } from 'preact';
 import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { singleFlight } from '../../../src/shared/queues.ts';
 import { systemClock, wait } from '../../../src/shared/timers.ts';
+import { followEndedPages } from './browser/ended-pages.ts';
 import { openOutside } from './browser/own-programs.ts';
 import { openTabs, type Tabs } from './browser/tabs.ts';
 import { openDesk } from './desk/desk.ts';
@@ -44,6 +45,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   const rooms = openRooms(desk);
   const { notes, draft } = rooms;
   hearProgram(program, desk, tabs);
+  followEndedPages(tabs);
   const mayClose = guardClose(program, rooms, tabs);
   const takeDraft = () => room === 'draft' && draft.take();
   takeDraft();

@@ -4,6 +4,7 @@ import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bri
 import { Icon } from '../../../../src/shared/icon.tsx';
 import { INTERFACE_LANGUAGES } from '../../../../src/shared/interface-language.ts';
 import { LANGUAGE_NAMES } from '../../../../src/shared/texts/shell-language.ts';
+import { reloadPages } from '../browser/ended-pages.ts';
 import type { Tabs } from '../browser/tabs.ts';
 import { language, share, texts } from '../words.ts';
 import { choose, ticked } from './choices.ts';
@@ -77,7 +78,7 @@ async function forgetSites({ browser }: LocalShellBridge, tabs: Tabs): Promise<v
   const answer = await browser.clearBrowsingData().catch(() => undefined);
   if (!answer?.ok) tellRefusal(answer?.code);
   else tell(answer.left ? texts.sitesRemember : texts.sitesForgotten);
-  tabs.reload();
+  reloadPages(tabs);
 }
 
 async function checkBackup({ backup }: LocalShellBridge): Promise<void> {
