@@ -5,7 +5,7 @@ import { MAX_NOTE_LENGTH } from '../../shared/notes.ts';
 import { ConnectionsWindow } from './connections/connections-window.tsx';
 import { shownConnections } from './connections/shown-connections.ts';
 import type { Desk, Room } from './desk/desk.ts';
-import { tell } from './desk/notices.tsx';
+import { tell, tellWhile } from './desk/notices.tsx';
 import { openDraft } from './draft/draft.ts';
 import { DraftWindow } from './draft/draft-window.tsx';
 import { noteParts } from './draft/note-parts.ts';
@@ -106,7 +106,7 @@ export function openRooms(desk: Desk) {
   const keepDraft = singleFlight(async () => {
     const text = draft.text();
     notes.add(...noteParts(text, MAX_NOTE_LENGTH));
-    await notes.flush();
+    await tellWhile(texts.keeping, notes.flush());
     // The person may have written on meanwhile.
     if (draft.text().startsWith(text)) draft.write(draft.text().slice(text.length));
     tell(texts.kept);

@@ -1,7 +1,7 @@
 import type { RefObject } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
-import { isLetterKeyInput } from '../../../../src/shared/key-press.ts';
 import { kelvora } from '../program.ts';
+import { isCommand } from '../typing/command-key.ts';
 
 /** By the letter that is pressed with Ctrl, or with the key that a Mac has in its place. */
 type RoomKeys = Readonly<Record<string, () => void>>;
@@ -13,11 +13,8 @@ export function useRoomKeys(place: RefObject<HTMLElement | null>, keys: RoomKeys
   useEffect(() => {
     const isFront = () => !!place.current?.closest('.front') && !document.querySelector('dialog');
     const listen = (event: KeyboardEvent) => {
-      const { key, code, ctrlKey, metaKey, altKey: alt, shiftKey, isComposing: composing } = event;
-      if (!(ctrlKey || metaKey) || alt || shiftKey || !isFront()) return;
-      const press = { key, code, alt, composing };
-      const letter = Object.keys(now.current).find(letter => isLetterKeyInput(press, letter));
-      if (letter === undefined) return;
+      const letter = Object.keys(now.current).find(letter => isCommand(event, letter));
+      if (letter === undefined || !isFront()) return;
       event.preventDefault();
       now.current[letter]?.();
     };

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'preact/hooks';
 import { Icon } from '../../../../src/shared/icon.tsx';
-import { isLetterKeyInput } from '../../../../src/shared/key-press.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { DRAWN } from '../desk/drawn-rooms.ts';
 import { Modal } from '../desk/question.tsx';
 import { shownValue } from '../shown-value.ts';
+import { isCommand } from '../typing/command-key.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import { type FindPorts, type Found, find } from './found.ts';
@@ -15,10 +15,9 @@ export const openFind = () => isOpen.become(true);
 /** The browser looks for a text in its page with the first of these keys. */
 export function followFindKeys({ front }: FindPorts['desk']): void {
   addEventListener('keydown', event => {
-    const { key, code, ctrlKey, metaKey, altKey: alt, shiftKey, isComposing: composing } = event;
-    const is = (letter: string) => isLetterKeyInput({ key, code, alt, composing }, letter);
-    const isFind = shiftKey ? is('g') : is('f') && front()?.room !== 'browser';
-    if (!(ctrlKey || metaKey) || alt || !isFind || document.querySelector('dialog')) return;
+    const isHere = isCommand(event, 'f') && front()?.room !== 'browser';
+    const isFind = isHere || isCommand(event, 'g', { shift: true });
+    if (!isFind || document.querySelector('dialog')) return;
     event.preventDefault();
     openFind();
   });

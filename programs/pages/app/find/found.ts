@@ -28,6 +28,11 @@ const MOST_FILES = 20;
 export async function find(words: string, ports: FindPorts): Promise<readonly Found[]> {
   const { desk, notes, findNotes, files } = ports;
   const has = finds(words);
+  /** False: the room stands in a window of its own, which came forward. */
+  const opens = (room: Found['room']) => {
+    desk.open(room);
+    return desk.front()?.room === room;
+  };
   // What was typed a moment ago may not be kept yet.
   const kept = await findNotes(words).catch(() => []);
   const here = notes.view().notes;
@@ -40,9 +45,9 @@ export async function find(words: string, ports: FindPorts): Promise<readonly Fo
       room: 'notes' as const,
       words: line,
       open() {
+        if (!opens('notes')) return;
         notes.bring(note);
         wantedNote.want({ id: note.id, line });
-        desk.open('notes');
       },
     };
   });
@@ -54,7 +59,7 @@ export async function find(words: string, ports: FindPorts): Promise<readonly Fo
       room: 'files' as const,
       words: file.name,
       open() {
-        desk.open('files');
+        if (!opens('files')) return;
         fileActs(file, { files, copies: undefined, show: wantedFile.want })[0]?.act();
       },
     }));

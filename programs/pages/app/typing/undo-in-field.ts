@@ -1,5 +1,5 @@
-import { isLetterKeyInput } from '../../../../src/shared/key-press.ts';
 import type { Clock } from '../../../../src/shared/timers.ts';
+import { isCommand } from './command-key.ts';
 import { type TypedChanges, typedChanges } from './typed-changes.ts';
 
 type Field = HTMLTextAreaElement | HTMLInputElement;
@@ -66,11 +66,8 @@ export function undoInField(clock: Clock): void {
 }
 
 function wayOf(event: KeyboardEvent): Way | null {
-  const { key, code, ctrlKey, metaKey, altKey: alt, shiftKey, isComposing: composing } = event;
-  const is = (letter: string) => isLetterKeyInput({ key, code, alt, composing }, letter);
-  if (alt || !(ctrlKey || metaKey)) return null;
-  if (is('z')) return shiftKey ? 'redo' : 'undo';
-  return is('y') && !shiftKey ? 'redo' : null;
+  if (isCommand(event, 'z')) return 'undo';
+  return isCommand(event, 'z', { shift: true }) || isCommand(event, 'y') ? 'redo' : null;
 }
 
 function fieldOf(target: EventTarget | null): Field | null {
