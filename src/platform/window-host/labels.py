@@ -1,6 +1,22 @@
 """How words stand in a box."""
 
+import html
+
 from qt import QtCore, QtWidgets
+
+# Lines that are read with ease.
+WIDTH = 340
+
+
+class Words(QtWidgets.QLabel):
+    def __init__(self, text):
+        # As plain text, lines in Hebrew and Arabic would not begin below each other.
+        paragraph = f'<p style="white-space: pre-wrap">{html.escape(text)}</p>'
+        super().__init__(paragraph, wordWrap=True)
+        self.setTextFormat(QtCore.Qt.TextFormat.RichText)
+
+    def sizeHint(self):
+        return QtCore.QSize(WIDTH, self.heightForWidth(WIDTH))
 
 
 def begin_at_start(box):

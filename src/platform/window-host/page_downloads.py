@@ -6,7 +6,7 @@ person does in it; for further ones they are asked once, above the page.
 import math
 
 from above_page import AbovePage, Asker, Button, Buttons, words
-from qt import QtWidgets
+from labels import Words
 
 # Each has its connection and its place on the disk.
 MOST_WAITING = 20
@@ -76,7 +76,7 @@ class DownloadsQuestion(AbovePage):
         self.downloads = page.downloads
         buttons = Buttons(Button.Yes | Button.No)
         buttons.accepted.connect(lambda: self.downloads.decide(True))
-        question = QtWidgets.QLabel(words["downloads"], wordWrap=True)
+        question = Words(words["downloads"])
         self.ask(page.url().host(), [question], buttons, buttons.button(Button.No))
 
     def refuse(self):

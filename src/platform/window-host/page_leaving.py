@@ -9,8 +9,9 @@ import math
 import time
 
 from above_page import AbovePage, Asker, Button, Buttons, words
+from labels import Words
 from page_scripts import APART, PAGE, run_in_every_document
-from qt import QtCore, QtWebEngineCore, QtWidgets
+from qt import QtCore, QtWebEngineCore
 from wire import Later
 
 Action = QtWebEngineCore.QWebEnginePage.WebAction
@@ -205,7 +206,7 @@ class LeavingQuestion(AbovePage):
         buttons.accepted.connect(lambda: self.leaving.leave(way))
         buttons.button(Button.Yes).setText(words["leave"])
         buttons.button(Button.No).setText(words["stayHere"])
-        question = QtWidgets.QLabel(words["stay"], wordWrap=True)
+        question = Words(words["stay"])
         self.ask(page.url().host(), [question], buttons, buttons.button(Button.No))
 
     def eventFilter(self, view, event):

@@ -8,6 +8,7 @@ from urllib.parse import urlsplit
 
 from above_page import AbovePage, Asker, Button, Buttons, words
 from addresses import text_of
+from labels import Words
 from qt import QtWidgets, Signal, refuse_login
 
 
@@ -66,7 +67,7 @@ class LoginQuestion(AbovePage):
         self.password.setEchoMode(QtWidgets.QLineEdit.EchoMode.Password)
         buttons = Buttons(Button.Ok | Button.Cancel)
         buttons.accepted.connect(self.go_on)
-        question = QtWidgets.QLabel(words["question"], wordWrap=True)
+        question = Words(words["question"])
         self.ask(site, [question, self.name, self.password], buttons, self.name)
 
     def field(self, what):

@@ -8,6 +8,7 @@ import secrets
 
 from above_page import AbovePage, Button, Buttons
 from allowances import MOST_LETTERS, Allowance
+from labels import Words
 from page_scripts import PAGE, run_in_every_document
 from page_view import is_on_screen
 from qt import QtCore, QtWebEngineCore, QtWidgets
@@ -80,11 +81,9 @@ class Question(AbovePage):
         super().__init__(view)
         self.job = job
         job.destroyed.connect(self.deleteLater)
-        words = QtWidgets.QLabel(text, wordWrap=True)
-        words.setTextFormat(QtCore.Qt.TextFormat.PlainText)
         long_words = QtWidgets.QScrollArea(widgetResizable=True)
         long_words.setFrameShape(QtWidgets.QFrame.Shape.NoFrame)
-        long_words.setWidget(words)
+        long_words.setWidget(Words(text))
         buttons = Buttons(Button.Ok | Button.Cancel if has_choice else Button.Ok)
         buttons.accepted.connect(lambda: self.answer(b"yes"))
         self.ask(job.initiator().host(), [long_words], buttons, buttons.button(Button.Ok))

@@ -58,7 +58,10 @@ function useFullness(list: RefObject<HTMLElement | null>): boolean {
   const look = () => setFull(list.current !== null && isOverfull(list.current));
   useLayoutEffect(look);
   useLayoutEffect(() => {
-    const resized = new ResizeObserver(look);
+    const resized = new ResizeObserver(() => {
+      look();
+      bringIntoSight(list.current?.querySelector('.chosen'));
+    });
     if (list.current) resized.observe(list.current);
     return () => resized.disconnect();
   }, []);
@@ -67,6 +70,10 @@ function useFullness(list: RefObject<HTMLElement | null>): boolean {
 
 const isOverfull = ({ scrollWidth, clientWidth }: HTMLElement) => scrollWidth > clientWidth;
 
+function bringIntoSight(tab: Element | null | undefined) {
+  tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+}
+
 function OneTab({ tab, tabs }: { readonly tab: Tab; readonly tabs: Tabs }) {
   const { isAudible } = tab.view.page();
   const isChosen = tabs.chosen() === tab;
@@ -74,7 +81,7 @@ function OneTab({ tab, tabs }: { readonly tab: Tab; readonly tabs: Tabs }) {
   const close = () => void tabs.close(tab.id);
   const place = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
-    if (isChosen) place.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    if (isChosen) bringIntoSight(place.current);
   }, [isChosen]);
   return (
     <div
