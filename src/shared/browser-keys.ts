@@ -6,7 +6,7 @@ export type BrowserAct =
   | ('reload' | 'reload-fresh' | 'back' | 'forward')
   | ('larger' | 'smaller' | 'normal-size')
   | TabAct;
-type TabAct = 'new-tab' | 'close-tab' | 'next-tab' | 'previous-tab';
+type TabAct = 'new-tab' | 'close-tab' | 'reopen-tab' | 'next-tab' | 'previous-tab';
 
 /** Each with what it does without Shift and with it; null: nothing. */
 type Acts = readonly [plain: BrowserAct | null, shifted: BrowserAct | null];
@@ -18,7 +18,7 @@ const LETTERS: Readonly<Record<string, Acts>> = {
   l: ['address', null],
   p: ['print', 'print'],
   r: ['reload', 'reload-fresh'],
-  t: ['new-tab', null],
+  t: ['new-tab', 'reopen-tab'],
   w: ['close-tab', null],
 };
 const NEXT: Acts = ['next-tab', 'previous-tab'];
@@ -58,7 +58,7 @@ export function browserActOf(press: KeyPress): BrowserAct | null {
 }
 
 const TAB_ACTS: ReadonlySet<BrowserAct | null> = new Set<TabAct>([
-  ...(['new-tab', 'close-tab', 'next-tab', 'previous-tab'] as const),
+  ...(['new-tab', 'close-tab', 'reopen-tab', 'next-tab', 'previous-tab'] as const),
 ]);
 
 /** As in every browser, no page may keep these for itself: the person could not leave it. */

@@ -51,6 +51,24 @@ it('a link opens beside its page, which comes back when the new tab closes', asy
   expect(strip()).toBe('[b] z');
 });
 
+it('what was closed comes back to its place, one after the other', async () => {
+  const { desk, tabs, go, strip } = opened();
+  go('https://a/');
+  const b = go('https://b/');
+  go('https://c/');
+  await tabs.close(b);
+  await tabs.reopen();
+  expect(strip()).toBe('https://a/ [https://b/] https://c/');
+  await tabs.close(b);
+  await tabs.closeAll();
+  desk.open('browser');
+  await tabs.reopen();
+  expect(strip()).toBe('https://a/ [https://c/]');
+  await tabs.reopen();
+  await tabs.reopen();
+  expect(strip()).toBe('https://a/ [https://b/] https://c/');
+});
+
 it('a tab that a link opened for a file goes once the file comes', async () => {
   const { views, tabs, go, strip } = opened();
   const from = go('a');

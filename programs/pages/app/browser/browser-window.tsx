@@ -8,6 +8,7 @@ import { isMainWindow } from '../program.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import { AddressBar } from './address-bar.tsx';
+import { ClosedTabs } from './closed-tabs.tsx';
 import { FindBar } from './find-bar.tsx';
 import { hearBrowserKeys } from './keys.ts';
 import type { OutsideView } from './outside-view.ts';
@@ -83,6 +84,7 @@ function Room({ view, desk, tabs, program, downloads }: RoomProps) {
       <div ref={box} class="view-box" tabIndex={-1}>
         {isShown && <canvas key={address} class="last-picture" />}
         <PageFailure view={view} program={program} />
+        {address === '' && <ClosedTabs tabs={tabs} />}
       </div>
       {downloads && <PageDownloads downloads={downloads} desk={desk} />}
     </div>

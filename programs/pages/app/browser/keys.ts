@@ -65,6 +65,7 @@ export function hearBrowserKeys({ program, desk, tabs }: KeyPorts): () => void {
       'normal-size': () => resize('normal'),
       'new-tab': () => tabs.open(),
       'close-tab': () => tabs.close(tab.id),
+      'reopen-tab': tabs.reopen,
       'next-tab': () => tabs.step(1),
       'previous-tab': () => tabs.step(-1),
     };

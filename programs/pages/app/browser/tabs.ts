@@ -30,6 +30,8 @@ export interface WantedTab extends Partial<Omit<KeptTab, 'partition' | 'kind'>> 
 
 export type Tabs = ReturnType<typeof openTabs>;
 
+const MOST_CLOSED = 20;
+
 /** The pages from outside in the browser's window, one of which is seen. */
 export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
   const changed = listenerList();
@@ -37,8 +39,10 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
   /** The ids of all, as the person saw them last; the last one is chosen. */
   let seen: readonly string[] = [];
   let place: ManagedBrowserBounds | null = null;
-  /** Where those stood that went to another window, by their ids. */
+  /** Where those stood that went to another window or were closed, by their ids. */
   const gaps = new Map<string, number>();
+  /** What the person closed at once each time, the last at the end. */
+  let closed: readonly KeptTabs[] = [];
 
   const find = (id: string | undefined) => tabs.find(tab => tab.id === id);
   const chosen = () => find(seen.at(-1));
@@ -140,6 +144,16 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     return true;
   }
 
+  /** Answers what keeps them, as they stand now, once they have closed. */
+  function rememberClosed(closing: readonly Tab[], last = ''): () => true {
+    for (const tab of closing) gaps.set(tab.id, tabs.indexOf(tab));
+    const open = closing.map(keptOf).filter(({ address }) => address !== '');
+    return () => {
+      if (open.length > 0) closed = [...closed, { open, chosen: last }].slice(-MOST_CLOSED);
+      return true;
+    };
+  }
+
   /** None of them is lost if the person stays at one. */
   async function mayClose(): Promise<boolean> {
     for (const { view } of tabs) if (!(await view.mayClose())) return false;
@@ -195,15 +209,32 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
       tell();
     },
     /** False: the tab stays, since there is work in its page. */
-    close: async (id: string) => (await find(id)?.view.mayClose()) !== false && end(id),
+    async close(id: string): Promise<boolean> {
+      const tab = find(id);
+      if (tab && !(await tab.view.mayClose())) return false;
+      const keepClosed = rememberClosed(tab ? [tab] : [], id);
+      return (await end(id)) && keepClosed();
+    },
+    lastClosed: () => closed.at(-1) ?? null,
+    /** Whoever closed the wrong one has it back where it was. */
+    async reopen() {
+      const last = closed.at(-1);
+      if (!last) return;
+      closed = closed.slice(0, -1);
+      const before = chosen();
+      take(last);
+      chosen()?.view.focus();
+      if (before?.view.page().address === '') await end(before.id);
+    },
     /** Whether the person would lose nothing with the pages, or lets them go. */
     mayClose,
     async closeAll(): Promise<boolean> {
       if (!(await mayClose())) return false;
       // Documents first, which may stay. The chosen one last: else each that takes its place would be loaded.
       const documents = tabs.filter(({ kind }) => kind === 'word').map(({ id }) => id);
+      const keepClosed = rememberClosed(tabs, seen.at(-1));
       for (const id of new Set([...documents, ...seen])) if (!(await end(id))) return false;
-      return true;
+      return keepClosed();
     },
 
     /** Keeps the chosen page over that box of the workspace's page, and all others out of sight. */

@@ -116,6 +116,12 @@ export const BROWSER_TEXTS = {
   tabs: p('כרטיסיות', 'Tabs', 'علامات التبويب'),
   allTabs: p('כל הכרטיסיות', 'All tabs', 'كل علامات التبويب'),
   newTab: p('כרטיסייה חדשה', 'New tab', 'علامة تبويب جديدة'),
+  reopenTab: p('פתיחה מחדש: {name}', 'Open again: {name}', 'إعادة فتح: {name}'),
+  reopenTabs: p(
+    'פתיחה מחדש של הכרטיסיות שנסגרו',
+    'Open the closed tabs again',
+    'إعادة فتح علامات التبويب المغلقة',
+  ),
   closeTab: p('סגירת הכרטיסייה', 'Close tab', 'إغلاق علامة التبويب'),
   closeTabOf: p('סגירת {name}', 'Close {name}', 'إغلاق {name}'),
   playsSound: p('משמיע קול', 'Playing sound', 'يشغّل الصوت'),
