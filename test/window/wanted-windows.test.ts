@@ -1,6 +1,7 @@
 import { afterAll, expect, test, vi } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
+import { processesBelow } from '../support/processes.ts';
 import { openOutsideSite } from './outside-site.ts';
 import { realDesktop } from './real-desktop.ts';
 
@@ -66,3 +67,37 @@ test('a wanted window that goes at once takes nobody along', async () => {
   await new Promise(resolve => setTimeout(resolve, 500));
   expect(await page.run('1 + 1')).toBe(2);
 });
+
+test.each(['about:blank', '/linked'])(
+  'a page that falls as its window %s opens takes nobody along',
+  async address => {
+    const { page } = desktop.windows.create(SIZE);
+    await page.load(site.url('/links'));
+    let made = 0;
+    page.on('wanted-window', wantedBy => {
+      desktop.windows.create({ ...SIZE, page: { wantedBy } });
+      made += 1;
+    });
+    const busy = `for (const end = Date.now() + 5000; Date.now() < end; );`;
+    await page.run(`onkeydown = () => {
+    onkeydown = null;
+    open('${address}').document.write('written');
+    ${busy}
+  }; 0`);
+    await expect
+      .poll(() => {
+        if (made === 0) page.focus();
+        if (made === 0) xdotool('key', 'a');
+        return made;
+      })
+      .toBe(1);
+    await new Promise(resolve => setTimeout(resolve, 500));
+    const engine = processesBelow(process.pid, 'QtWebEngineProcess');
+    // The others start these.
+    const pages = engine.filter(({ parent }) => engine.some(({ pid }) => pid === parent));
+    for (const { pid } of pages) process.kill(pid, 'SIGKILL');
+    await expect.poll(() => page.isCrashed()).toBe(true);
+    await page.load(site.url('/titles'));
+    expect(page.title()).toBe('First');
+  },
+);

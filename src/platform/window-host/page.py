@@ -267,10 +267,11 @@ class Page(WebPage):
         if made is not None:
             catch_up(lambda: made in pages)
             request.openIn(pages[made])
-            # The engine makes the settings of such a page only for this, and ends where its opener
-            # writes into it before.
-            pages[made].printToPdf(lambda _: None)
-            pages[made].hold()
+            # The engine makes the settings of such a page only with a load from here, and ends where its
+            # opener writes into it before. What the opener itself loads there takes the place of this.
+            pages[made].load(QtCore.QUrl("about:blank"))
+            if request.requestedUrl().scheme() in ("", "about", "javascript"):
+                pages[made].triggerAction(Action.Stop)
 
     def _closes(self):
         """It lets go, or wants to by itself, as a popup may."""
