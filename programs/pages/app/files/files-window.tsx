@@ -48,22 +48,25 @@ export function FilesWindow({ files, arrivals, downloads, copies }: FilesWindowP
   wantedFile.use(show);
   const at = kept?.findIndex(({ id }) => id === shown) ?? -1;
   const file = kept?.[at];
+  const room = `files-room ${dropped.isAbove ? 'takes-files' : ''}`;
   if (kept && file) {
     const to = (other: KeptFile | undefined) => other && (() => show(other.id));
     return (
-      <FileViewer
-        {...{ file, files }}
-        acts={[{ name: texts.saveCopy, act: () => void saveCopy(file, files, copies) }]}
-        back={to(kept[at - 1])}
-        next={to(kept[at + 1])}
-        close={() => show(null)}
-      >
-        {copies && <CopyState copies={copies} />}
-      </FileViewer>
+      <div class={`${room} shows-file`} {...dropped.listeners}>
+        <FileViewer
+          {...{ file, files }}
+          acts={[{ name: texts.saveCopy, act: () => void saveCopy(file, files, copies) }]}
+          back={to(kept[at - 1])}
+          next={to(kept[at + 1])}
+          close={() => show(null)}
+        >
+          {copies && <CopyState copies={copies} />}
+        </FileViewer>
+      </div>
     );
   }
   return (
-    <div class={`files-room ${dropped.isAbove ? 'takes-files' : ''}`} {...dropped.listeners}>
+    <div class={room} {...dropped.listeners}>
       <div class="list-room">
         <div class="buttons">
           <button type="button" class="plain" onClick={() => chooseFiles({ files, arrivals })}>
