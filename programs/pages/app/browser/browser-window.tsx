@@ -11,14 +11,13 @@ import { AddressBar } from './address-bar.tsx';
 import { ClosedTabs } from './closed-tabs.tsx';
 import { FindBar } from './find-bar.tsx';
 import { hearBrowserKeys } from './keys.ts';
-import type { OutsideView } from './outside-view.ts';
 import { PageDownloads } from './page-downloads.tsx';
 import { PageFailure } from './page-failure.tsx';
 import { PageNotices } from './page-notice.tsx';
 import { SilentPage } from './silent-page.tsx';
 import { nameOf } from './tab-name.ts';
 import { TabStrip } from './tab-strip.tsx';
-import type { Tabs } from './tabs.ts';
+import type { Tab, Tabs } from './tabs.ts';
 import { useViewBox } from './view-box.ts';
 
 interface BrowserWindowProps {
@@ -50,23 +49,24 @@ export function BrowserWindow({ desk, window, tabs, acts, ...room }: BrowserWind
       heading={<TabStrip tabs={tabs} />}
       close={tabs.closeAll}
     >
-      {tab && <Room key={tab.id} view={tab.view} {...{ desk, tabs }} {...room} />}
+      {tab && <Room key={tab.id} {...{ tab, desk, tabs }} {...room} />}
     </DeskWindowFrame>
   );
 }
 
 interface RoomProps extends Omit<BrowserWindowProps, 'window' | 'acts'> {
-  readonly view: OutsideView;
+  readonly tab: Tab;
 }
 
 /** The program lays the page over the box below the tools. */
-function Room({ view, desk, tabs, program, downloads }: RoomProps) {
+function Room({ tab, desk, tabs, program, downloads }: RoomProps) {
+  const { view } = tab;
   const box = useRef<HTMLDivElement>(null);
   const { address, failure, search } = view.page();
   const isShown = address !== '' && failure === null;
   useViewBox(box, tabs, desk, isShown);
   return (
-    <div class="browser-room" role="tabpanel">
+    <div class="browser-room" role="tabpanel" aria-label={nameOf(tab)}>
       {!isMainWindow && tabs.all().length > 1 && <TabStrip tabs={tabs} />}
       <AddressBar view={view} program={program} />
       {search && (
