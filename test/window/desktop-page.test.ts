@@ -122,7 +122,12 @@ test('the menu shows whether the person wants quiet', async () => {
 
 test('who looks for a text in a page goes from place to place by the keyboard alone', async () => {
   await press('nav button:nth-child(3)');
-  await press('.browser .tools [title="Find in the page"]');
+  // Whoever comes back to the browser is in its page.
+  await expect.poll(() => desktop.pages.all().at(-1)?.run('document.hasFocus()')).toBe(true);
+  xdotool('key', 'ctrl+f');
+  await expect
+    .poll(() => run('document.hasFocus() && document.activeElement.matches("[maxlength]")'))
+    .toBe(true);
   xdotool('type', 'apple');
   const count = () => run('document.querySelector(".browser output")?.textContent');
   for (const place of [1, 2]) {
