@@ -20,6 +20,7 @@ QPushButton, QLineEdit {
   background: #ffffff; color: #22252b;
 }
 QLineEdit { padding: 8px; border-color: #6a6e78; }
+QPushButton { outline: none; }
 QPushButton:hover { border-color: #6a6e78; }
 QPushButton[main="true"] { background: #2f5fd0; border-color: #2f5fd0; color: #ffffff; }
 QPushButton:focus { border: 2px solid #22252b; padding: 7px 15px; }
