@@ -4,7 +4,7 @@ import { openOutside } from './browser/own-programs.ts';
 import { openTabs } from './browser/tabs.ts';
 import { offerMailbox } from './connections/offer-mailbox.ts';
 import { openDesk } from './desk/desk.ts';
-import { DeskWindows } from './desk/desk-windows.tsx';
+import { DeskWindows, deskSize } from './desk/desk-windows.tsx';
 import { tell } from './desk/notices.tsx';
 import { pageSize } from './desk/page-size.ts';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
@@ -36,7 +36,7 @@ import { momentInName, texts } from './words.ts';
 const clock = systemClock;
 const desk = openDesk({
   storage: sessionStorage,
-  size: () => ({ width: innerWidth, height: innerHeight }),
+  size: deskSize,
   bringElsewhere: room => elsewhere?.bringForward(room) ?? false,
 });
 const tabs =

@@ -6,7 +6,7 @@ import { followEndedPages } from './browser/ended-pages.ts';
 import { openOutside } from './browser/own-programs.ts';
 import { openTabs, type Tabs } from './browser/tabs.ts';
 import { openDesk } from './desk/desk.ts';
-import { DeskWindows } from './desk/desk-windows.tsx';
+import { DeskWindows, deskSize } from './desk/desk-windows.tsx';
 import { tell } from './desk/notices.tsx';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
 import { remoteDownloads } from './files/shared-downloads.ts';
@@ -32,7 +32,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   const stood = windowBack(meta?.panelMeta);
   const desk = openDesk({
     storage: sessionStorage,
-    size: () => ({ width: innerWidth, height: innerHeight }),
+    size: deskSize,
     first: { ...(stood ?? { room }), fill: 'whole' },
   });
   const tabs = openTabs({

@@ -46,3 +46,14 @@ it('only what one that fills the desk leaves to be seen is there for the keyboar
   desk.fill(desk.front()?.id ?? '', 'left');
   expect(covered()).toEqual([]);
 });
+
+it('a room that was dragged off the desk comes back when it is chosen', () => {
+  const desk = openDesk({ storage: memoryStorage(), size });
+  const chosenAt = (left: number, top: number) => {
+    desk.move(desk.front()?.id ?? '', { left, top, width: 600, height: 400 });
+    desk.open('notes');
+    return desk.front()?.frame;
+  };
+  expect(chosenAt(5000, 690)).toMatchObject({ left: 400, top: 300 });
+  expect(chosenAt(-590, 20)).toMatchObject({ left: 0, top: 20 });
+});

@@ -69,7 +69,9 @@ export function DeskWindowFrame({
         role="toolbar"
         aria-label={title}
         onPointerDown={press =>
-          dragged(fill ? belowHand(frame, press) : frame, moved, next => desk.move(id, next))(press)
+          dragged(fill ? belowHand(frame, press) : drawn(frame, section.current), moved, next =>
+            desk.move(id, next),
+          )(press)
         }
         // Who presses a button twice, as to close two tabs, means nothing else.
         onDblClick={({ target }) => isOnButton(target) || toggle()}
@@ -115,6 +117,11 @@ const LEAST = { width: 280, height: 200 };
 /** One that filled the desk grows smaller around the hand that moves it. */
 function belowHand(frame: Frame, { clientX }: PointerEvent): Frame {
   return { ...frame, left: clientX - frame.width / 2, top: 0 };
+}
+
+/** One that was dragged too far stands where its bar can still be reached. */
+function drawn(frame: Frame, window: HTMLElement | null): Frame {
+  return window ? { ...frame, left: window.offsetLeft, top: window.offsetTop } : frame;
 }
 
 function moved({ left, top, ...size }: Frame, x: number, y: number): Frame {

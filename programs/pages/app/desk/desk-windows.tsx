@@ -19,6 +19,12 @@ interface DeskWindowsProps {
   readonly acts?: (window: DeskWindow) => VNode | null;
 }
 
+/** Below the title bar, as soon as that is drawn. */
+export function deskSize() {
+  const { clientWidth, clientHeight } = document.querySelector('.desk') ?? document.documentElement;
+  return { width: clientWidth, height: clientHeight };
+}
+
 export function DeskWindows({
   desk,
   content,

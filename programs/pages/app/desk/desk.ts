@@ -106,8 +106,10 @@ export function openDesk({
   function open(room: Room) {
     if (bringElsewhere(room)) return;
     const standing = windows.find(window => window.room === room);
-    if (standing) bringToFront(standing.id);
-    else put({ room });
+    if (!standing) return put({ room });
+    const { id, frame } = standing;
+    change(id, { frame: inSight(frame, size()) });
+    bringToFront(id);
   }
 
   /** Above all others, in the place that it had before or in a new one. */
@@ -161,6 +163,15 @@ function uppermost(windows: readonly DeskWindow[]): DeskWindow | null {
     (top, window) => (top && top.level > window.level ? top : window),
     null,
   );
+}
+
+/** Moved onto the desk as far as it was dragged off. */
+function inSight(frame: Frame, { width, height }: ReturnType<DeskPorts['size']>): Frame {
+  return {
+    ...frame,
+    left: Math.max(0, Math.min(frame.left, width - frame.width)),
+    top: Math.max(0, Math.min(frame.top, height - frame.height)),
+  };
 }
 
 /** A little below those that stand there, so that all their bars can be seen. */

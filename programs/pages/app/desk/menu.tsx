@@ -45,6 +45,11 @@ export function Menu({ name, class: kind = '', prepare, entries, children }: Men
         aria-label={name}
         title={name}
         onClick={() => setOpen(!isOpen)}
+        onKeyDown={event => {
+          if (event.key !== 'ArrowDown') return;
+          event.preventDefault();
+          setOpen(true);
+        }}
       >
         {children}
       </button>
@@ -65,12 +70,14 @@ function Entries({
   useLayoutEffect(() => list.current?.querySelector('button')?.focus(), []);
   const walk = (event: KeyboardEvent) => {
     if (event.key === 'Escape') return close();
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     const buttons = [...(list.current?.querySelectorAll('button') ?? [])];
-    if (step === undefined) return;
-    event.preventDefault();
     const at = buttons.findIndex(button => button.matches(':focus'));
-    buttons.at((at + step) % buttons.length)?.focus();
+    const to = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: -1 }[event.key];
+    const next =
+      to === undefined ? beginningWith(event, buttons, at) : buttons.at(to % buttons.length);
+    if (!next) return;
+    event.preventDefault();
+    next.focus();
   };
   return (
     <div ref={list} role="menu" class="entries" onKeyDown={walk}>
@@ -93,5 +100,18 @@ function Entries({
         </div>
       ))}
     </div>
+  );
+}
+
+/** The next one after that place, and around the end of the menu. */
+function beginningWith(
+  { key, ctrlKey, altKey, metaKey }: KeyboardEvent,
+  buttons: readonly HTMLButtonElement[],
+  at: number,
+): HTMLButtonElement | undefined {
+  if (ctrlKey || altKey || metaKey || !/^[\p{L}\p{N}]$/u.test(key)) return undefined;
+  const letter = key.toLowerCase();
+  return [...buttons.slice(at + 1), ...buttons.slice(0, at + 1)].find(({ textContent }) =>
+    textContent?.trim().toLowerCase().startsWith(letter),
   );
 }
