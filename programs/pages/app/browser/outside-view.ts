@@ -232,7 +232,10 @@ export function openOutsideView(ports: OutsideViewPorts) {
     },
 
     /** What stands in the address bar until it is sent; null: the address again. */
-    type: (typed: string | null) => become({ typed, notice: null }),
+    type(typed: string | null) {
+      if (typed !== null) wantsKeyboard = false;
+      become({ typed, notice: null });
+    },
     /** What the person typed need not say how to reach the site. False: it can be no address. */
     go(typed: string): boolean {
       const url = addressOf(typed);
@@ -281,7 +284,10 @@ export function openOutsideView(ports: OutsideViewPorts) {
     dismissNotice: () => become({ notice: null }),
 
     /** Shows what to look for, and where to type it. */
-    search: (text: string) => become({ search: { text, found: page.now().search?.found ?? null } }),
+    search(text: string) {
+      wantsKeyboard = false;
+      become({ search: { text, found: page.now().search?.found ?? null } });
+    },
     find(text: string, forward = true) {
       if (text !== '') order(browser.findInPage(id, text, { forward }));
     },
