@@ -190,7 +190,8 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     followLanguage: singleFlight(async () => {
       await holds.free();
       const isOther = preferences.pageLanguage() !== spokenInPage;
-      if (isOther && !gate.coverModeActive()) await reloadPage();
+      // A lock ends the card too, and its pages are not to ask the person anything.
+      if (isOther && !gate.lockInProgress()) await reloadPage();
     }),
     closeBrowserViews: teardown.closeViews,
     approveQuit: workGuard.approveQuit,

@@ -56,24 +56,28 @@ it('hides the embedded views below a card, and never those of the next unlock', 
   expect(hidden).toEqual([true, false]);
 });
 
-it('lets the page follow a new language only once the card is gone on which it was chosen', async () => {
+/** The person chooses another language on a card above the workspace. */
+async function choosingLanguage() {
   let language: 'he' | 'ar' = 'he';
-  const { shell, port, host, settle, showWorkspace, openOver } = await desktopShellRig({
+  const rig = await desktopShellRig({
     preferences: {
       pageLanguage: () => language,
       shellLanguage: () => language,
       idleLockMinutes: () => null,
     },
   });
-  const { page } = await showWorkspace();
-  const loads = () => host.asked('page.load').length;
-  const before = loads();
-  const release = port.holdBrowserViews(openOver());
+  const { page } = await rig.showWorkspace();
+  const endCard = rig.port.holdBrowserViews(rig.openOver());
   language = 'ar';
-  void shell.followLanguage();
-  await settle();
-  expect(loads()).toBe(before);
-  release?.();
+  void rig.shell.followLanguage();
+  await rig.settle();
+  return { ...rig, page, endCard, loads: () => rig.host.asked('page.load').length };
+}
+
+it('lets the page follow a new language only once the card is gone on which it was chosen', async () => {
+  const { shell, host, settle, page, endCard, loads } = await choosingLanguage();
+  const before = loads();
+  endCard?.();
   await settle();
   const [question] = host.sentTo(page).at(-1)?.values ?? [];
   host.from(page).send('work-guard:result', question, true);
@@ -81,6 +85,14 @@ it('lets the page follow a new language only once the card is gone on which it w
   expect(loads()).toBe(before + 1);
   await shell.followLanguage();
   expect(loads()).toBe(before + 1);
+});
+
+it('asks the person nothing for a new language where a lock ends the card', async () => {
+  const { shell, host, settle, page, clock } = await choosingLanguage();
+  void shell.beforeLock('request', clock.now() + 3000);
+  await settle();
+  const asked = host.sentTo(page).filter(({ channel }) => channel === 'work-guard:check');
+  expect(asked.map(({ values: [, mode] }) => mode)).toEqual(['unattended']);
 });
 
 it('ends every hold with its card, and gives none without one or during a lock', async () => {

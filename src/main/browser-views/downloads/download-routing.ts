@@ -90,11 +90,20 @@ export function createDownloadRouting({
         if (progress.isTooLarge()) end(file, 'blocked-too-large');
         else if (how === 'completed') deliver(file);
         else {
-          if (how === 'interrupted') brokenOff.set(id, { file, item });
+          if (how === 'interrupted') keepFor(file, item);
           end(file, how);
         }
       }),
     ];
+  }
+
+  /** Until it goes on, or ends for good: also with its session, when browsing data is cleared. */
+  function keepFor(file: StagedFile, item: Download) {
+    brokenOff.set(file.id, { file, item });
+    const stop = item.on('done', () => {
+      stop();
+      brokenOff.delete(file.id);
+    });
   }
 
   function followProgress({ path: _, ...facts }: StagedFile, item: Download) {

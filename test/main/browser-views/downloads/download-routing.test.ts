@@ -14,6 +14,7 @@ import { expect, it } from 'vitest';
 import { createDownloadRouting } from '../../../../src/main/browser-views/downloads/download-routing.ts';
 import type { PageDelivery } from '../../../../src/main/main-window/workspace-page.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
+import { fieldsOf } from '../../../../src/shared/strict-read.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { manualClock } from '../../../support/manual-clock.ts';
 
@@ -57,6 +58,11 @@ async function routing() {
 
   return {
     ...{ desktop, host, clock, page, log },
+    /** With the one that the page heard of last. */
+    goOn() {
+      const [last] = host.sentTo(page).at(-1)?.values ?? [];
+      return routed.goOn(String(fieldsOf(last).id)) !== null;
+    },
     staging: join(folder, OWN),
     begin(name: string) {
       lastDownload += 1;
@@ -136,6 +142,17 @@ it('tells the next page of a download that stands still, and of none that is ove
   close();
   open();
   expect(heard().slice(before)).toEqual([['progress', 1]]);
+});
+
+it('goes on with one that broke off, but not once it has ended for good', async () => {
+  const { begin, goOn } = await routing();
+  const { end } = begin('a.txt');
+  end('interrupted');
+  expect(goOn()).toBe(true);
+  end('interrupted');
+  // As when browsing data is cleared.
+  end('cancelled');
+  expect(goOn()).toBe(false);
 });
 
 it('stops what is larger than the page can take, however late that is known', async () => {
