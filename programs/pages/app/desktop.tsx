@@ -49,8 +49,8 @@ const tabs =
   });
 const rooms = openRooms(desk);
 const { notes, findNotes, kept, tasks, mailboxes, draft, files } = rooms;
-const { keepDesk } = rememberDesk({ desk, files, clock });
 const elsewhere = kelvora && tabs && roomsElsewhere({ program: kelvora, desk, tabs, rooms });
+const { keepDesk } = rememberDesk({ desk, elsewhere, files, clock });
 if (elsewhere) void elsewhere.begin();
 else draft.take();
 followBrokenOff(kept, () => desk.open('files'));

@@ -89,14 +89,19 @@ function Address({ view }: Pick<AddressBarProps, 'view'>) {
   useLayoutEffect(() => {
     if (address === '') field.current?.focus();
   }, [view]);
+  useLayoutEffect(() => {
+    if (typed === null && document.activeElement === field.current) field.current?.select();
+  }, [typed]);
   const shown = typed ?? address;
+  const leave = () => {
+    field.current?.blur();
+    view.focus();
+  };
   return (
     <form
       onSubmit={event => {
         event.preventDefault();
-        if (!view.go(shown)) return;
-        field.current?.blur();
-        view.focus();
+        if (view.go(shown)) leave();
       }}
     >
       <input
@@ -112,10 +117,11 @@ function Address({ view }: Pick<AddressBarProps, 'view'>) {
         value={shown}
         onFocus={({ currentTarget }) => currentTarget.select()}
         onInput={({ currentTarget }) => view.type(currentTarget.value)}
-        onKeyDown={({ key, currentTarget }) => {
+        // The first time for what was typed, then for the field.
+        onKeyDown={({ key }) => {
           if (key !== 'Escape') return;
-          view.type(null);
-          currentTarget.select();
+          if (typed !== null) view.type(null);
+          else if (address !== '') leave();
         }}
       />
     </form>

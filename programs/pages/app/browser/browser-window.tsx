@@ -69,16 +69,7 @@ function Room({ tab, desk, tabs, program, downloads }: RoomProps) {
     <div class="browser-room" role="tabpanel" aria-label={nameOf(tab)}>
       {!isMainWindow && tabs.all().length > 1 && <TabStrip tabs={tabs} />}
       <AddressBar view={view} program={program} />
-      {search && (
-        <FindBar
-          view={view}
-          search={search}
-          close={() => {
-            view.endFind();
-            view.focus();
-          }}
-        />
-      )}
+      {search && <FindBar view={view} search={search} />}
       <PageNotices view={view} program={program} />
       <SilentPage view={view} />
       <div ref={box} class="view-box" tabIndex={-1}>
@@ -86,7 +77,7 @@ function Room({ tab, desk, tabs, program, downloads }: RoomProps) {
         <PageFailure view={view} program={program} />
         {address === '' && <ClosedTabs tabs={tabs} />}
       </div>
-      {downloads && <PageDownloads downloads={downloads} desk={desk} />}
+      {downloads && <PageDownloads {...{ downloads, desk, view }} />}
     </div>
   );
 }

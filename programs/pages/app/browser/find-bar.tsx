@@ -7,10 +7,9 @@ import { Tool } from './tool.tsx';
 interface FindBarProps {
   readonly view: OutsideView;
   readonly search: Search;
-  readonly close: () => void;
 }
 
-export function FindBar({ view, search: { text, found }, close }: FindBarProps) {
+export function FindBar({ view, search: { text, found } }: FindBarProps) {
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => field.current?.focus(), []);
   useWantedField('find', field);
@@ -22,7 +21,7 @@ export function FindBar({ view, search: { text, found }, close }: FindBarProps) 
         view.find(text);
       }}
       onKeyDown={event => {
-        if (event.key === 'Escape') close();
+        if (event.key === 'Escape') view.endFind();
       }}
     >
       <input
@@ -48,7 +47,7 @@ export function FindBar({ view, search: { text, found }, close }: FindBarProps) 
         act={() => view.find(text)}
         drawn="M3 6l5 5 5-5"
       />
-      <Tool name={texts.close} act={close} drawn="M4 4l8 8m0-8l-8 8" />
+      <Tool name={texts.close} act={view.endFind} drawn="M4 4l8 8m0-8l-8 8" />
     </form>
   );
 }

@@ -135,6 +135,12 @@ export function openOutsideView(ports: OutsideViewPorts) {
     become({ failure: isFull ? 'tooMany' : isElsewhere ? 'documentElsewhere' : 'failed' });
   }
 
+  /** What the person types next is for the page, as soon as it can be seen. */
+  function focus() {
+    wantsKeyboard = page.now().address !== '';
+    giveKeyboard();
+  }
+
   function giveKeyboard() {
     if (!wantsKeyboard || !isAwake || !isLaid) return;
     wantsKeyboard = false;
@@ -261,15 +267,14 @@ export function openOutsideView(ports: OutsideViewPorts) {
       if (address === here) order(browser.reload(id));
       else void load(address);
     },
-    wait: () => become({ isSilent: false }),
+    wait() {
+      become({ isSilent: false });
+      focus();
+    },
     stop: () => order(browser.stop(id)),
     download: () => order(browser.downloadUrl(id)),
     print: () => order(browser.print(id, {})),
-    /** What the person types next is for the page, as soon as it can be seen. */
-    focus() {
-      wantsKeyboard = page.now().address !== '';
-      giveKeyboard();
-    },
+    focus,
     /** Answers how large it is from now on. */
     resize(by: 1 | -1 | 'normal'): number {
       size = by === 'normal' ? 1 : (nextSize(size, by) ?? size);
@@ -281,7 +286,10 @@ export function openOutsideView(ports: OutsideViewPorts) {
       const answer = isAwake && isLaid ? await browser.picture(id).catch(() => null) : null;
       return answer?.success ? answer.data : null;
     },
-    dismissNotice: () => become({ notice: null }),
+    dismissNotice() {
+      become({ notice: null });
+      focus();
+    },
 
     /** Shows what to look for, and where to type it. */
     search(text: string) {
@@ -294,6 +302,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
     endFind() {
       become({ search: null });
       order(browser.stopFindInPage(id));
+      focus();
     },
 
     /** Lays the view over that box of the page; null: it is not to be seen. */

@@ -4,17 +4,20 @@ import type { Download, Downloads } from '../files/downloads.ts';
 import { isMainWindow } from '../program.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
+import type { OutsideView } from './outside-view.ts';
 import { Tool } from './tool.tsx';
 
 interface PageDownloadsProps {
   readonly downloads: Downloads;
   readonly desk: Desk;
+  /** The page above, where the person goes on. */
+  readonly view: OutsideView;
 }
 
 const MOST_SHOWN = 3;
 
 /** What comes from the pages, below them, where it moves nothing that the person reads. */
-export function PageDownloads({ downloads, desk }: PageDownloadsProps) {
+export function PageDownloads({ downloads, desk, view }: PageDownloadsProps) {
   useChanges(downloads.onChange);
   const all = downloads.all();
   if (all.length === 0) return null;
@@ -27,7 +30,7 @@ export function PageDownloads({ downloads, desk }: PageDownloadsProps) {
     <section class="page-downloads" aria-label={texts.downloads}>
       <ul>
         {shown.map(download => (
-          <Row key={download.id} download={download} downloads={downloads} />
+          <Row key={download.id} {...{ download, downloads, view }} />
         ))}
       </ul>
       {all.length > shown.length && <bdi>+{all.length - shown.length}</bdi>}
@@ -40,7 +43,11 @@ export function PageDownloads({ downloads, desk }: PageDownloadsProps) {
   );
 }
 
-function Row({ download, downloads }: { download: Download; downloads: Downloads }) {
+interface RowProps extends Omit<PageDownloadsProps, 'desk'> {
+  readonly download: Download;
+}
+
+function Row({ download, downloads, view }: RowProps) {
   const { name, state } = download;
   const acts = downloadActs(download, downloads);
   const end = acts.at(-1);
@@ -57,7 +64,14 @@ function Row({ download, downloads }: { download: Download; downloads: Downloads
       ))}
       {state !== 'kept' && end && (
         <span class="tools">
-          <Tool name={end.name} act={end.act} drawn="M4 4l8 8m0-8l-8 8" />
+          <Tool
+            name={end.name}
+            act={() => {
+              end.act();
+              view.focus();
+            }}
+            drawn="M4 4l8 8m0-8l-8 8"
+          />
         </span>
       )}
     </li>

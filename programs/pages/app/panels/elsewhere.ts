@@ -56,6 +56,7 @@ export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
   function back(id: string) {
     const { stood = null } = out.get(id) ?? {};
     out.delete(id);
+    changed.tell();
     if (stood !== null) putBack(stood);
     if (id === 'draft') draft.take();
   }
@@ -68,6 +69,7 @@ export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
     }
     const id = idOf(stood);
     out.set(id, { kind, stood });
+    changed.tell();
     if (room !== 'browser') desk.close(window.id);
     const title = stood.tabs?.open[0]?.title || texts[room];
     const wanted = { id, route: panelPath({ kind, room }), title };
@@ -116,6 +118,8 @@ export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
       if (!out.has('draft')) draft.take();
     },
     holds: (room: Room) => out.has(room),
+    /** As they stood on the desk. */
+    windows: () => [...out.values()].flatMap(({ stood }) => stood ?? []),
     bringForward(room: Room): boolean {
       const place = out.get(room);
       if (place?.kind === 'panel') program.focusDetachedWindow(room);
