@@ -57,3 +57,12 @@ it('a room that was dragged off the desk comes back when it is chosen', () => {
   expect(chosenAt(5000, 690)).toMatchObject({ left: 400, top: 300 });
   expect(chosenAt(-590, 20)).toMatchObject({ left: 0, top: 20 });
 });
+
+it('beside a draft that leaves no room to remember them, rooms still open', () => {
+  const full = () => {
+    throw new DOMException('full', 'QuotaExceededError');
+  };
+  const desk = openDesk({ storage: { ...memoryStorage(), setItem: full }, size });
+  desk.open('files');
+  expect(fromTop(desk)).toEqual(['files', 'notes']);
+});

@@ -2,34 +2,52 @@ import { expect, it } from 'vitest';
 import { openTabs } from '../../../programs/pages/app/browser/tabs.ts';
 import { type DeskWindow, openDesk } from '../../../programs/pages/app/desk/desk.ts';
 import { rememberDesk } from '../../../programs/pages/app/desk/remembered-desk.ts';
-import { manualClock } from '../../support/manual-clock.ts';
+import { manualClock, settled } from '../../support/manual-clock.ts';
 import { memoryStorage } from '../../support/memory-storage.ts';
 import { playedViews } from '../../support/played-views.ts';
 
-it('after a lock all stands on the desk, with its tabs, below what was opened since', async () => {
+/** A workspace that outlives the page, which begins anew as after a lock. */
+function remembering() {
   const clock = manualClock();
   const held = new Map<string, Blob>();
+  let isAway = false;
   const files = {
-    read: async (id: string) => held.get(id) ?? null,
+    async read(id: string) {
+      if (isAway) throw new Error('away');
+      return held.get(id) ?? null;
+    },
     write: async (id: string, content: Blob) => void held.set(id, content),
   };
-  let out: readonly DeskWindow[] = [];
-  function begin() {
+  function begin(out: { readonly windows: readonly DeskWindow[] } = { windows: [] }) {
     const size = () => ({ width: 1000, height: 700 });
     const desk = openDesk({ storage: memoryStorage(), size });
     const ports = { browser: playedViews().browser, zoom: () => 1, openOutside: async () => true };
     const tabs = openTabs({ ...ports, desk });
-    const elsewhere = { windows: () => out, onChange: () => () => {} };
+    const elsewhere = { windows: () => out.windows, onChange: () => () => {} };
     const { keepDesk } = rememberDesk({ desk, elsewhere, files, clock });
     const rooms = () =>
       desk
         .windows()
         .toSorted((a, b) => b.level - a.level)
         .map(({ room }) => room);
-    return { desk, tabs, keepDesk, rooms };
+    const addresses = () => tabs.all().map(({ view }) => view.page().address);
+    return { desk, tabs, keepDesk, rooms, addresses };
   }
+  return {
+    ...{ begin, clock },
+    goAway() {
+      isAway = true;
+    },
+    comeBack() {
+      isAway = false;
+    },
+  };
+}
 
-  const before = begin();
+it('after a lock all stands on the desk, with its tabs, below what was opened since', async () => {
+  const { begin } = remembering();
+  const out: { windows: readonly DeskWindow[] } = { windows: [] };
+  const before = begin(out);
   before.tabs.open({ address: 'https://a/' });
   before.tabs.open({ address: 'https://b/' });
   before.tabs.open({ address: 'https://moved/' });
@@ -37,18 +55,34 @@ it('after a lock all stands on the desk, with its tabs, below what was opened si
   const moved = await before.tabs.sendAway();
   if (browser && moved) {
     const radio = { ...browser, id: 'radio', room: 'radio', tabs: null } as const;
-    out = [{ ...browser, tabs: { open: [moved], chosen: moved.id } }, radio];
+    out.windows = [{ ...browser, tabs: { open: [moved], chosen: moved.id } }, radio];
   }
   before.desk.open('files');
+  await settled();
   await before.keepDesk();
 
   const after = begin();
   after.desk.open('draft');
   await expect.poll(after.rooms).toEqual(['draft', 'files', 'browser', 'notes', 'radio']);
-  expect(after.tabs.all().map(({ view }) => view.page().address)).toEqual([
-    'https://a/',
-    'https://b/',
-    'https://moved/',
-  ]);
+  expect(after.addresses()).toEqual(['https://a/', 'https://b/', 'https://moved/']);
   expect(after.tabs.chosen()?.view.page().address).toBe('https://b/');
+});
+
+it('a workspace that is away when the page begins forgets no tab', async () => {
+  const { begin, clock, goAway, comeBack } = remembering();
+  const before = begin();
+  before.tabs.open({ address: 'https://a/' });
+  await settled();
+  await before.keepDesk();
+
+  goAway();
+  const after = begin();
+  after.tabs.open({ address: 'https://since/' });
+  await clock.advance(5_000);
+  await after.keepDesk();
+  expect(after.rooms()).toEqual(['browser', 'notes']);
+  comeBack();
+  await clock.advance(5_000);
+  expect(after.addresses()).toEqual(['https://since/', 'https://a/']);
+  expect(after.tabs.chosen()?.view.page().address).toBe('https://since/');
 });

@@ -162,10 +162,13 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
 
   function follow() {
     const standing = window();
-    if (!standing || tabs.length > 0) return;
-    if (!standing.tabs) return open();
+    if (!standing) return;
+    const kept = standing.tabs;
+    if (!kept) return tabs.length === 0 ? open() : undefined;
+    // Also those of an earlier desk, which comes back a moment after this one was opened.
+    if (kept.open.every(({ id }) => find(id))) return;
     // A document outlived the page that it was open in, and waits for its place.
-    for (const { view } of take(standing.tabs)) if (view.isDocument) void view.wake();
+    for (const { view } of take(kept)) if (view.isDocument) void view.wake();
   }
 
   function take({ open: kept, chosen }: KeptTabs): readonly Tab[] {

@@ -5,11 +5,11 @@ import {
   listOf,
   nullable,
   oneOf,
-  parseJson,
   record,
   text,
 } from '../../../../src/shared/strict-read.ts';
 import { isKeptTabs, type KeptTabs } from '../browser/kept-tabs.ts';
+import { windowMemory } from '../window-memory.ts';
 
 /** What a window of the page can hold. */
 export const ROOMS = Object.freeze([
@@ -65,7 +65,6 @@ type WantedWindow = Partial<DeskWindow> & Pick<DeskWindow, 'room'>;
 
 export type Desk = ReturnType<typeof openDesk>;
 
-const STORED = 'desk';
 const STEP = 28;
 const MOST_STEPS = 6;
 
@@ -77,15 +76,15 @@ export function openDesk({
   bringElsewhere = () => false,
 }: DeskPorts) {
   const changed = listenerList();
-  const stored = parseJson(storage.getItem(STORED) ?? '');
-  let windows: readonly DeskWindow[] = areDeskWindows(stored) ? stored : [];
+  const memory = windowMemory(storage, 'desk', areDeskWindows);
+  let windows = memory.read() ?? [];
   const isNew = windows.length === 0;
   if (isNew) put(first);
   const [begunWith] = windows;
 
   function become(next: readonly DeskWindow[]) {
     windows = next;
-    storage.setItem(STORED, JSON.stringify(windows));
+    memory.write(windows);
     changed.tell();
   }
   function change(id: string, change: Partial<DeskWindow>) {
@@ -127,11 +126,7 @@ export function openDesk({
     bringBack(earlier: unknown) {
       if (!areDeskWindows(earlier) || earlier.length === 0) return;
       const since = windows.filter(({ id }) => id !== begunWith?.id);
-      const level = uppermost(earlier)?.level ?? 0;
-      become([
-        ...earlier.filter(({ room }) => !since.some(opened => opened.room === room)),
-        ...since.map(opened => ({ ...opened, level: level + opened.level })),
-      ]);
+      become(earlier.toSorted((one, other) => other.level - one.level).reduce(withBelow, since));
     },
     windows: () => windows,
     front,
@@ -156,6 +151,20 @@ export function openDesk({
       else if (last) bringToFront(last.id);
     },
   });
+}
+
+/** Below all others; pages from outside join those in the browser's window. */
+export function withBelow(
+  windows: readonly DeskWindow[],
+  added: DeskWindow,
+): readonly DeskWindow[] {
+  const standing = windows.find(({ room }) => room === added.room);
+  const level = Math.min(added.level, ...windows.map(({ level }) => level - 1));
+  if (!standing) return [{ ...added, level }, ...windows];
+  if (!standing.tabs || !added.tabs) return windows;
+  const open = [...standing.tabs.open, ...added.tabs.open];
+  const joined = { ...standing, tabs: { ...standing.tabs, open } };
+  return windows.map(window => (window === standing ? joined : window));
 }
 
 function uppermost(windows: readonly DeskWindow[]): DeskWindow | null {

@@ -1,10 +1,12 @@
 import { useEffect, useRef, useState } from 'preact/hooks';
 import { numberLocale } from '../../../../src/shared/interface-language.ts';
+import { text } from '../../../../src/shared/strict-read.ts';
 import { tell } from '../desk/notices.tsx';
 import { useRoomKeys } from '../desk/room-keys.ts';
 import { printHere } from '../paper/text-acts.ts';
 import { useChanges } from '../use-changes.ts';
 import { wanted } from '../wanted.ts';
+import { windowMemory } from '../window-memory.ts';
 import { filled, language, texts } from '../words.ts';
 import type { Workspace } from '../workspace.ts';
 import { NotesBoard, type NotesBoardProps } from './notes-board.tsx';
@@ -13,8 +15,8 @@ import type { NotesDesk } from './notes-desk.ts';
 /** With the line by which it was found. */
 export const wantedNote = wanted<{ readonly id: string; readonly line: string }>();
 
-const IN_HAND = 'note-in-hand';
-export const noteInHand = () => sessionStorage.getItem(IN_HAND) ?? '';
+const memory = windowMemory(sessionStorage, 'note-in-hand', text(40, { least: 0 }));
+export const noteInHand = () => memory.read() ?? '';
 
 interface NotesWindowProps {
   readonly notes: NotesDesk;
@@ -32,7 +34,7 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
     setInHand(deleted.id);
   };
   // The page is loaded anew when a part of the workspace had to start again.
-  useEffect(() => sessionStorage.setItem(IN_HAND, inHand), [inHand]);
+  useEffect(() => memory.write(inHand), [inHand]);
   const [found, setFound] = useState('');
   wantedNote.use(({ id, line }) => {
     setFound(line);

@@ -1,8 +1,5 @@
-import { safely } from '../../../../src/shared/guarded.ts';
-import { parseJson } from '../../../../src/shared/strict-read.ts';
 import { areUnkeptNotes } from '../../../shared/notes.ts';
-
-const STORED = 'unkept-notes';
+import { windowMemory } from '../window-memory.ts';
 
 export type UnkeptNotes = ReturnType<typeof unkeptNotes>;
 
@@ -11,14 +8,9 @@ export type UnkeptNotes = ReturnType<typeof unkeptNotes>;
  * there when the page breaks off and is loaded anew.
  */
 export function unkeptNotes(storage: Pick<Storage, 'getItem' | 'setItem'>) {
-  const stored = parseJson(storage.getItem(STORED) ?? '');
-  const texts = new Map(areUnkeptNotes(stored) ? stored.map(({ id, text }) => [id, text]) : []);
-
-  /** Without room for it there, it waits in the page alone. */
-  function store() {
-    const unkept = Array.from(texts, ([id, text]) => ({ id, text }));
-    safely(() => storage.setItem(STORED, JSON.stringify(unkept)), undefined);
-  }
+  const memory = windowMemory(storage, 'unkept-notes', areUnkeptNotes);
+  const texts = new Map((memory.read() ?? []).map(({ id, text }) => [id, text]));
+  const store = () => memory.write(Array.from(texts, ([id, text]) => ({ id, text })));
 
   return Object.freeze({
     texts: texts as ReadonlyMap<string, string | null>,
