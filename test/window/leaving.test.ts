@@ -73,7 +73,7 @@ test('a page is closed once the person lets it go, and knows nothing of it befor
     leaves: false,
   });
   for (const [key, leaves] of [
-    ['alt+s', false],
+    ['Return', false],
     ['alt+l', true],
   ] as const) {
     let answer: unknown = null;

@@ -8,6 +8,7 @@ from qt import QtCore, QtGui, QtWidgets
 Buttons = QtWidgets.QDialogButtonBox
 Button = Buttons.StandardButton
 Alignment = QtCore.Qt.AlignmentFlag
+ENTER = (QtCore.Qt.Key.Key_Return, QtCore.Qt.Key.Key_Enter)
 
 # As the program's own pages look: see `look.css`.
 LOOK = """
@@ -87,8 +88,22 @@ class AbovePage(QtWidgets.QWidget):
         return False
 
     def keyPressEvent(self, event):
+        pressed = self.focusWidget()
         if event.key() == QtCore.Qt.Key.Key_Escape:
             self.refuse()
+        elif event.key() in ENTER and isinstance(pressed, QtWidgets.QPushButton):
+            pressed.click()  # By themselves buttons hear it in a dialog only.
+
+    def focusNextPrevChild(self, is_next):
+        """Tab goes around in the question: the next Enter would be for something below it."""
+        tab = QtCore.Qt.FocusPolicy.TabFocus
+        parts = [part for part in self.findChildren(QtWidgets.QWidget) if part.isVisible()]
+        stops = [part for part in parts if part.focusPolicy() & tab and part.isEnabled()]
+        if self.focusWidget() not in stops:
+            return False
+        step = 1 if is_next else -1
+        stops[(stops.index(self.focusWidget()) + step) % len(stops)].setFocus()
+        return True
 
     def refuse(self):
         raise NotImplementedError

@@ -53,7 +53,11 @@ interface PageNoticeProps {
 
 export function PageNotice({ words, dismiss, children }: PageNoticeProps) {
   return (
-    <div class="tools page-notice">
+    <div
+      class="tools page-notice"
+      role="toolbar"
+      onKeyDown={({ key }) => key === 'Escape' && dismiss()}
+    >
       <p dir="auto">{words}</p>
       {children}
       <Tool name={texts.close} act={dismiss} drawn="M4 4l8 8m0-8l-8 8" />
