@@ -1,5 +1,7 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
+import { outcomeOf } from './page-acts.ts';
 import { workspacePage } from './workspace-page.ts';
 
 const { site, main, desktop, xdotool, browse } = await workspacePage(1, []);
@@ -49,4 +51,21 @@ test('a person goes through their tabs by the keys alone, in pages and around th
   xdotool('key', 'ctrl+w');
   await expect.poll(strip).toBe('[/linked] /third');
   expect(main().isDestroyed()).toBe(false);
+});
+
+test('a page stays in sight though another room came above it for a moment', async () => {
+  await browse('/reading');
+  const isSeen = () => pageOf('Reading')?.run('document.visibilityState === "visible"');
+  await expect.poll(isSeen).toBe(true);
+  await outcomeOf(
+    main().page,
+    `(async (press = title => document.querySelector('nav [title=' + title + ']').click()) => {
+      press('Files');
+      await new Promise(requestAnimationFrame);
+      press('Browser');
+    })()`,
+  );
+  // Until the picture is drawn that would have stood in its place.
+  await wait(500);
+  await expect.poll(isSeen).toBe(true);
 });

@@ -31,16 +31,15 @@ export function useViewBox(
     };
     const lay = async () => {
       frame = 0;
-      const next = isWanted ? seenPart(element) : null;
-      const isBelow = next !== null && isCovered(element);
-      if (isBelow && place) {
-        if (isDrawing) return;
+      // What changes until the picture is drawn counts then.
+      if (isDrawing) return;
+      if (place && isCovered(element)) {
         isDrawing = true;
         await leavePicture();
         isDrawing = false;
         if (isOver) return;
       }
-      place = isBelow ? null : next;
+      place = isWanted && !isCovered(element) ? seenPart(element) : null;
       tabs.lay(place);
     };
     // Once for all that changes before the next picture, and after the page has drawn it.
