@@ -107,10 +107,7 @@ if (kelvora && tabs) {
     clock,
   });
   const { setTaskbarProgress } = kelvora;
-  downloads?.onChange(() => {
-    setTaskbarProgress(downloads.progress() ?? -1);
-    tabs.closeEmpty();
-  });
+  downloads?.onChange(() => setTaskbarProgress(downloads.progress() ?? -1));
 }
 followFindKeys(desk);
 render(

@@ -31,9 +31,10 @@ interface BrowserWindowProps {
 
 /** Pages from outside, in a window of the desk. */
 export function BrowserWindow({ desk, window, tabs, acts, ...room }: BrowserWindowProps) {
-  const { program } = room;
+  const { program, downloads } = room;
   useChanges(tabs.onChange);
   useEffect(() => hearBrowserKeys({ program, desk, tabs }), []);
+  useEffect(() => downloads?.onChange(tabs.closeEmpty), []);
   const isFront = desk.front()?.id === window.id;
   // Whoever comes back to the browser goes on in its page, unless they press something around it.
   useEffect(() => {

@@ -6,8 +6,8 @@ import {
   record,
   text,
 } from '../../../../src/shared/strict-read.ts';
-import { shownValue } from '../shown-value.ts';
-import type { Download, Downloads } from './downloads.ts';
+import { remoteState, shareState } from '../shared-state.ts';
+import type { Downloads } from './downloads.ts';
 
 const CHANNEL = 'downloads';
 const areDownloads = listOf(
@@ -24,29 +24,23 @@ const isCancel = record({ cancel: text(120) });
 const isTryAgain = record({ tryAgain: text(120) });
 
 /** The program tells the workspace's page alone, also of what begins in its other windows. */
-export function shareDownloads(downloads: Downloads): void {
-  const channel = new BroadcastChannel(CHANNEL);
-  const tell = () => channel.postMessage(downloads.all());
-  downloads.onChange(tell);
-  channel.onmessage = ({ data }) => {
-    if (isCancel(data)) downloads.cancel(data.cancel);
-    else if (isTryAgain(data)) void downloads.tryAgain(data.tryAgain);
-    else if (data === 'tell') tell();
-  };
+export function shareDownloads({ all, onChange, cancel, tryAgain }: Downloads): void {
+  shareState(CHANNEL, { now: all, onChange }, asked => {
+    if (isCancel(asked)) cancel(asked.cancel);
+    else if (isTryAgain(asked)) void tryAgain(asked.tryAgain);
+  });
 }
 
 /** The downloads of the workspace's page, as another window has them. */
 export function remoteDownloads(): Downloads {
-  const channel = new BroadcastChannel(CHANNEL);
-  const downloads = shownValue<readonly Download[]>([]);
-  channel.onmessage = ({ data }) => areDownloads(data) && downloads.become(data);
-  channel.postMessage('tell');
+  const read = (told: unknown) => (areDownloads(told) ? told : null);
+  const { now, onChange, ask } = remoteState(CHANNEL, read, []);
   return Object.freeze({
-    all: downloads.now,
-    onChange: downloads.onChange,
-    cancel: (id: string) => channel.postMessage({ cancel: id }),
+    all: now,
+    onChange,
+    cancel: (id: string) => ask({ cancel: id }),
     async tryAgain(id: string) {
-      channel.postMessage({ tryAgain: id });
+      ask({ tryAgain: id });
       return true;
     },
     progress: () => null,

@@ -1,5 +1,5 @@
 import { record } from '../../../../src/shared/strict-read.ts';
-import { shownValue } from '../shown-value.ts';
+import { remoteState, shareState } from '../shared-state.ts';
 import type { Player } from './player.ts';
 import { isPlayedStation, isPlayerState, type PlayerState } from './player-state.ts';
 
@@ -7,29 +7,21 @@ const CHANNEL = 'radio';
 const isPlay = record({ play: isPlayedStation });
 
 /** The workspace's page plays for its other windows too, so that the music goes along when the radio moves. */
-export function sharePlayer(player: Player): void {
-  const channel = new BroadcastChannel(CHANNEL);
-  const tell = () => channel.postMessage(player.state());
-  player.onChange(tell);
-  channel.onmessage = ({ data }) => {
-    if (isPlay(data)) player.play(data.play);
-    else if (data === 'stop') player.stop();
-    else if (data === 'tell') tell();
-  };
-  // What the page played before it was loaded anew has ended.
-  tell();
+export function sharePlayer({ state, onChange, play, stop }: Player): void {
+  shareState(CHANNEL, { now: state, onChange }, asked => {
+    if (isPlay(asked)) play(asked.play);
+    else if (asked === 'stop') stop();
+  });
 }
 
 /** The player of the workspace's page, as another window has it. */
 export function remotePlayer(): Player {
-  const channel = new BroadcastChannel(CHANNEL);
-  const state = shownValue<PlayerState>({ is: 'off' });
-  channel.onmessage = ({ data }) => isPlayerState(data) && state.become(data);
-  channel.postMessage('tell');
+  const read = (told: unknown) => (isPlayerState(told) ? told : null);
+  const { now, onChange, ask } = remoteState<PlayerState>(CHANNEL, read, { is: 'off' });
   return Object.freeze({
-    state: state.now,
-    onChange: state.onChange,
-    play: ({ id, name }) => channel.postMessage({ play: { id, name } }),
-    stop: () => channel.postMessage('stop'),
+    state: now,
+    onChange,
+    play: ({ id, name }) => ask({ play: { id, name } }),
+    stop: () => ask('stop'),
   });
 }
