@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { safely } from '../../src/shared/guarded.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { outcomeOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
@@ -34,11 +35,14 @@ test('a page fills the screen until the person presses Escape, whatever it does 
   expect(main().bounds()).toEqual(bounds);
 });
 
-test('a page that prints itself has the person asked', async () => {
+test('a page that prints itself has the person asked, also when it was printed before', async () => {
   const { view, click } = await pageThat('print(); document.title = "asked"');
+  await view.printToPdf();
   await expect.poll(() => view.title() === 'asked' || void click(), { interval: 1000 }).toBe(true);
-  const dialog = xdotool('search', '--sync', '--onlyvisible', '--name', '^Print$').trim();
-  xdotool('key', '--window', dialog, 'Escape');
+  const dialog = () =>
+    safely(() => xdotool('search', '--onlyvisible', '--name', '^Print$').trim(), '');
+  await expect.poll(dialog).not.toBe('');
+  xdotool('key', '--window', dialog(), 'Escape');
   expect(await view.run('1 + 1')).toBe(2);
 });
 

@@ -169,7 +169,7 @@ class Page(WebPage):
         if self.loss:  # What stood there would load by itself.
             request.reject()
             return
-        if main and self.printing and self.held is not None:
+        if main and self.is_printing() and self.held is not None:
             request.reject()
             return
         kind = request.navigationType()
@@ -282,7 +282,7 @@ class Page(WebPage):
             window.close()
 
     def _wants_print(self):
-        is_seen = self.view.isVisible() and self.view.isEnabled() and self.printing is None
+        is_seen = self.view.isVisible() and self.view.isEnabled() and not self.is_printing()
         if is_seen and (self.view.gestures.is_recent() or self.own_prints.suffices()):
             self._tell("page.wants-print")
 
@@ -334,6 +334,9 @@ class Page(WebPage):
         loss, self.loss = self.loss, None
         if loss:
             self._tell("page.gone", **loss)
+
+    def is_printing(self):
+        return self.printing is not None and not self.printing.has_ended()
 
     def end_printing(self):
         if self.printing:
