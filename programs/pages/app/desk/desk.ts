@@ -106,9 +106,8 @@ export function openDesk({
     if (bringElsewhere(room)) return;
     const standing = windows.find(window => window.room === room);
     if (!standing) return put({ room });
-    const { id, frame } = standing;
-    change(id, { frame: inSight(frame, size()) });
-    bringToFront(id);
+    // Also when it is in front: whoever chooses it wants to go on there.
+    change(standing.id, { frame: inSight(standing.frame, size()), level: above() });
   }
 
   /** Above all others, in the place that it had before or in a new one. */
@@ -126,7 +125,9 @@ export function openDesk({
     bringBack(earlier: unknown) {
       if (!areDeskWindows(earlier) || earlier.length === 0) return;
       const since = windows.filter(({ id }) => id !== begunWith?.id);
-      become(earlier.toSorted((one, other) => other.level - one.level).reduce(withBelow, since));
+      // The engine of the windows knows no `toSorted` yet.
+      const fromTop = [...earlier].sort((one, other) => other.level - one.level);
+      become(fromTop.reduce(withBelow, since));
     },
     windows: () => windows,
     front,
