@@ -4,7 +4,7 @@ import { isLetterKeyInput, type KeyPress } from './key-press.ts';
 export type BrowserAct =
   | ('find' | 'find-next' | 'find-previous' | 'address' | 'print' | 'stop')
   | ('reload' | 'reload-fresh' | 'back' | 'forward')
-  | ('larger' | 'smaller' | 'normal-size')
+  | ('larger' | 'smaller' | 'normal-size' | 'menu')
   | TabAct;
 type TabAct = 'new-tab' | 'close-tab' | 'reopen-tab' | 'next-tab' | 'previous-tab';
 
@@ -38,6 +38,7 @@ const ALONE: Readonly<Record<string, Acts>> = {
   F3: ['find-next', 'find-previous'],
   F5: ['reload', 'reload-fresh'],
   F6: ['address', null],
+  F10: ['menu', null],
   Escape: ['stop', null],
 };
 

@@ -10,6 +10,7 @@ import { pageSize } from './desk/page-size.ts';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
 import { rememberDesk } from './desk/remembered-desk.ts';
 import { TitleBar } from './desk/title-bar.tsx';
+import { followTitleBarKeys } from './desk/title-bar-keys.ts';
 import { keepDisplayAwake } from './display-awake.ts';
 import { followBrokenOff } from './files/broken-off.ts';
 import { followDownloads } from './files/downloads.ts';
@@ -110,6 +111,7 @@ if (kelvora && tabs) {
   downloads?.onChange(() => setTaskbarProgress(downloads.progress() ?? -1));
 }
 followFindKeys(desk);
+followTitleBarKeys(desk);
 render(
   <>
     <PrintedText />

@@ -7,10 +7,12 @@ import mac
 from page import Action
 from pictures import icon_from
 from qt import QtCore, QtGui, QtWidgets
-from window import Window
+from window import Window, windows
 from windows import share_actions
 from wire import Later, Numbered, operation, tell
 
+Key = QtCore.Qt.Key
+NO_MODIFIER = QtCore.Qt.KeyboardModifier.NoModifier
 Tray = QtWidgets.QSystemTrayIcon
 PAGE_ROLES = {
     "undo": Action.Undo,
@@ -26,6 +28,30 @@ trays = Numbered()
 about = {"version": "", "box": None}
 
 
+class Menu(QtWidgets.QMenu):
+    """Walked through like those of the pages: also by Home, End and the first letter."""
+
+    def keyPressEvent(self, event):
+        wanted = self.wanted_by(event)
+        if wanted is None:
+            return super().keyPressEvent(event)
+        # Step by step: Qt would open an inner menu that it is sent to.
+        for _ in self.actions():
+            if self.activeAction() == wanted:
+                break
+            super().keyPressEvent(QtGui.QKeyEvent(event.type(), Key.Key_Down, NO_MODIFIER))
+
+    def wanted_by(self, event):
+        """None: the key is Qt's own."""
+        rows = [row for row in self.actions() if row.isEnabled() and not row.isSeparator()]
+        if event.key() in (Key.Key_Home, Key.Key_End):
+            return rows[0 if event.key() == Key.Key_Home else -1] if rows else None
+        letter = event.text().casefold()
+        at = rows.index(self.activeAction()) + 1 if self.activeAction() in rows else 0
+        begins = (row for row in rows[at:] + rows[:at] if row.text().casefold().startswith(letter))
+        return next(begins, None) if letter.isalnum() else None
+
+
 def fill(menu, items):
     if any(unicodedata.bidirectional(letter) in ("R", "AL") for letter in text_of(items)):
         menu.setLayoutDirection(QtCore.Qt.LayoutDirection.RightToLeft)
@@ -34,8 +60,9 @@ def fill(menu, items):
         if item["kind"] == "separator":
             menu.addSeparator()
         elif item["kind"] == "menu":
-            inner = menu.addMenu(item["label"])
+            inner = Menu(item["label"], menu)
             inner.setEnabled(item["enabled"])
+            menu.addMenu(inner)
             fill(inner, item["items"])
         elif item["kind"] == "role":
             role = item["role"]
@@ -109,7 +136,7 @@ def set_application_menu(items):
 @operation("menu.popup")
 def pop_up(window, items):
     later = Later()
-    menu = fill(QtWidgets.QMenu(), items)
+    menu = fill(Menu(), items)
 
     def closed():
         later.answer()
@@ -117,7 +144,8 @@ def pop_up(window, items):
 
     # The chosen row is told just after the menu has closed.
     menu.aboutToHide.connect(lambda: QtCore.QTimer.singleShot(0, closed))
-    menu.popup(QtGui.QCursor.pos())
+    place = None if window is None else windows[window].menu_place
+    menu.popup(place or QtGui.QCursor.pos())
     return later
 
 

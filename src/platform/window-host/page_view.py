@@ -114,6 +114,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
 
     def contextMenuEvent(self, event):
         request = self.lastContextMenuRequest()
+        self.window().menu_place = event.globalPos()
         tell(
             "page.context-menu",
             page=self.page().number,

@@ -46,6 +46,8 @@ class Window(QtWidgets.QWidget):
         self.takes_input = True
         self.is_leaving = False
         self.last_press = QtCore.QElapsedTimer()
+        # Where a menu was last asked for: by a key, the pointer is somewhere else.
+        self.menu_place = None
         # Where it stays if it cannot be moved. Its new size may come long before its new place.
         self.placed = None
         self.resized = QtCore.QTimer(singleShot=True, interval=500)

@@ -41,7 +41,7 @@ export function BrowserWindow({ desk, window, tabs, acts, ...room }: BrowserWind
     const view = tabs.chosen()?.view;
     const isPressed = document.querySelector('.desk-window.browser :active') !== null;
     if (isFront && !isPressed && view?.page().typed === null) view.focus();
-  }, [isFront]);
+  }, [isFront, window.level]);
   const tab = tabs.chosen();
   return (
     <DeskWindowFrame

@@ -33,6 +33,11 @@ export function FindBar({ view, search: { text, found } }: FindBarProps) {
         maxLength={512}
         value={text}
         onInput={({ currentTarget }) => view.search(currentTarget.value)}
+        onKeyDown={event => {
+          if (event.key !== 'Enter' || !event.shiftKey) return;
+          event.preventDefault();
+          view.find(text, false);
+        }}
       />
       <output>{found && countOf(found)}</output>
       <Tool

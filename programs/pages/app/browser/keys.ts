@@ -5,6 +5,7 @@ import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/pa
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import type { Desk } from '../desk/desk.ts';
 import { tell } from '../desk/notices.tsx';
+import { goToTitleBar } from '../desk/title-bar-keys.ts';
 import { share } from '../words.ts';
 import type { Tabs } from './tabs.ts';
 
@@ -63,6 +64,7 @@ export function hearBrowserKeys({ program, desk, tabs }: KeyPorts): () => void {
       larger: () => resize(1),
       smaller: () => resize(-1),
       'normal-size': () => resize('normal'),
+      menu: goToTitleBar,
       'new-tab': () => tabs.open(),
       'close-tab': () => tabs.close(tab.id),
       'reopen-tab': tabs.reopen,

@@ -41,7 +41,7 @@ export function DeskWindowFrame({
     const last = lastInHand.current;
     const next = last?.isConnected ? last : section.current;
     next?.focus({ preventScroll: true });
-  }, [isFront]);
+  }, [isFront, level]);
   return (
     <section
       ref={section}

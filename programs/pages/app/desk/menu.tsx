@@ -69,7 +69,10 @@ function Entries({
   useCover();
   useLayoutEffect(() => list.current?.querySelector('button')?.focus(), []);
   const walk = (event: KeyboardEvent) => {
-    if (event.key === 'Escape') return close();
+    if (event.key === 'Escape') {
+      event.preventDefault();
+      return close();
+    }
     const buttons = [...(list.current?.querySelectorAll('button') ?? [])];
     const at = buttons.findIndex(button => button.matches(':focus'));
     const to = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: -1 }[event.key];

@@ -8,7 +8,7 @@ import type { ViewRegistry } from '../view-registry.ts';
 
 /** After these the person writes in the page around the view. */
 const NEEDS_KEYBOARD: ReadonlySet<BrowserAct> = new Set([
-  ...(['find', 'find-next', 'find-previous', 'address', 'new-tab'] as const),
+  ...(['find', 'find-next', 'find-previous', 'address', 'new-tab', 'menu'] as const),
 ]);
 
 /**
