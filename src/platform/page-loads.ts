@@ -19,6 +19,8 @@ export interface PageLoads {
   ask(url: string, begin: (load: number) => void): Promise<void>;
   /** Null: a load that the page or the person began. */
   started(load: number | null): void;
+  /** Whatever else is running goes on. */
+  refused(load: number): void;
   finished(): void;
   failed(error: LoadError): void;
   /** The page's end ends all its loads. */
@@ -59,6 +61,7 @@ export function pageLoads(): PageLoads {
       settle(other => other === running || (load !== null && other < load), replaced);
       running = load ?? 'other';
     },
+    refused: (load: number) => settle(other => other === load, replaced),
     finished() {
       settle(load => load === running);
       running = null;

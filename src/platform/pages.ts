@@ -60,6 +60,7 @@ export function createPages(ports: PagePorts): PageKeeper {
     });
 
   on('page.started', ({ started }, args) => started(args));
+  on('page.stays', ({ stays }, { load }) => stays(load));
   on('page.went', ({ went }, args) => went(args));
   on('page.finished', ({ finished }) => finished());
   on('page.failed', ({ failed }, { code, url, word }) => failed(new LoadError(code, url, word)));

@@ -37,6 +37,18 @@ test('a load that another one replaces ends as cancelled, whatever the page did 
   expect(page.isLoading()).toBe(false);
 });
 
+test('a load that the page holds back ends, and what the page loads itself goes on', async () => {
+  const { host, page } = await onePage();
+  host.reply('page.load', () => null);
+  host.fire('page.started', { page: page.id, url: 'https://own.test/', load: null });
+  const held = page.load('https://a.test/');
+  host.fire('page.stays', { page: page.id, load: 1 });
+  await expect(held).rejects.toMatchObject({ errno: -3 });
+  expect(page.isLoading()).toBe(true);
+  host.fire('page.finished', { page: page.id });
+  expect(page.isLoading()).toBe(false);
+});
+
 test('a listener keeps a page where it is, and later listeners know', async () => {
   const { host, page } = await onePage();
   const go = (mainFrame: boolean, redirectedFrom: string | null = null) =>

@@ -99,6 +99,23 @@ test('a page is closed once the person lets it go, and knows nothing of it befor
   expect(await main().page.run('1 + 1')).toBe(2);
 });
 
+test('whoever sends a page elsewhere has an answer, though it asks to stay and still loads', async () => {
+  site.serve(
+    '/slow',
+    `<title>Slow</title><textarea></textarea>
+    <script>onbeforeunload = event => event.preventDefault();</script>
+    <script src="/endless-file"></script>`,
+  );
+  const view = await open('a', site.url('/before'));
+  view.load(site.url('/slow')).catch(() => {});
+  await expect.poll(() => view.title()).toBe('Slow');
+  await touched(150, 150, view);
+  await expect(view.load(site.url('/next'))).rejects.toMatchObject({ errno: -3 });
+  expect(view.url()).toBe(site.url('/slow'));
+  view.stop();
+  await expect.poll(() => view.isLoading()).toBe(false);
+});
+
 test('a page that goes by itself, again and again, leads nobody elsewhere', async () => {
   const view = await written();
   await view.run("setInterval(() => { location.href = '/trap'; }, 20); 0");

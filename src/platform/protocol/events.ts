@@ -30,6 +30,8 @@ export interface HostEvents {
 
   /** The main frame begins to load another document. `load`: that of `page.load`; null: any other. */
   'page.started': { page: number; url: string; load: number | null };
+  /** The load does not even begin: the page wants to stay, and the person is asked above it. */
+  'page.stays': { page: number; load: number };
   /** It shows another address; `inPlace`: within the same document. */
   'page.went': {
     page: number;

@@ -181,7 +181,8 @@ class Page(WebPage):
             self.downloads.go(own)
         may_go = own or self._may_go(url, main, self.sent_to[main] if redirect else None)
         if not self.leaving.may_set_out(request, own, may_go):
-            if own:
+            if own and self.asked_load is not None:
+                self._tell("page.stays", load=self.asked_load)
                 self.asked_load = None
             request.reject()
             return
