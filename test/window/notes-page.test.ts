@@ -75,9 +75,11 @@ test('undo brings a deleted note back, and takes back nothing that was typed in 
 test('one field finds a note, and the keyboard goes on in the line that was found', async () => {
   xdotool('key', 'ctrl+f');
   await expect.poll(() => page.run('document.activeElement.type')).toBe('search');
-  xdotool('type', 'note 14');
+  xdotool('type', 'note');
   const found = () => page.run("document.querySelectorAll('.finding li').length");
-  await expect.poll(found).toBeGreaterThan(0);
+  await expect.poll(found).toBe(20);
+  // Whoever knows what they look for waits for no answer.
+  xdotool('type', ' 14');
   xdotool('key', 'Return');
   await expect.poll(focused).toBe('Note 14. ');
   expect(await page.run('document.activeElement.selectionEnd')).toBe('Note 14. '.length);

@@ -29,26 +29,40 @@ export function FindWindow(ports: FindPorts) {
   return isOpen.now() && <Finding {...ports} />;
 }
 
+interface Answer {
+  /** The words that were looked for. */
+  readonly to: string;
+  readonly found: readonly Found[];
+}
+
+/** Whoever types on does not want an answer yet. */
+const PAUSE_MS = 150;
+
 function Finding(ports: FindPorts) {
   const [words, setWords] = useState('');
-  const [found, setFound] = useState<readonly Found[]>([]);
-  /** For which words they were found. */
-  const [done, setDone] = useState('');
+  const [answer, setAnswer] = useState<Answer>({ to: '', found: [] });
   const [chosen, setChosen] = useState(0);
+  /** Enter came before the answer. */
+  const [isEntered, setEntered] = useState(false);
+  const { found } = answer;
+  const isAnswered = answer.to === words;
   useEffect(() => {
     let isCurrent = true;
-    const become = (next: readonly Found[]) => {
+    const look = async () => {
+      const found = await find(words, ports);
       if (!isCurrent) return;
-      setFound(next);
-      setDone(words);
+      setAnswer({ to: words, found });
       setChosen(0);
     };
-    if (words.trim() === '') become([]);
-    else find(words, ports).then(become, () => become([]));
+    const cancel = systemClock.after(PAUSE_MS, () => void look());
     return () => {
       isCurrent = false;
+      cancel();
     };
   }, [words]);
+  useEffect(() => {
+    if (isEntered && isAnswered) open(found[0]);
+  }, [isEntered, isAnswered]);
   const close = () => isOpen.become(false);
   const open = (one: Found | undefined) => {
     if (!one) return;
@@ -63,7 +77,8 @@ function Finding(ports: FindPorts) {
         class="finding"
         onSubmit={event => {
           event.preventDefault();
-          open(found[chosen]);
+          if (isAnswered) open(found[chosen]);
+          else setEntered(true);
         }}
       >
         <input
@@ -74,7 +89,10 @@ function Finding(ports: FindPorts) {
           maxLength={200}
           aria-label={texts.findInAll}
           value={words}
-          onInput={({ currentTarget }) => setWords(currentTarget.value)}
+          onInput={({ currentTarget }) => {
+            setWords(currentTarget.value);
+            setEntered(false);
+          }}
           onKeyDown={event => {
             const step = steps[event.key];
             if (step === undefined) return;
@@ -99,7 +117,7 @@ function Finding(ports: FindPorts) {
             </li>
           ))}
         </ul>
-        {done.trim() !== '' && found.length === 0 && <p role="status">{texts.foundNothing}</p>}
+        {answer.to.trim() !== '' && found.length === 0 && <p role="status">{texts.foundNothing}</p>}
       </form>
     </Modal>
   );

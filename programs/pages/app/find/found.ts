@@ -22,7 +22,8 @@ export interface FindPorts {
   readonly files: KeptFiles;
 }
 
-const MOST_FILES = 20;
+/** Of notes, and of files: whoever sees so many looks for more words. */
+const MOST_FOUND = 20;
 
 /** Looks for the words in all notes, and in the names of all files. */
 export async function find(words: string, ports: FindPorts): Promise<readonly Found[]> {
@@ -33,12 +34,13 @@ export async function find(words: string, ports: FindPorts): Promise<readonly Fo
     desk.open(room);
     return desk.front()?.room === room;
   };
+  const kept = words.trim() === '' ? [] : await findNotes(words).catch(() => []);
   // What was typed a moment ago may not be kept yet.
-  const kept = await findNotes(words).catch(() => []);
   const here = notes.view().notes;
   const known = new Map(here.map(note => [note.id, note]));
   const others = kept.filter(({ id }) => !known.has(id));
-  const foundNotes = [...here.filter(({ text }) => has(text)), ...others].map(note => {
+  const allNotes = [...here.filter(({ text }) => has(text)), ...others];
+  const foundNotes = allNotes.slice(0, MOST_FOUND).map(note => {
     const line = lineWith(note.text, words);
     return {
       id: note.id,
@@ -53,7 +55,7 @@ export async function find(words: string, ports: FindPorts): Promise<readonly Fo
   });
   const foundFiles = (files.all() ?? [])
     .filter(({ name }) => has(name))
-    .slice(0, MOST_FILES)
+    .slice(0, MOST_FOUND)
     .map(file => ({
       id: file.id,
       room: 'files' as const,
