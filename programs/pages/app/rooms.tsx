@@ -79,7 +79,7 @@ export function openRooms(desk: Desk) {
   });
   const tasks = openTasks({ listed: listedTasks, locks: navigator.locks, clock });
   const kept = keptFiles({ files, listed, tasks, clock });
-  const arrivals = openArrivals(kept);
+  const arrivals = openArrivals(kept, texts.nameless);
   const mailboxes = shownConnections(connections.mailboxes);
   const drives = shownConnections(connections.drives);
 

@@ -36,7 +36,7 @@ function arriving() {
       readBeginning: async () => new Uint8Array(),
     },
   });
-  const arrivals = openArrivals(files);
+  const arrivals = openArrivals(files, 'nameless');
   return {
     ...{ arrivals, listed, removed },
     sent: (bytes: number) => passing?.sent?.(bytes),
@@ -53,8 +53,7 @@ function arriving() {
   };
 }
 
-const given = (...names: readonly string[]) =>
-  names.map(name => ({ name, content: new Blob(['123']) }));
+const given = (...names: readonly string[]) => names.map(name => new File(['123'], name));
 
 it('files come one after the other, and each tells how far it is', async () => {
   const { arrivals, sent, take, shown, listed } = arriving();
@@ -80,4 +79,12 @@ it('one that is called off leaves nothing, whether it has begun or waits', async
   await take();
   expect(await brought).toEqual({ kept: ['comes'], failed: [] });
   expect(listed).toEqual(['comes']);
+});
+
+it('a file whose name another one has that still waits gets a name of its own', async () => {
+  const { arrivals, shown } = arriving();
+  void arrivals.bring(given('one', 'two.txt', 'two.txt'));
+  void arrivals.bring(given('two.txt'));
+  await setImmediate();
+  expect(shown()).toEqual(['one 0', 'two.txt 0', 'two (2).txt 0', 'two (3).txt 0']);
 });

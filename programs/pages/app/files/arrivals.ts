@@ -1,6 +1,7 @@
 import { succeeds } from '../../../../src/shared/guarded.ts';
 import { shownValue } from '../shown-value.ts';
 import type { KeptFiles } from './kept-files.ts';
+import { nameToKeep } from './name-to-keep.ts';
 
 /** A file of the computer on its way into the workspace. */
 export interface Arrival {
@@ -10,25 +11,27 @@ export interface Arrival {
   readonly cancel: () => void;
 }
 
-export interface GivenFile {
-  readonly name: string;
-  readonly content: Blob;
-}
-
 export type Arrivals = ReturnType<typeof openArrivals>;
 
 /** They come one after the other, and each can be called off until it is there. */
-export function openArrivals(files: Pick<KeptFiles, 'begin' | 'bring'>) {
+export function openArrivals(
+  files: Pick<KeptFiles, 'begin' | 'bring' | 'isTaken'>,
+  nameless: string,
+) {
   const arrivals = shownValue<readonly Arrival[]>([]);
+  const isTaken = (name: string) =>
+    files.isTaken(name) || arrivals.now().some(other => other.name === name);
 
-  function expect({ name, content }: GivenFile) {
+  function expect(content: File) {
+    const name = nameToKeep(content.name, { isTaken, nameless });
     const calledOff = new AbortController();
     const { signal } = calledOff;
     let shown: Arrival = { name, size: content.size, sent: 0, cancel: () => calledOff.abort() };
     const leave = () => arrivals.become(arrivals.now().filter(other => other !== shown));
     signal.addEventListener('abort', leave);
+    arrivals.become([...arrivals.now(), shown]);
     return {
-      ...{ name, signal, first: shown },
+      ...{ name, signal },
       async come(): Promise<boolean> {
         const isKept = await succeeds(
           files.begin(name)(content, {
@@ -50,13 +53,12 @@ export function openArrivals(files: Pick<KeptFiles, 'begin' | 'bring'>) {
     all: arrivals.now,
     onChange: arrivals.onChange,
     /** Answers which of them came, and which could not be read. */
-    async bring(given: readonly GivenFile[]) {
+    async bring(given: readonly File[]) {
       const kept: string[] = [];
       const failed: string[] = [];
       const expected = given.map(expect);
-      arrivals.become([...arrivals.now(), ...expected.map(({ first }) => first)]);
       await files.bring(
-        given.map(({ name }) => name),
+        expected.map(({ name }) => name),
         async reached => {
           for (const [at, { name, signal, come }] of expected.entries()) {
             if (!signal.aborted) {

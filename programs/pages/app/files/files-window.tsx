@@ -40,7 +40,7 @@ export function FilesWindow({ files, arrivals, downloads, copies }: FilesWindowP
   // What the person has chosen meanwhile stays chosen.
   const release = (copied: readonly KeptFile[]) =>
     setChosen(chosen => new Set([...chosen].filter(id => !copied.some(file => file.id === id))));
-  const dropped = useDroppedFiles(given => void addFiles({ files, arrivals }, given));
+  const dropped = useDroppedFiles(given => void addFiles(arrivals, given));
   const show = (id: string | null) => {
     setShown(id);
     setLast(id ?? shown);
@@ -69,7 +69,7 @@ export function FilesWindow({ files, arrivals, downloads, copies }: FilesWindowP
     <div class={room} {...dropped.listeners}>
       <div class="list-room">
         <div class="buttons">
-          <button type="button" class="plain" onClick={() => chooseFiles({ files, arrivals })}>
+          <button type="button" class="plain" onClick={() => chooseFiles(arrivals)}>
             {texts.addFiles}
           </button>
           {copies && kept && (
