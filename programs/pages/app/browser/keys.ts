@@ -5,7 +5,9 @@ import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/pa
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import type { Desk } from '../desk/desk.ts';
 import { tell } from '../desk/notices.tsx';
+import { isModalOpen } from '../desk/question.tsx';
 import { goToTitleBar } from '../desk/title-bar-keys.ts';
+import { pressOf } from '../typing/pressed.ts';
 import { share } from '../words.ts';
 import type { Tabs } from './tabs.ts';
 
@@ -75,12 +77,9 @@ export function hearBrowserKeys({ program, desk, tabs }: KeyPorts): () => void {
   }
 
   function hear(event: KeyboardEvent) {
-    const { key, code, ctrlKey: control, altKey: alt, shiftKey: shift, metaKey: meta } = event;
-    const press = { key, code, control, alt, shift, meta, composing: event.isComposing };
-    const wanted = browserActOf(press);
-    const isInQuestion = event.target instanceof Element && event.target.closest('dialog');
+    const wanted = browserActOf(pressOf(event));
     // Escape ends what is written in a field, or a menu.
-    if (wanted === null || wanted === 'stop' || isInQuestion || !isFront()) return;
+    if (wanted === null || wanted === 'stop' || isModalOpen() || !isFront()) return;
     event.preventDefault();
     event.stopPropagation();
     act(wanted);

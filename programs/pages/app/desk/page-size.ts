@@ -1,11 +1,13 @@
+import { type BrowserAct, browserActOf } from '../../../../src/shared/browser-keys.ts';
 import type { DisplayScaleBridge } from '../../../../src/shared/contracts/page-bridge/window-families.ts';
+import { pressOf } from '../typing/pressed.ts';
 import { share } from '../words.ts';
 import { tell } from './notices.tsx';
 import { nearest, nextSize } from './sizes.ts';
 
-/** By steps among them; the first two lie on one key, with and without Shift. */
-const KEYS: Readonly<Record<string, 1 | -1 | 'normal'>> = {
-  ...{ '+': 1, '=': 1, '-': -1, _: -1, '0': 'normal', '٠': 'normal' },
+/** By the same keys as a page from outside. */
+const STEPS: Readonly<Partial<Record<BrowserAct, 1 | -1 | 'normal'>>> = {
+  ...{ larger: 1, smaller: -1, 'normal-size': 'normal' },
 };
 
 export type PageSize = ReturnType<typeof pageSize>;
@@ -25,10 +27,11 @@ export function pageSize({ display }: DisplayScaleBridge) {
   }
 
   addEventListener('keydown', event => {
-    const key = KEYS[event.key];
-    if (!key || event.altKey || !(event.ctrlKey || event.metaKey)) return;
+    const act = browserActOf(pressOf(event));
+    const step = act && STEPS[act];
+    if (!step) return;
     event.preventDefault();
-    const next = key === 'normal' ? 1 : nextSize(now(), key);
+    const next = step === 'normal' ? 1 : nextSize(now(), step);
     if (next !== undefined) become(next);
   });
   return Object.freeze({ now, become });

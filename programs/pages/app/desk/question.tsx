@@ -82,6 +82,9 @@ interface ModalProps {
   readonly children: ComponentChildren;
 }
 
+/** The keys of the page belong to it as long as it stands. */
+export const isModalOpen = () => document.querySelector('dialog') !== null;
+
 /** Nothing else of the page can be used while it stands. */
 export function Modal({ title, dismiss, children }: ModalProps) {
   const dialog = useRef<HTMLDialogElement>(null);

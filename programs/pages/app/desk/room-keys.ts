@@ -1,7 +1,8 @@
 import type { RefObject } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { kelvora } from '../program.ts';
-import { isCommand } from '../typing/command-key.ts';
+import { isCommand } from '../typing/pressed.ts';
+import { isModalOpen } from './question.tsx';
 
 /** By the letter that is pressed with Ctrl, or with the key that a Mac has in its place. */
 type RoomKeys = Readonly<Record<string, () => void>>;
@@ -11,7 +12,7 @@ export function useRoomKeys(place: RefObject<HTMLElement | null>, keys: RoomKeys
   const now = useRef(keys);
   now.current = keys;
   useEffect(() => {
-    const isFront = () => !!place.current?.closest('.front') && !document.querySelector('dialog');
+    const isFront = () => !!place.current?.closest('.front') && !isModalOpen();
     const listen = (event: KeyboardEvent) => {
       const letter = Object.keys(now.current).find(letter => isCommand(event, letter));
       if (letter === undefined || !isFront()) return;

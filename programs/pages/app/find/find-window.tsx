@@ -2,9 +2,9 @@ import { useEffect, useState } from 'preact/hooks';
 import { Icon } from '../../../../src/shared/icon.tsx';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { DRAWN } from '../desk/drawn-rooms.ts';
-import { Modal } from '../desk/question.tsx';
+import { isModalOpen, Modal } from '../desk/question.tsx';
 import { shownValue } from '../shown-value.ts';
-import { isCommand } from '../typing/command-key.ts';
+import { isCommand } from '../typing/pressed.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import { type FindPorts, type Found, find } from './found.ts';
@@ -17,7 +17,7 @@ export function followFindKeys({ front }: FindPorts['desk']): void {
   addEventListener('keydown', event => {
     const isHere = isCommand(event, 'f') && front()?.room !== 'browser';
     const isFind = isHere || isCommand(event, 'g', { shift: true });
-    if (!isFind || document.querySelector('dialog')) return;
+    if (!isFind || isModalOpen()) return;
     event.preventDefault();
     openFind();
   });

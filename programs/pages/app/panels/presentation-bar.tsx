@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { isModalOpen } from '../desk/question.tsx';
 import { filled, texts } from '../words.ts';
 
 /** What whoever presents may do in the presentation itself. */
@@ -7,7 +8,7 @@ export function PresentationBar({ program }: { readonly program: PageBridge }) {
   useEffect(() => {
     const listen = ({ key }: KeyboardEvent) => {
       // A question takes the key for itself, and would come back at once.
-      if (key === 'Escape' && !document.querySelector('dialog')) program.stopPresentation();
+      if (key === 'Escape' && !isModalOpen()) program.stopPresentation();
     };
     addEventListener('keydown', listen);
     return () => removeEventListener('keydown', listen);

@@ -1,5 +1,5 @@
 import type { Clock } from '../../../../src/shared/timers.ts';
-import { isCommand } from './command-key.ts';
+import { isCommand } from './pressed.ts';
 import { type TypedChanges, typedChanges } from './typed-changes.ts';
 
 type Field = HTMLTextAreaElement | HTMLInputElement;
