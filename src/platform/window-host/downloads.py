@@ -25,13 +25,13 @@ def take_download(session, request):
     if known is not None:
         known.take(request)
         return
-    page = session.page_behind(request.url())
-    may_come = session.may_download(page)
+    page = session.files.page_behind(request.url())
+    may_come = session.files.may_come(page)
     if may_come is False:
         request.cancel()
         return
     number = next(numbers)
-    used = page or session.page_in_use()
+    used = page or session.files.page_in_use()
     path = ask(
         "session.download",
         session=session.number,

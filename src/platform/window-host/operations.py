@@ -21,6 +21,7 @@ import paper
 import pictures
 import presence
 import schemes
+import session_requests
 import sessions
 import surroundings
 import taskbar

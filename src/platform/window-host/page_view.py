@@ -3,9 +3,9 @@
 from above_page import AbovePage
 from addresses import text_of
 from allowances import MOST_LETTERS, MOST_SELECTED
+from gestures import Gestures
 from keys import KeyFilter
 from qt import QtCore, QtWebEngineCore, QtWebEngineWidgets, QtWidgets
-from screen_sharing import Gestures
 from wire import tell
 
 Type = QtCore.QEvent.Type

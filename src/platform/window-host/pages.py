@@ -99,7 +99,7 @@ def move(entry, to):
 def download(page, url):
     entry, address = pages[page], QtCore.QUrl(url)
     entry.downloads.free += 1
-    entry.session.note_wanted(text_of(address), text_of(entry.url()))
+    entry.session.files.note(text_of(address), text_of(entry.url()))
     entry.download(address)
 
 

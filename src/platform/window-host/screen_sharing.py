@@ -1,19 +1,14 @@
 """A page that wants to show the screen to others: the engine gives it the first display, or nothing."""
 
-import math
-import time
-
 from addresses import origin_of
-from qt import QtCore, QtGui, QtWebEngineCore
+from qt import QtGui, QtWebEngineCore
 from wire import tell
 
 Feature = QtWebEngineCore.QWebEnginePage.Feature
 Policy = QtWebEngineCore.QWebEnginePage.PermissionPolicy
-Type = QtCore.QEvent.Type
 
 # With the computer's sound, or without it.
 FEATURES = {Feature.DesktopAudioVideoCapture: True, Feature.DesktopVideoCapture: False}
-GESTURE_SECONDS = 5
 
 
 def first_display():
@@ -52,30 +47,3 @@ class ScreenSharing:
         granted = screen == first_display()[1]
         policy = Policy.PermissionGrantedByUser if granted else Policy.PermissionDeniedByUser
         self.page.setFeaturePermission(self.origin, feature, policy)
-
-
-class Gestures(QtCore.QObject):
-    """When the person last did something in the document: the engine tells nobody."""
-
-    def __init__(self):
-        super().__init__()
-        self.forget()
-
-    def forget(self):
-        self.last = self.taken = -math.inf
-
-    def is_recent(self):
-        return time.monotonic() - self.last < GESTURE_SECONDS
-
-    def take(self):
-        """Whether they did: one act counts once, however much the page makes of it."""
-        is_new = self.is_recent() and self.last != self.taken
-        self.taken = self.last
-        return is_new
-
-    def eventFilter(self, _widget, event):
-        kind = event.type()
-        is_key = kind == Type.KeyPress and event.key() != QtCore.Qt.Key.Key_Escape
-        if is_key or kind in (Type.MouseButtonPress, Type.TouchEnd):
-            self.last = time.monotonic()
-        return False

@@ -5,23 +5,15 @@ import shutil
 import signal
 import time
 
-import flood_guard
-from addresses import origin_of, text_of
-from allowances import MOST_KNOWN, Allowance, is_too_long
 from cookies import Cookies
 from downloads import take_download
 from processes import beginning_of
 from qt import QtCore, QtWebEngineCore
 from schemes import Answers
-from wire import Numbered, Refusal, ask, operation
+from wanted_files import WantedFiles
+from wire import Numbered, Refusal, operation
 
 Profile = QtWebEngineCore.QWebEngineProfile
-ResourceType = QtWebEngineCore.QWebEngineUrlRequestInfo.ResourceType
-FRAME_TYPES = {
-    ResourceType.ResourceTypeMainFrame: "main-frame",
-    ResourceType.ResourceTypeSubFrame: "sub-frame",
-}
-
 # What pages have at the program's end that are just being printed.
 MOST_GOING_SECONDS = 1
 
@@ -40,11 +32,6 @@ def remove_whole(folder):
         if not os.path.exists(folder):
             return True
     return False
-
-
-def last_used(pages):
-    """Where the person last did something, else the newest; None: there is none."""
-    return max(pages, key=lambda page: (page.view.gestures.last, page.number), default=None)
 
 
 def close_all():
@@ -78,10 +65,7 @@ class Session:
         # Destroyed, but not gone before they have begun to print: see `Page.once_free`.
         self.going = set()
         self.clearings = set()
-        # Whatever the person lets one of its pages do.
-        self.files = Allowance(at_once=100, a_second=1)
-        # In which documents the addresses were wanted that a frame, or nobody, shows.
-        self.wanted = {}
+        self.files = WantedFiles(self)
         # Those that its pages have had, with their beginnings.
         self.processes = {}
         self.open()
@@ -89,48 +73,6 @@ class Session:
     def is_for_outside(self):
         """Our own pages have a bridge, or come from a scheme that the main side answers."""
         return not self.schemes and all(page.token is None for page in self.pages)
-
-    def may_download(self, page):
-        """None: once the person has said so."""
-        if not self.is_for_outside():
-            return True
-        if not self.files.suffices(page and page.number):
-            return False
-        if page is None:
-            # Nobody could be asked in the right name.
-            used = self.page_in_use()
-            return used is not None and used.downloads.is_asked()
-        return page.downloads.may_come()
-
-    def note_wanted(self, address, document):
-        self.wanted.pop(address, None)
-        self.wanted[address] = document
-        if len(self.wanted) > MOST_KNOWN:
-            del self.wanted[next(iter(self.wanted))]
-
-    def page_behind(self, url):
-        """
-        Which of its pages wants that file; None: nobody knows. Never ask the engine's own request:
-        the engine ends where the frame that wanted it is gone.
-        """
-        address = text_of(url)
-        if len(self.pages) == 1 or self.requests is None:
-            return self.page_in_use()
-        if url.scheme() == "blob":
-            origin = origin_of(QtCore.QUrl(url.path()))
-            wanting = [page for page in self.pages if origin_of(page.url()) == origin]
-        else:
-            document = self.wanted.get(address)
-            wanting = [
-                page
-                for page in self.pages
-                if text_of(page.url()) == document or page.sent_to[True] == address
-            ]
-        # Two may show the same: it is rather one that has a file to come.
-        return last_used([page for page in wanting if page.downloads.free > 0] or wanting)
-
-    def page_in_use(self):
-        return last_used(self.pages)
 
     def open(self):
         # The application owns the profile, for it has to outlive its pages.
@@ -231,74 +173,9 @@ class Session:
         authenticator.setPassword(self.login["password"])
 
 
-class Requests(QtWebEngineCore.QWebEngineUrlRequestInterceptor):
-    """Asks the main side about every request, WebSocket handshakes and workers' included."""
-
-    def __init__(self, session):
-        super().__init__()
-        self.session = session
-        # Enough for a page with a thousand pictures, or a map that is dragged about: one that was
-        # refused stays away. Each holds up all pages for a moment.
-        self.allowance = Allowance(at_once=1000, a_second=200)
-
-    def interceptRequest(self, request):
-        url = request.requestUrl()
-        if url.scheme() == "data":
-            return
-        if self.is_too_much(request):
-            request.block(True)
-            return
-        if url.scheme() == "question" or text_of(url) == self.session.login["greeting"]:
-            return
-        if request.resourceType() in FRAME_TYPES:
-            self.session.note_wanted(text_of(url), text_of(request.firstPartyUrl()))
-        verdict = ask(
-            "session.request",
-            session=self.session.number,
-            url=text_of(url),
-            method=bytes(request.requestMethod()).decode(),
-            type=FRAME_TYPES.get(request.resourceType(), "other"),
-            initiator=self.initiator_of(request),
-        )
-        if verdict["cancel"]:
-            request.block(True)
-            return
-        if "redirect" in verdict:
-            request.redirect(QtCore.QUrl(verdict["redirect"]))
-            return
-        for name, value in verdict["headers"].items():
-            request.setHttpHeader(name.encode(), value.encode())
-
-    def is_too_much(self, request):
-        """Told without asking anybody: a page could fill the computer's memory with the questions."""
-        # What goes to another page altogether was allowed already, and may be the person's own wish.
-        is_page = request.resourceType() == ResourceType.ResourceTypeMainFrame
-        if is_page or not self.session.is_for_outside():
-            return False
-        flood_guard.look_closely()
-        site = request.firstPartyUrl().host()
-        return not self.allowance.suffices(site) or is_too_long(text_of(request.requestUrl()))
-
-    def initiator_of(self, request):
-        """The engine names none for what the main side loads, but neither for an opaque origin."""
-        if not request.initiator().isEmpty():
-            return origin_of(request.initiator())
-        is_own = request.resourceType() == ResourceType.ResourceTypeMainFrame and any(
-            page.own_load == request.requestUrl() for page in self.session.pages
-        )
-        return "" if is_own else "null"
-
-
 @operation("session.create")
 def create(session, folder, login):
     sessions[session] = Session(session, folder, login)
-
-
-@operation("session.watch-requests")
-def watch_requests(session):
-    entry = sessions[session]
-    entry.requests = Requests(entry)
-    entry.profile.setUrlRequestInterceptor(entry.requests)
 
 
 @operation("session.scheme")

@@ -1,0 +1,34 @@
+"""When the person last did something in a document: the engine tells nobody."""
+
+import math
+import time
+
+from qt import QtCore
+
+Type = QtCore.QEvent.Type
+RECENT_SECONDS = 5
+
+
+class Gestures(QtCore.QObject):
+    def __init__(self):
+        super().__init__()
+        self.forget()
+
+    def forget(self):
+        self.last = self.taken = -math.inf
+
+    def is_recent(self):
+        return time.monotonic() - self.last < RECENT_SECONDS
+
+    def take(self):
+        """Whether they did: one act counts once, however much the page makes of it."""
+        is_new = self.is_recent() and self.last != self.taken
+        self.taken = self.last
+        return is_new
+
+    def eventFilter(self, _widget, event):
+        kind = event.type()
+        is_key = kind == Type.KeyPress and event.key() != QtCore.Qt.Key.Key_Escape
+        if is_key or kind in (Type.MouseButtonPress, Type.TouchEnd):
+            self.last = time.monotonic()
+        return False
