@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import { SIGN_IN_WAY_ORDER } from '../../src/main/local/access/local-sign-in-ways.ts';
 import type {
   AccountChangeReason,
   AccountRefusal,
@@ -13,6 +12,7 @@ import { PersonText } from '../../src/main/local/account/service/person-text.ts'
 import { refused } from '../../src/shared/coded-error.ts';
 import type { SignInWay } from '../../src/shared/contracts/local-window-contract.ts';
 import { listenerList } from '../../src/shared/listeners.ts';
+import { SIGN_IN_WAY_ORDER } from '../../src/shared/sign-in-ways.ts';
 import { type Clock, systemClock } from '../../src/shared/timers.ts';
 
 interface Noa {

@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks';
-import { takesInvitationCode } from '../../main/local/access/local-sign-in-ways.ts';
 import type { SignInView, SignInWay } from '../../shared/contracts/local-window-contract.ts';
+import { takesInvitationCode } from '../../shared/sign-in-ways.ts';
 import { WAY_BUTTON_KEYS, WAY_NAME_KEYS } from '../../shared/texts/sign-in-way-texts.ts';
 import { type CardProps, useCard } from '../card-context.ts';
 import { Ask, Turn } from '../parts/ask.tsx';

@@ -1,5 +1,5 @@
-import { isSignInWay } from '../../main/local/access/local-sign-in-ways.ts';
 import type { SignInView } from '../../shared/contracts/local-window-contract.ts';
+import { isSignInWay } from '../../shared/sign-in-ways.ts';
 import { SIGN_IN_LIMIT_SENTENCES } from '../../shared/texts/code-sentences.ts';
 import { WAY_NAME_KEYS } from '../../shared/texts/sign-in-way-texts.ts';
 import { useCard } from '../card-context.ts';

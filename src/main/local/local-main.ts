@@ -15,6 +15,12 @@ import type { LocalConfiguration } from './configuration/configuration.ts';
 import { prepareLocalShellBeforeReady } from './front/prepare-local-shell.ts';
 import { createBoundedLog } from './log/bounded-log.ts';
 import { recordMessageBoxes } from './log/message-box-record.ts';
+import { endFailedStart } from './quit/failed-start/end-failed-start.ts';
+import {
+  failureSentence,
+  type StartFailureChoice,
+  showStartFailure,
+} from './quit/failed-start/start-failure-box.ts';
 import {
   clearEndingMark,
   endingPorts,
@@ -26,12 +32,6 @@ import { beginRemovalFinishingMode, readHandover } from './removal/finishing-mod
 import { REMOVAL_FINISH_SWITCH, REMOVAL_SCREEN_SWITCH } from './removal/removal-switches.ts';
 import { composeShell } from './start-up/compose-shell.ts';
 import { windowHost } from './start-up/early-window-host.ts';
-import { endFailedStart } from './start-up/failed-start/end-failed-start.ts';
-import {
-  failureSentence,
-  type StartFailureChoice,
-  showStartFailure,
-} from './start-up/failed-start/start-failure-box.ts';
 import { computerPlaces, type RunSettings, settleRun } from './start-up/run-settings.ts';
 import type { ShellPorts } from './start-up/shell-ground.ts';
 

@@ -1,11 +1,11 @@
 import type { Outcome, Refusal } from '../../../shared/coded-error.ts';
 import type { AccountReply } from '../../../shared/contracts/account-messages.ts';
 import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
+import { isSignInWay } from '../../../shared/sign-in-ways.ts';
 import { type AccessCore, DONE, refuse } from './access-core.ts';
 import { presentStatement } from './account-statements.ts';
 import type { AccountWaits } from './account-waits.ts';
 import { type BoundAccount, SIGNED_OUT_NOTICES } from './bound-account.ts';
-import { isSignInWay } from './local-sign-in-ways.ts';
 import type { LocalWorkspaceAccess } from './workspace-access.ts';
 
 /** Ties an open workspace to its account again; the workspace itself stays as it is. */

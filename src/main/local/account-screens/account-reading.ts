@@ -3,7 +3,7 @@ import type {
   AccountSentence,
 } from '../../../shared/contracts/account-screens-view.ts';
 import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
-import { EMAIL_ONLY, offeredSignInWays } from '../access/local-sign-in-ways.ts';
+import { EMAIL_ONLY, offeredSignInWays } from '../../../shared/sign-in-ways.ts';
 import type { LocalVimraAccountClient } from '../account/account-client.ts';
 import type { Account, Computer, Notice } from '../account/service/account-service.ts';
 import { signedInAfterDeletionAsked } from '../account/signed-in-after-deletion.ts';

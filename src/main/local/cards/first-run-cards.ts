@@ -4,6 +4,7 @@ import type {
   SignInView,
   WindowAction,
 } from '../../../shared/contracts/local-window-contract.ts';
+import { HELD_SIGN_IN_STEPS } from '../../../shared/sign-in-ways.ts';
 import type { PendingAccount } from '../access/access-snapshot.ts';
 import { doorOfAccountWay } from '../account/service/account-ways.ts';
 import type {
@@ -11,7 +12,6 @@ import type {
   SignInFlow,
   WayBackComputer,
 } from '../application/application-state.ts';
-import { HELD_SIGN_IN_STEPS } from '../application/sign-in/flow-records.ts';
 import { card, firstRunNotices } from './card.ts';
 import { dayText, momentOf } from './moments.ts';
 

@@ -7,7 +7,7 @@ import type {
 } from '../../../shared/contracts/local-window-contract.ts';
 import { deepFreeze } from '../../../shared/deep-freeze.ts';
 import type { ApplicationState } from '../application/application-state.ts';
-import { isKeyLostForGood } from '../application/lost-key.ts';
+import { isKeyLostForGood } from '../vault/lost-key.ts';
 import { card, firstRunNotices, isPlainNotice } from './card.ts';
 import { confirmAccountCard, signInCard } from './first-run-cards.ts';
 

@@ -9,9 +9,9 @@ import { once } from '../../../shared/queues.ts';
 import { type Clock, systemClock } from '../../../shared/timers.ts';
 import type { SettingsStores } from '../../page-gate/settings-stores.ts';
 import type { LocalApplication } from '../application/local-application.ts';
-import { endFailedStart } from '../start-up/failed-start/end-failed-start.ts';
-import type { StartFailureChoice } from '../start-up/failed-start/start-failure-box.ts';
 import type { WindowsController } from '../windows/controller-ports.ts';
+import { endFailedStart } from './failed-start/end-failed-start.ts';
+import type { StartFailureChoice } from './failed-start/start-failure-box.ts';
 import {
   clearEndingMark,
   createSecondStartAnswer,

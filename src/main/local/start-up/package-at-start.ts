@@ -1,9 +1,9 @@
 import { join } from 'node:path';
 import { BUILD_VALUES } from '../../../shared/build-values.ts';
 import { systemClock } from '../../../shared/timers.ts';
+import { showStartFailure } from '../quit/failed-start/start-failure-box.ts';
 import { checkLocalPackageInSteps } from '../updates/package/package-check.ts';
 import { packageDamagedSentence } from '../updates/package/package-damaged-sentence.ts';
-import { showStartFailure } from './failed-start/start-failure-box.ts';
 import type { FirstCard } from './first-card.ts';
 import type { ShellGround } from './shell-ground.ts';
 

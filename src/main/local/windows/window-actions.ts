@@ -5,12 +5,12 @@ import type {
   WindowAnswer,
 } from '../../../shared/contracts/local-window-contract.ts';
 import { isInterfaceLanguage } from '../../../shared/interface-language.ts';
-import { oneOf, readRecord, text, whole } from '../../../shared/strict-read.ts';
 import {
   isInvitationCodeShape,
   isSignInWay,
   takesInvitationCode,
-} from '../access/local-sign-in-ways.ts';
+} from '../../../shared/sign-in-ways.ts';
+import { oneOf, readRecord, text, whole } from '../../../shared/strict-read.ts';
 import type { LocalApplication } from '../application/local-application.ts';
 import { isDeviceId } from '../application/sign-in/flow-records.ts';
 import type { AccountScreen, AccountScreens, WindowsControllerPorts } from './controller-ports.ts';

@@ -1,5 +1,5 @@
+import { isInvitationCodeShape, isSignInWay } from '../../../../shared/sign-in-ways.ts';
 import { oneOf } from '../../../../shared/strict-read.ts';
-import { isInvitationCodeShape, isSignInWay } from '../../access/local-sign-in-ways.ts';
 import type { AccountRefusal, LocalVimraAccountClient } from '../account-client.ts';
 import { failed, storageCodeOf } from '../account-failures.ts';
 import type { Authentication } from '../browser/sign-in-results.ts';

@@ -1,5 +1,5 @@
+import { isInvitationCodeShape } from '../../../../shared/sign-in-ways.ts';
 import { isUuid } from '../../../../shared/strict-read.ts';
-import { isInvitationCodeShape } from '../../access/local-sign-in-ways.ts';
 import type { HeldSignIn, LocalVimraAccountClient, SignInResult } from '../account-client.ts';
 import { failed } from '../account-failures.ts';
 import type { Attempt, Attempts } from './attempts.ts';

@@ -1,7 +1,7 @@
 import { isAcceptableDeviceName } from '../../../../shared/computer-names.ts';
+import { isInvitationCodeShape } from '../../../../shared/sign-in-ways.ts';
 import { type Guard, isUuid, SIGNED_TOKEN, text } from '../../../../shared/strict-read.ts';
 import { systemClock } from '../../../../shared/timers.ts';
-import { isInvitationCodeShape } from '../../access/local-sign-in-ways.ts';
 import { DELETION_WORD } from './account-codes.ts';
 import type {
   AccountServiceClient,

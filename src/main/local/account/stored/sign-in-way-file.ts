@@ -1,7 +1,7 @@
 import type { SignInWay } from '../../../../shared/contracts/local-window-contract.ts';
 import { wipe } from '../../../../shared/secret-bytes.ts';
+import { isSignInWay } from '../../../../shared/sign-in-ways.ts';
 import { oneOf, parseJson, readRecord } from '../../../../shared/strict-read.ts';
-import { isSignInWay } from '../../access/local-sign-in-ways.ts';
 import type { AccountFiles } from './account-files.ts';
 
 const MEMBERS = { v: oneOf([1]), way: isSignInWay };

@@ -1,6 +1,6 @@
 import { refused } from '../../../../shared/coded-error.ts';
+import { isKeyLostForGood } from '../../vault/lost-key.ts';
 import type { ApplicationCore } from '../application-core.ts';
-import { isKeyLostForGood } from '../lost-key.ts';
 import type { AccessCalls } from './access-calls.ts';
 
 /** Opens and closes the workspace, and takes the PIN or the recovery key as a proof. */

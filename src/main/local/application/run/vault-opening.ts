@@ -1,7 +1,7 @@
 import type { InstallationVault } from '../../vault/installation/installation-vault.ts';
+import { LOST_KEY_CODES } from '../../vault/lost-key.ts';
 import type { RecoveryStatus } from '../../vault/recovery/recovery-files.ts';
 import { type ApplicationCore, codeOf } from '../application-core.ts';
-import { LOST_KEY_CODES } from '../lost-key.ts';
 import { StartStopped } from './start-stopped.ts';
 
 /** Opens the vault, or answers null when the person is asked for the recovery key first. */

@@ -7,12 +7,6 @@ import { isRecord, oneOf, text } from '../../../../shared/strict-read.ts';
 import type { SignInRefusal as ClientRefusal } from '../../account/account-client.ts';
 import type { SignInFlow, WayBackComputer } from '../application-state.ts';
 
-/** The service keeps the sign-in at these steps until the person gives what it asked for. */
-export const HELD_SIGN_IN_STEPS: readonly SignInStep[] = Object.freeze([
-  'held-code',
-  'way-back',
-  'way-back-confirm',
-]);
 export const NOT_ME = 'not-me';
 const DEVICE_UUID = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 

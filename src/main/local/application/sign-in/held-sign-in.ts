@@ -1,8 +1,9 @@
 import { safely } from '../../../../shared/guarded.ts';
+import { HELD_SIGN_IN_STEPS } from '../../../../shared/sign-in-ways.ts';
 import type { Clock } from '../../../../shared/timers.ts';
 import type { LocalVimraAccountClient } from '../../account/account-client.ts';
 import type { StateStore } from '../state-store.ts';
-import { HELD_SIGN_IN_STEPS, signInFlowAtWays } from './flow-records.ts';
+import { signInFlowAtWays } from './flow-records.ts';
 
 const HELD_TIMER_SLACK_MS = 250;
 const HELD_TIMER_MAX_MS = 900_000;

@@ -1,13 +1,14 @@
 import type { SignInStep, SignInWay } from '../../../../shared/contracts/local-window-contract.ts';
 import { safely } from '../../../../shared/guarded.ts';
-import type { Clock } from '../../../../shared/timers.ts';
-import type { LocalAccessOutcome, LocalAccessSnapshot } from '../../access/access-snapshot.ts';
 import {
   EMAIL_ONLY,
+  HELD_SIGN_IN_STEPS,
   isInvitationCodeShape,
   offeredSignInWays,
   takesInvitationCode,
-} from '../../access/local-sign-in-ways.ts';
+} from '../../../../shared/sign-in-ways.ts';
+import type { Clock } from '../../../../shared/timers.ts';
+import type { LocalAccessOutcome, LocalAccessSnapshot } from '../../access/access-snapshot.ts';
 import type { LocalWorkspaceAccess } from '../../access/workspace-access.ts';
 import type {
   HeldSignIn,
@@ -19,7 +20,6 @@ import { doorOfAccountWay } from '../../account/service/account-ways.ts';
 import type { SignInFlow } from '../application-state.ts';
 import type { StatePatch, StateStore } from '../state-store.ts';
 import {
-  HELD_SIGN_IN_STEPS,
   NOT_ME,
   newSignInFlow,
   signInFlowAt,

@@ -1,17 +1,17 @@
 import { expect, it } from 'vitest';
 import type { ApplicationState } from '../../../../src/main/local/application/application-state.ts';
 import { viewFor } from '../../../../src/main/local/cards/local-window-view.ts';
-import { endFailedStart } from '../../../../src/main/local/start-up/failed-start/end-failed-start.ts';
+import { endFailedStart } from '../../../../src/main/local/quit/failed-start/end-failed-start.ts';
 import {
   failedStartCode,
   failureSeen,
   watchFailedStart,
-} from '../../../../src/main/local/start-up/failed-start/failed-start-watch.ts';
+} from '../../../../src/main/local/quit/failed-start/failed-start-watch.ts';
 import {
   failureSentence,
   type StartFailureChoice,
   showStartFailure,
-} from '../../../../src/main/local/start-up/failed-start/start-failure-box.ts';
+} from '../../../../src/main/local/quit/failed-start/start-failure-box.ts';
 import { applicationState } from '../../../support/application-state.ts';
 import { testDesktop } from '../../../support/desktop.ts';
 import { manualClock, settled } from '../../../support/manual-clock.ts';

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
+import { doorOfAccountWay } from '../../src/main/local/account/service/account-ways.ts';
 import {
   isInvitationCodeShape,
   offeredSignInWays,
   takesInvitationCode,
-} from '../../../../src/main/local/access/local-sign-in-ways.ts';
-import { doorOfAccountWay } from '../../../../src/main/local/account/service/account-ways.ts';
+} from '../../src/shared/sign-in-ways.ts';
 
 it('offers the ways in one order, and e-mail always', () => {
   expect(offeredSignInWays(['email', 'google', 'carrier-pigeon'])).toEqual(['google', 'email']);

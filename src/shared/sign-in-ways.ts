@@ -1,5 +1,5 @@
-import type { SignInWay } from '../../../shared/contracts/local-window-contract.ts';
-import { oneOf, text } from '../../../shared/strict-read.ts';
+import type { SignInStep, SignInWay } from './contracts/local-window-contract.ts';
+import { oneOf, text } from './strict-read.ts';
 
 /** The order in which the ways are offered. */
 export const SIGN_IN_WAY_ORDER: readonly SignInWay[] = Object.freeze([
@@ -23,3 +23,10 @@ export function offeredSignInWays(given: unknown): readonly SignInWay[] {
   const ways: readonly unknown[] = Array.isArray(given) ? given : [];
   return Object.freeze(SIGN_IN_WAY_ORDER.filter(way => way === 'email' || ways.includes(way)));
 }
+
+/** The service keeps the sign-in at these steps until the person gives what it asked for. */
+export const HELD_SIGN_IN_STEPS: readonly SignInStep[] = Object.freeze([
+  'held-code',
+  'way-back',
+  'way-back-confirm',
+]);

@@ -1,5 +1,3 @@
-import type { ApplicationState } from './application-state.ts';
-
 /** After these refusals only a recovery key may bring the installation key back. */
 export const LOST_KEY_CODES: readonly string[] = Object.freeze([
   'LOCAL_KEY_UNOPENABLE',
@@ -12,6 +10,9 @@ export const LOST_KEY_CODES: readonly string[] = Object.freeze([
 export function isKeyLostForGood({
   phase,
   unavailable,
-}: Pick<ApplicationState, 'phase' | 'unavailable'>): boolean {
+}: {
+  readonly phase: string;
+  readonly unavailable: { readonly code: string } | null;
+}): boolean {
   return phase === 'unavailable' && LOST_KEY_CODES.includes(unavailable?.code ?? '');
 }
