@@ -59,19 +59,21 @@ export function createDownloadRouting({
     return `download-${clock.now()}-${sequence}`;
   }
 
-  function begin(partition: string, item: Download) {
+  /** False: there is no place for it on the disk, as the person hears. */
+  function begin(partition: string, item: Download): boolean {
     const id = nextId();
     const name = sanitizeIpcFilename(item.suggestedName);
-    const file: StagedFile = {
-      id,
-      filename: name.ok ? name.filename : `download-${sequence}`,
-      partition,
-      mimeType: item.mediaType,
-      url: item.url,
-      path: staging.prepare(id),
-    };
-    item.setSavePath(file.path);
-    follow(file, item);
+    const filename = name.ok ? name.filename : `download-${sequence}`;
+    try {
+      const path = staging.prepare(id);
+      item.setSavePath(path);
+      follow({ id, filename, partition, mimeType: item.mediaType, url: item.url, path }, item);
+      return true;
+    } catch (error) {
+      log(`[Download] refused: ${codeOf(error, errorName(error))}`);
+      tellEnd({ id, filename, partition }, 'interrupted');
+      return false;
+    }
   }
 
   /** To its end, which is the last word about it: whoever tries again has a new one. */
@@ -159,7 +161,13 @@ export function createDownloadRouting({
 
   function end(file: StagedFile, state: DownloadComplete['state']) {
     remove(file);
-    const { id, filename, partition } = file;
+    tellEnd(file, state);
+  }
+
+  function tellEnd(
+    { id, filename, partition }: Omit<DownloadComplete, 'state'>,
+    state: DownloadComplete['state'],
+  ) {
     const complete: DownloadComplete = { id, filename, partition, state };
     workspacePage.deliver({
       send: page => page.send(MAIN_WINDOW_EVENTS.downloadComplete, complete),
@@ -173,13 +181,7 @@ export function createDownloadRouting({
       routed.add(partition);
       sessions.fromPartition(partition).on('download', (event, item) => {
         // The workspace is closed or covered.
-        if (event.defaultPrevented) return;
-        try {
-          begin(partition, item);
-        } catch (error) {
-          event.preventDefault();
-          log(`[Download] refused: ${codeOf(error, errorName(error))}`);
-        }
+        if (!event.defaultPrevented && !begin(partition, item)) event.preventDefault();
       });
     },
     cancel(id: string) {

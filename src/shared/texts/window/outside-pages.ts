@@ -23,9 +23,9 @@ export const OUTSIDE_PAGE_TEXTS = {
   ),
   filesOfWantedKinds: p('קבצים מתאימים', 'Suitable files', 'الملفات المناسبة'),
   pageFillsScreen: p(
-    'הדף הזה ממלא את המסך. Escape מחזיר.',
-    'This page fills the screen. Escape leads back.',
-    'تملأ هذه الصفحة الشاشة. يعيدك Escape.',
+    'הדף הזה ממלא את המסך. לחיצה על Escape מחזירה.',
+    'This page fills the screen. Press Escape to go back.',
+    'تملأ هذه الصفحة الشاشة. اضغط Escape للعودة.',
   ),
   backFromFullScreen: p('חזרה', 'Back', 'رجوع'),
 

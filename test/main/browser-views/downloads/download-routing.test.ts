@@ -3,6 +3,7 @@ import {
   existsSync,
   mkdirSync,
   readdirSync,
+  rmSync,
   statSync,
   truncateSync,
   utimesSync,
@@ -221,6 +222,14 @@ it('calls a download interrupted when its file is gone', async () => {
   begin('a.txt').end('completed');
   await expect.poll(() => heard()).toEqual([['complete', 'interrupted']]);
   expect(log).toEqual(['[Download] Failed to read temp file: ENOENT']);
+});
+
+it('tells the person of a file for which there is no place', async () => {
+  const { begin, heard, staging } = await routing();
+  rmSync(staging, { recursive: true });
+  writeFileSync(staging, '');
+  expect(begin('a.txt').path).toBe('');
+  expect(heard()).toEqual([['complete', 'interrupted']]);
 });
 
 it('leaves alone what was refused before', async () => {
