@@ -48,7 +48,7 @@ const tabs =
     desk,
     openOutside: openOutside(kelvora),
   });
-const rooms = openRooms(desk);
+const rooms = openRooms();
 const { notes, findNotes, kept, tasks, mailboxes, draft, files } = rooms;
 const elsewhere = kelvora && tabs && roomsElsewhere({ program: kelvora, desk, tabs, rooms });
 const { keepDesk } = rememberDesk({ desk, elsewhere, files, clock });

@@ -42,7 +42,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
     openOutside: openOutside(program),
     partition: stood?.tabs?.open[0]?.partition,
   });
-  const rooms = openRooms(desk);
+  const rooms = openRooms();
   const { notes, draft } = rooms;
   hearProgram(program, desk, tabs);
   followEndedPages(tabs);

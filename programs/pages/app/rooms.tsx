@@ -4,7 +4,7 @@ import { systemClock } from '../../../src/shared/timers.ts';
 import { MAX_NOTE_LENGTH } from '../../shared/notes.ts';
 import { ConnectionsWindow } from './connections/connections-window.tsx';
 import { shownConnections } from './connections/shown-connections.ts';
-import type { Desk, Room } from './desk/desk.ts';
+import type { Room } from './desk/desk.ts';
 import { tell, tellWhile } from './desk/notices.tsx';
 import { openDraft } from './draft/draft.ts';
 import { DraftWindow } from './draft/draft-window.tsx';
@@ -45,7 +45,7 @@ export interface RoomPorts {
 }
 
 /** What the person works on in one window, as the workspace holds it. */
-export function openRooms(desk: Desk) {
+export function openRooms() {
   const clock = systemClock;
   const {
     session,
@@ -69,12 +69,6 @@ export function openRooms(desk: Desk) {
     storage: sessionStorage,
     files,
     notesKept: notes.flush,
-    onBack() {
-      const tellsBrokenOff = tasks.brokenOff().length > 0 && desk.front()?.room === 'files';
-      desk.open('draft');
-      // That is told only once.
-      if (tellsBrokenOff) desk.open('files');
-    },
     clock,
   });
   const tasks = openTasks({ listed: listedTasks, locks: navigator.locks, clock });

@@ -8,6 +8,7 @@ from keys import KeyFilter
 from qt import QtCore, QtWebEngineCore, QtWebEngineWidgets, QtWidgets
 from wire import tell
 
+Reason = QtCore.Qt.FocusReason
 Type = QtCore.QEvent.Type
 # Of a window whose page paints already, though it stands on no screen yet.
 UNSEEN = QtCore.Qt.WidgetAttribute.WA_DontShowOnScreen
@@ -68,6 +69,15 @@ class View(QtWebEngineWidgets.QWebEngineView):
             elif isinstance(event.child(), QtWidgets.QColorDialog):
                 # Nobody waits for it, as the engine does for files: the workspace goes on beside it.
                 event.child().setWindowModality(QtCore.Qt.WindowModality.NonModal)
+
+    def focusNextPrevChild(self, is_next):
+        """The page has no further stop. Where nothing else takes the keyboard, it begins again there."""
+        part = self.window().focusWidget()
+        has_next = super().focusNextPrevChild(is_next)
+        if part is not None and self.window().focusWidget() == part:
+            part.clearFocus()
+            part.setFocus(Reason.TabFocusReason if is_next else Reason.BacktabFocusReason)
+        return has_next
 
     def place(self, bounds):
         self.placed = bounds

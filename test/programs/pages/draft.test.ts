@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { openDraft } from '../../../programs/pages/app/draft/draft.ts';
 import { manualClock } from '../../support/manual-clock.ts';
 import { memoryStorage } from '../../support/memory-storage.ts';
@@ -8,7 +8,6 @@ function workspace() {
   const clock = manualClock();
   const state = { isAway: false, areNotesKept: true };
   const held = new Map<string, Blob>();
-  const onBack = vi.fn();
   const reach = async () => {
     if (state.isAway) throw new Error('away');
   };
@@ -19,23 +18,22 @@ function workspace() {
   };
   const notesKept = () => (state.areNotesKept ? Promise.resolve() : new Promise<void>(() => {}));
   async function open(storage = memoryStorage()) {
-    const draft = openDraft({ storage, files, notesKept, onBack, clock });
+    const draft = openDraft({ storage, files, notesKept, clock });
     draft.take();
     await clock.advance(0);
     return draft;
   }
-  return { clock, state, onBack, open };
+  return { clock, state, open };
 }
 
 it('a draft comes back after a lock that left the page no time', async () => {
-  const { clock, onBack, open } = workspace();
+  const { clock, open } = workspace();
   const draft = await open();
   draft.write('half');
   draft.write('half a thought');
   await clock.advance(500);
-  expect(onBack).not.toHaveBeenCalled();
   const next = await open();
-  expect([next.text(), onBack.mock.calls.length]).toEqual(['half a thought', 1]);
+  expect(next.text()).toBe('half a thought');
   next.discard();
   await clock.advance(500);
   expect((await open()).text()).toBe('');

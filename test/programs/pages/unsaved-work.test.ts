@@ -47,7 +47,7 @@ function page(...answers: readonly string[]) {
     storage: memoryStorage(),
     files: workspaceFiles,
     notesKept: notes.flush,
-    onBack() {},
+
     clock,
   });
   draft.take();

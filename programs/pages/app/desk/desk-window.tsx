@@ -35,11 +35,13 @@ export function DeskWindowFrame({
   const section = useRef<HTMLElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const lastInHand = useRef<HTMLElement | null>(null);
-  // The keyboard goes on in the window that the person has opened, where it was.
+  // The keyboard goes on in the window that the person has opened, where it was, or in the field that
+  // its room marks as the first.
   useLayoutEffect(() => {
     if (!isFront || section.current?.contains(document.activeElement)) return;
     const last = lastInHand.current;
-    const next = last?.isConnected ? last : section.current;
+    const first = content.current?.querySelector<HTMLElement>('[data-first]');
+    const next = last?.isConnected ? last : (first ?? section.current);
     next?.focus({ preventScroll: true });
   }, [isFront, level]);
   return (

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { useRef, useState } from 'preact/hooks';
 import { MAX_NOTE_LENGTH } from '../../../shared/notes.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
@@ -20,7 +20,6 @@ interface DraftWindowProps {
 export function DraftWindow({ draft, keep, actsFor }: DraftWindowProps) {
   const field = useRef<HTMLTextAreaElement>(null);
   useChanges(draft.onChange);
-  useLayoutEffect(() => field.current?.focus(), []);
   const [isKeeping, setKeeping] = useState(false);
   const text = draft.text();
   useRoomKeys(field, {
@@ -33,6 +32,7 @@ export function DraftWindow({ draft, keep, actsFor }: DraftWindowProps) {
     <div class="draft-room">
       <textarea
         ref={field}
+        data-first
         class="typed"
         dir={text === '' ? undefined : 'auto'}
         aria-label={texts.draft}

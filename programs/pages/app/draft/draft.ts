@@ -11,8 +11,6 @@ export interface DraftPorts {
   readonly files: WorkspaceFiles;
   /** Ends when the workspace has every note. */
   readonly notesKept: () => Promise<void>;
-  /** A draft from before the last lock is there again. */
-  readonly onBack: () => void;
   readonly clock: Clock;
 }
 
@@ -26,7 +24,7 @@ const PAUSE_MS = 500;
  * A text that becomes a note only when the person says so. Until then it outlives every lock. One
  * window has it at a time: two would write over each other's words.
  */
-export function openDraft({ storage, files, notesKept, onBack, clock }: DraftPorts) {
+export function openDraft({ storage, files, notesKept, clock }: DraftPorts) {
   const changed = listenerList();
   let isHere = false;
   /** Null until the workspace has said what it holds. */
@@ -71,7 +69,6 @@ export function openDraft({ storage, files, notesKept, onBack, clock }: DraftPor
       // Perhaps only until the workspace ends, where the disk was full: so it is written once more.
       held = last === '' ? last : null;
       write(last);
-      if (last !== '') onBack();
     } catch {
       await wait(clock, PAUSE_MS);
       if (isHere) await read();

@@ -32,6 +32,7 @@ export function FileRow({ file, at, count, isReached, reach, ...row }: FileRowPr
       aria-posinset={at + 1}
       aria-labelledby={file.id}
       tabIndex={isReached ? 0 : -1}
+      data-first={isReached || undefined}
       onFocusIn={reach}
       onDblClick={({ target }) => {
         if (target instanceof Element && !target.closest('button, input')) first?.act();

@@ -23,11 +23,14 @@ interface FileViewerProps {
 /** A file as the engine shows it, inside the room and nowhere else. */
 export function FileViewer({ file, files, acts, back, next, close, children }: FileViewerProps) {
   const viewer = useRef<HTMLElement>(null);
-  useLayoutEffect(() => viewer.current?.focus(), [file.id]);
+  useLayoutEffect(() => {
+    const played = viewer.current?.querySelector<HTMLElement>('audio, video');
+    (played ?? viewer.current)?.focus();
+  }, [file.id]);
   const walk = (event: KeyboardEvent) => {
     const act = { Escape: close, PageUp: back, PageDown: next }[event.key];
     // Whoever reads a long text goes through it with the same keys.
-    if (!act || (event.key !== 'Escape' && event.target !== viewer.current)) return;
+    if (!act || (event.key !== 'Escape' && isLongText(event.target))) return;
     event.preventDefault();
     act();
   };
@@ -51,6 +54,9 @@ export function FileViewer({ file, files, acts, back, next, close, children }: F
     </section>
   );
 }
+
+const isLongText = (target: EventTarget | null) =>
+  target instanceof HTMLPreElement && target.scrollHeight > target.clientHeight;
 
 /** A copy on the computer is saved from the tools above. */
 const CONTROLS = { controls: true, autoplay: true, controlsList: 'nodownload' };
@@ -82,11 +88,16 @@ function TextContent({ file, files }: Pick<FileViewerProps, 'file' | 'files'>) {
       () => setText(null),
     );
   }, [file.id]);
+  const reader = useRef<HTMLPreElement>(null);
+  // Whoever has just opened it goes through it by the keyboard at once.
+  useLayoutEffect(() => {
+    if (document.activeElement === reader.current?.parentElement) reader.current?.focus();
+  }, [text]);
   if (text === undefined) return null;
   if (text === null) return <p role="status">{texts.notShown}</p>;
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can move it
-    <pre dir="auto" tabIndex={0}>
+    <pre ref={reader} dir="auto" tabIndex={0}>
       {text}
     </pre>
   );

@@ -31,6 +31,7 @@ export function RadioWindow({ stations, player, names }: RadioWindowProps) {
       >
         <input
           type="search"
+          data-first
           class="typed"
           // The directory takes no longer name of a country or style.
           maxLength={60}
