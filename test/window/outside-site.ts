@@ -124,6 +124,8 @@ const ANSWERS: Readonly<
     response.writeHead(401, { 'www-authenticate': 'Basic realm="private"' });
     return response.end('<title>for strangers</title>');
   },
+  /** Never says a word. */
+  '/silent': () => {},
   '/tone': response => response.writeHead(200, { 'content-type': 'audio/wav' }).end(tone()),
   '/paper.pdf': response =>
     response

@@ -321,13 +321,14 @@ export function openOutsideView(ports: OutsideViewPorts) {
 
   function changeBy(event: ManagedBrowserEvent): Partial<State> {
     switch (event.type) {
-      case 'loading':
-        return {
-          isLoading: event.loading,
-          canGoBack: event.canGoBack,
-          canGoForward: event.canGoForward,
-          ...(event.loading && { failure: null, isFile: false }),
-        };
+      case 'loading': {
+        const { loading: isLoading, canGoBack, canGoForward } = event;
+        const state = { isLoading, canGoBack, canGoForward };
+        if (!isLoading) return state;
+        // It goes by itself, and until it is elsewhere the page before the one that failed is seen.
+        const isBack = isBehind() && { address: page.now().here };
+        return { ...state, ...isBack, failure: null, isFile: false };
+      }
       case 'navigated':
       case 'ready': {
         const { url, title, canGoBack, canGoForward } = event;
