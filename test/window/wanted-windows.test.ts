@@ -31,6 +31,8 @@ test('a wanted window becomes one that its page knows as its own, or nothing', a
   page.on('wanted-window', ({ url }) => wanted(url));
   await page.run(`made = open('/unasked'); 0`);
   expect(await page.run('made')).toBeNull();
+  await page.run(`document.querySelector('#new-window')
+    .dispatchEvent(new MouseEvent('click', { ctrlKey: true })); 0`);
   const press = () => onKey(page, `document.querySelector('#popup').click()`);
   await press();
   await expect.poll(() => page.run('made.closed')).toBe(true);

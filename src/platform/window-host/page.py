@@ -3,7 +3,7 @@
 import os
 import signal
 
-from addresses import origin_of, text_of
+from addresses import host_of, origin_of, text_of
 from allowances import LONGEST_ADDRESS, Allowance, is_too_long
 from page_bridge import Bridge
 from page_clipboard import PageClipboard
@@ -258,11 +258,15 @@ class Page(WebPage):
 
     def _wants_window(self, request):
         """The engine gives it to a page only within this step."""
+        by_person = self.view.gestures.take()
+        # The engine takes a page that presses its own links, as if with Ctrl, for the person.
+        if self.token is None and not by_person:
+            return
         made = ask(
             "page.window",
             page=self.number,
             url=text_of(request.requestedUrl()),
-            byPerson=self.view.gestures.take(),
+            byPerson=by_person,
             behind=request.destination() == BEHIND,
         )
         if made is not None:
@@ -293,7 +297,7 @@ class Page(WebPage):
         trusted = ask(
             "session.certificate",
             session=self.session.number,
-            host=error.url().host(),
+            host=host_of(error.url()),
             certificate=certificate,
         )
         if trusted:
