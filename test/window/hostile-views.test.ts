@@ -9,7 +9,7 @@ import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { outcomeOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
 
-const { site, open, ask, main, workspaceKnocks, desktop } = await realViews();
+const { site, open, ask, main, workspaceKnocks, desktop, xdotool } = await realViews();
 let hostile: Page;
 beforeEach(async () => {
   hostile = await open('hostile', site.url('/hostile'), { partition: 'persist:one' });
@@ -164,4 +164,20 @@ test('a page that never stops changing its title holds up nobody', async () => {
   await hostile.run(`setInterval(() => { ${change} }); 0`);
   await new Promise(resolve => setTimeout(resolve, 2000));
   expect(await main().page.run('heard')).toBeLessThan(500);
+});
+
+test('no press that was meant for a page answers what it asks', async () => {
+  await hostile.run(`onkeydown = () => {
+    onkeydown = null;
+    document.title = 'asking';
+    document.title = 'heard ' + confirm('May I?');
+  }; 0`);
+  const press = () => {
+    hostile.focus();
+    xdotool('key', '--delay', 60, 'space', 'space', 'space', 'space');
+    return hostile.title();
+  };
+  await expect.poll(press, { interval: 2000 }).toBe('asking');
+  xdotool('key', 'space');
+  await expect.poll(() => hostile.title()).toBe('heard true');
 });

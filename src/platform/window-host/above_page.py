@@ -9,6 +9,7 @@ Buttons = QtWidgets.QDialogButtonBox
 Button = Buttons.StandardButton
 Alignment = QtCore.Qt.AlignmentFlag
 ENTER = (QtCore.Qt.Key.Key_Return, QtCore.Qt.Key.Key_Enter)
+AGREEING = (Buttons.ButtonRole.AcceptRole, Buttons.ButtonRole.YesRole)
 
 # As the program's own pages look: see `look.css`.
 LOOK = """
@@ -27,6 +28,16 @@ QPushButton[main="true"] { background: #2f5fd0; border-color: #2f5fd0; color: #f
 QPushButton:focus { border: 2px solid #22252b; padding: 7px 15px; }
 QLineEdit:focus { border: 2px solid #2f5fd0; padding: 7px; }
 """
+
+# A press that comes sooner was meant for the page, which may have chosen the moment.
+SOONEST_ANSWER_MS = 500
+PRESSES = (
+    QtCore.QEvent.Type.MouseButtonPress,
+    QtCore.QEvent.Type.MouseButtonDblClick,
+    QtCore.QEvent.Type.TouchBegin,
+    QtCore.QEvent.Type.KeyPress,
+    QtCore.QEvent.Type.Shortcut,
+)
 
 # What is said here by ourselves, in the person's language.
 words = collections.defaultdict(str)
@@ -62,8 +73,11 @@ class AbovePage(QtWidgets.QWidget):
     def ask(self, site, parts, buttons, first):
         self.first = first
         buttons.rejected.connect(self.refuse)
+        unread = Unread(self)
         for button in buttons.buttons():
             button.setIcon(QtGui.QIcon())
+            if buttons.buttonRole(button) in AGREEING:
+                button.installEventFilter(unread)
         main = first if first in buttons.buttons() else buttons.button(Button.Ok)
         main.setProperty("main", True)
         box = QtWidgets.QFrame(self, objectName="box")
@@ -112,6 +126,20 @@ class AbovePage(QtWidgets.QWidget):
         if self.isAncestorOf(self.window().focusWidget()):
             self.parent().setFocus()
         self.hide()
+
+
+class Unread(QtCore.QObject):
+    """Keeps from what it is installed on whatever is pressed before anybody can have read it."""
+
+    def __init__(self, question):
+        super().__init__(question)
+        self.since = QtCore.QElapsedTimer()
+        self.since.start()
+
+    def eventFilter(self, _button, event):
+        is_held = event.type() == QtCore.QEvent.Type.KeyPress and event.isAutoRepeat()
+        is_early = is_held or not self.since.hasExpired(SOONEST_ANSWER_MS)
+        return event.type() in PRESSES and is_early
 
 
 class SiteName(QtWidgets.QLabel):

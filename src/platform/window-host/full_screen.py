@@ -4,6 +4,7 @@ there, so a notice says whose it is: at first, whenever the person writes, and a
 """
 
 from above_page import SiteName, words
+from addresses import host_of
 from keys import press_of
 from page import Action, Setting
 from qt import QtCore, QtWidgets
@@ -33,7 +34,7 @@ class FullScreen(QtCore.QObject):
             self._end()
         elif view.isVisible() and view.isEnabled() and window.can_be_filled():
             request.accept()
-            self._begin(request.origin().host(), window)
+            self._begin(host_of(request.origin()) or host_of(self.page.url()), window)
         else:
             request.reject()
 

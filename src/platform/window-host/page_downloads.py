@@ -6,6 +6,7 @@ person does in it; for further ones they are asked once, above the page.
 import math
 
 from above_page import AbovePage, Asker, Button, Buttons, words
+from addresses import host_of
 from labels import Words
 
 # Each has its connection and its place on the disk.
@@ -77,7 +78,7 @@ class DownloadsQuestion(AbovePage):
         buttons = Buttons(Button.Yes | Button.No)
         buttons.accepted.connect(lambda: self.downloads.decide(True))
         question = Words(words["downloads"])
-        self.ask(page.url().host(), [question], buttons, buttons.button(Button.No))
+        self.ask(host_of(page.url()), [question], buttons, buttons.button(Button.No))
 
     def refuse(self):
         self.downloads.decide(False)

@@ -9,6 +9,7 @@ import math
 import time
 
 from above_page import AbovePage, Asker, Button, Buttons, words
+from addresses import host_of
 from labels import Words
 from page_scripts import APART, PAGE, run_in_every_document
 from qt import QtCore, QtWebEngineCore
@@ -207,7 +208,7 @@ class LeavingQuestion(AbovePage):
         buttons.button(Button.Yes).setText(words["leave"])
         buttons.button(Button.No).setText(words["stayHere"])
         question = Words(words["stay"])
-        self.ask(page.url().host(), [question], buttons, buttons.button(Button.No))
+        self.ask(host_of(page.url()), [question], buttons, buttons.button(Button.No))
 
     def eventFilter(self, view, event):
         """Whoever turns to something else stays: nobody would find the question any more."""

@@ -7,6 +7,7 @@ import json
 import secrets
 
 from above_page import AbovePage, Button, Buttons
+from addresses import host_of
 from allowances import MOST_LETTERS, Allowance
 from labels import Words
 from page_scripts import PAGE, run_in_every_document
@@ -62,10 +63,16 @@ class Questions(QtWebEngineCore.QWebEngineUrlSchemeHandler):
         word, _, rest = job.requestUrl().path().partition("/")
         buttons, _, text = rest.partition("/")
         view = views.get(word)
-        if view is not None and can_ask(view) and self.allowance.suffices(view):
-            Question(view, job, text[:MOST_LETTERS], buttons == "two")
+        site = view and site_of(job, view)
+        if site and can_ask(view) and self.allowance.suffices(view):
+            Question(view, job, site, text[:MOST_LETTERS], buttons == "two")
         else:
             job.fail(job.Error.RequestDenied)
+
+
+def site_of(job, view):
+    """Some have their pages belong to nobody. Without a name their words would pass for the program's."""
+    return host_of(job.initiator()) or host_of(view.page().url())
 
 
 def can_ask(view):
@@ -77,7 +84,7 @@ def can_ask(view):
 class Question(AbovePage):
     """Goes when the page has its answer."""
 
-    def __init__(self, view, job, text, has_choice):
+    def __init__(self, view, job, site, text, has_choice):
         super().__init__(view)
         self.job = job
         job.destroyed.connect(self.deleteLater)
@@ -86,7 +93,7 @@ class Question(AbovePage):
         long_words.setWidget(Words(text))
         buttons = Buttons(Button.Ok | Button.Cancel if has_choice else Button.Ok)
         buttons.accepted.connect(lambda: self.answer(b"yes"))
-        self.ask(job.initiator().host(), [long_words], buttons, buttons.button(Button.Ok))
+        self.ask(site, [long_words], buttons, buttons.button(Button.Ok))
 
     def refuse(self):
         self.answer(b"no")
