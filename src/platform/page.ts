@@ -34,6 +34,12 @@ export interface PageOptions {
 
 export type KeyRule = (press: KeyPress) => boolean;
 
+export interface LoadOptions {
+  readonly headers?: Readonly<Record<string, string>>;
+  /** For a new page: the name under which a closed one was kept, whose place it takes. */
+  readonly resumes?: string;
+}
+
 /** Questions about a destroyed page are answered; anything else asked of it throws `DESKTOP_GONE`. */
 export interface Page extends Heard<PageEvents> {
   /** Never used again in a run. */
@@ -49,10 +55,7 @@ export interface Page extends Heard<PageEvents> {
   title(): string;
 
   /** Resolves when the page has loaded; rejects with a `LoadError`. */
-  load(
-    url: string,
-    options?: { readonly headers?: Readonly<Record<string, string>> },
-  ): Promise<void>;
+  load(url: string, options?: LoadOptions): Promise<void>;
   loadFile(
     path: string,
     options?: { readonly query?: Readonly<Record<string, string>> },
@@ -197,13 +200,12 @@ export function openPage(
   });
   const go = (to: Arguments<'page.go'>['to']) => order('page.go', { to });
 
-  async function load(
-    url: string,
-    { headers = {} }: { headers?: Readonly<Record<string, string>> } = {},
-  ) {
+  async function load(url: string, { headers = {}, resumes }: LoadOptions = {}) {
     requireAlive();
     if (!SHOWN.test(url) && !sessions.answers(owner, url)) throw new LoadError(UNKNOWN_SCHEME, url);
-    await loads.ask(url, load => order('page.load', { load, url, headers }));
+    await loads.ask(url, load =>
+      order('page.load', { load, url, headers, ...(resumes && { resumes }) }),
+    );
   }
 
   const page: Page = Object.freeze({

@@ -22,6 +22,11 @@ export interface Pages extends Heard<{ created: readonly [page: Page] }> {
   all(): readonly Page[];
 }
 
+export interface DestroyOptions {
+  /** A later page may take its place, with what was typed here: see `resumes`. */
+  readonly keptAs?: string;
+}
+
 /** What the rest of the layer does with pages, beside what everybody may. */
 export interface PageKeeper {
   readonly pages: Pages;
@@ -31,7 +36,7 @@ export interface PageKeeper {
   /** To its bridge, in one row with what is sent to it; nothing once it is destroyed. */
   say(page: Page, texts: Texts): void;
   /** Asks nobody. */
-  destroy(page: Page): void;
+  destroy(page: Page, options?: DestroyOptions): void;
   /** The host has taken the page away already. */
   ended(page: Page): void;
 }
@@ -140,9 +145,9 @@ export function createPages(ports: PagePorts): PageKeeper {
     },
     byId: (id: number) => controls.get(id)?.page ?? null,
     say: (page: Page, texts: Texts) => controls.get(page.id)?.say(texts),
-    destroy(page: Page) {
+    destroy(page: Page, options: DestroyOptions = {}) {
       if (!controls.has(page.id)) return;
-      host.tell('page.destroy', { page: page.id });
+      host.tell('page.destroy', { page: page.id, ...options });
       ended(page);
     },
     ended,

@@ -1,5 +1,5 @@
 import type { Host } from './host.ts';
-import type { Page, PageKeeper, PageOptions } from './pages.ts';
+import type { DestroyOptions, Page, PageKeeper, PageOptions } from './pages.ts';
 import type { Bounds } from './protocol/records.ts';
 
 export interface Views {
@@ -15,7 +15,7 @@ export interface EmbeddedView {
   /** A hidden view runs slowly, unless its page may not be throttled. */
   setVisible(visible: boolean): void;
   /** Asks nobody; the page goes with it. */
-  destroy(): void;
+  destroy(options?: DestroyOptions): void;
 }
 
 export function createViews(host: Host, pages: PageKeeper): Views {
@@ -26,7 +26,7 @@ export function createViews(host: Host, pages: PageKeeper): Views {
         page,
         setBounds: (bounds: Bounds) => host.tell('view.place', { page: page.id, bounds }),
         setVisible: (visible: boolean) => host.tell('view.show', { page: page.id, visible }),
-        destroy: () => pages.destroy(page),
+        destroy: (options?: DestroyOptions) => pages.destroy(page, options),
       });
     },
   });

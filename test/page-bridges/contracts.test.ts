@@ -51,29 +51,20 @@ it.each([
   expect(hear.mock.calls).toEqual(isHeard ? [[request]] : []);
 });
 
-it('takes no page for zoomed while its window changes its size', () => {
-  vi.useFakeTimers();
-  onTestFinished(() => void vi.useRealTimers());
-  const sizes = { outerWidth: 1400, innerWidth: 800, devicePixelRatio: 2 };
-  const window = Object.assign(new EventTarget(), sizes);
+it('reads how large the page is drawn anew once that has changed', () => {
+  const window = { devicePixelRatio: 1 };
   vi.stubGlobal('window', window);
   onTestFinished(() => void vi.unstubAllGlobals());
-  const { getZoomFactor } = createDisplayScaleBridge(playedDoor().main).display;
-  const after = (change: Partial<typeof sizes>) => {
-    Object.assign(window, change);
-    if (change.innerWidth) window.dispatchEvent(new Event('resize'));
-    return getZoomFactor();
-  };
-  // First asked while the window grows, it is right once the page has its size.
-  getZoomFactor();
-  expect(after({ innerWidth: 1400 })).toBe(1);
-  vi.advanceTimersByTime(5000);
-  expect([
-    after({ innerWidth: 800 }),
-    after({ outerWidth: 800 }),
-    after({ innerWidth: 640, devicePixelRatio: 2.5 }),
-    after({ outerWidth: 1400 }),
-  ]).toEqual([1, 1, 1.25, 1.25]);
+  let told: unknown = 1.25;
+  const { main, said } = playedDoor(() => told);
+  const { getZoomFactor } = createDisplayScaleBridge(main).display;
+  expect([getZoomFactor(), getZoomFactor(), said.length]).toEqual([1.25, 1.25, 1]);
+  window.devicePixelRatio = 2;
+  // As while the workspace locks.
+  told = null;
+  expect(getZoomFactor()).toBe(1.25);
+  told = 2.5;
+  expect(getZoomFactor()).toBe(2.5);
 });
 
 const STATION = { id: 's1', name: 'One', streamUrl: 'https://stream.example' };

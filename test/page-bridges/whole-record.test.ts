@@ -12,7 +12,7 @@ const isCall = (member: unknown): member is Call => typeof member === 'function'
 
 /** Both records as the workspace's own page has them. */
 function wholeRecord(answer: () => unknown) {
-  vi.stubGlobal('window', Object.assign(new EventTarget(), { outerWidth: 600, innerWidth: 400 }));
+  vi.stubGlobal('window', { devicePixelRatio: 1 });
   onTestFinished(() => void vi.unstubAllGlobals());
   const door = playedDoor(answer);
   const { version, ...kelvora } = createPageBridge(door.main, 'linux');

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
+import { systemClock, wait } from '../../src/shared/timers.ts';
 import { realViews } from './real-views.ts';
 
 const { site, open, ask, main, touched, xdotool, desktop } = await realViews();
@@ -114,6 +115,28 @@ test('whoever sends a page elsewhere has an answer, though it asks to stay and s
   expect(view.url()).toBe(site.url('/slow'));
   view.stop();
   await expect.poll(() => view.isLoading()).toBe(false);
+});
+
+test('a page that was closed comes back with its way and what was typed, but no password', async () => {
+  site.serve('/form', '<title>Form</title><input><input type="password">');
+  const view = await open('b', site.url('/before'));
+  await ask('navigate', 'b', site.url('/form'));
+  await view.run("for (const field of document.querySelectorAll('input')) field.value = 'mine'; 0");
+  // The engine hears of it a second later.
+  await wait(systemClock, 1500);
+  await ask('destroy', 'b');
+  const again = await open('b', site.url('/form'));
+  const typed = () => again.run("[...document.querySelectorAll('input')].map(f => f.value).join()");
+  await expect.poll(typed).toBe('mine,');
+  await ask('back', 'b');
+  await expect.poll(() => again.url()).toBe(site.url('/before'));
+
+  await ask('destroy', 'b');
+  const elsewhere = await open('b', site.url('/form'));
+  expect([
+    await elsewhere.run("document.querySelector('input').value"),
+    elsewhere.canGoBack(),
+  ]).toEqual(['', false]);
 });
 
 test('a page that goes by itself, again and again, leads nobody elsewhere', async () => {

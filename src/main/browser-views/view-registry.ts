@@ -45,7 +45,7 @@ export function createViewRegistry({ clock }: { readonly clock: Clock }): ViewRe
   function destroyManagedBrowserView(record: ViewRecord): boolean {
     if (isWordEditor(record) && !record.view.page.isDestroyed()) return false;
     releaseManagedRecord(record);
-    record.view.destroy();
+    record.view.destroy({ keptAs: record.id });
     return true;
   }
 

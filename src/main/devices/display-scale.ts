@@ -25,6 +25,7 @@ export function registerDisplayScaleIpc(
     const window = isTrustedShellSender(event) ? windows.ofPage(event.sender) : null;
     return window === null || window.isDestroyed() ? 1 : safely(() => scaleOf(window), 1);
   });
+  channels.answerRead(DISPLAY_CHANNELS.readZoomFactor, ({ sender }) => sender.zoom());
   channels.handle(DISPLAY_CHANNELS.setZoomFactor, (event, wanted) => {
     if (!isTrustedShellSender(event) || !isFiniteNumber(wanted)) return false;
     return safely(() => {

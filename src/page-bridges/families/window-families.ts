@@ -17,6 +17,7 @@ import {
   WINDOW_CHANNELS,
 } from '../../shared/contracts/page-window-channels.ts';
 import { MAIN_WINDOW_EVENTS } from '../../shared/contracts/workspace-page-channels.ts';
+import { isFiniteNumber } from '../../shared/strict-read.ts';
 import { eitherOf, type MainSide, readEvent } from '../main-side.ts';
 
 export function createWindowControlsBridge({
@@ -92,12 +93,12 @@ export function createPresentationBridge({ request, send, event }: MainSide): Pr
   };
 }
 
-export function createDisplayScaleBridge({ request, event }: MainSide): DisplayScaleBridge {
+export function createDisplayScaleBridge({ request, read, event }: MainSide): DisplayScaleBridge {
   return {
     display: {
       getScaleFactor: () => request(DISPLAY_CHANNELS.readScaleFactor),
       setZoomFactor: factor => request(DISPLAY_CHANNELS.setZoomFactor, factor),
-      getZoomFactor: pageZoomReader(),
+      getZoomFactor: pageZoomReader(read),
       onScaleFactorChanged: event(MAIN_WINDOW_EVENTS.scaleFactorChanged),
     },
   };
@@ -121,29 +122,17 @@ export function createDisplayMediaPickerBridge({
   };
 }
 
-/** Within so long a page has heard of its window's new size, on a busy computer too. */
-const SETTLED_MS = 1000;
-
-/**
- * While a window changes its size, its page knows only one of both widths anew, and would seem
- * zoomed. The pixel ratio changes in the same moment as the zoom, and stays at any size.
- */
-function pageZoomReader(): () => number {
+/** The pixel ratio changes in the same moment as the zoom, which nobody need be asked for before. */
+function pageZoomReader(read: MainSide['read']): () => number {
   let ratio: number | null = null;
   let zoom = 1;
   return () => {
     if (window.devicePixelRatio === ratio) return zoom;
-    // The width is told in whole pixels, which leaves hundredths to rely on.
-    const read = Math.round((100 * window.outerWidth) / window.innerWidth) / 100;
-    if (!Number.isFinite(read) || read <= 0) return 1;
+    const told = read(DISPLAY_CHANNELS.readZoomFactor);
+    // At a lock nobody answers.
+    if (!isFiniteNumber(told) || told <= 0) return zoom;
     ratio = window.devicePixelRatio;
-    zoom = read;
-    const readAt = performance.now();
-    // It may have been read amid such a change.
-    const doubt = () => {
-      if (performance.now() - readAt < SETTLED_MS) ratio = null;
-    };
-    window.addEventListener('resize', doubt, { once: true });
+    zoom = told;
     return zoom;
   };
 }

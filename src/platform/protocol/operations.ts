@@ -104,6 +104,8 @@ export interface Operations {
     load: number;
     url: string;
     headers: Readonly<Record<string, string>>;
+    /** If it has led there, the history kept under this name is taken up, with what was typed. */
+    resumes?: string;
   }): Done;
   'page.go'(args: {
     page: number;
@@ -196,8 +198,8 @@ export interface Operations {
    * It goes on as it was either way. One that says nothing for long lets go.
    */
   'page.ask-to-leave'(args: { page: number; unattended: boolean }): boolean;
-  /** Asks nobody. */
-  'page.destroy'(args: { page: number }): Done;
+  /** Asks nobody. `keptAs`: its history is kept for a while, under that name. */
+  'page.destroy'(args: { page: number; keptAs?: string }): Done;
 
   /** Made hidden. */
   'window.create'(args: WindowMaking): WindowState;

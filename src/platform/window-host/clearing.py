@@ -2,6 +2,7 @@
 
 import json
 
+from kept_histories import forget
 from qt import QtCore, QtWebEngineCore
 from sessions import Profile, sessions
 from wire import Later, operation
@@ -68,6 +69,7 @@ class Clearing(QtWebEngineCore.QWebEnginePage):
 
 @operation("session.clear-stored")
 def clear_stored(session, origin, kinds):
+    forget(sessions[session])
     what = {"origin": origin or "*", "storageTypes": ",".join(KINDS[kind] for kind in kinds)}
     return Clearing(sessions[session], "Storage.clearDataForOrigin", what).later
 

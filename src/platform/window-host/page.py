@@ -81,6 +81,8 @@ class Page(WebPage):
         self.own_move = None
         # Where the main frame went last, and any frame inside it: a redirect comes from there.
         self.sent_to = {True: "", False: ""}
+        # What it shows is the answer to what a form has sent.
+        self.answers_form = False
         # The address that the main frame is loading.
         self.loading = None
         self.committed = False
@@ -188,6 +190,8 @@ class Page(WebPage):
             return
         self.sent_to[main] = text_of(url)
         self.clipboard.follow(url, main)
+        if main:
+            self.answers_form = kind == Navigation.FormSubmittedNavigation
         if main and redirect:
             self.own_load = url if self.own_load else None
         elif main:

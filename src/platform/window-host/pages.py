@@ -4,6 +4,7 @@ import flood_guard
 import page_leaving
 from addresses import text_of
 from full_screen import FullScreen
+from kept_histories import keep, resume
 from page import Action, Page, Setting, pages
 from page_questions import let_ask
 from page_scripts import PAGE
@@ -54,7 +55,7 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
 
 
 @operation("page.load")
-def load(page, load, url, headers):
+def load(page, load, url, headers, resumes=None):
     address = QtCore.QUrl(url)
     if not address.isValid():
         tell("page.failed", page=page, code=INVALID_ADDRESS, url=url)
@@ -68,7 +69,8 @@ def load(page, load, url, headers):
 
     def begin():
         entry.asked_load = load
-        entry.leaving.send(lambda: entry.load(request))
+        if resumes is None or not resume(entry, resumes, url):
+            entry.leaving.send(lambda: entry.load(request))
 
     entry.once_free(begin)
 
@@ -166,6 +168,8 @@ def ask_to_leave(page, unattended):
 
 
 @operation("page.destroy")
-def destroy(page):
+def destroy(page, keptAs=None):
+    if keptAs is not None:
+        keep(pages[page], keptAs)
     destroy_page(pages[page])
     del pages[page]

@@ -62,6 +62,8 @@ export const PRESENTATION_CHANNELS = Object.freeze({
 export const DISPLAY_CHANNELS = Object.freeze({
   readScaleFactor: 'display:get-scale-factor',
   setZoomFactor: 'display:set-zoom-factor',
+  /** Read, not asked: the page waits for it. */
+  readZoomFactor: 'display:get-zoom-factor',
 });
 
 export const DISPLAY_MEDIA_PICKER_CHANNELS = Object.freeze({

@@ -49,7 +49,7 @@ export function viewLoads({ registry, safety, siteFilter, editors }: ViewLoadPor
       }
       if (editors.wantsEditor(record, url)) return { loaded: Promise.resolve() };
       const loaded = record.view.page
-        .load(url)
+        .load(url, phase === 'create' ? { resumes: record.id } : {})
         .catch((error: unknown) => sendLoadFailure(record, error, phase));
       return { loaded };
     },

@@ -1,0 +1,47 @@
+"""
+The way of a page that has closed, with what was typed into its fields but for passwords. It may come
+back: after a lock, or since it was closed by mistake.
+"""
+
+from addresses import text_of
+from qt import QtCore
+
+MOST_KEPT = 50
+MOST_BYTES = 1_000_000
+
+# By the names that the main side gave them, the oldest first.
+histories = {}
+
+
+def keep(page, name):
+    history = page.history()
+    # The engine ends where it writes the history of one that has fallen, or is just being printed.
+    if page.is_empty or page.held is not None or history.count() == 0:
+        return
+    # Taken up, it would show an error in place of asking anew.
+    if page.answers_form:
+        return
+    written = QtCore.QByteArray()
+    QtCore.QDataStream(written, QtCore.QIODevice.OpenModeFlag.WriteOnly) << history
+    if written.size() > MOST_BYTES:
+        return
+    histories.pop(name, None)
+    histories[name] = (page.session, text_of(page.url()), written)
+    if len(histories) > MOST_KEPT:
+        del histories[next(iter(histories))]
+
+
+def resume(page, name, address):
+    """False: nothing is known of it that leads there. A page that has loaded nothing yet takes it."""
+    session, last, written = histories.pop(name, (None, None, None))
+    if session is not page.session or last != address:
+        return False
+    page.own_move = QtCore.QUrl(address)
+    QtCore.QDataStream(written) >> page.history()
+    return True
+
+
+def forget(session):
+    for name, (owner, _, _) in list(histories.items()):
+        if owner is session:
+            del histories[name]
