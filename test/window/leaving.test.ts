@@ -169,3 +169,16 @@ test.each([
     await touched(150, 150, view);
   },
 );
+
+test('a page that hangs keeps what was written in it when the person stops on the way elsewhere', async () => {
+  const view = await open('a', site.url('/one'));
+  await main().page.run(`window.told = [];
+    door.on('managed-browser:event', event => { told.push(event.responsive); }); 0`);
+  const hang = 'for (const end = Date.now() + 6000; Date.now() < end; );';
+  await view.run(`window.words = 'written'; setTimeout(() => { ${hang} }); 0`);
+  void ask('navigate', 'a', site.url('/silent'));
+  await expect.poll(() => main().page.run('told')).toContain(false);
+  await ask('stop', 'a');
+  await expect.poll(() => main().page.run('told')).toContain(true);
+  expect(await view.run('window.words')).toBe('written');
+});

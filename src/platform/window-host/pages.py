@@ -78,20 +78,21 @@ def load(page, load, url, headers, resumes=None):
 @operation("page.go")
 def go(page, to):
     entry = pages[page]
-    entry.once_free(lambda: entry.leaving.send(lambda: move(entry, to)))
+    if to == "stop":
+        entry.once_free(lambda: entry.triggerAction(Action.Stop))
+    else:
+        entry.once_free(lambda: entry.leaving.send(lambda: move(entry, to)))
 
 
 def move(entry, to):
     history = entry.history()
     items = {"back": history.backItem, "forward": history.forwardItem}
     item = items.get(to, history.currentItem)()
-    if to != "stop" and entry.lifecycleState() == Page.LifecycleState.Discarded:
+    if entry.lifecycleState() == Page.LifecycleState.Discarded:
         entry.load(item.url())  # It has fallen: its history leads nowhere any more.
     elif to in items:
         entry.own_move = item.url()
         history.goToItem(item)
-    elif to == "stop":
-        entry.triggerAction(Action.Stop)
     else:
         entry.own_move = entry.url()
         entry.triggerAction(Action.Reload if to == "reload" else Action.ReloadAndBypassCache)
