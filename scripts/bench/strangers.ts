@@ -6,10 +6,11 @@ import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from '../../src/platform/pages.ts';
 import { PIN } from '../../test/support/first-run.ts';
+import { processesBelow } from '../../test/support/processes.ts';
 import { until } from '../../test/window/opened-program.ts';
 import { startVirtualDisplay } from '../display.mjs';
 import { median, msOf } from '../measure.ts';
-import { memoryOf } from '../memory.ts';
+import { memoryOf, ownMemoryOf } from '../memory.ts';
 import { openProgramWithSite } from './opening/opened-program.ts';
 import { GREEDY_PAGE } from './strangers/greedy-page.ts';
 
@@ -19,8 +20,10 @@ const LOCK_EVERY_MS = 20_000;
 const REST_MS = 50;
 /** By then the program has let go of all that it held for pages that are gone, their workers too. */
 const GIVEN_BACK_MS = 60_000;
-/** Of the screen: in the workspace's own page, beside that from outside. */
-const PLACE = [900, 600] as const;
+/** Of the screen: in the workspace's title bar, which no page from outside covers. */
+const PLACE = [1000, 5] as const;
+/** The windows that the page opened are tabs there. */
+const CLOSE_BROWSER = `document.querySelector('.desk-window.browser > .bar > :last-child')?.click(); 0`;
 const RED = '#ff0000';
 
 const display = await startVirtualDisplay();
@@ -43,7 +46,9 @@ interface Measured {
   readonly during: string;
 }
 const [answers, locks]: [Measured[], Measured[]] = [[], []];
-const end = Date.now() + MINUTES * 60_000;
+const start = Date.now();
+const end = start + MINUTES * 60_000;
+const minutes = setInterval(tellMemory, 60_000);
 let falls = 0;
 let memoryBefore = 0;
 while (Date.now() < end) {
@@ -67,6 +72,8 @@ while (Date.now() < end) {
 }
 await workspace();
 await wait(GIVEN_BACK_MS);
+clearInterval(minutes);
+tellMemory();
 const memoryAfter = memoryOf(process.pid);
 
 /** The page does what it wants and a hand points, clicks and types in it, until then. */
@@ -82,9 +89,22 @@ async function liveWith(own: Page, then: number): Promise<Page> {
     const [x, y] = [150 + Math.random() * 400, 150 + Math.random() * 200].map(Math.round);
     const act = Math.random() < 0.1 ? ['click', '1', 'key', 'Escape'] : [];
     execFile('xdotool', ['mousemove', `${x}`, `${y}`, ...act]);
+    await own.run(CLOSE_BROWSER);
     await wait(REST_MS);
   }
   return greedy;
+}
+
+function tellMemory() {
+  const [host] = processesBelow(process.pid, 'window-host/main.py');
+  const main = ownMemoryOf(process.pid);
+  const windows = ownMemoryOf(host?.pid ?? 0);
+  const rest = memoryOf(process.pid) - main - windows;
+  console.log(
+    `after ${((Date.now() - start) / 60_000).toFixed(0)} minutes: main side ${main.toFixed(0)} MiB, ` +
+      `window host ${windows.toFixed(0)}, all others ${rest.toFixed(0)}; ` +
+      `${answers.length} answers, ${locks.length} locks, ${falls} falls`,
+  );
 }
 
 function tell(what: string, measured: readonly Measured[]) {

@@ -50,6 +50,7 @@ export async function openOutsideSite(): Promise<OutsideSite> {
     const { url = '/', headers } = request;
     const { pathname, searchParams } = new URL(url, 'https://outside');
     visits.push(`${headers.host?.split(':')[0]}${url}`);
+    if (visits.length > MOST_VISITS) visits.splice(0, MOST_VISITS / 2);
     const special = ANSWERS[pathname];
     if (special !== undefined) special(response, searchParams, headers);
     else sendPage(response, own.get(pathname) ?? PAGES[pathname] ?? `<title>${pathname}</title>`);
@@ -86,6 +87,8 @@ export async function openOutsideSite(): Promise<OutsideSite> {
 }
 
 const HOST = 'outside.example.com';
+/** A page that asks without an end would fill the memory that is measured beside it. */
+const MOST_VISITS = 20_000;
 
 /** Any other path is an empty page with the path as its title. */
 const PAGES: Readonly<Record<string, string>> = {

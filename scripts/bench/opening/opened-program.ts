@@ -27,8 +27,9 @@ export async function openProgramWithSite(folder: string) {
       const page = await workspace();
       await page.run(`kelvora.managedBrowser.create(${JSON.stringify(view)}); 0`);
       return until(() => {
-        const made = desktop.pages.all().at(-1);
-        return made?.url().startsWith(view.url) ? made : null;
+        // What it opened itself since is newer.
+        const made = desktop.pages.all().filter(({ url }) => url().startsWith(view.url));
+        return made.at(-1);
       });
     },
   };
