@@ -102,8 +102,8 @@ test('a page names any number of kinds of files, and the dialog shows the first'
   await expect.poll(() => windowSizes().length).toBe(1);
 });
 
-test('a page that asks for a colour holds up nothing beside it', async () => {
-  await greedy.run(`const wanted = Object.assign(document.createElement('input'), { type: 'color' });
+test.each(['color', 'file'])('a page that asks for a %s holds up nothing beside it', async type => {
+  await greedy.run(`const wanted = Object.assign(document.createElement('input'), { type: '${type}' });
     document.body.append(wanted);
     onclick = ({ target }) => target === wanted || wanted.click(); 0`);
   await main().page.run('presses = 0; onclick = () => { presses += 1; }; 0');

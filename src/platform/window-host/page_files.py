@@ -19,7 +19,8 @@ LONGEST_KIND = 100
 def choose_files(view, mode, kinds):
     """
     The engine wants the answer within this step. Its own dialog would keep the host from reading what
-    the main side orders meanwhile, so every window would be slow.
+    the main side orders meanwhile, so every window would be slow. Beside this one the person goes on
+    in the workspace, and can lock it.
     """
     dialog = Dialog(view, directory=first_folder())
     dialog.setFileMode(FILES.get(mode, Dialog.FileMode.ExistingFile))
@@ -29,8 +30,11 @@ def choose_files(view, mode, kinds):
         # As Qt wants them, though the person sees the words alone.
         dialog.setNameFilters([f"{words['files']} ({' '.join(patterns)})", everything])
         dialog.setOption(Dialog.Option.HideNameFilterDetails)
-    is_chosen = dialog.exec()
-    files = dialog.selectedFiles() if is_chosen else []
+    over = QtCore.QEventLoop()
+    dialog.finished.connect(over.quit)
+    dialog.show()
+    over.exec()
+    files = dialog.selectedFiles() if dialog.result() else []
     if files:
         remember(files[0])
     dialog.deleteLater()
