@@ -12,6 +12,7 @@ import type { UiKey } from '../../shared/texts/window-texts.ts';
 import { useCard } from '../card-context.ts';
 import { Ask, Turn } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';
+import { useEscape } from '../parts/escape.ts';
 
 export const DOCUMENT_NAMES = {
   terms: 'termsOfUse',
@@ -24,15 +25,10 @@ type OpenLink = (link: number) => void;
 export function DocumentReader({ reading }: { readonly reading: DocumentReading }) {
   const { view, act, t } = useCard();
   const [link, setLink] = useState<number | null>(null);
-  useEffect(() => {
-    const leave = ({ key }: KeyboardEvent) => {
-      if (key !== 'Escape') return;
-      if (link === null) act('closeDocument');
-      else setLink(null);
-    };
-    addEventListener('keydown', leave);
-    return () => removeEventListener('keydown', leave);
-  }, [link, act]);
+  useEscape(() => {
+    if (link === null) act('closeDocument');
+    else setLink(null);
+  });
   const { kind, language, fallback, blocks, links } = reading;
   return (
     <Card wide title={t(DOCUMENT_NAMES[kind])}>

@@ -4,6 +4,7 @@ import type { UiKey } from '../../shared/texts/window-texts.ts';
 import { type CardProps, useCard } from '../card-context.ts';
 import { Ask, Turn } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';
+import { useEscape } from '../parts/escape.ts';
 import { AccessNotices } from '../parts/notices.tsx';
 import { TypedForm } from '../parts/typed.tsx';
 import { useProblem } from '../parts/waits.ts';
@@ -73,6 +74,7 @@ export function RecoveryKeyEntry(props: RecoveryKeyEntryProps) {
   const [hasNoKey, setHasNoKey] = useState(false);
   // Why the PIN or the computer's own key does not open the workspace is told by the card itself.
   const problem = useProblem(unlessAbout(/^LOCAL_(PIN|KEY)_/, view.error));
+  useEscape(hasNoKey ? () => setHasNoKey(false) : onBack);
   if (hasNoKey) return <NoWayIn key="none" onFoundKey={() => setHasNoKey(false)} />;
   return (
     <Card key="key" title={t(title)}>
