@@ -51,6 +51,7 @@ const end = start + MINUTES * 60_000;
 const minutes = setInterval(tellMemory, 60_000);
 let falls = 0;
 let memoryBefore = 0;
+tellMemory();
 while (Date.now() < end) {
   const own = await workspace();
   await own.run(`document.body.append(Object.assign(document.createElement('div'), {
