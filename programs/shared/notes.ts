@@ -20,7 +20,7 @@ export const isWanted = text(200);
 const PLACE = { changedAt: isInstant, id: isUuid };
 export const isNote = record({ ...PLACE, text: text(MAX_NOTE_LENGTH, { least: 0 }) });
 
-/** Notes are read in pages, the latest changed first; a note's place leads to those behind it. */
+/** Notes are read in pages, the newest first; a note's place leads to those behind it. */
 export type NotePlace = Readonly<{ changedAt: string; id: string }>;
 export type NotesPage = Readonly<{
   notes: readonly Note[];

@@ -11,6 +11,7 @@ import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
 import { rememberDesk } from './desk/remembered-desk.ts';
 import { TitleBar } from './desk/title-bar.tsx';
 import { followTitleBarKeys } from './desk/title-bar-keys.ts';
+import { lastWritten } from './desk/written.ts';
 import { keepDisplayAwake } from './display-awake.ts';
 import { followBrokenOff } from './files/broken-off.ts';
 import { followDownloads } from './files/downloads.ts';
@@ -51,7 +52,7 @@ const tabs =
 const rooms = openRooms();
 const { notes, findNotes, kept, tasks, mailboxes, draft, files } = rooms;
 const elsewhere = kelvora && tabs && roomsElsewhere({ program: kelvora, desk, tabs, rooms });
-const { keepDesk } = rememberDesk({ desk, elsewhere, files, clock });
+const { keepDesk } = rememberDesk({ desk, elsewhere, written: lastWritten, files, clock });
 if (elsewhere) void elsewhere.begin();
 else draft.take();
 followBrokenOff(kept, () => desk.open('files'));

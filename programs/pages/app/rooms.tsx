@@ -98,11 +98,10 @@ export function openRooms() {
   const offers = kelvoraLocal?.offers;
 
   const keepDraft = singleFlight(async () => {
-    const text = draft.text();
-    notes.add(...noteParts(text, MAX_NOTE_LENGTH));
-    await tellWhile(texts.keeping, notes.flush());
-    // The person may have written on meanwhile.
-    if (draft.text().startsWith(text)) draft.write(draft.text().slice(text.length));
+    await draft.become(text => {
+      notes.add(...noteParts(text, MAX_NOTE_LENGTH));
+      return tellWhile(texts.keeping, notes.flush());
+    });
     tell(texts.kept);
   });
 

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { openDraft } from '../../../programs/pages/app/draft/draft.ts';
+import { wait } from '../../../src/shared/timers.ts';
 import { manualClock } from '../../support/manual-clock.ts';
 import { memoryStorage } from '../../support/memory-storage.ts';
 
@@ -102,4 +103,22 @@ it('a draft for which the page has no room is read from the workspace again', as
   await clock.advance(1_000);
   storage.setItem = setItem;
   expect((await open(storage)).text()).toBe('half a thought');
+});
+
+it('a lock that comes while a draft becomes notes waits until it is gone', async () => {
+  const { clock, open } = workspace();
+  const draft = await open();
+  draft.write('a thought');
+  await clock.advance(500);
+  void draft.become(() => wait(clock, 2000));
+  let isHeld = false;
+  const held = draft.hold().then(() => {
+    isHeld = true;
+  });
+  draft.write('a thought, and more');
+  await clock.advance(500);
+  expect(isHeld).toBe(false);
+  await clock.advance(2000);
+  await held;
+  expect((await open()).text()).toBe(', and more');
 });

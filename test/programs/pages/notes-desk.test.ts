@@ -226,6 +226,16 @@ describe('the notes on the desk', () => {
     expect(keep.mock.calls).toContainEqual(['b', 'two', changedAt]);
   });
 
+  test('stand where they stood also after they were written on', async () => {
+    const changedAt = '2026-01-01T00:00:00.000Z';
+    desk.told([{ revision: 1, id: 'b', note: { id: 'b', text: 'two', changedAt } }]);
+    for (const text of ['two, three', 'two, three, four']) {
+      desk.write('b', text);
+      await clock.advance(400);
+      expect(keep).toHaveBeenLastCalledWith('b', text, changedAt);
+    }
+  });
+
   test('made of a long text stand in its order, now and when they are read anew', async () => {
     desk.add('first', 'second', 'third');
     expect(shown()).toEqual(['first', 'second', 'third', 'one', 'two']);

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { openTabs } from '../../../programs/pages/app/browser/tabs.ts';
 import { type DeskWindow, openDesk } from '../../../programs/pages/app/desk/desk.ts';
 import { rememberDesk } from '../../../programs/pages/app/desk/remembered-desk.ts';
+import type { Written } from '../../../programs/pages/app/desk/written.ts';
 import { manualClock, settled } from '../../support/manual-clock.ts';
 import { memoryStorage } from '../../support/memory-storage.ts';
 import { playedViews } from '../../support/played-views.ts';
@@ -24,14 +25,22 @@ function remembering() {
     const ports = { browser: playedViews().browser, zoom: () => 1, openOutside: async () => true };
     const tabs = openTabs({ ...ports, desk });
     const elsewhere = { windows: () => out.windows, onChange: () => () => {} };
-    const { keepDesk } = rememberDesk({ desk, elsewhere, files, clock });
+    const places = new Map<string, Written | undefined>();
+    const written = {
+      in: (room: string) => places.get(room),
+      bringBack(windows: readonly DeskWindow[]) {
+        for (const { room, written } of windows) places.set(room, written);
+      },
+      onChange: () => () => {},
+    };
+    const { keepDesk } = rememberDesk({ desk, elsewhere, written, files, clock });
     const rooms = () =>
       desk
         .windows()
         .toSorted((a, b) => b.level - a.level)
         .map(({ room }) => room);
     const addresses = () => tabs.all().map(({ view }) => view.page().address);
-    return { desk, tabs, keepDesk, rooms, addresses };
+    return { desk, tabs, places, keepDesk, rooms, addresses };
   }
   return {
     ...{ begin, clock },
@@ -59,12 +68,14 @@ it('after a lock all stands on the desk, with its tabs, below what was opened si
   }
   before.desk.open('files');
   await settled();
+  before.places.set('notes', { text: 'shopping', at: 12 });
   await before.keepDesk();
 
   const after = begin();
   after.desk.open('draft');
   await expect.poll(after.rooms).toEqual(['draft', 'files', 'browser', 'notes', 'radio']);
   expect(after.addresses()).toEqual(['https://a/', 'https://b/', 'https://moved/']);
+  expect(after.places.get('notes')).toEqual({ text: 'shopping', at: 12 });
   expect(after.tabs.chosen()?.view.page().address).toBe('https://b/');
 });
 

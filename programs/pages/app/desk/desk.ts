@@ -7,6 +7,7 @@ import {
   oneOf,
   record,
   text,
+  whole,
 } from '../../../../src/shared/strict-read.ts';
 import { isKeptTabs, type KeptTabs } from '../browser/kept-tabs.ts';
 import { windowMemory } from '../window-memory.ts';
@@ -48,7 +49,9 @@ export const DESK_WINDOW = {
   /** Of the browser alone. */
   tabs: nullable(isKeptTabs),
 };
-const isDeskWindow = record(DESK_WINDOW);
+/** The text in which the person wrote last, by its own name, and where in it. */
+const isWritten = record({ text: text(40), at: whole(0) });
+const isDeskWindow = record(DESK_WINDOW, { written: isWritten });
 export type DeskWindow = Guarded<typeof isDeskWindow>;
 const areDeskWindows = listOf(isDeskWindow);
 

@@ -4,12 +4,14 @@ import { parseJson } from '../../../../src/shared/strict-read.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
 import { DESK_FILE } from '../../../shared/desk.ts';
 import type { WorkspaceFiles } from '../workspace.ts';
-import { type Desk, withBelow } from './desk.ts';
+import { type Desk, type DeskWindow, withBelow } from './desk.ts';
+import type { lastWritten } from './written.ts';
 
 export interface RememberedDeskPorts {
   readonly desk: Pick<Desk, 'isNew' | 'windows' | 'bringBack' | 'onChange'>;
   /** What has left the desk for windows of its own, which a lock ends too. */
   readonly elsewhere?: Pick<Desk, 'windows' | 'onChange'> | undefined;
+  readonly written: typeof lastWritten;
   readonly files: Pick<WorkspaceFiles, 'read' | 'write'>;
   readonly clock: Clock;
 }
@@ -18,19 +20,22 @@ export interface RememberedDeskPorts {
 const PAUSE_MS = 2000;
 
 /** A lock ends the page with all that it remembers itself: the workspace has the desk until it opens again. */
-export function rememberDesk({ desk, elsewhere, files, clock }: RememberedDeskPorts) {
+export function rememberDesk({ desk, elsewhere, written, files, clock }: RememberedDeskPorts) {
   /** What the workspace has. Null: nobody has read it yet, and nothing may take its place. */
   let remembered: string | null = null;
   let isWaiting = false;
 
   const keepDesk = singleFlight(async () => {
     while (remembered !== null) {
-      const now = JSON.stringify((elsewhere?.windows() ?? []).reduce(withBelow, desk.windows()));
+      const windows = (elsewhere?.windows() ?? []).reduce(withBelow, desk.windows());
+      const now = JSON.stringify(windows.map(withWritten));
       if (now === remembered) return;
       if (!(await succeeds(files.write(DESK_FILE, new Blob([now]))))) return;
       remembered = now;
     }
   });
+
+  const withWritten = (window: DeskWindow) => ({ ...window, written: written.in(window.room) });
 
   async function readLast(): Promise<unknown> {
     try {
@@ -45,10 +50,12 @@ export function rememberDesk({ desk, elsewhere, files, clock }: RememberedDeskPo
 
   async function begin() {
     if (desk.isNew) desk.bringBack(await readLast());
+    written.bringBack(desk.windows());
     remembered = '';
     keepSoon();
     desk.onChange(keepSoon);
     elsewhere?.onChange(keepSoon);
+    written.onChange(keepSoon);
   }
   function keepSoon() {
     if (isWaiting) return;

@@ -3,6 +3,7 @@ import { MAX_NOTE_LENGTH } from '../../../shared/notes.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
 import { useRoomKeys } from '../desk/room-keys.ts';
+import { useCaret, useWrittenBefore } from '../desk/written.ts';
 import { printHere } from '../paper/text-acts.ts';
 import { TextMenu } from '../paper/text-menu.tsx';
 import { useChanges } from '../use-changes.ts';
@@ -27,6 +28,8 @@ export function DraftWindow({ draft, keep, actsFor }: DraftWindowProps) {
     // All is kept without being asked for.
     s: () => void draft.hold().then(() => tell(texts.kept)),
   });
+  useCaret(field, 'draft', 'draft');
+  useWrittenBefore('draft', ({ at }) => field.current?.setSelectionRange(at, at), draft.isRead());
   const count = noteParts(text, MAX_NOTE_LENGTH).length;
   return (
     <div class="draft-room">

@@ -31,7 +31,9 @@ export function openDraft({ storage, files, notesKept, clock }: DraftPorts) {
   let text: string | null = null;
   let held: string | null = null;
 
-  const hold = singleFlight(async () => {
+  let becoming: Promise<unknown> = Promise.resolve();
+
+  const holdText = singleFlight(async () => {
     while (text !== null && text !== held) {
       await wait(clock, PAUSE_MS);
       const next = text;
@@ -43,6 +45,12 @@ export function openDraft({ storage, files, notesKept, clock }: DraftPorts) {
     // It may just have become a note, and is let go only once that is kept.
     await notesKept();
     await files.remove(DRAFT_FILE);
+  }
+
+  async function hold() {
+    // Only then it is known what of the text is left.
+    await becoming;
+    await holdText();
   }
 
   /** Without room for it there, a page that is loaded anew reads what the workspace holds. */
@@ -58,7 +66,7 @@ export function openDraft({ storage, files, notesKept, clock }: DraftPorts) {
     text = next;
     store(next);
     changed.tell();
-    void hold();
+    void holdText();
   }
 
   async function read() {
@@ -87,7 +95,7 @@ export function openDraft({ storage, files, notesKept, clock }: DraftPorts) {
       isHere = true;
       text = storage.getItem(STORED);
       changed.tell();
-      void (text === null ? read() : hold());
+      void (text === null ? read() : holdText());
     },
     /** Ends when another window may take it, with every word. */
     async letGo() {
@@ -99,6 +107,15 @@ export function openDraft({ storage, files, notesKept, clock }: DraftPorts) {
       changed.tell();
     },
     write,
+    /** Lets its text go once that is kept elsewhere. A lock waits for both, or the person would have it twice. */
+    async become(keep: (text: string) => Promise<unknown>) {
+      const kept = text ?? '';
+      becoming = keep(kept).then(() => {
+        // The person may have written on meanwhile.
+        if (text?.startsWith(kept)) write(text.slice(kept.length));
+      });
+      await becoming;
+    },
     discard: () => write(''),
     /** Ends when the workspace holds all of it. */
     hold,

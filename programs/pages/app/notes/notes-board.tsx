@@ -2,6 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { MAX_NOTE_LENGTH, type Note } from '../../../shared/notes.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
+import { lastWritten, useCaret } from '../desk/written.ts';
 import { TextMenu } from '../paper/text-menu.tsx';
 import { addedLetters } from '../typing/added-letters.ts';
 import { texts } from '../words.ts';
@@ -125,14 +126,14 @@ function NoteCard({ desk, note, row, column, isOpen, onOpen, found, actsFor }: N
   const card = useRef<HTMLElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   const [isRefused, setRefused] = useState(false);
+  useCaret(field, 'notes', note.id);
   useLayoutEffect(() => {
     if (!field.current) return;
     if (!isOpen) field.current.scrollTop = 0;
     else if (!card.current?.contains(document.activeElement)) {
-      const at = found === '' ? -1 : note.text.indexOf(found);
-      const end = at + found.length;
+      const caret = caretIn(note, found);
       // Nothing is selected: the next letter would take its place.
-      if (at >= 0) field.current.setSelectionRange(end, end);
+      if (caret !== null) field.current.setSelectionRange(caret, caret);
       field.current.focus();
     }
   }, [isOpen]);
@@ -179,4 +180,12 @@ function NoteCard({ desk, note, row, column, isOpen, onOpen, found, actsFor }: N
       </button>
     </article>
   );
+}
+
+/** Behind the line by which it was found, or where the person wrote last. */
+function caretIn({ id, text }: Note, found: string): number | null {
+  const line = found === '' ? -1 : text.indexOf(found);
+  if (line >= 0) return line + found.length;
+  const last = lastWritten.in('notes');
+  return last?.text === id ? last.at : null;
 }

@@ -76,7 +76,7 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
   let readingFor: number | null = null;
   let failing = false;
   let deleted: readonly Deleted[] = [];
-  /** Of notes whose place is not the first, though they are new to the workspace. */
+  /** Since when a note has its place among the others, however often it is written on. */
   const moments = new Map<string, string>();
   let unkeptSince: number | null = null;
   let cancelPause = () => {};
@@ -102,7 +102,8 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
       // After a loss nobody can tell what came later, so it is kept once more.
       if (connection !== connections) return 'lost';
       unkept.kept(id, text);
-      hear({ revision, id, note: text === null ? null : { id, text, changedAt: '' } });
+      const changedAt = moments.get(id) ?? '';
+      hear({ revision, id, note: text === null ? null : { id, text, changedAt } });
       return 'kept';
     } catch {
       return 'failed';
@@ -196,14 +197,16 @@ export function notesDesk({ keep, read, unkept, clock }: DeskPorts): NotesDesk {
       }));
       notes = [...added, ...notes];
       for (const { id, text, changedAt } of added) {
-        if (others.length > 0) moments.set(id, changedAt);
+        moments.set(id, changedAt);
         change(id, text);
       }
       return added[0]?.id ?? '';
     },
     write(id: string, text: string) {
       notes = notes.map(note => (note.id === id ? { ...note, text } : note));
-      moments.delete(id);
+      // The person finds it again where it stood.
+      const { changedAt = '' } = notes.find(note => note.id === id) ?? {};
+      if (changedAt !== '') moments.set(id, changedAt);
       change(id, text);
     },
     remove(id: string) {

@@ -3,6 +3,7 @@ import { numberLocale } from '../../../../src/shared/interface-language.ts';
 import { text } from '../../../../src/shared/strict-read.ts';
 import { tell } from '../desk/notices.tsx';
 import { useRoomKeys } from '../desk/room-keys.ts';
+import { useWrittenBefore } from '../desk/written.ts';
 import { printHere } from '../paper/text-acts.ts';
 import { useChanges } from '../use-changes.ts';
 import { wanted } from '../wanted.ts';
@@ -45,6 +46,8 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
     setInHand(id);
   };
   const place = useRef<HTMLElement>(null);
+  // An open note takes the keyboard, which belongs to the room in front.
+  useWrittenBefore('notes', ({ text }) => place.current?.closest('.front') && setInHand(text));
   const add = () => setInHand(desk.add());
   useRoomKeys(place, {
     z: undo,

@@ -1,0 +1,45 @@
+import type { RefObject } from 'preact';
+import { useLayoutEffect } from 'preact/hooks';
+import { listenerList } from '../../../../src/shared/listeners.ts';
+import { shownValue } from '../shown-value.ts';
+import { useChanges } from '../use-changes.ts';
+import type { DeskWindow, Room } from './desk.ts';
+
+export type Written = NonNullable<DeskWindow['written']>;
+
+/** Where the person has written since the page began, and where they had before a lock. */
+const places = new Map<Room, Written>();
+const earlier = shownValue<readonly DeskWindow[]>([]);
+const changed = listenerList();
+
+const earlierIn = (room: Room) => earlier.now().find(window => window.room === room)?.written;
+
+/** In which text of a room the person wrote last, and where in it. */
+export const lastWritten = Object.freeze({
+  in: (room: Room): Written | undefined => places.get(room) ?? earlierIn(room),
+  bringBack: earlier.become,
+  onChange: changed.add,
+});
+
+/** Shows a room once where the person wrote in it before the lock. */
+export function useWrittenBefore(room: Room, show: (written: Written) => void, isReady = true) {
+  useChanges(earlier.onChange);
+  const written = earlierIn(room);
+  useLayoutEffect(() => {
+    if (isReady && written && !places.has(room)) show(written);
+  }, [isReady, written]);
+}
+
+/** Follows the caret as the person moves it: a text that is only shown anew moves it too. */
+export function useCaret(field: RefObject<HTMLTextAreaElement | null>, room: Room, text: string) {
+  useLayoutEffect(() => {
+    const follow = () => {
+      if (!field.current) return;
+      places.set(room, { text, at: field.current.selectionEnd });
+      changed.tell();
+    };
+    const acts = ['input', 'keyup', 'pointerup'];
+    for (const act of acts) field.current?.addEventListener(act, follow);
+    // The field goes with its listeners.
+  }, [room, text]);
+}
