@@ -75,7 +75,7 @@ function bringIntoSight(tab: Element | null | undefined) {
 }
 
 function OneTab({ tab, tabs }: { readonly tab: Tab; readonly tabs: Tabs }) {
-  const { isAudible } = tab.view.page();
+  const { isAudible, isLoading } = tab.view.page();
   const isChosen = tabs.chosen() === tab;
   const name = nameOf(tab);
   const close = () => void tabs.close(tab.id);
@@ -97,6 +97,7 @@ function OneTab({ tab, tabs }: { readonly tab: Tab; readonly tabs: Tabs }) {
         type="button"
         role="tab"
         aria-selected={isChosen}
+        aria-busy={isLoading}
         tabIndex={isChosen ? 0 : -1}
         title={name}
         onClick={() => tabs.choose(tab.id)}

@@ -33,7 +33,7 @@ export const BROWSER_TEXTS = {
     'On the way, others could read what you send and change what you see, so the workspace does not open it. Most sites have an encrypted address too.',
     'في الطريق يمكن لآخرين قراءة ما ترسله وتغيير ما تراه، لذلك لا تفتحه مساحة العمل. ولمعظم المواقع عنوان مشفّر أيضًا.',
   ),
-  tryEncrypted: p('ניסיון בהצפנה', 'Try it encrypted', 'المحاولة بالتشفير'),
+  tryEncrypted: p('ניסיון עם הצפנה', 'Try it encrypted', 'المحاولة بالتشفير'),
   untrusted: p(
     'האתר לא הצליח להוכיח שהוא {site}.',
     'This site could not prove that it is {site}.',
