@@ -7,6 +7,7 @@ import time
 
 from cookies import Cookies
 from downloads import take_download
+from kept_histories import forget
 from processes import beginning_of
 from qt import QtCore, QtWebEngineCore
 from schemes import Answers
@@ -197,6 +198,8 @@ def share_screens(session, on):
 
 @operation("session.clear")
 def clear(session):
+    # Sites put into it what they would know the person by.
+    forget(sessions[session])
     return sessions[session].clear()
 
 

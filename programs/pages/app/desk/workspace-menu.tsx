@@ -73,8 +73,9 @@ function tellRefusal(code: string | undefined) {
   else if (code !== undefined && code !== 'LOCAL_SHELL_CANCELLED') tell(texts.notDone);
 }
 
-/** No page from outside stays open over it. */
+/** No page from outside stays open over it, nor what was typed there. */
 async function forgetSites({ browser }: LocalShellBridge, tabs: Tabs): Promise<void> {
+  if (!(await tabs.mayClose())) return;
   const answer = await browser.clearBrowsingData().catch(() => undefined);
   if (!answer?.ok) tellRefusal(answer?.code);
   else tell(answer.left ? texts.sitesRemember : texts.sitesForgotten);
