@@ -71,6 +71,21 @@ test('a page that hangs when it is closed keeps nothing', async () => {
   expect(await outcomeOf((await open()).page, LOOK)).toBe(',0,0,0,0');
 });
 
+test.each([true, false])(
+  'the way of a closed page is forgotten with the rest: %s',
+  async isCleared => {
+    const session = desktop.sessions.fromPartition('persist:left');
+    const view = desktop.views.create({ session });
+    for (const path of ['/one', '/two']) await view.page.load(site.url(path));
+    view.destroy({ keptAs: 'tab' });
+    if (isCleared) await session.clearData();
+    const { page, destroy } = desktop.views.create({ session });
+    await page.load(site.url('/two'), { resumes: 'tab' });
+    expect(page.canGoBack()).toBe(!isCleared);
+    destroy();
+  },
+);
+
 test('what was kept of the net is asked for anew', async () => {
   const { page } = desktop.windows.create({ width: 300, height: 200 });
   await page.load(site.url('/page'));

@@ -2,7 +2,7 @@
 
 import json
 
-from kept_histories import forget
+import kept_histories
 from qt import QtCore, QtWebEngineCore
 from sessions import Profile, sessions
 from wire import Later, operation
@@ -69,7 +69,7 @@ class Clearing(QtWebEngineCore.QWebEnginePage):
 
 @operation("session.clear-stored")
 def clear_stored(session, origin, kinds):
-    forget(sessions[session])
+    kept_histories.forget(sessions[session])
     what = {"origin": origin or "*", "storageTypes": ",".join(KINDS[kind] for kind in kinds)}
     return Clearing(sessions[session], "Storage.clearDataForOrigin", what).later
 

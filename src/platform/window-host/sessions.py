@@ -5,6 +5,7 @@ import shutil
 import signal
 import time
 
+import kept_histories
 from cookies import Cookies
 from downloads import take_download
 from kept_histories import forget
@@ -125,6 +126,7 @@ class Session:
         """
         if self.pages:
             raise Refusal("failed", "the session still has pages")
+        kept_histories.forget(self)
         if self.going:
             return True
         self.close()
