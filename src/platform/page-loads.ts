@@ -19,8 +19,8 @@ export interface PageLoads {
   ask(url: string, begin: (load: number) => void): Promise<void>;
   /** Null: a load that the page or the person began. */
   started(load: number | null): void;
-  /** Whatever else is running goes on. */
-  refused(load: number): void;
+  /** This one alone, without another document; whatever else is running goes on. */
+  ended(load: number, isThere: boolean): void;
   finished(): void;
   failed(error: LoadError): void;
   /** The page's end ends all its loads. */
@@ -61,7 +61,8 @@ export function pageLoads(): PageLoads {
       settle(other => other === running || (load !== null && other < load), replaced);
       running = load ?? 'other';
     },
-    refused: (load: number) => settle(other => other === load, replaced),
+    ended: (load: number, isThere: boolean) =>
+      settle(other => other === load, isThere ? undefined : replaced),
     finished() {
       settle(load => load === running);
       running = null;

@@ -290,7 +290,7 @@ export function openPage(
       loads.started(load);
       events.tell('did-start-navigation', url);
     },
-    stays: loads.refused,
+    loadEnded: loads.ended,
     went({ url, inPlace, canGoBack, canGoForward }: HostEvents['page.went']) {
       Object.assign(state, { url, canGoBack, canGoForward });
       events.tell(inPlace ? 'did-navigate-in-page' : 'did-navigate', url);

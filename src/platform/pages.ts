@@ -65,7 +65,7 @@ export function createPages(ports: PagePorts): PageKeeper {
     });
 
   on('page.started', ({ started }, args) => started(args));
-  on('page.stays', ({ stays }, { load }) => stays(load));
+  on('page.load-ended', ({ loadEnded }, { load, isThere }) => loadEnded(load, isThere));
   on('page.went', ({ went }, args) => went(args));
   on('page.finished', ({ finished }) => finished());
   on('page.failed', ({ failed }, { code, url, word }) => failed(new LoadError(code, url, word)));

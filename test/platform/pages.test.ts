@@ -37,13 +37,15 @@ test('a load that another one replaces ends as cancelled, whatever the page did 
   expect(page.isLoading()).toBe(false);
 });
 
-test('a load that the page holds back ends, and what the page loads itself goes on', async () => {
+test('a load without another document ends, and what the page loads itself goes on', async () => {
   const { host, page } = await onePage();
   host.reply('page.load', () => null);
   host.fire('page.started', { page: page.id, url: 'https://own.test/', load: null });
-  const held = page.load('https://a.test/');
-  host.fire('page.stays', { page: page.id, load: 1 });
+  const [held, place] = [page.load('https://a.test/'), page.load('https://own.test/#place')];
+  host.fire('page.load-ended', { page: page.id, load: 1, isThere: false });
+  host.fire('page.load-ended', { page: page.id, load: 2, isThere: true });
   await expect(held).rejects.toMatchObject({ errno: -3 });
+  await place;
   expect(page.isLoading()).toBe(true);
   host.fire('page.finished', { page: page.id });
   expect(page.isLoading()).toBe(false);

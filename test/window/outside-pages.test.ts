@@ -45,6 +45,17 @@ test('a text is found place by place, and the last one can be used', async () =>
   await expect.poll(selected).toBe('');
 });
 
+test('a place in the page that is shown already is reached without another document', async () => {
+  const page = await shown('/links');
+  await page.run('isSame = true; 0');
+  for (const place of ['#place', '#עוד מקום']) await page.load(site.url(`/links${place}`));
+  expect([await page.run('isSame'), page.isLoading(), page.canGoBack()]).toEqual([
+    true,
+    false,
+    true,
+  ]);
+});
+
 test('an address is downloaded for the page, whether or not its length is known', async () => {
   const page = await shown('/links');
   const folder = await temporaryFolder();

@@ -30,8 +30,11 @@ export interface HostEvents {
 
   /** The main frame begins to load another document. `load`: that of `page.load`; null: any other. */
   'page.started': { page: number; url: string; load: number | null };
-  /** The load does not even begin: the page wants to stay, and the person is asked above it. */
-  'page.stays': { page: number; load: number };
+  /**
+   * The load of `page.load` begins no other document. `isThere`: it leads to a place in the same one,
+   * and `page.went` follows; else the page wants to stay, and the person is asked above it.
+   */
+  'page.load-ended': { page: number; load: number; isThere: boolean };
   /** It shows another address; `inPlace`: within the same document. */
   'page.went': {
     page: number;

@@ -77,6 +77,8 @@ class Page(WebPage):
         # The number of a `page.load` that has not begun, and the address it has led to since.
         self.asked_load = None
         self.own_load = None
+        # The place in a page to which the former leads.
+        self.asked_place = ""
         # Where the main side last sent it by its history or a reload.
         self.own_move = None
         # Where the main frame went last, and any frame inside it: a redirect comes from there.
@@ -183,9 +185,8 @@ class Page(WebPage):
             self.downloads.go(own)
         may_go = own or self._may_go(url, main, self.sent_to[main] if redirect else None)
         if not self.leaving.may_set_out(request, own, may_go):
-            if own and self.asked_load is not None:
-                self._tell("page.stays", load=self.asked_load)
-                self.asked_load = None
+            if own:
+                self._end_asked_load(False)
             request.reject()
             return
         self.sent_to[main] = text_of(url)
@@ -210,6 +211,12 @@ class Page(WebPage):
             redirectedFrom=redirected_from,
             byPerson=url.scheme() != "https" and self.view.gestures.take(),
         )
+
+    def _end_asked_load(self, is_there):
+        """It begins no other document."""
+        load, self.asked_load = self.asked_load, None
+        if load is not None:
+            self._tell("page.load-ended", load=load, isThere=is_there)
 
     def _begin(self, url):
         if self.loading is not None:
@@ -240,6 +247,8 @@ class Page(WebPage):
 
     def _went(self, url):
         in_place = self.loading is None or self.committed
+        if in_place and self.asked_place and QtCore.QUrl(url).fragment() == self.asked_place:
+            self._end_asked_load(True)
         self.committed, self.is_empty = True, False
         self.setZoomFactor(self.zoom)  # The engine forgets it with every new site.
         history = self.history()

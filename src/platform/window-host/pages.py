@@ -68,7 +68,7 @@ def load(page, load, url, headers, resumes=None):
         entry.session.greet()
 
     def begin():
-        entry.asked_load = load
+        entry.asked_load, entry.asked_place = load, address.fragment()
         if resumes is None or not resume(entry, resumes, url):
             entry.leaving.send(lambda: entry.load(request))
 

@@ -59,6 +59,27 @@ test('a page that cannot be had is told once by the engine and once by who asked
   ]);
 });
 
+test('a place in the page that is shown already is no load that goes on', async () => {
+  const { main, page, host, news } = await openView();
+  const url = `${page.url()}#place`;
+  host.reply('page.load', ({ load }) => {
+    host.fire('page.load-ended', { page: page.id, load, isThere: true });
+    host.fire('page.went', {
+      page: page.id,
+      url,
+      inPlace: true,
+      canGoBack: true,
+      canGoForward: false,
+    });
+    return null;
+  });
+  expect(await main.ask('navigate', 'a', url)).toEqual({ success: true });
+  expect(news()).toMatchObject([
+    { type: 'navigated', url },
+    { type: 'loading', loading: false, url },
+  ]);
+});
+
 test('data of one site or of all is forgotten, cookies only where it is wanted', async () => {
   const { main, host, news } = await openView();
   await main.ask('clearSiteData', 'a', { includeCookies: false });

@@ -67,7 +67,12 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
         syncWhatsAppWebLayout(page);
         arrived(url);
       });
-      page.on('did-navigate-in-page', arrived);
+      page.on('did-navigate-in-page', url => {
+        arrived(url);
+        // The person may have asked for that place, and waits for the page to be there.
+        if (!page.isLoading())
+          tell(record, { type: 'loading', loading: false, ...whereabouts(page) });
+      });
       page.on('did-finish-load', () => {
         tell(record, { type: 'ready', ...whereabouts(page) });
         tell(record, { type: 'loading', loading: false, ...whereabouts(page) });
