@@ -9,6 +9,7 @@ import { openDesk } from './desk/desk.ts';
 import { DeskWindows, deskSize } from './desk/desk-windows.tsx';
 import { tell } from './desk/notices.tsx';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
+import { followTitleBarKeys } from './desk/title-bar-keys.ts';
 import { remoteDownloads } from './files/shared-downloads.ts';
 import { hearProgram } from './hear-program.ts';
 import { PanelBar } from './panels/panel-bar.tsx';
@@ -45,6 +46,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   const rooms = openRooms();
   const { notes, draft } = rooms;
   hearProgram(program, desk, tabs);
+  followTitleBarKeys(desk);
   followEndedPages(tabs);
   const mayClose = guardClose(program, rooms, tabs);
   const takeDraft = () => room === 'draft' && draft.take();
