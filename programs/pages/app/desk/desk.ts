@@ -128,7 +128,6 @@ export function openDesk({
     bringBack(earlier: unknown) {
       if (!areDeskWindows(earlier) || earlier.length === 0) return;
       const since = windows.filter(({ id }) => id !== begunWith?.id);
-      // The engine of the windows knows no `toSorted` yet.
       const fromTop = [...earlier].sort((one, other) => other.level - one.level);
       become(fromTop.reduce(withBelow, since));
     },
