@@ -28,8 +28,11 @@ export function FilesList({ all, files, copies, chosen, choose, show, last }: Fi
   // Where one was deleted, the next one stands in its place.
   const at = found < 0 ? Math.min(place.current, all.length - 1) : found;
   place.current = at;
-  // Whoever comes back from a file, or walks on, finds its row in sight.
-  const [wanted, setWanted] = useState(last !== null);
+  // Whoever comes back from a file, or walks on, finds its row in sight. Where the list comes later than
+  // its room, that has kept the keyboard for it.
+  const [wanted, setWanted] = useState(
+    () => last !== null || document.activeElement?.matches('.desk-window.files') === true,
+  );
   useLayoutEffect(() => {
     if (!wanted || height === 0 || at < 0) return;
     const row = list.current?.querySelector<HTMLElement>(`[data-at="${at}"]`);
