@@ -48,12 +48,20 @@ test('a text is found place by place, and the last one can be used', async () =>
 test('a place in the page that is shown already is reached without another document', async () => {
   const page = await shown('/links');
   await page.run('isSame = true; 0');
-  for (const place of ['#place', '#עוד מקום']) await page.load(site.url(`/links${place}`));
+  for (const place of ['#place', '#עוד מקום', '#']) await page.load(site.url(`/links${place}`));
   expect([await page.run('isSame'), page.isLoading(), page.canGoBack()]).toEqual([
     true,
     false,
     true,
   ]);
+});
+
+test('a load that is stopped before it has begun ends all the same', async () => {
+  const page = await shown('/links');
+  const stopped = page.load(site.url('/silent'));
+  page.stop();
+  await expect(stopped).rejects.toMatchObject({ errno: -3 });
+  expect(page.isLoading()).toBe(false);
 });
 
 test('an address is downloaded for the page, whether or not its length is known', async () => {

@@ -32,7 +32,7 @@ export interface HostEvents {
   'page.started': { page: number; url: string; load: number | null };
   /**
    * The load of `page.load` begins no other document. `isThere`: it leads to a place in the same one,
-   * and `page.went` follows; else the page wants to stay, and the person is asked above it.
+   * and `page.went` follows; else it was stopped, or the page wants to stay and the person is asked.
    */
   'page.load-ended': { page: number; load: number; isThere: boolean };
   /** It shows another address; `inPlace`: within the same document. */

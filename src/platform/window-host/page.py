@@ -74,11 +74,11 @@ class Page(WebPage):
         # How it went, until the page is as good as new.
         self.loss = None
         self.had_keyboard = False
-        # The number of a `page.load` that has not begun, and the address it has led to since.
+        # The number and the address of a `page.load` that has not begun.
         self.asked_load = None
+        self.asked_address = QtCore.QUrl()
+        # The address to which the last one has led since.
         self.own_load = None
-        # The place in a page to which the former leads.
-        self.asked_place = ""
         # Where the main side last sent it by its history or a reload.
         self.own_move = None
         # Where the main frame went last, and any frame inside it: a redirect comes from there.
@@ -186,7 +186,7 @@ class Page(WebPage):
         may_go = own or self._may_go(url, main, self.sent_to[main] if redirect else None)
         if not self.leaving.may_set_out(request, own, may_go):
             if own:
-                self._end_asked_load(False)
+                self.end_asked_load(False)
             request.reject()
             return
         self.sent_to[main] = text_of(url)
@@ -212,7 +212,7 @@ class Page(WebPage):
             byPerson=url.scheme() != "https" and self.view.gestures.take(),
         )
 
-    def _end_asked_load(self, is_there):
+    def end_asked_load(self, is_there):
         """It begins no other document."""
         load, self.asked_load = self.asked_load, None
         if load is not None:
@@ -247,8 +247,9 @@ class Page(WebPage):
 
     def _went(self, url):
         in_place = self.loading is None or self.committed
-        if in_place and self.asked_place and QtCore.QUrl(url).fragment() == self.asked_place:
-            self._end_asked_load(True)
+        asked = self.asked_address
+        if in_place and asked.hasFragment() and asked.fragment() == QtCore.QUrl(url).fragment():
+            self.end_asked_load(True)
         self.committed, self.is_empty = True, False
         self.setZoomFactor(self.zoom)  # The engine forgets it with every new site.
         history = self.history()

@@ -68,7 +68,7 @@ def load(page, load, url, headers, resumes=None):
         entry.session.greet()
 
     def begin():
-        entry.asked_load, entry.asked_place = load, address.fragment()
+        entry.asked_load, entry.asked_address = load, address
         if resumes is None or not resume(entry, resumes, url):
             entry.leaving.send(lambda: entry.load(request))
 
@@ -79,9 +79,14 @@ def load(page, load, url, headers, resumes=None):
 def go(page, to):
     entry = pages[page]
     if to == "stop":
-        entry.once_free(lambda: entry.triggerAction(Action.Stop))
+        entry.once_free(lambda: stop(entry))
     else:
         entry.once_free(lambda: entry.leaving.send(lambda: move(entry, to)))
+
+
+def stop(entry):
+    entry.triggerAction(Action.Stop)
+    entry.end_asked_load(False)
 
 
 def move(entry, to):

@@ -1,4 +1,3 @@
-import type { Page } from '../../../platform/pages.ts';
 import type { WordEditors } from '../editors/word-editors.ts';
 import type { PermissionDecision } from '../managed-session-security.ts';
 import type { ViewRecord } from '../view-record.ts';
@@ -10,6 +9,7 @@ import { sanitizePrintOptions } from './print-options.ts';
 import type { SafetyDecisions } from './safety-decisions.ts';
 import { answerViewKeys } from './view-keys.ts';
 import type { ViewLoads } from './view-loads.ts';
+import { historyState, whereabouts } from './whereabouts.ts';
 
 /** What the page around a view hears of the page inside it. */
 export interface ViewContents {
@@ -67,12 +67,7 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
         syncWhatsAppWebLayout(page);
         arrived(url);
       });
-      page.on('did-navigate-in-page', url => {
-        arrived(url);
-        // The person may have asked for that place, and waits for the page to be there.
-        if (!page.isLoading())
-          tell(record, { type: 'loading', loading: false, ...whereabouts(page) });
-      });
+      page.on('did-navigate-in-page', arrived);
       page.on('did-finish-load', () => {
         tell(record, { type: 'ready', ...whereabouts(page) });
         tell(record, { type: 'loading', loading: false, ...whereabouts(page) });
@@ -119,12 +114,4 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
       if (record !== undefined) tell(record, { type, permission, status, url });
     },
   });
-}
-
-export function whereabouts(page: Page) {
-  return { url: page.url(), title: page.title(), ...historyState(page) };
-}
-
-function historyState(page: Page) {
-  return { canGoBack: page.canGoBack(), canGoForward: page.canGoForward() };
 }

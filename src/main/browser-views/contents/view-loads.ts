@@ -7,6 +7,7 @@ import type { ViewRecord } from '../view-record.ts';
 import type { ViewRegistry } from '../view-registry.ts';
 import { refusedNavigation } from './address-rules.ts';
 import type { SafetyDecisions } from './safety-decisions.ts';
+import { whereabouts } from './whereabouts.ts';
 
 /** Loads what the page around a view asks for, and tells it what went wrong. */
 export interface ViewLoads {
@@ -48,9 +49,19 @@ export function viewLoads({ registry, safety, siteFilter, editors }: ViewLoadPor
         return { refused: refusal.reason };
       }
       if (editors.wantsEditor(record, url)) return { loaded: Promise.resolve() };
-      const loaded = record.view.page
+      const { page } = record.view;
+      const loaded = page
         .load(url, phase === 'create' ? { resumes: record.id } : {})
-        .catch((error: unknown) => sendLoadFailure(record, error, phase));
+        .catch((error: unknown) => sendLoadFailure(record, error, phase))
+        .then(() => {
+          // Where no other document came, nothing else says so: it was stopped, or led to a place in the page.
+          if (page.isLoading()) return;
+          registry.sendRecordEvent(record, {
+            type: 'loading',
+            loading: false,
+            ...whereabouts(page),
+          });
+        });
       return { loaded };
     },
     sendLoadFailure,
