@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { DESK_FILE } from '../../programs/shared/desk.ts';
 import { detachedTable } from '../../src/main/page-windows/detached-table.ts';
 import { setupDetachedHandlers } from '../../src/main/page-windows/detached-windows.ts';
 import { guardedWindows } from '../../src/main/page-windows/guarded-windows.ts';
@@ -60,6 +61,9 @@ test('a page from outside goes to a window of its own and back with all that was
   // The taskbar calls it by what it shows now.
   await page.run('document.title = "typed on"');
   await expect.poll(() => xdotool('search', '--name', '^typed on$')).not.toBe('');
+  // A lock would end both windows, and the workspace bring back what stands there now.
+  const remembered = () => String(workspace.files.get(DESK_FILE));
+  await expect.poll(remembered).toContain('typed on');
   await press('.title-act', own);
   await expect.poll(() => [isIn() === main(), panel()]).toEqual([true, undefined]);
   expect(await page.run('document.querySelector("input").value')).toBe('half a thought');

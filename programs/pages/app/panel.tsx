@@ -13,8 +13,15 @@ import { followTitleBarKeys } from './desk/title-bar-keys.ts';
 import { remoteDownloads } from './files/shared-downloads.ts';
 import { hearProgram } from './hear-program.ts';
 import { PanelBar } from './panels/panel-bar.tsx';
-import { PANEL_PLACES, type PanelPlace, sentTabs, windowBack } from './panels/panel-places.ts';
+import {
+  idOf,
+  PANEL_PLACES,
+  type PanelPlace,
+  sentTabs,
+  windowBack,
+} from './panels/panel-places.ts';
 import { PresentedNote } from './panels/presented-note.tsx';
+import { tellStanding } from './panels/standing.ts';
 import { kelvora } from './program.ts';
 import { remotePlayer } from './radio/shared-player.ts';
 import { remoteRecorder } from './recording/shared-recorder.ts';
@@ -45,6 +52,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   });
   const rooms = openRooms();
   const { notes, draft } = rooms;
+  tellStanding(idOf(stood ?? { room, tabs: null }), desk);
   hearProgram(program, desk, tabs);
   followTitleBarKeys(desk);
   followEndedPages(tabs);

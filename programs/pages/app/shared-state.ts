@@ -5,7 +5,7 @@ interface State<Value> {
   readonly onChange: (listener: () => void) => unknown;
 }
 
-/** Tells the person's other windows what the workspace's page alone has, and hears what they ask of it. */
+/** Tells the person's other windows what this one alone has, and hears what they ask of it. */
 export function shareState(
   name: string,
   { now, onChange }: State<unknown>,
@@ -18,7 +18,7 @@ export function shareState(
     if (data === 'tell') tell();
     else hear(data);
   };
-  // What the page had under way before it was loaded anew has ended.
+  // What this one had before it was loaded anew has ended.
   tell();
 }
 

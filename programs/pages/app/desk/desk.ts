@@ -51,7 +51,7 @@ export const DESK_WINDOW = {
 };
 /** The text in which the person wrote last, by its own name, and where in it. */
 const isWritten = record({ text: text(40), at: whole(0) });
-const isDeskWindow = record(DESK_WINDOW, { written: isWritten });
+export const isDeskWindow = record(DESK_WINDOW, { written: isWritten });
 export type DeskWindow = Guarded<typeof isDeskWindow>;
 const areDeskWindows = listOf(isDeskWindow);
 

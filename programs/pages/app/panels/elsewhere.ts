@@ -6,8 +6,9 @@ import { tell } from '../desk/notices.tsx';
 import { noteInHand } from '../notes/notes-window.tsx';
 import type { Rooms } from '../rooms.tsx';
 import { texts } from '../words.ts';
-import { panelPath, windowBack } from './panel-places.ts';
+import { idOf, panelPath, windowBack } from './panel-places.ts';
 import { followPins } from './pin.tsx';
+import { followStanding } from './standing.ts';
 
 export interface ElsewherePorts {
   readonly program: PageBridge;
@@ -20,7 +21,7 @@ export type Elsewhere = ReturnType<typeof roomsElsewhere>;
 
 interface Out {
   readonly kind: 'panel' | 'small';
-  /** How it stood on the desk; null: this page was loaded anew since. */
+  /** As it would stand on the desk now; null: it has not told since this page was loaded anew. */
   readonly stood: DeskWindow | null;
 }
 
@@ -97,6 +98,14 @@ export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
   });
   program.onPipClosed(back);
   followPins(program);
+  followStanding((id, window) => {
+    const place = out.get(id);
+    if (!place) return;
+    // There it fills its own window, whatever it filled here.
+    const { frame, fill } = place.stood ?? window;
+    out.set(id, { ...place, stood: { ...window, frame, fill } });
+    changed.tell();
+  });
   program.onPresentationClosed(() => countPresentations(-1));
 
   function countPresentations(by: 1 | -1) {
@@ -118,7 +127,7 @@ export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
       if (!out.has('draft')) draft.take();
     },
     holds: (room: Room) => out.has(room),
-    /** As they stood on the desk. */
+    /** As they would stand on the desk. */
     windows: () => [...out.values()].flatMap(({ stood }) => stood ?? []),
     bringForward(room: Room): boolean {
       const place = out.get(room);
@@ -140,9 +149,4 @@ export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
     },
     endPresentation: program.stopPresentation,
   });
-}
-
-/** Of the window in which it stands besides. */
-function idOf({ room, tabs }: DeskWindow): string {
-  return tabs?.open[0]?.id ?? room;
 }

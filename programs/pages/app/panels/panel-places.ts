@@ -31,6 +31,11 @@ export const PANEL_PLACES: ReadonlyMap<string, PanelPlace> = new Map(
   ]),
 );
 
+/** By which the program knows the window that a room or a tab has for itself. */
+export function idOf({ room, tabs }: Pick<DeskWindow, 'room' | 'tabs'>): string {
+  return tabs?.open[0]?.id ?? room;
+}
+
 /** A tab on its way back; the program takes no longer addresses, nor more tabs. */
 const isSentTab = record(
   { nativeHostId: text(120), url: text(4096) },

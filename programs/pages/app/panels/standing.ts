@@ -1,0 +1,20 @@
+import { readMembers, text } from '../../../../src/shared/strict-read.ts';
+import { type Desk, type DeskWindow, isDeskWindow } from '../desk/desk.ts';
+import { remoteState, shareState } from '../shared-state.ts';
+
+const CHANNEL = 'standing';
+const TOLD = { id: text(120), window: isDeskWindow };
+
+/** A lock ends this window too, and the workspace's page alone brings back what stood in it. */
+export function tellStanding(id: string, { windows, onChange }: Desk): void {
+  shareState(CHANNEL, { now: () => ({ id, window: windows()[0] }), onChange }, () => {});
+}
+
+/** Hears what each of the other windows shows, at every change. */
+export function followStanding(hear: (id: string, window: DeskWindow) => void): void {
+  const told = remoteState(CHANNEL, value => readMembers(value, TOLD), null);
+  told.onChange(() => {
+    const { id, window } = told.now() ?? {};
+    if (id && window) hear(id, window);
+  });
+}
