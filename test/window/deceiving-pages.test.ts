@@ -1,24 +1,54 @@
 import { expect, test } from 'vitest';
 import { workspacePage } from './workspace-page.ts';
 
-const { site, main, desktop, browse } = await workspacePage(1, []);
-site.serve('/trap', '<title>trap</title>');
+const { site, main, desktop, browse, xdotool } = await workspacePage(1, []);
+site.serve(
+  '/trap',
+  '<title>trap</title><style>html { height: 100% }</style><input id="wanted" hidden>',
+);
 
 async function trap() {
   await browse('/trap');
   const find = () => desktop.pages.all().find(page => page.title() === 'trap');
   await expect.poll(() => find()?.isLoading()).toBe(false);
-  return (script: string) => find()?.run(`setTimeout(() => { ${script} }); 0`);
+  const page = find();
+  if (!page) throw new Error('There is no trap.');
+  return { page, run: (script: string) => page.run(`setTimeout(() => { ${script} }); 0`) };
 }
 const shown = () =>
   main().page.run(`[document.querySelector('.tools input').value,
     document.querySelector('.browser-room h2') !== null]`);
 
 test('no page comes back below an address that it has only tried', async () => {
-  const run = await trap();
+  const { run } = await trap();
   const bank = site.untrustedUrl('/', 'bank.example.com');
   await run(`location = '${bank}'`);
   await expect.poll(shown).toEqual([bank, true]);
   await run(`location = '/silent'`);
   await expect.poll(shown).toEqual([site.url('/trap'), false]);
+});
+
+test.each([
+  `open('/linked')`,
+  `wanted.type = 'file'; wanted.click()`,
+  `wanted.type = 'color'; wanted.click()`,
+  `document.documentElement.requestFullscreen()`,
+])('no key goes astray when a page comes late with %s', async act => {
+  const { page, run } = await trap();
+  await run(`onclick = () => {
+    onclick = null;
+    document.title = 'pressed';
+    setTimeout(() => { ${act}; document.title = 'late'; }, 1500);
+  }`);
+  const { x, y } = main().bounds();
+  const press = () => {
+    xdotool('mousemove', x + 300, y + 400, 'click', 1);
+    return page.title();
+  };
+  await expect.poll(press, { interval: 500 }).not.toBe('trap');
+  xdotool('key', 'ctrl+l');
+  await expect.poll(() => page.title()).toBe('late');
+  xdotool('type', '--delay', 50, 'for nobody else');
+  await expect.poll(shown).toEqual(['for nobody else', false]);
+  xdotool('key', 'Escape');
 });

@@ -281,7 +281,7 @@ class Page(WebPage):
             page=self.number,
             url=text_of(request.requestedUrl()),
             byPerson=by_person,
-            behind=request.destination() == BEHIND,
+            behind=request.destination() == BEHIND or not self.view.is_used(),
         )
         if made is not None:
             catch_up(lambda: made in pages)
@@ -301,7 +301,7 @@ class Page(WebPage):
             window.close()
 
     def _wants_print(self):
-        is_seen = self.view.isVisible() and self.view.isEnabled() and not self.is_printing()
+        is_seen = self.view.is_used() and not self.is_printing()
         if is_seen and (self.view.gestures.is_recent() or self.own_prints.suffices()):
             self._tell("page.wants-print")
 
@@ -368,8 +368,7 @@ class Page(WebPage):
 
     def chooseFiles(self, mode, old, accepted):
         """For a page out of sight, or below a card, nobody chooses: see how its view hides."""
-        is_used = self.view.isVisible() and self.view.isEnabled()
-        return choose_files(self.view, mode, accepted) if is_used else []
+        return choose_files(self.view, mode, accepted) if self.view.is_used() else []
 
     def javaScriptAlert(self, origin, message):
         """Nothing, and no to the next two: every page would stand still. See `page_questions`."""

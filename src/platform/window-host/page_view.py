@@ -64,9 +64,12 @@ class View(QtWebEngineWidgets.QWebEngineView):
                 event.child().installEventFilter(self.keys)
         elif event.polished() and isinstance(event.child(), QtWidgets.QDialog):
             # For a colour or a file: a page could ask for any number at once.
-            if any(dialog.isVisible() for dialog in self.findChildren(QtWidgets.QDialog)):
+            is_asking = any(dialog.isVisible() for dialog in self.findChildren(QtWidgets.QDialog))
+            is_for_colour = isinstance(event.child(), QtWidgets.QColorDialog)
+            if is_asking or (is_for_colour and not self.is_used()):
+                event.child().setAttribute(QtCore.Qt.WidgetAttribute.WA_ShowWithoutActivating)
                 QtCore.QTimer.singleShot(0, event.child().reject)
-            elif isinstance(event.child(), QtWidgets.QColorDialog):
+            elif is_for_colour:
                 # Nobody waits for it, as the engine does for files: the workspace goes on beside it.
                 event.child().setWindowModality(QtCore.Qt.WindowModality.NonModal)
 
@@ -99,6 +102,10 @@ class View(QtWebEngineWidgets.QWebEngineView):
         """In its window. Before its first page the engine has no part in it to take the keys."""
         focus = self.window().focusWidget()
         return focus is self or self.isAncestorOf(focus)
+
+    def is_used(self):
+        """Else what the page brings up would take the keys that the person presses elsewhere."""
+        return self.isVisible() and self.isEnabled() and self.has_keyboard()
 
     def setVisible(self, visible):
         """Whoever worked in a view goes on where the window's page was: Qt would begin it anew."""
