@@ -96,22 +96,22 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
   function open({ from, isBehind = false, ...wanted }: WantedTab = {}) {
     const { id = crypto.randomUUID(), kind = 'page', address = '', title = '' } = wanted;
     const { partition = usual } = wanted;
-    const opener = find(from);
-    const isSeen = !opener || (opener === chosen() && desk.front()?.room === 'browser');
+    const opener = kind === 'word' ? find(from) : undefined;
+    const isUnseen = opener && (opener !== chosen() || desk.front()?.room !== 'browser');
     // A page could lead to one after the other by itself, and each stays until the person closes it.
-    if (kind === 'word' && !isSeen && !opener.view.isEmpty()) return;
+    if (isUnseen && !opener.view.isEmpty()) return;
     const tab = make({ id, kind, address, title, partition }, from);
     const at = from === undefined ? tabs.length : placeAfter(from);
     insert(tab, at);
     // What waits behind is what the person wants to see next.
     seen = [...seen.slice(0, -1), id, ...seen.slice(-1)];
-    if ((isBehind || !isSeen) && tabs.length > 1) void tab.view.wake();
+    if ((isBehind || isUnseen) && tabs.length > 1) void tab.view.wake();
     else {
       show(id);
       desk.open('browser');
     }
     // It was opened for nothing but this document.
-    if (kind === 'word' && opener?.view.isEmpty()) void end(opener.id);
+    if (opener?.view.isEmpty()) void end(opener.id);
     tell();
   }
 
