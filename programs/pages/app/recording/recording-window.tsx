@@ -1,4 +1,4 @@
-import { useEffect, useReducer } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useReducer, useRef } from 'preact/hooks';
 import { every, systemClock } from '../../../../src/shared/timers.ts';
 import { isMainWindow } from '../program.ts';
 import { useChanges } from '../use-changes.ts';
@@ -10,8 +10,14 @@ export function RecordingWindow({ recorder }: { readonly recorder: Recorder }) {
   const state = recorder.state();
   const isRecording = state.is === 'recording';
   const isBusy = state.is === 'starting' || state.is === 'saving';
+  const room = useRef<HTMLDivElement>(null);
+  // A button that is gone, or out of use for a moment, takes the keyboard along.
+  useLayoutEffect(() => {
+    const isLost = document.activeElement === document.body;
+    if (isLost && room.current?.closest('.front')) room.current.focus();
+  }, [state.is]);
   return (
-    <div class={`recording-room ${state.is}`}>
+    <div ref={room} class={`recording-room ${state.is}`} tabIndex={-1}>
       <p>{wordsOf(state)}</p>
       {isRecording && <Elapsed since={state.since} />}
       <div class="buttons">
