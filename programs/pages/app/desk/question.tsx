@@ -1,4 +1,4 @@
-import type { ComponentChildren } from 'preact';
+import type { ComponentChildren, TargetedPointerEvent } from 'preact';
 import { useId, useLayoutEffect, useRef } from 'preact/hooks';
 import { serialQueue } from '../../../../src/shared/queues.ts';
 import { systemClock } from '../../../../src/shared/timers.ts';
@@ -79,6 +79,8 @@ interface ModalProps {
   readonly title: string;
   /** The person pressed Escape. */
   readonly dismiss: () => void;
+  /** It asks nothing: a press beside it dismisses it too. */
+  readonly isLight?: boolean;
   readonly children: ComponentChildren;
 }
 
@@ -86,7 +88,7 @@ interface ModalProps {
 export const isModalOpen = () => document.querySelector('dialog') !== null;
 
 /** Nothing else of the page can be used while it stands. */
-export function Modal({ title, dismiss, children }: ModalProps) {
+export function Modal({ title, dismiss, isLight = false, children }: ModalProps) {
   const dialog = useRef<HTMLDialogElement>(null);
   const heading = useId();
   useCover();
@@ -107,11 +109,19 @@ export function Modal({ title, dismiss, children }: ModalProps) {
         event.preventDefault();
         dismiss();
       }}
+      onPointerDown={press => isLight && isBeside(press) && dismiss()}
     >
       <h2 id={heading}>{title}</h2>
       {children}
     </dialog>
   );
+}
+
+/** What lies around a dialog belongs to it. */
+function isBeside({ target, currentTarget, clientX, clientY }: TargetedPointerEvent<HTMLElement>) {
+  const { left, right, top, bottom } = currentTarget.getBoundingClientRect();
+  const isWithin = clientX > left && clientX < right && clientY > top && clientY < bottom;
+  return target === currentTarget && !isWithin;
 }
 
 const SECOND_PRESS_MS = 500;

@@ -3,9 +3,10 @@ import { MAX_NOTE_LENGTH } from '../../../shared/notes.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
 import { useRoomKeys } from '../desk/room-keys.ts';
-import { useCaret, useWrittenBefore } from '../desk/written.ts';
+import { useCaret, useWrittenBefore, type Written } from '../desk/written.ts';
 import { printHere } from '../paper/text-acts.ts';
 import { TextMenu } from '../paper/text-menu.tsx';
+import { linesDirection } from '../typing/lines-direction.ts';
 import { useChanges } from '../use-changes.ts';
 import { filled, texts } from '../words.ts';
 import type { Draft } from './draft.ts';
@@ -29,7 +30,14 @@ export function DraftWindow({ draft, keep, actsFor }: DraftWindowProps) {
     s: () => void draft.hold().then(() => tell(texts.kept)),
   });
   useCaret(field, 'draft', 'draft');
-  useWrittenBefore('draft', ({ at }) => field.current?.setSelectionRange(at, at), draft.isRead());
+  const goOn = ({ at }: Written) => {
+    field.current?.setSelectionRange(at, at);
+    if (!field.current?.closest('.front')) return;
+    // The browser scrolls to the caret only where the keyboard comes into the field.
+    field.current.blur();
+    field.current.focus();
+  };
+  useWrittenBefore('draft', goOn, draft.isRead());
   const count = noteParts(text, MAX_NOTE_LENGTH).length;
   return (
     <div class="draft-room">
@@ -37,7 +45,7 @@ export function DraftWindow({ draft, keep, actsFor }: DraftWindowProps) {
         ref={field}
         data-first
         class="typed"
-        dir={text === '' ? undefined : 'auto'}
+        dir={linesDirection(text)}
         aria-label={texts.draft}
         placeholder={texts.draftIsNoNote}
         readOnly={!draft.isRead()}

@@ -4,6 +4,7 @@ import { systemClock } from '../../../../src/shared/timers.ts';
 import { DRAWN } from '../desk/drawn-rooms.ts';
 import { isModalOpen, Modal } from '../desk/question.tsx';
 import { shownValue } from '../shown-value.ts';
+import { linesDirection } from '../typing/lines-direction.ts';
 import { isCommand } from '../typing/pressed.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
@@ -72,7 +73,7 @@ function Finding(ports: FindPorts) {
   };
   const steps: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
   return (
-    <Modal title={texts.findInAll} dismiss={close}>
+    <Modal title={texts.findInAll} dismiss={close} isLight>
       <form
         class="finding"
         onSubmit={event => {
@@ -84,7 +85,7 @@ function Finding(ports: FindPorts) {
         <input
           type="search"
           class="typed"
-          dir="auto"
+          dir={linesDirection(words)}
           autofocus
           maxLength={200}
           aria-label={texts.findInAll}
@@ -100,24 +101,28 @@ function Finding(ports: FindPorts) {
             setChosen(Math.min(Math.max(chosen + step, 0), found.length - 1));
           }}
         />
-        <ul>
-          {found.map((one, place) => (
-            <li key={`${one.room} ${one.id}`}>
-              <button
-                type="button"
-                aria-current={place === chosen}
-                ref={button => {
-                  if (place === chosen) button?.scrollIntoView({ block: 'nearest' });
-                }}
-                onClick={() => open(one)}
-              >
-                <Icon drawn={DRAWN[one.room]} size={16} />
-                <bdi>{one.words}</bdi>
-              </button>
-            </li>
-          ))}
-        </ul>
-        {answer.to.trim() !== '' && found.length === 0 && <p role="status">{texts.foundNothing}</p>}
+        <div class="found">
+          <ul>
+            {found.map((one, place) => (
+              <li key={`${one.room} ${one.id}`}>
+                <button
+                  type="button"
+                  aria-current={place === chosen}
+                  ref={button => {
+                    if (place === chosen) button?.scrollIntoView({ block: 'nearest' });
+                  }}
+                  onClick={() => open(one)}
+                >
+                  <Icon drawn={DRAWN[one.room]} size={16} />
+                  <bdi>{one.words}</bdi>
+                </button>
+              </li>
+            ))}
+          </ul>
+          {answer.to.trim() !== '' && found.length === 0 && (
+            <p role="status">{texts.foundNothing}</p>
+          )}
+        </div>
       </form>
     </Modal>
   );

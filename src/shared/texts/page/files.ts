@@ -29,6 +29,7 @@ export const FILES_TEXTS = {
     'This file cannot be shown here. Save a copy to open it in another program.',
     'لا يمكن عرض هذا الملف هنا. احفظ نسخة منه لفتحها في برنامج آخر.',
   ),
+  emptyFile: p('הקובץ הזה ריק.', 'This file is empty.', 'هذا الملف فارغ.'),
   openFile: p('פתיחה', 'Open', 'فتح'),
   openingOutside: p('נפתח…', 'Opening…', 'جارٍ الفتح…'),
   openOutside: p(
