@@ -6,6 +6,7 @@ import { pathToFileURL } from 'node:url';
 import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
+import { processesBelow } from '../support/processes.ts';
 import { outcomeOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
 
@@ -155,6 +156,23 @@ test('a page that goes while it is printed takes nobody along, and goes nowhere 
   await new Promise(resolve => setTimeout(resolve, 2500));
   expect(await main().page.run('1 + 1')).toBe(2);
   expect(site.visits).not.toContain('elsewhere.example.com/elsewhere');
+});
+
+test('a page whose process goes as soon as it hears that it is printed falls alone', async () => {
+  const before = processesBelow(process.pid, 'QtWebEngineProcess').map(({ pid }) => pid);
+  const dying = await open('dying', site.url('/dying'), { partition: 'persist:two' });
+  await dying.run(`onbeforeprint = () => {
+    document.title = 'printing';
+    for (const end = Date.now() + 2000; Date.now() < end; );
+  }; 0`);
+  const file = dying.printToPdf();
+  await expect.poll(() => dying.title()).toBe('printing');
+  for (const { pid } of processesBelow(process.pid, 'QtWebEngineProcess')) {
+    if (!before.includes(pid)) process.kill(pid, 'SIGKILL');
+  }
+  await expect(file).rejects.toMatchObject({ code: 'failed' });
+  await expect.poll(dying.isCrashed).toBe(true);
+  expect(await main().page.run('1 + 1')).toBe(2);
 });
 
 test('a page that never stops changing its title holds up nobody', async () => {

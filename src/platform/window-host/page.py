@@ -139,13 +139,26 @@ class Page(WebPage):
 
     def hold(self):
         """Once the engine is told to print. A page has begun when it answers what it is asked next."""
-        self.held = []
+        self.held = self.held or []
         self.runJavaScript("0", APART, self.free)
 
     def free(self, _=None):
+        self.stand_still(False)
         held, self.held = self.held or [], None
         for run in held:
             run()
+
+    def stand_still(self, on):
+        """Nothing moves in it, and its scripts do not run."""
+        if on:
+            self.setVisible(False)  # Else the engine goes on with it.
+            self.setLifecycleState(WebPage.LifecycleState.Frozen)
+        elif self.lifecycleState() == WebPage.LifecycleState.Frozen:
+            self.setLifecycleState(WebPage.LifecycleState.Active)
+            self._show_if_seen()
+
+    def _show_if_seen(self):
+        self.setVisible(self.view.isVisible() or not self.view.throttled)
 
     def end_process(self):
         process = self.renderProcessPid()
@@ -343,7 +356,7 @@ class Page(WebPage):
         self.setLifecycleState(WebPage.LifecycleState.Active)
         self.triggerAction(Action.Stop)
         self.setAudioMuted(muted)
-        self.setVisible(self.view.isVisible() or not self.view.throttled)
+        self._show_if_seen()
         if self.had_keyboard:
             self.view.setFocus()
         # Where nothing stood yet, nothing is stopped.

@@ -2,6 +2,7 @@
 
 import flood_guard
 import page_leaving
+import print_start
 from addresses import text_of
 from full_screen import FullScreen
 from kept_histories import keep, resume
@@ -48,6 +49,7 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
     else:
         let_ask(made)
         page_leaving.prepare(made)
+        print_start.prepare(made)
         FullScreen(made)
         flood_guard.watch()
         # It may open a window for what the person does, but none by itself.

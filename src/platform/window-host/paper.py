@@ -6,6 +6,7 @@ import json
 from many_bytes import in_parts
 from page import Setting, pages
 from page_scripts import APART
+from print_start import once_still
 from qt import QtCore, QtGui, QtPdf, QtPrintSupport
 from wire import Later, Refusal, operation
 
@@ -74,21 +75,29 @@ def make_pdf(entry, layout, ranges, style, backgrounds, made):
         undress(entry)
         made(data)
 
-    def print_or_take(file):
-        if file:
-            made(QtCore.QByteArray(base64.b64decode(file)))
-        elif entry.number in pages and entry.can_be_printed():
+    def begin():
+        may_print = entry.number in pages and entry.can_be_printed()
+        if may_print:
             dress(entry, style)
             entry.settings().setAttribute(Setting.PrintElementBackgrounds, backgrounds)
             entry.printToPdf(printed, layout, ranges)
             entry.hold()
         else:
             made(b"")
+        return may_print
+
+    def print_or_take(file):
+        if file:
+            made(QtCore.QByteArray(base64.b64decode(file)))
+        elif entry.number in pages and entry.can_be_printed():
+            once_still(entry, begin)
+        else:
+            made(b"")
 
     if entry.token is None:
         entry.runJavaScript(READ_FILE, APART, print_or_take)
     else:
-        print_or_take(None)
+        begin()
 
 
 @operation("page.pdf")
