@@ -14,7 +14,8 @@ async function pageThat(does: string) {
     '/',
     `<style>html { height: 100% }</style><script>onclick = () => { ${does} };</script>`,
   );
-  const view = await open('a', site.url('/'));
+  // At an address of its own, or the page of another test would come back as it was.
+  const view = await open('a', site.url(`/?${encodeURIComponent(does)}`));
   const { x, y } = main().bounds();
   const click = () => xdotool('mousemove', x + 150, y + 150, 'click', 1);
   return { view, click };
