@@ -1,5 +1,6 @@
-import { useEffect, useLayoutEffect, useReducer, useRef } from 'preact/hooks';
+import { useEffect, useReducer, useRef } from 'preact/hooks';
 import { every, systemClock } from '../../../../src/shared/timers.ts';
+import { useKeptKeyboard } from '../desk/kept-keyboard.ts';
 import { isMainWindow } from '../program.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
@@ -11,11 +12,7 @@ export function RecordingWindow({ recorder }: { readonly recorder: Recorder }) {
   const isRecording = state.is === 'recording';
   const isBusy = state.is === 'starting' || state.is === 'saving';
   const room = useRef<HTMLDivElement>(null);
-  // A button that is gone, or out of use for a moment, takes the keyboard along.
-  useLayoutEffect(() => {
-    const isLost = document.activeElement === document.body;
-    if (isLost && room.current?.closest('.front')) room.current.focus();
-  }, [state.is]);
+  useKeptKeyboard(room, state.is);
   return (
     <div ref={room} class={`recording-room ${state.is}`} tabIndex={-1}>
       <p>{wordsOf(state)}</p>

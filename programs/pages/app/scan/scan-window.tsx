@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'preact/hooks';
+import { useEffect, useRef, useState } from 'preact/hooks';
 import type { ScanOptions } from '../../../../src/shared/contracts/page-bridge/file-families.ts';
 import type { PageText } from '../../../../src/shared/texts/page-texts.ts';
+import { useKeptKeyboard } from '../desk/kept-keyboard.ts';
 import { useChanges } from '../use-changes.ts';
 import { filled, texts } from '../words.ts';
 import type { Scanner, Scans } from './scans.ts';
@@ -65,6 +66,8 @@ function ScanForm({ scans, scanners }: ScanFormProps) {
   const [dpi, setDpi] = useState<ScanOptions['dpi']>(300);
   const [colorMode, setColorMode] = useState<ScanOptions['colorMode']>('Color');
   const [paper, setPaper] = useState<keyof typeof PAPERS>('glass');
+  const begin = useRef<HTMLButtonElement>(null);
+  useKeptKeyboard(begin, scans.state());
   const scanner = scanners[place] ?? scanners[0];
   const places = scanners.map((_, place) => place);
   const colours = { Color: texts.colour, Grayscale: texts.grey, BlackWhite: texts.blackAndWhite };
@@ -106,7 +109,7 @@ function ScanForm({ scans, scanners }: ScanFormProps) {
         choose={setDpi}
         wordsOf={dpi => filled(texts.dotsPerInch, { count: dpi })}
       />
-      <button type="submit" class="primary" disabled={scans.state() !== 'resting'}>
+      <button ref={begin} type="submit" class="primary" disabled={scans.state() !== 'resting'}>
         {texts.scanNow}
       </button>
     </form>
