@@ -184,6 +184,19 @@ test('a page that never stops changing its title holds up nobody', async () => {
   expect(await main().page.run('heard')).toBeLessThan(500);
 });
 
+test('no page opens an address that would fill the workspace', async () => {
+  const wanted: number[] = [];
+  hostile.on('wanted-window', ({ url }) => wanted.push(url.length));
+  await hostile.run(`addresses = ['/linked#' + 'w'.repeat(1e6), 'mailto:' + 'w'.repeat(1e6), '/'];
+    onkeydown = () => { open(addresses.shift()); }; 0`);
+  const press = () => {
+    hostile.focus();
+    xdotool('key', 'a');
+    return wanted;
+  };
+  await expect.poll(press, { interval: 500 }).toEqual([site.url('/').length]);
+});
+
 test('no press that was meant for a page answers what it asks', async () => {
   await hostile.run(`onkeydown = () => {
     onkeydown = null;

@@ -34,5 +34,5 @@ class Allowance:
 
 
 def is_too_long(address):
-    """Without the place in the page, which no site hears of."""
-    return len(address.partition("#")[0]) > LONGEST_ADDRESS
+    """Of the place in the page no site hears, but the workspace shows it with the rest."""
+    return len(address.partition("#")[0]) > LONGEST_ADDRESS or len(address) > 2 * LONGEST_ADDRESS

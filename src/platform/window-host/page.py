@@ -285,14 +285,14 @@ class Page(WebPage):
 
     def _wants_window(self, request):
         """The engine gives it to a page only within this step."""
-        by_person = self.view.gestures.take()
+        by_person, address = self.view.gestures.take(), text_of(request.requestedUrl())
         # The engine takes a page that presses its own links, as if with Ctrl, for the person.
-        if self.token is None and not by_person:
+        if self.token is None and (not by_person or is_too_long(address)):
             return
         made = ask(
             "page.window",
             page=self.number,
-            url=text_of(request.requestedUrl()),
+            url=address,
             byPerson=by_person,
             behind=request.destination() == BEHIND or not self.view.is_used(),
         )
