@@ -170,6 +170,13 @@ test.each([
   },
 );
 
+test('a page that waits for what the person answers can still ask to stay', async () => {
+  const view = await written();
+  await view.run("setTimeout(() => { document.title = 'asks'; alert('Read'); }); 0");
+  await expect.poll(() => view.title()).toBe('asks');
+  expect(await view.askToLeave({ unattended: true })).toBe(false);
+});
+
 test('a page that hangs keeps what was written in it when the person stops on the way elsewhere', async () => {
   const view = await open('a', site.url('/one'));
   await main().page.run(`window.told = [];

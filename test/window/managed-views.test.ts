@@ -112,6 +112,12 @@ test('a page waits alone for what the person answers it', async () => {
   await asks("confirm('No?')", "prompt('Never')");
   await answeredBy('Escape').toBe('heard false,');
 
+  // Whoever goes elsewhere leaves its question too.
+  await asks("confirm('Yes?')");
+  await expect.poll(() => view.title()).toBe('asks');
+  await ask('navigate', 'a', site.url('/next'));
+  expect(view.url()).toBe(site.url('/next'));
+
   // One that nobody sees hears no, and one that goes leaves nothing behind.
   await ask('setVisible', 'a', false);
   await asks("alert('Hear')", "confirm('Yes?')");

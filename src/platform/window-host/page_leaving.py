@@ -11,6 +11,7 @@ import time
 from above_page import AbovePage, Asker, Button, Buttons, words
 from addresses import host_of
 from labels import Words
+from page_questions import open_questions
 from page_scripts import APART, PAGE, run_in_every_document
 from qt import QtCore, QtWebEngineCore
 from wire import Later
@@ -82,6 +83,7 @@ class PageLeaving(Asker):
 
     def send(self, go):
         """Sends the page elsewhere."""
+        self.let_go_on()
         pulse = self.page.pulse
         if pulse.is_silent() and self.page.token is None:
             self.page.fall()
@@ -102,7 +104,13 @@ class PageLeaving(Asker):
         self.page.triggerAction(Action.RequestClose)
         return later
 
+    def let_go_on(self):
+        """While it waits for an answer, it could not even ask to stay."""
+        for question in open_questions(self.page.view):
+            question.refuse()
+
     def ask_to_leave(self, unattended):
+        self.let_go_on()
         later = self.begin_closing(Closing(is_led=True, asks_person=not unattended))
         if self.page.pulse.is_silent() or self.page.is_leaving_document():
             later.answer(True)

@@ -81,6 +81,11 @@ def can_ask(view):
     return is_on_screen(view) and not is_asking
 
 
+def open_questions(view):
+    """Until they are answered, the page does nothing else."""
+    return [question for question in view.findChildren(Question) if not question.isHidden()]
+
+
 class Question(AbovePage):
     """Goes when the page has its answer."""
 

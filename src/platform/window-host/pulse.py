@@ -1,5 +1,6 @@
 """Whether a page's process still answers; the engine itself tells nobody."""
 
+from page_questions import open_questions
 from page_scripts import APART
 from qt import QtCore
 
@@ -38,7 +39,7 @@ class Pulse(QtCore.QObject):
         self.beats.stop()
 
     def _beat(self):
-        if not self.page.isVisible():
+        if not self.page.isVisible() or open_questions(self.page.view):
             return
         if self.knock is None:
             self.knock = knock = object()
