@@ -175,6 +175,19 @@ test('a page whose process goes as soon as it hears that it is printed falls alo
   expect(await main().page.run('1 + 1')).toBe(2);
 });
 
+test('a page that hangs as soon as it hears that it is printed can be ended', async () => {
+  const hanging = await open('hanging', site.url('/hanging'));
+  await hanging.run(`onbeforeprint = () => {
+    document.title = 'printing';
+    for (const end = Date.now() + 60_000; Date.now() < end; );
+  }; 0`);
+  const file = hanging.printToPdf();
+  await expect.poll(() => hanging.title()).toBe('printing');
+  hanging.endProcess();
+  await expect(file).rejects.toMatchObject({ code: 'failed' });
+  await expect.poll(hanging.isCrashed).toBe(true);
+});
+
 test('a page that never stops changing its title holds up nobody', async () => {
   await main().page.run(`window.heard = 0;
     door.on('managed-browser:event', () => { heard += 1; }); 0`);

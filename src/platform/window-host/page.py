@@ -67,6 +67,7 @@ class Page(WebPage):
         self.printing = None
         # What waits until the page has begun to print; None: nothing has to.
         self.held = None
+        self.is_told_to_print = False
         # Its process was ended, and the engine may not know it yet.
         self.is_ending = False
         # Its process went, and no document has come since: the engine would end where it prints that.
@@ -130,8 +131,14 @@ class Page(WebPage):
         del self.told_titles[:-1]
         self._tell_title()
 
-    def once_free(self, run):
-        """The engine ends where a page goes, away or elsewhere, and has not begun to print."""
+    def once_free(self, run, waits=True):
+        """
+        The engine ends where a page goes, away or elsewhere, and has not begun to print. One that only
+        gets ready to, which may take it for ever, can also be kept from it.
+        """
+        may_wait = waits and not self.pulse.is_silent()
+        if self.held is not None and not self.is_told_to_print and not may_wait:
+            self.free()
         if self.held is None:
             run()
         else:
@@ -139,12 +146,12 @@ class Page(WebPage):
 
     def hold(self):
         """Once the engine is told to print. A page has begun when it answers what it is asked next."""
-        self.held = self.held or []
+        self.held, self.is_told_to_print = self.held or [], True
         self.runJavaScript("0", APART, self.free)
 
     def free(self, _=None):
         self.stand_still(False)
-        held, self.held = self.held or [], None
+        held, self.held, self.is_told_to_print = self.held or [], None, False
         for run in held:
             run()
 

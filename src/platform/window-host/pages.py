@@ -26,7 +26,7 @@ def destroy_page(page):
     page.session.going.add(page)
     if page.held is not None:
         page.view.setParent(None)  # Its window does not wait.
-    page.once_free(lambda: delete_page(page))
+    page.once_free(lambda: delete_page(page), waits=False)
 
 
 def delete_page(page):
@@ -152,7 +152,7 @@ def focus(page):
 @operation("page.end-process")
 def end_process(page):
     entry = pages[page]
-    entry.once_free(entry.end_process)
+    entry.once_free(entry.end_process, waits=False)
 
 
 @operation("page.permit")
