@@ -64,6 +64,10 @@ test('a page from outside goes to a window of its own and back with all that was
   // A lock would end both windows, and the workspace bring back what stands there now.
   const remembered = () => String(workspace.files.get(DESK_FILE));
   await expect.poll(remembered).toContain('typed on');
+  // Also by a page that was loaded anew since.
+  workspace.files.clear();
+  main().page.reload();
+  await expect.poll(remembered).toContain('typed on');
   await press('.title-act', own);
   await expect.poll(() => [isIn() === main(), panel()]).toEqual([true, undefined]);
   expect(await page.run('document.querySelector("input").value')).toBe('half a thought');

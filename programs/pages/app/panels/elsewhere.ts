@@ -98,15 +98,16 @@ export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
   });
   program.onPipClosed(back);
   followPins(program);
-  followStanding((id, window) => {
+  program.onPresentationClosed(() => countPresentations(-1));
+
+  function hearStanding(id: string, window: DeskWindow) {
     const place = out.get(id);
     if (!place) return;
     // There it fills its own window, whatever it filled here.
     const { frame, fill } = place.stood ?? window;
     out.set(id, { ...place, stood: { ...window, frame, fill } });
     changed.tell();
-  });
-  program.onPresentationClosed(() => countPresentations(-1));
+  }
 
   function countPresentations(by: 1 | -1) {
     presentations = Math.max(0, presentations + by);
@@ -123,6 +124,7 @@ export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
       ]).catch(() => [[], []]);
       for (const id of panels) out.set(id, { kind: 'panel', stood: null });
       for (const id of small) out.set(id, { kind: 'small', stood: null });
+      followStanding(hearStanding);
       for (const { id, room } of desk.windows()) if (out.has(room)) desk.close(id);
       if (!out.has('draft')) draft.take();
     },
