@@ -1,11 +1,9 @@
 import { render } from 'preact';
 import { systemClock } from '../../../src/shared/timers.ts';
-import { openOutside } from './browser/own-programs.ts';
-import { openTabs } from './browser/tabs.ts';
+import { programTabs } from './browser/program-tabs.ts';
 import { offerMailbox } from './connections/offer-mailbox.ts';
 import { openDesk } from './desk/desk.ts';
 import { DeskWindows, deskSize } from './desk/desk-windows.tsx';
-import { tell } from './desk/notices.tsx';
 import { pageSize } from './desk/page-size.ts';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
 import { rememberDesk } from './desk/remembered-desk.ts';
@@ -16,9 +14,8 @@ import { keepDisplayAwake } from './display-awake.ts';
 import { followBrokenOff } from './files/broken-off.ts';
 import { followDownloads } from './files/downloads.ts';
 import { shareDownloads } from './files/shared-downloads.ts';
-import { addAndTell, tellKept } from './files/tell-kept.ts';
+import { addAndTell } from './files/tell-kept.ts';
 import { FindWindow, followFindKeys } from './find/find-window.tsx';
-import { hearProgram } from './hear-program.ts';
 import { roomsElsewhere } from './panels/elsewhere.ts';
 import { ElsewhereMenu } from './panels/elsewhere-menu.tsx';
 import { PrintedText } from './paper/printed-text.tsx';
@@ -27,13 +24,13 @@ import { endWithRoom } from './radio/end-with-room.ts';
 import { playStream } from './radio/play-stream.ts';
 import { openPlayer } from './radio/player.ts';
 import { sharePlayer } from './radio/shared-player.ts';
+import { keptRecording } from './recording/kept-recording.ts';
 import { openRecorder } from './recording/recorder.ts';
 import { shareRecorder } from './recording/shared-recorder.ts';
 import { openMicrophone, openScreen } from './recording/streams.ts';
 import { openRooms } from './rooms.tsx';
 import { ScreenPicker } from './sharing/screen-picker.tsx';
 import { guardUnsavedWork } from './unsaved-work.ts';
-import { momentInName, texts } from './words.ts';
 
 const clock = systemClock;
 const desk = openDesk({
@@ -41,14 +38,7 @@ const desk = openDesk({
   size: deskSize,
   bringElsewhere: room => elsewhere?.bringForward(room) ?? false,
 });
-const tabs =
-  kelvora &&
-  openTabs({
-    browser: kelvora.managedBrowser,
-    zoom: kelvora.display.getZoomFactor,
-    desk,
-    openOutside: openOutside(kelvora),
-  });
+const tabs = kelvora && programTabs(kelvora, desk);
 const rooms = openRooms();
 const { notes, findNotes, kept, tasks, mailboxes, draft, files } = rooms;
 const elsewhere = kelvora && tabs && roomsElsewhere({ program: kelvora, desk, tabs, rooms });
@@ -64,22 +54,14 @@ const downloads =
     tasks,
     clock,
   });
-if (downloads) shareDownloads(downloads);
+if (kelvora && downloads) {
+  const { setTaskbarProgress } = kelvora;
+  shareDownloads(downloads);
+  downloads.onChange(() => setTaskbarProgress(downloads.progress() ?? -1));
+}
 const recorder = openRecorder({
   open: { voice: openMicrophone, screen: openScreen },
-  begin(what) {
-    const name = what === 'screen' ? texts.screenRecording : texts.recording;
-    const file = `${name} ${momentInName(clock.now())}.webm`;
-    const end = tasks.begin('recording', [file]);
-    return {
-      keep: kept.begin(file),
-      onEnd(isKept) {
-        end();
-        if (isKept) tellKept(file);
-        else tell(texts.recordingNotKept);
-      },
-    };
-  },
+  begin: keptRecording(kept, clock),
   idleLock: kelvoraLocal?.idleLock,
   clock,
 });
@@ -93,10 +75,8 @@ if (player && elsewhere) {
 }
 if (kelvora && elsewhere) keepDisplayAwake({ program: kelvora, recorder, elsewhere });
 const size = kelvora && pageSize(kelvora);
-
 if (kelvoraLocal) void offerMailbox(kelvoraLocal.mailAfterSignIn, mailboxes, desk);
 if (kelvora && tabs) {
-  hearProgram(kelvora, desk, tabs);
   guardUnsavedWork({
     ...rooms,
     guard: kelvora,
@@ -108,8 +88,6 @@ if (kelvora && tabs) {
     withdrawQuestion,
     clock,
   });
-  const { setTaskbarProgress } = kelvora;
-  downloads?.onChange(() => setTaskbarProgress(downloads.progress() ?? -1));
 }
 followFindKeys(desk);
 followTitleBarKeys(desk);

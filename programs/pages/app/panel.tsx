@@ -3,15 +3,14 @@ import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-
 import { singleFlight } from '../../../src/shared/queues.ts';
 import { systemClock, wait } from '../../../src/shared/timers.ts';
 import { followEndedPages } from './browser/ended-pages.ts';
-import { openOutside } from './browser/own-programs.ts';
-import { openTabs, type Tabs } from './browser/tabs.ts';
+import { programTabs } from './browser/program-tabs.ts';
+import type { Tabs } from './browser/tabs.ts';
 import { openDesk } from './desk/desk.ts';
 import { DeskWindows, deskSize } from './desk/desk-windows.tsx';
 import { tell } from './desk/notices.tsx';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
 import { followTitleBarKeys } from './desk/title-bar-keys.ts';
 import { remoteDownloads } from './files/shared-downloads.ts';
-import { hearProgram } from './hear-program.ts';
 import { PanelBar } from './panels/panel-bar.tsx';
 import {
   idOf,
@@ -43,17 +42,10 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
     size: deskSize,
     first: { ...(stood ?? { room }), fill: 'whole' },
   });
-  const tabs = openTabs({
-    browser: program.managedBrowser,
-    zoom: program.display.getZoomFactor,
-    desk,
-    openOutside: openOutside(program),
-    partition: stood?.tabs?.open[0]?.partition,
-  });
+  const tabs = programTabs(program, desk, stood?.tabs?.open[0]?.partition);
   const rooms = openRooms();
   const { notes, draft } = rooms;
   tellStanding(idOf(stood ?? { room, tabs: null }), desk);
-  hearProgram(program, desk, tabs);
   followTitleBarKeys(desk);
   followEndedPages(tabs);
   const mayClose = guardClose(program, rooms, tabs);

@@ -1,0 +1,23 @@
+import type { Clock } from '../../../../src/shared/timers.ts';
+import { tell } from '../desk/notices.tsx';
+import type { KeptFiles } from '../files/kept-files.ts';
+import { tellKept } from '../files/tell-kept.ts';
+import { momentInName, texts } from '../words.ts';
+import type { Recorded, Recording } from './recorder.ts';
+
+/** Each recording is a file of the workspace from its first moment on. */
+export function keptRecording(files: KeptFiles, clock: Clock) {
+  return (what: Recorded): Recording => {
+    const name = what === 'screen' ? texts.screenRecording : texts.recording;
+    const file = `${name} ${momentInName(clock.now())}.webm`;
+    const end = files.tasks.begin('recording', [file]);
+    return {
+      keep: files.begin(file),
+      onEnd(isKept) {
+        end();
+        if (isKept) tellKept(file);
+        else tell(texts.recordingNotKept);
+      },
+    };
+  };
+}
