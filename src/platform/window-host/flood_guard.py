@@ -159,7 +159,7 @@ class FloodGuard(QtCore.QObject):
     def _end_busiest(self):
         busiest = self._busiest()
         if busiest is not None:
-            busiest.once_free(busiest.fall, waits=False)
+            busiest.printing.once_free(busiest.fall, waits=False)
 
     def _busiest(self):
         """Where that is a page of our own, no other has to pay for it."""

@@ -16,7 +16,7 @@ histories = {}
 def keep(page, name):
     history = page.history()
     # The engine ends where it writes the history of one that has fallen, or is just being printed.
-    if page.is_empty or page.held is not None or history.count() == 0:
+    if page.is_empty or page.printing.held is not None or history.count() == 0:
         return
     # Taken up, it would show an error in place of asking anew.
     if page.answers_form:

@@ -12,7 +12,7 @@ from page_files import choose_files
 from page_leaving import PageLeaving
 from page_logins import PageLogins
 from page_permissions import PagePermissions
-from page_scripts import APART
+from page_printing import PagePrinting
 from page_view import View
 from processes import beginning_of, bound_memory, give_back_memory
 from pulse import Pulse
@@ -62,12 +62,8 @@ class Page(WebPage):
         self.logins = PageLogins(self)
         self.leaving = PageLeaving(self)
         self.downloads = PageDownloads(self)
+        self.printing = PagePrinting(self)
         self.pulse = Pulse(self, lambda on: self._tell("page.responsive", responsive=on))
-        # The answer to whoever prints it.
-        self.printing = None
-        # What waits until the page has begun to print; None: nothing has to.
-        self.held = None
-        self.is_told_to_print = False
         # Its process was ended, and the engine may not know it yet.
         self.is_ending = False
         # Its process went, and no document has come since: the engine would end where it prints that.
@@ -96,8 +92,6 @@ class Page(WebPage):
             self.settings().setAttribute(setting, False)
         # Of all its frames.
         self.moves = Allowance(at_once=100, a_second=20)
-        # By itself: whoever cancels would see the same dialog again and again.
-        self.own_prints = Allowance(at_once=2, a_second=0.02)
         self.told_titles = [""]
         self.title_rest = QtCore.QTimer(self, singleShot=True, interval=TITLES_MS)
         self.title_rest.timeout.connect(self._tell_last_title)
@@ -131,40 +125,7 @@ class Page(WebPage):
         del self.told_titles[:-1]
         self._tell_title()
 
-    def once_free(self, run, waits=True):
-        """
-        The engine ends where a page goes, away or elsewhere, and has not begun to print. One that only
-        gets ready to, which may take it for ever, can also be kept from it.
-        """
-        may_wait = waits and not self.pulse.is_silent()
-        if self.held is not None and not self.is_told_to_print and not may_wait:
-            self.free()
-        if self.held is None:
-            run()
-        else:
-            self.held.append(run)
-
-    def hold(self):
-        """Once the engine is told to print. A page has begun when it answers what it is asked next."""
-        self.held, self.is_told_to_print = self.held or [], True
-        self.runJavaScript("0", APART, self.free)
-
-    def free(self, _=None):
-        self.stand_still(False)
-        held, self.held, self.is_told_to_print = self.held or [], None, False
-        for run in held:
-            run()
-
-    def stand_still(self, on):
-        """Nothing moves in it, and its scripts do not run."""
-        if on:
-            self.setVisible(False)  # Else the engine goes on with it.
-            self.setLifecycleState(WebPage.LifecycleState.Frozen)
-        elif self.lifecycleState() == WebPage.LifecycleState.Frozen:
-            self.setLifecycleState(WebPage.LifecycleState.Active)
-            self._show_if_seen()
-
-    def _show_if_seen(self):
+    def show_if_seen(self):
         self.setVisible(self.view.isVisible() or not self.view.throttled)
 
     def end_process(self):
@@ -181,9 +142,6 @@ class Page(WebPage):
         give_back_memory()
         self._gone(Termination.KilledTerminationStatus, int(KILL))
 
-    def can_be_printed(self):
-        return not self.is_ending and not self.is_empty and not self.is_leaving_document()
-
     def is_leaving_document(self):
         return self.loading is not None and not self.committed
 
@@ -193,7 +151,7 @@ class Page(WebPage):
         if self.loss:  # What stood there would load by itself.
             request.reject()
             return
-        if main and self.is_printing() and self.held is not None:
+        if main and self.printing.holds_page():
             request.reject()
             return
         kind = request.navigationType()
@@ -321,8 +279,7 @@ class Page(WebPage):
             window.close()
 
     def _wants_print(self):
-        is_seen = self.view.is_used() and not self.is_printing()
-        if is_seen and (self.view.gestures.is_recent() or self.own_prints.suffices()):
+        if self.printing.may_ask():
             self._tell("page.wants-print")
 
     def _judge_certificate(self, error):
@@ -344,8 +301,8 @@ class Page(WebPage):
     def _gone(self, status, code):
         self.is_ending, self.is_empty = False, True
         self.leaving.end()
-        self.end_printing()
-        self.free()
+        self.printing.end()
+        self.printing.free()
         self.pulse.end()
         self.loss = {"reason": REASONS.get(status, "crashed"), "code": code}
         if self.token is None:
@@ -363,7 +320,7 @@ class Page(WebPage):
         self.setLifecycleState(WebPage.LifecycleState.Active)
         self.triggerAction(Action.Stop)
         self.setAudioMuted(muted)
-        self._show_if_seen()
+        self.show_if_seen()
         if self.had_keyboard:
             self.view.setFocus()
         # Where nothing stood yet, nothing is stopped.
@@ -373,14 +330,6 @@ class Page(WebPage):
         loss, self.loss = self.loss, None
         if loss:
             self._tell("page.gone", **loss)
-
-    def is_printing(self):
-        return self.printing is not None and not self.printing.has_ended()
-
-    def end_printing(self):
-        if self.printing:
-            self.printing.refuse("failed", "the page has gone")
-            self.printing = None
 
     def javaScriptConsoleMessage(self, _level, message, line, source):
         if self.token is not None:  # A page from outside could hold up the others with it.

@@ -127,7 +127,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
 
     def throttle(self, on):
         self.throttled = on
-        self.page().setVisible(self.isVisible() or not on)
+        self.page().show_if_seen()
 
     def contextMenuEvent(self, event):
         request = self.lastContextMenuRequest()

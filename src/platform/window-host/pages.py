@@ -2,7 +2,7 @@
 
 import flood_guard
 import page_leaving
-import print_start
+import page_printing
 from addresses import text_of
 from full_screen import FullScreen
 from kept_histories import keep, resume
@@ -19,14 +19,14 @@ INVALID_ADDRESS = -300
 
 def destroy_page(page):
     page.leaving.end()
-    page.end_printing()
+    page.printing.end()
     page.downloads.end(False)
     page.view.hide()
     page.session.pages.discard(page)
     page.session.going.add(page)
-    if page.held is not None:
+    if page.printing.held is not None:
         page.view.setParent(None)  # Its window does not wait.
-    page.once_free(lambda: delete_page(page), waits=False)
+    page.printing.once_free(lambda: delete_page(page), waits=False)
 
 
 def delete_page(page):
@@ -49,7 +49,7 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
     else:
         let_ask(made)
         page_leaving.prepare(made)
-        print_start.prepare(made)
+        page_printing.prepare(made)
         FullScreen(made)
         flood_guard.watch()
         # It may open a window for what the person does, but none by itself.
@@ -74,16 +74,16 @@ def load(page, load, url, headers, resumes=None):
         if resumes is None or not resume(entry, resumes, url):
             entry.leaving.send(lambda: entry.load(request))
 
-    entry.once_free(begin)
+    entry.printing.once_free(begin)
 
 
 @operation("page.go")
 def go(page, to):
     entry = pages[page]
     if to == "stop":
-        entry.once_free(lambda: stop(entry))
+        entry.printing.once_free(lambda: stop(entry))
     else:
-        entry.once_free(lambda: entry.leaving.send(lambda: move(entry, to)))
+        entry.printing.once_free(lambda: entry.leaving.send(lambda: move(entry, to)))
 
 
 def stop(entry):
@@ -152,7 +152,7 @@ def focus(page):
 @operation("page.end-process")
 def end_process(page):
     entry = pages[page]
-    entry.once_free(entry.end_process, waits=False)
+    entry.printing.once_free(entry.end_process, waits=False)
 
 
 @operation("page.permit")

@@ -6,7 +6,6 @@ import json
 from many_bytes import in_parts
 from page import Setting, pages
 from page_scripts import APART
-from print_start import once_still
 from qt import QtCore, QtGui, QtPdf, QtPrintSupport
 from wire import Later, Refusal, operation
 
@@ -76,12 +75,12 @@ def make_pdf(entry, layout, ranges, style, backgrounds, made):
         made(data)
 
     def begin():
-        may_print = entry.number in pages and entry.can_be_printed()
+        may_print = entry.number in pages and entry.printing.can_begin()
         if may_print:
             dress(entry, style)
             entry.settings().setAttribute(Setting.PrintElementBackgrounds, backgrounds)
             entry.printToPdf(printed, layout, ranges)
-            entry.hold()
+            entry.printing.hold()
         else:
             made(b"")
         return may_print
@@ -89,8 +88,8 @@ def make_pdf(entry, layout, ranges, style, backgrounds, made):
     def print_or_take(file):
         if file:
             made(QtCore.QByteArray(base64.b64decode(file)))
-        elif entry.number in pages and entry.can_be_printed():
-            once_still(entry, begin)
+        elif entry.number in pages and entry.printing.can_begin():
+            entry.printing.once_still(begin)
         else:
             made(b"")
 
@@ -103,7 +102,7 @@ def make_pdf(entry, layout, ranges, style, backgrounds, made):
 @operation("page.pdf")
 def print_pdf(page, landscape, backgrounds, scale, size, ranges, ownSize, margins):
     entry, later = pages[page], Later(seconds=PDF_SECONDS)
-    if not entry.can_be_printed():
+    if not entry.printing.can_begin():
         raise Refusal("failed", "the page is about to go or to show another document")
     chosen = QtGui.QPageRanges.fromString(ranges)
     if ranges.strip() and chosen.isEmpty():
@@ -120,7 +119,7 @@ def print_pdf(page, landscape, backgrounds, scale, size, ranges, ownSize, margin
 
     style = style_of(scale, None if ownSize else layout)
     make_pdf(entry, layout, chosen, style, backgrounds, made)
-    entry.printing = later
+    entry.printing.later = later
     return later
 
 
@@ -141,7 +140,7 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
         device.setColorMode(modes.Color if colour else modes.GrayScale)
 
     def begin():
-        if not entry.can_be_printed():
+        if not entry.printing.can_begin():
             later.answer("failed")
             return
         layout, ranges = device.pageLayout(), device.pageRanges()
@@ -153,7 +152,7 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
                 Sheets(data, device, later)
 
         make_pdf(entry, layout, ranges, style_of(scale, layout), backgrounds, made)
-        entry.printing = later
+        entry.printing.later = later
 
     if silent:
         begin()

@@ -64,7 +64,7 @@ class Session:
         self.schemes = set()
         self.shares_screens = False
         self.pages = set()
-        # Destroyed, but not gone before they have begun to print: see `Page.once_free`.
+        # Destroyed, but not gone before they have begun to print: see `PagePrinting`.
         self.going = set()
         self.clearings = set()
         self.files = WantedFiles(self)
