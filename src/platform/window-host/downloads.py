@@ -21,6 +21,7 @@ numbers = itertools.count(1)
 
 
 def take_download(session, request):
+    """The engine keeps nothing of a request that nobody accepts."""
     known = session.downloads.get(request.id())
     if known is not None:
         known.take(request)
@@ -28,7 +29,6 @@ def take_download(session, request):
     page = session.files.page_behind(request.url())
     may_come = session.files.may_come(page)
     if may_come is False:
-        request.cancel()
         return
     number = next(numbers)
     used = page or session.files.page_in_use()
@@ -42,7 +42,6 @@ def take_download(session, request):
         type=request.mimeType(),
     )
     if path is None:
-        request.cancel()
         tell("download.ended", download=number, how="cancelled")
         return
     download = Download(number, path, session)
@@ -98,6 +97,7 @@ class Download:
         if self.how != "interrupted":
             downloads.pop(self.number, None)
             self.session.downloads.pop(self.request.id(), None)
+            self.request.deleteLater()  # Else the engine remembers it as long as its session.
 
     def go_on(self):
         """Where it broke off."""
