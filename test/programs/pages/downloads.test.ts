@@ -24,7 +24,11 @@ function following({ keep = async () => true, next = 'two' as string | null } = 
       onDownloadForInternalSave: file.add,
       onDownloadComplete: complete.add,
       cancelDownload: id => cancelled.push(id),
-      goOnWithDownload: async () => next,
+      async goOnWithDownload() {
+        const left = next;
+        next = null;
+        return left;
+      },
     },
     keep,
     tasks,
@@ -61,7 +65,8 @@ it('goes on in its place where it broke off, and the program lets go of one that
   progress(1);
   progress(1, 'other');
   complete('interrupted');
-  expect(await downloads.tryAgain('one')).toBe(true);
+  const twice = [downloads.tryAgain('one'), downloads.tryAgain('one')];
+  expect(await Promise.all(twice)).toEqual([true, true]);
   expect(shown()).toEqual(['two running', 'other running']);
   complete('interrupted', 'two');
   downloads.cancel('two');

@@ -109,11 +109,14 @@ export function followDownloads({ shell, keep, tasks, clock }: DownloadsPorts) {
     async tryAgain(id: string): Promise<boolean> {
       const broken = find(id);
       if (broken?.state !== 'interrupted') return true;
+      const running = { ...broken, secondsLeft: null, state: 'running' } as const;
+      // At once: whoever presses twice means it once.
+      become(running);
       const next = await shell.goOnWithDownload(id).catch(() => null);
-      if (next === null) return false;
-      if (find(next)) remove(id);
-      else become({ ...broken, id: next, secondsLeft: null, state: 'running' }, id);
-      return true;
+      if (next === null) become(broken);
+      else if (find(next)) remove(id);
+      else become({ ...running, id: next }, id);
+      return next !== null;
     },
     /** Of all that run and whose length is known; null when there is none. */
     progress(): number | null {
