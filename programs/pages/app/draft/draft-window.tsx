@@ -6,7 +6,7 @@ import { useRoomKeys } from '../desk/room-keys.ts';
 import { useCaret, useWrittenBefore, type Written } from '../desk/written.ts';
 import { printHere } from '../paper/text-acts.ts';
 import { TextMenu } from '../paper/text-menu.tsx';
-import { linesDirection } from '../typing/lines-direction.ts';
+import { ownDirection } from '../typing/lines-side.ts';
 import { useChanges } from '../use-changes.ts';
 import { filled, texts } from '../words.ts';
 import type { Draft } from './draft.ts';
@@ -45,7 +45,7 @@ export function DraftWindow({ draft, keep, actsFor }: DraftWindowProps) {
         ref={field}
         data-first
         class="typed"
-        dir={linesDirection(text)}
+        {...ownDirection(text)}
         aria-label={texts.draft}
         placeholder={texts.draftIsNoNote}
         readOnly={!draft.isRead()}

@@ -3,7 +3,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { shownAs } from '../../../shared/shown-files.ts';
 import { Tool } from '../browser/tool.tsx';
 import type { MenuEntry } from '../desk/menu.tsx';
-import { linesDirection } from '../typing/lines-direction.ts';
+import { ownDirection } from '../typing/lines-side.ts';
 import { language, texts } from '../words.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { shownText } from './shown-text.ts';
@@ -99,7 +99,7 @@ function TextContent({ file, files }: Pick<FileViewerProps, 'file' | 'files'>) {
   if (text === '') return <p role="status">{texts.emptyFile}</p>;
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can move it
-    <pre ref={reader} dir={linesDirection(text)} tabIndex={0}>
+    <pre ref={reader} {...ownDirection(text)} tabIndex={0}>
       {text}
     </pre>
   );

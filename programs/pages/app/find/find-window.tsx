@@ -4,7 +4,7 @@ import { systemClock } from '../../../../src/shared/timers.ts';
 import { DRAWN } from '../desk/drawn-rooms.ts';
 import { isModalOpen, Modal } from '../desk/question.tsx';
 import { shownValue } from '../shown-value.ts';
-import { linesDirection } from '../typing/lines-direction.ts';
+import { ownDirection } from '../typing/lines-side.ts';
 import { isCommand } from '../typing/pressed.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
@@ -85,7 +85,7 @@ function Finding(ports: FindPorts) {
         <input
           type="search"
           class="typed"
-          dir={linesDirection(words)}
+          {...ownDirection(words)}
           autofocus
           maxLength={200}
           aria-label={texts.findInAll}

@@ -5,7 +5,7 @@ import type { MenuEntry } from '../desk/menu.tsx';
 import { lastWritten, useCaret } from '../desk/written.ts';
 import { TextMenu } from '../paper/text-menu.tsx';
 import { addedLetters } from '../typing/added-letters.ts';
-import { linesDirection } from '../typing/lines-direction.ts';
+import { ownDirection } from '../typing/lines-side.ts';
 import { texts } from '../words.ts';
 import { drawnPlaces, type Visible, visibleCards, wayDown } from './board.ts';
 import type { NotesDesk } from './notes-desk.ts';
@@ -148,7 +148,7 @@ function NoteCard({ desk, note, row, column, isOpen, onOpen, found, actsFor }: N
       {/* The hidden copy of the text gives the field its height while the card is open. */}
       <div class="grows" data-text={`${note.text}\n`}>
         <textarea
-          dir={linesDirection(note.text)}
+          {...ownDirection(note.text)}
           aria-label={texts.note}
           placeholder={texts.writeHere}
           maxLength={MAX_NOTE_LENGTH}
