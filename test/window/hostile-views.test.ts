@@ -158,34 +158,29 @@ test('a page that goes while it is printed takes nobody along, and goes nowhere 
   expect(site.visits).not.toContain('elsewhere.example.com/elsewhere');
 });
 
-test('a page whose process goes as soon as it hears that it is printed falls alone', async () => {
-  const before = processesBelow(process.pid, 'QtWebEngineProcess').map(({ pid }) => pid);
-  const dying = await open('dying', site.url('/dying'), { partition: 'persist:two' });
-  await dying.run(`onbeforeprint = () => {
-    document.title = 'printing';
-    for (const end = Date.now() + 2000; Date.now() < end; );
-  }; 0`);
-  const file = dying.printToPdf();
-  await expect.poll(() => dying.title()).toBe('printing');
+/** In every process that has begun since. */
+function killPagesSince(before: readonly number[]) {
   for (const { pid } of processesBelow(process.pid, 'QtWebEngineProcess')) {
     if (!before.includes(pid)) process.kill(pid, 'SIGKILL');
   }
+}
+
+test.each([
+  ['goes', (_: Page, before: readonly number[]) => killPagesSince(before)],
+  ['hangs and is ended', (page: Page) => page.endProcess()],
+] as const)('a page that %s as soon as it hears that it is printed falls alone', async (_, end) => {
+  const before = processesBelow(process.pid, 'QtWebEngineProcess').map(({ pid }) => pid);
+  const dying = await open('dying', site.url('/dying'), { partition: 'persist:two' });
+  await dying.run(`onbeforeprint = () => {
+      document.title = 'printing';
+      for (const end = Date.now() + 60_000; Date.now() < end; );
+    }; 0`);
+  const file = dying.printToPdf();
+  await expect.poll(() => dying.title()).toBe('printing');
+  end(dying, before);
   await expect(file).rejects.toMatchObject({ code: 'failed' });
   await expect.poll(dying.isCrashed).toBe(true);
   expect(await main().page.run('1 + 1')).toBe(2);
-});
-
-test('a page that hangs as soon as it hears that it is printed can be ended', async () => {
-  const hanging = await open('hanging', site.url('/hanging'));
-  await hanging.run(`onbeforeprint = () => {
-    document.title = 'printing';
-    for (const end = Date.now() + 60_000; Date.now() < end; );
-  }; 0`);
-  const file = hanging.printToPdf();
-  await expect.poll(() => hanging.title()).toBe('printing');
-  hanging.endProcess();
-  await expect(file).rejects.toMatchObject({ code: 'failed' });
-  await expect.poll(hanging.isCrashed).toBe(true);
 });
 
 test('a page that never stops changing its title holds up nobody', async () => {
