@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { expect, it } from 'vitest';
 import {
   CODE_SENTENCES,
@@ -44,6 +44,17 @@ it.each(['page', 'window'])('gives no name to two texts of the %s', async part =
   const files = await Promise.all(readdirSync(folder).map(name => import(`${folder}${name}`)));
   const names = files.flatMap(file => Object.values<object>(file).flatMap(Object.keys));
   expect(names.filter((name, place) => names.indexOf(name) !== place)).toEqual([]);
+});
+
+it('keeps no text of the page that nothing there shows', () => {
+  const folder = new URL('../../../programs/pages/', import.meta.url);
+  const files = readdirSync(folder, { recursive: true, encoding: 'utf8' });
+  const code = [...files, '../../src/shared/settings.ts']
+    .filter(name => /\.tsx?$/.test(name))
+    .map(name => readFileSync(new URL(name, folder), 'utf8'))
+    .join('\n');
+  const shown = new Set(code.match(/\w+/g));
+  expect(Object.keys(PAGE_TEXTS).filter(name => !shown.has(name))).toEqual([]);
 });
 
 it('names every sentence by a row of the tables', () => {
