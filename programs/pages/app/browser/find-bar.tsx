@@ -1,7 +1,8 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { filled, texts } from '../words.ts';
 import { useWantedField } from './keys.ts';
-import type { OutsideView, Search } from './outside-view.ts';
+import type { Search } from './outside-page.ts';
+import type { OutsideView } from './outside-view.ts';
 import { Tool } from './tool.tsx';
 
 interface FindBarProps {

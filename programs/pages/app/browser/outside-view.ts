@@ -1,7 +1,4 @@
 import {
-  type EditorStays,
-  type FoundText,
-  type ManagedBrowserEvent,
   TOO_MANY_VIEWS,
   VIEW_ELSEWHERE,
 } from '../../../../src/shared/contracts/managed-browser.ts';
@@ -14,38 +11,8 @@ import { singleFlight } from '../../../../src/shared/queues.ts';
 import { nextSize } from '../desk/sizes.ts';
 import { shownValue } from '../shown-value.ts';
 import type { KeptTab } from './kept-tabs.ts';
-import { type Failure, failureBy, type RefusedLink, refusedLink, untried } from './refusals.ts';
-
-export interface OutsidePage {
-  /** Where the person is or, until they are there, where they asked to go. */
-  readonly address: string;
-  readonly title: string;
-  readonly isLoading: boolean;
-  readonly isAudible: boolean;
-  /** A file such as a PDF, which the person may want to have. */
-  readonly isFile: boolean;
-  readonly canGoBack: boolean;
-  readonly canGoForward: boolean;
-  /** What stands in the address bar in place of the address; null: the person has typed nothing. */
-  readonly typed: string | null;
-  /** It stands in the place of the page. */
-  readonly failure: Failure | null;
-  /** What else the person is told; it stands beside the page, which goes on. */
-  readonly notice: Notice | null;
-  /** It has not answered for a while. */
-  readonly isSilent: boolean;
-  /** Null: nobody looks for a text. */
-  readonly search: Search | null;
-}
-
-export type Notice =
-  | { readonly is: 'noAddress' | 'documentCloses' | 'documentUnsaved' | 'documentSilent' }
-  | RefusedLink;
-
-export interface Search {
-  readonly text: string;
-  readonly found: FoundText | null;
-}
+import { changeBy, isBehind, NO_PAGE, type OutsidePage, type PageState } from './outside-page.ts';
+import { type RefusedLink, refusedLink, untried } from './refusals.ts';
 
 export interface OutsideViewPorts {
   readonly browser: ManagedBrowserBridge;
@@ -64,32 +31,11 @@ export interface OutsideViewPorts {
 
 export type OutsideView = ReturnType<typeof openOutsideView>;
 
-interface State extends OutsidePage {
-  /** Of the page that stands in the view; empty: none does. */
-  readonly here: string;
-}
-
-const NOTHING: State = Object.freeze({
-  address: '',
-  here: '',
-  title: '',
-  isLoading: false,
-  isAudible: false,
-  isFile: false,
-  canGoBack: false,
-  canGoForward: false,
-  typed: null,
-  failure: null,
-  notice: null,
-  isSilent: false,
-  search: null,
-});
-
 /** One page from outside, as far as the workspace's page knows it. It sleeps until it is woken. */
 export function openOutsideView(ports: OutsideViewPorts) {
   const { browser, tab, place, zoom, makeRoom, show } = ports;
   const { id, kind, partition } = tab;
-  const page = shownValue<State>({ ...NOTHING, address: tab.address, title: tab.title });
+  const page = shownValue<PageState>({ ...NO_PAGE, address: tab.address, title: tab.title });
   let isAwake = false;
   let box = place;
   let isLaid = false;
@@ -99,11 +45,9 @@ export function openOutsideView(ports: OutsideViewPorts) {
   let wantsKeyboard = false;
   let stopHearing = () => {};
 
-  const become = (change: Partial<State>) => page.become({ ...page.now(), ...change });
+  const become = (change: Partial<PageState>) => page.become({ ...page.now(), ...change });
   // Whatever goes wrong with a view is told by its events; a lock ends it and this page with it.
   const order = (call: Promise<unknown>) => void call.catch(() => {});
-  /** The page before the one that failed. */
-  const isBehind = () => page.now().failure !== null && page.now().here !== '';
 
   async function wake(): Promise<void> {
     if (isAwake) return;
@@ -114,7 +58,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
     become({ failure, isLoading: url !== '' && failure === null });
     stopHearing = browser.onEvent(event => {
       if (event.id !== id) return;
-      become(changeBy(event));
+      become(changeBy(event, page.now()));
       if ('signal' in event) void tellLink(refusedLink(event));
     });
     const answer = await browser
@@ -165,7 +109,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
     isAwake = false;
     stopHearing();
     const { address, title, typed } = page.now();
-    become({ ...NOTHING, address, title, typed });
+    become({ ...NO_PAGE, address, title, typed });
   }
 
   /** The program itself asks about documents, as it closes them. */
@@ -249,9 +193,9 @@ export function openOutsideView(ports: OutsideViewPorts) {
       else void load(url);
       return url !== null;
     },
-    canGoBack: () => page.now().canGoBack || isBehind(),
+    canGoBack: () => page.now().canGoBack || isBehind(page.now()),
     back() {
-      if (isBehind()) become({ address: page.now().here, typed: null, failure: null });
+      if (isBehind(page.now())) become({ address: page.now().here, typed: null, failure: null });
       else order(browser.back(id));
     },
     forward: () => order(browser.forward(id)),
@@ -318,65 +262,6 @@ export function openOutsideView(ports: OutsideViewPorts) {
       giveKeyboard();
     },
   });
-
-  function changeBy(event: ManagedBrowserEvent): Partial<State> {
-    switch (event.type) {
-      case 'loading': {
-        const { loading: isLoading, canGoBack, canGoForward } = event;
-        const state = { isLoading, canGoBack, canGoForward };
-        if (!isLoading) return state;
-        // It goes by itself, and until it is elsewhere the page before the one that failed is seen.
-        const isBack = isBehind() && { address: page.now().here };
-        return { ...state, ...isBack, failure: null, isFile: false };
-      }
-      case 'navigated':
-      case 'ready': {
-        const { url, title, canGoBack, canGoForward } = event;
-        const state = {
-          ...{ canGoBack, canGoForward },
-          // Of a page that another window has sent nothing else tells it.
-          ...(event.type === 'ready' && { isLoading: false }),
-        };
-        return url === '' ? state : { address: url, here: url, title, failure: null, ...state };
-      }
-      case 'file':
-        return { isFile: true };
-      case 'title':
-        return { title: event.title };
-      case 'audio-state':
-        return { isAudible: event.audible };
-      case 'responsive-state':
-        return { isSilent: !event.responsive };
-      case 'failed': {
-        const { address, failure } = page.now();
-        // What follows the first reason says less of it.
-        if (failure !== null) return { isLoading: false };
-        // The address that failed, so that it can be mended or tried again.
-        return { address: event.url || address, failure: failureBy(event), isLoading: false };
-      }
-      case 'crashed':
-        return {
-          ...{ here: '', failure: 'crashed' },
-          ...{ isLoading: false, isAudible: false, isSilent: false },
-        };
-      case 'editor-closing':
-        return { notice: { is: 'documentCloses' } };
-      case 'editor-stays':
-        return { notice: whyItStays(event.reason) };
-      case 'found-in-page': {
-        const { search } = page.now();
-        return { search: search && { ...search, found: event } };
-      }
-      default:
-        return {};
-    }
-  }
-}
-
-/** Null: as the person wants it. */
-function whyItStays(reason: EditorStays): Notice | null {
-  if (reason === 'cancelled') return null;
-  return { is: reason === 'document_prevented_close' ? 'documentUnsaved' : 'documentSilent' };
 }
 
 const HAS_SCHEME = /^[a-z][a-z\d+.-]*:\/\//i;

@@ -1,0 +1,124 @@
+import type {
+  EditorStays,
+  FoundText,
+  ManagedBrowserEvent,
+} from '../../../../src/shared/contracts/managed-browser.ts';
+import { type Failure, failureBy, type RefusedLink } from './refusals.ts';
+
+/** What the person sees of a page from outside, and around it. */
+export interface OutsidePage {
+  /** Where the person is or, until they are there, where they asked to go. */
+  readonly address: string;
+  readonly title: string;
+  readonly isLoading: boolean;
+  readonly isAudible: boolean;
+  /** A file such as a PDF, which the person may want to have. */
+  readonly isFile: boolean;
+  readonly canGoBack: boolean;
+  readonly canGoForward: boolean;
+  /** What stands in the address bar in place of the address; null: the person has typed nothing. */
+  readonly typed: string | null;
+  /** It stands in the place of the page. */
+  readonly failure: Failure | null;
+  /** What else the person is told; it stands beside the page, which goes on. */
+  readonly notice: Notice | null;
+  /** It has not answered for a while. */
+  readonly isSilent: boolean;
+  /** Null: nobody looks for a text. */
+  readonly search: Search | null;
+}
+
+export type Notice =
+  | { readonly is: 'noAddress' | 'documentCloses' | 'documentUnsaved' | 'documentSilent' }
+  | RefusedLink;
+
+export interface Search {
+  readonly text: string;
+  readonly found: FoundText | null;
+}
+
+export interface PageState extends OutsidePage {
+  /** Of the page that stands in the view; empty: none does. */
+  readonly here: string;
+}
+
+export const NO_PAGE: PageState = Object.freeze({
+  address: '',
+  here: '',
+  title: '',
+  isLoading: false,
+  isAudible: false,
+  isFile: false,
+  canGoBack: false,
+  canGoForward: false,
+  typed: null,
+  failure: null,
+  notice: null,
+  isSilent: false,
+  search: null,
+});
+
+/** The view still has the page before the one that failed. */
+export function isBehind({ failure, here }: PageState): boolean {
+  return failure !== null && here !== '';
+}
+
+/** What an event of its view says of it. */
+export function changeBy(event: ManagedBrowserEvent, now: PageState): Partial<PageState> {
+  switch (event.type) {
+    case 'loading': {
+      const { loading: isLoading, canGoBack, canGoForward } = event;
+      const state = { isLoading, canGoBack, canGoForward };
+      if (!isLoading) return state;
+      // It goes by itself, and until it is elsewhere the page before the one that failed is seen.
+      const isBack = isBehind(now) && { address: now.here };
+      return { ...state, ...isBack, failure: null, isFile: false };
+    }
+    case 'navigated':
+    case 'ready': {
+      const { url, title, canGoBack, canGoForward } = event;
+      const state = {
+        ...{ canGoBack, canGoForward },
+        // Of a page that another window has sent nothing else tells it.
+        ...(event.type === 'ready' && { isLoading: false }),
+      };
+      return url === '' ? state : { address: url, here: url, title, failure: null, ...state };
+    }
+    case 'file':
+      return { isFile: true };
+    case 'title':
+      return { title: event.title };
+    case 'audio-state':
+      return { isAudible: event.audible };
+    case 'responsive-state':
+      return { isSilent: !event.responsive };
+    case 'failed': {
+      const { address, failure } = now;
+      // What follows the first reason says less of it.
+      if (failure !== null) return { isLoading: false };
+      // The address that failed, so that it can be mended or tried again.
+      return { address: event.url || address, failure: failureBy(event), isLoading: false };
+    }
+    case 'crashed':
+      return {
+        ...{ here: '', failure: 'crashed' },
+        ...{ isLoading: false, isAudible: false, isSilent: false },
+      };
+    case 'editor-closing':
+      return { notice: { is: 'documentCloses' } };
+    case 'editor-stays':
+      return { notice: whyItStays(event.reason) };
+    case 'found-in-page': {
+      const { search } = now;
+      return { search: search && { ...search, found: event } };
+    }
+    default:
+      return {};
+  }
+}
+
+/** Null: as the person wants it. */
+function whyItStays(reason: EditorStays): Notice | null {
+  if (reason === 'cancelled') return null;
+  return { is: reason === 'document_prevented_close' ? 'documentUnsaved' : 'documentSilent' };
+}
