@@ -4,7 +4,10 @@ import { installLocalHostResolverRule } from '../../src/main/local/front/host-re
 import type { Page } from '../../src/platform/pages.ts';
 import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { LOCAL_SHELL_PROTOCOL } from '../../src/shared/contracts/local-shell-contract.ts';
-import { WINDOW_CHANNELS } from '../../src/shared/contracts/page-window-channels.ts';
+import {
+  DISPLAY_CHANNELS,
+  WINDOW_CHANNELS,
+} from '../../src/shared/contracts/page-window-channels.ts';
 import {
   APP_IDENTITY_CHANNELS,
   NAVIGATE_CHANNEL,
@@ -44,6 +47,7 @@ test("the workspace's page finds its bridge, frozen, under its names", async () 
 });
 
 test('a page knows its own zoom', async () => {
+  desktop.channels.answerRead(DISPLAY_CHANNELS.readZoomFactor, ({ sender }) => sender.zoom());
   page.setZoom(1.5);
   await expect.poll(() => page.run('kelvora.display.getZoomFactor()')).toBe(1.5);
   page.setZoom(1);

@@ -23,8 +23,11 @@ export interface ViewRegistry {
   releaseManagedRecord(record: ViewRecord): void;
   /** Told once for each, while it still knows its host. */
   onReleased(listener: (record: ViewRecord) => void): void;
-  /** Asks nobody. False: an open document stays. */
-  destroyManagedBrowserView(record: ViewRecord): boolean;
+  /** Asks nobody. False: an open document stays. A later view of this id goes on where it was. */
+  destroyManagedBrowserView(
+    record: ViewRecord,
+    options?: { readonly isForGood?: boolean },
+  ): boolean;
   destroyRecordsWhere(test: (record: ViewRecord) => boolean): void;
 }
 
@@ -42,10 +45,10 @@ export function createViewRegistry({ clock }: { readonly clock: Clock }): ViewRe
     record.host?.removeView(record.view);
   }
 
-  function destroyManagedBrowserView(record: ViewRecord): boolean {
+  function destroyManagedBrowserView(record: ViewRecord, { isForGood = false } = {}): boolean {
     if (isWordEditor(record) && !record.view.page.isDestroyed()) return false;
     releaseManagedRecord(record);
-    record.view.destroy({ keptAs: record.id });
+    record.view.destroy(isForGood ? {} : { keptAs: record.id });
     return true;
   }
 
