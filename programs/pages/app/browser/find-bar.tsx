@@ -1,9 +1,9 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
+import { Tool } from '../desk/tool.tsx';
 import { filled, texts } from '../words.ts';
 import { useWantedField } from './keys.ts';
 import type { Search } from './outside-page.ts';
 import type { OutsideView } from './outside-view.ts';
-import { Tool } from './tool.tsx';
 
 interface FindBarProps {
   readonly view: OutsideView;

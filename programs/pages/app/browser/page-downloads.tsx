@@ -1,11 +1,11 @@
 import type { Desk } from '../desk/desk.ts';
+import { Tool } from '../desk/tool.tsx';
 import { DownloadState, downloadActs } from '../files/download-state.tsx';
 import type { Download, Downloads } from '../files/downloads.ts';
 import { isMainWindow } from '../program.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import type { OutsideView } from './outside-view.ts';
-import { Tool } from './tool.tsx';
 
 interface PageDownloadsProps {
   readonly downloads: Downloads;

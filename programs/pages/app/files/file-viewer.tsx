@@ -1,8 +1,8 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { shownAs } from '../../../shared/shown-files.ts';
-import { Tool } from '../browser/tool.tsx';
 import type { MenuEntry } from '../desk/menu.tsx';
+import { Tool } from '../desk/tool.tsx';
 import { ownDirection } from '../typing/lines-side.ts';
 import { language, texts } from '../words.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
