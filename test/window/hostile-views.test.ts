@@ -135,6 +135,30 @@ test('no page reads a file of this computer', async () => {
   expect(await ask('navigate', 'hostile', url)).toMatchObject({ error: 'Invalid navigation' });
 });
 
+test('no page gets a file that another has only named for the person to drag', async () => {
+  const file = join(desktop.application.folder('userData'), 'secret.txt');
+  writeFileSync(file, 'secret');
+  await hostile.run(`document.body.innerHTML = '<div draggable="true" style="height: 150px">here';
+    ondragstart = ({ dataTransfer }) =>
+      dataTransfer.setData('text/uri-list', '${pathToFileURL(file).href}'); 0`);
+  const bounds = { x: 450, y: 100, width: 300, height: 200 };
+  const other = await open('other', site.url('/other'), { bounds });
+  await other.run(`dropped = null;
+    document.documentElement.style.height = '100%';
+    ondragover = event => event.preventDefault();
+    ondrop = event => {
+      event.preventDefault();
+      dropped = event.dataTransfer.files.length;
+    }; 0`);
+  const { x, y } = main().bounds();
+  const drag = () => {
+    const way = [140, 200, 500, 510].flatMap(to => ['mousemove', x + to, y + 200, 'sleep', 0.2]);
+    xdotool('mousemove', x + 130, y + 180, 'sleep', 0.2, 'mousedown', 1, ...way, 'mouseup', 1);
+    return other.run('dropped');
+  };
+  await expect.poll(drag, { interval: 1000 }).toBe(0);
+});
+
 test('a page that goes while it is printed takes nobody along, and goes nowhere else', async () => {
   const other = site.url('/elsewhere', 'elsewhere.example.com');
   const holdUp = `onbeforeprint = () => {

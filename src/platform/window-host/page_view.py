@@ -3,6 +3,7 @@
 from above_page import AbovePage
 from addresses import text_of
 from allowances import MOST_LETTERS, MOST_SELECTED
+from dragged_data import drop_named_files
 from gestures import Gestures
 from keys import KeyFilter
 from qt import QtCore, QtWebEngineCore, QtWebEngineWidgets, QtWidgets
@@ -128,6 +129,11 @@ class View(QtWebEngineWidgets.QWebEngineView):
     def throttle(self, on):
         self.throttled = on
         self.page().show_if_seen()
+
+    def dragEnterEvent(self, event):
+        if isinstance(event.source(), View):  # Else it comes from another program, or from ours.
+            drop_named_files(event.mimeData())
+        super().dragEnterEvent(event)
 
     def contextMenuEvent(self, event):
         request = self.lastContextMenuRequest()
