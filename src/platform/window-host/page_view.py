@@ -34,6 +34,8 @@ class View(QtWebEngineWidgets.QWebEngineView):
     def __init__(self, page):
         super().__init__()
         self.gestures = Gestures()
+        # It had the keyboard when the engine last made a new part.
+        self.loses_keyboard = False
         self.setPage(page)
         self.is_wanted = True
         self.throttled = True
@@ -60,9 +62,14 @@ class View(QtWebEngineWidgets.QWebEngineView):
     def childEvent(self, event):
         """The engine makes a new part, which hears the keys, with every new site."""
         if event.added():
+            self.loses_keyboard = self.has_keyboard()
             event.child().installEventFilter(self.gestures)
             if self.keys is not None:
                 event.child().installEventFilter(self.keys)
+        elif event.removed():
+            # The part of the site before takes it along, unless the person is elsewhere by now.
+            if self.loses_keyboard and self.window().focusWidget() is None:
+                self.setFocus()
         elif event.polished() and isinstance(event.child(), QtWidgets.QDialog):
             # For a colour or a file: a page could ask for any number at once.
             is_asking = any(dialog.isVisible() for dialog in self.findChildren(QtWidgets.QDialog))
