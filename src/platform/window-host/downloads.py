@@ -75,6 +75,9 @@ class Download:
         if self.is_held:
             request.pause()
 
+    def has_ended(self):
+        return self.number not in downloads
+
     def let_come(self):
         self.is_held = False
         self.request.resume()

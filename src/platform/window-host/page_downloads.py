@@ -65,6 +65,8 @@ class PageDownloads(Asker):
         self.end_question()
         waiting, self.waiting = self.waiting, []
         for download in waiting:
+            if download.has_ended():
+                continue
             if lets_come:
                 download.let_come()
             else:
