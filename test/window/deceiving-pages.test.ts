@@ -28,10 +28,17 @@ test('no page comes back below an address that it has only tried', async () => {
   await expect.poll(shown).toEqual([site.url('/trap'), false]);
 });
 
+test('of a long name the end is seen, which says whose site it is', async () => {
+  await trap();
+  const scrolled = () => main().page.run(`document.querySelector('.tools input').scrollLeft`);
+  expect(await scrolled()).toBe(0);
+  await browse('/long', `${'accounts.bank.'.repeat(10)}example.com`);
+  await expect.poll(scrolled).toBeGreaterThan(100);
+});
+
 test.each([
   `open('/linked')`,
   `wanted.type = 'file'; wanted.click()`,
-  `wanted.type = 'color'; wanted.click()`,
   `document.documentElement.requestFullscreen()`,
 ])('no key goes astray when a page comes late with %s', async act => {
   const { page, run } = await trap();

@@ -43,9 +43,9 @@ export async function workspacePage(
     press,
     write,
     /** Shows a page of the played site in the browser on the desk. */
-    async browse(path: string) {
+    async browse(path: string, host?: string) {
       await press('nav button:nth-child(3)');
-      await write('.tools input', real.site.url(path));
+      await write('.tools input', real.site.url(path, host));
       await page().run('document.querySelector(".tools form").requestSubmit()');
     },
   };

@@ -6,6 +6,7 @@ import { texts } from '../words.ts';
 import { useWantedField } from './keys.ts';
 import type { OutsideView } from './outside-view.ts';
 import { openInOwnBrowser } from './own-programs.ts';
+import { bringSiteIntoSight } from './sight-of-site.ts';
 
 interface AddressBarProps {
   readonly view: OutsideView;
@@ -93,6 +94,10 @@ function Address({ view }: Pick<AddressBarProps, 'view'>) {
     if (typed === null && document.activeElement === field.current) field.current?.select();
   }, [typed]);
   const shown = typed ?? address;
+  const showSite = () => {
+    if (typed === null && field.current) bringSiteIntoSight(field.current);
+  };
+  useLayoutEffect(showSite, [shown, typed]);
   const leave = () => {
     field.current?.blur();
     view.focus();
@@ -116,6 +121,8 @@ function Address({ view }: Pick<AddressBarProps, 'view'>) {
         placeholder={texts.address}
         value={shown}
         onFocus={({ currentTarget }) => currentTarget.select()}
+        // The engine goes back to the beginning first.
+        onBlur={() => requestAnimationFrame(showSite)}
         onInput={({ currentTarget }) => view.type(currentTarget.value)}
         // The first time for what was typed, then for the field.
         onKeyDown={({ key }) => {
