@@ -17,7 +17,11 @@ function remembering() {
       if (isAway) throw new Error('away');
       return held.get(id) ?? null;
     },
-    write: async (id: string, content: Blob) => void held.set(id, content),
+    async write(id: string, content: Blob) {
+      await settled();
+      await settled();
+      held.set(id, content);
+    },
   };
   function begin(out: { readonly windows: readonly DeskWindow[] } = { windows: [] }) {
     const size = () => ({ width: 1000, height: 700 });
@@ -66,8 +70,11 @@ it('after a lock all stands on the desk, with its tabs, below what was opened si
     const radio = { ...browser, id: 'radio', room: 'radio', tabs: null } as const;
     out.windows = [{ ...browser, tabs: { open: [moved], chosen: moved.id } }, radio];
   }
-  before.desk.open('files');
   await settled();
+  // While it is being kept, the person goes on.
+  void before.keepDesk();
+  await settled();
+  before.desk.open('files');
   before.places.set('notes', { text: 'shopping', at: 12 });
   await before.keepDesk();
 

@@ -1,5 +1,5 @@
 import { succeeds } from '../../../../src/shared/guarded.ts';
-import { singleFlight } from '../../../../src/shared/queues.ts';
+import { serialQueue } from '../../../../src/shared/queues.ts';
 import { parseJson } from '../../../../src/shared/strict-read.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
 import { DESK_FILE } from '../../../shared/desk.ts';
@@ -24,16 +24,16 @@ export function rememberDesk({ desk, elsewhere, written, files, clock }: Remembe
   /** What the workspace has. Null: nobody has read it yet, and nothing may take its place. */
   let remembered: string | null = null;
   let isWaiting = false;
+  const writing = serialQueue();
 
-  const keepDesk = singleFlight(async () => {
-    while (remembered !== null) {
+  /** Whoever asks for it while an older desk is being kept wants that of now. */
+  const keepDesk = () =>
+    writing.run(async () => {
       const windows = (elsewhere?.windows() ?? []).reduce(withBelow, desk.windows());
       const now = JSON.stringify(windows.map(withWritten));
-      if (now === remembered) return;
-      if (!(await succeeds(files.write(DESK_FILE, new Blob([now]))))) return;
-      remembered = now;
-    }
-  });
+      if (remembered === null || now === remembered) return;
+      if (await succeeds(files.write(DESK_FILE, new Blob([now])))) remembered = now;
+    });
 
   const withWritten = (window: DeskWindow) => ({ ...window, written: written.in(window.room) });
 
