@@ -15,7 +15,7 @@ export function ResultCard({ view }: CardProps<'result'>) {
   const { kind, ok, code, damagedFiles } = view.result;
   const titles = RESULT_TITLES[kind];
   return (
-    <Card title={t(ok ? titles.done : titles.failed)}>
+    <Card title={t(ok ? titles.done : titles.failed)} first=".primary">
       <p>{ok ? t(titles.body) : sentence(code ?? '')}</p>
       {damagedFiles && <p>{t('damagedFiles', { n: damagedFiles })}</p>}
       <div class="buttons">

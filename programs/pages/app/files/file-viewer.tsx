@@ -1,4 +1,4 @@
-import type { ComponentChildren } from 'preact';
+import type { ComponentChildren, TargetedEvent } from 'preact';
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { shownAs } from '../../../shared/shown-files.ts';
 import type { MenuEntry } from '../desk/menu.tsx';
@@ -60,7 +60,26 @@ const isLongText = (target: EventTarget | null) =>
   target instanceof HTMLPreElement && target.scrollHeight > target.clientHeight;
 
 /** A copy on the computer is saved from the tools above. */
-const CONTROLS = { controls: true, autoplay: true, controlsList: 'nodownload' };
+const CONTROLS = {
+  controls: true,
+  autoplay: true,
+  controlsList: 'nodownload',
+  onLoadedMetadata: findLength,
+};
+
+/** A recording does not say how long it is: until its end was once reached nobody can look for a place in it. */
+function findLength({ currentTarget: media }: TargetedEvent<HTMLMediaElement>) {
+  if (media.duration !== Number.POSITIVE_INFINITY) return;
+  media.addEventListener(
+    'seeked',
+    () => {
+      media.currentTime = 0;
+      void media.play();
+    },
+    { once: true },
+  );
+  media.currentTime = Number.MAX_SAFE_INTEGER;
+}
 
 function Content({ file, files }: Pick<FileViewerProps, 'file' | 'files'>) {
   const [isBroken, setBroken] = useState(false);
