@@ -1,6 +1,7 @@
+import { spawn } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { realDesktop } from './real-desktop.ts';
 
@@ -60,4 +61,23 @@ test('a file is dragged out of a page into another window, but only while a butt
   xdotool('mouseup', 1);
   expect(await dragged).toBe(true);
   await expect.poll(() => target.title()).toBe('דוח.txt hello');
+});
+
+test('a list of no files that is dragged over from another program takes nobody along', async () => {
+  const { page } = desktop.windows.create({ x: 300, y: 300, width: 300, height: 300 });
+  await page.load('data:text/html,<title>target</title>');
+  const script = join(import.meta.dirname, 'empty-drag.py');
+  const other = spawn('/usr/bin/python3', [script], { stdio: ['ignore', 'pipe', 'ignore'] });
+  onTestFinished(() => void other.kill());
+  let said = '';
+  other.stdout.on('data', text => {
+    said += text;
+  });
+  const drag = () => {
+    const way = [20, 40, 400, 420].flatMap(to => ['mousemove', to, to, 'sleep', 0.2]);
+    xdotool('mousemove', 10, 10, 'mousedown', 1, ...way, 'mouseup', 1);
+    return said;
+  };
+  await expect.poll(drag, { interval: 500 }).toContain('dragged');
+  expect(await page.run('1 + 1')).toBe(2);
 });

@@ -14,7 +14,7 @@ def drop_named_files(data):
     kept = [url for url in urls if not url.isLocalFile() or is_picture(url)]
     if kept:
         data.setUrls(kept)
-    else:  # The engine would end at a list of none.
+    else:
         data.removeFormat("text/uri-list")
 
 

@@ -140,7 +140,10 @@ class View(QtWebEngineWidgets.QWebEngineView):
     def dragEnterEvent(self, event):
         if isinstance(event.source(), View):  # Else it comes from another program, or from ours.
             drop_named_files(event.mimeData())
-        super().dragEnterEvent(event)
+        if event.mimeData().hasUrls() and not event.mimeData().urls():
+            event.ignore()  # The engine would end at a list of none.
+        else:
+            super().dragEnterEvent(event)
 
     def contextMenuEvent(self, event):
         request = self.lastContextMenuRequest()
