@@ -67,10 +67,11 @@ function Choice({ request, resolve }: ChoiceProps) {
           </label>
         )}
         <div class="buttons">
-          <button type="submit" class="primary">
+          {/* Whoever records has just asked for it themselves. */}
+          <button type="submit" class="primary" autofocus={!isMeeting}>
             {isMeeting ? texts.shareScreen : texts.record}
           </button>
-          <button type="button" class="plain" autofocus onClick={cancel}>
+          <button type="button" class="plain" autofocus={isMeeting} onClick={cancel}>
             {texts.cancel}
           </button>
         </div>
