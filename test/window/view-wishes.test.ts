@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { safely } from '../../src/shared/guarded.ts';
+import { systemClock, wait } from '../../src/shared/timers.ts';
 import { temporaryFolder } from '../support/temporary-folder.ts';
 import { outcomeOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
@@ -30,6 +31,11 @@ test('a page fills the screen until the person presses Escape, whatever it does 
   const bounds = main().bounds();
   await expect.poll(() => view.title() === 'true' || void click(), { interval: 1000 }).toBe(true);
   await expect.poll(width).toBe(await view.run('screen.width'));
+  // For a moment the window that comes back passes for a plain one.
+  main().minimize();
+  await expect.poll(main().isMinimized).toBe(true);
+  main().show();
+  await wait(systemClock, 1500);
   xdotool('key', 'Escape');
   await expect.poll(() => view.title()).toBe('false');
   await expect.poll(width).toBe(before);

@@ -12,6 +12,7 @@ from qt import QtCore, QtWidgets
 Type = QtCore.QEvent.Type
 Key = QtCore.Qt.Key
 NOTICE_MS = 5000
+SETTLED_MS = 500
 # From the upper edge, in pixels.
 NEAR = 4
 DISTANCE = 24
@@ -22,6 +23,9 @@ class FullScreen(QtCore.QObject):
         super().__init__(page)
         self.page = page
         self.notice = None
+        # One that comes back from the taskbar passes for a plain window for a moment.
+        self.settling = QtCore.QTimer(self, singleShot=True, interval=SETTLED_MS)
+        self.settling.timeout.connect(self._follow_window)
         # Its window filled the screen before.
         self.was_full = False
         page.settings().setAttribute(Setting.FullScreenSupportEnabled, True)
@@ -64,6 +68,10 @@ class FullScreen(QtCore.QObject):
         if not self.was_full:
             window.leave_full_screen()
 
+    def _follow_window(self):
+        if self.notice is not None and not self.page.view.window().is_full_or_minimized():
+            self.leave()
+
     def _heard(self):
         view = self.page.view
         return [view.window(), view, *view.findChildren(QtWidgets.QWidget)]
@@ -77,8 +85,8 @@ class FullScreen(QtCore.QObject):
             return False
         if event.type() == Type.Hide and part is self.page.view and not event.spontaneous():
             self.leave()
-        elif event.type() == Type.WindowStateChange and not part.is_full_or_minimized():
-            self.leave()
+        elif event.type() == Type.WindowStateChange:
+            self.settling.start()
         elif event.type() == Type.FocusOut and not self._has_keyboard():
             self.leave()  # As for the address, which the person would not see.
         elif event.type() == Type.KeyPress:
