@@ -256,6 +256,7 @@ function imitateWindowHost(fire: TestHost['fire']): Imitation {
     'window.place': ({ window, bounds }) => change(window, { bounds }),
     'window.set': ({ window }) => change(window, {}),
     'page.ask-to-close': () => true,
+    'page.ask-to-leave': () => true,
     'page.print': () => 'printed',
     'page.drag': () => true,
     'tray.has-place': () => true,

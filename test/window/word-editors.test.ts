@@ -6,6 +6,9 @@ const web = await openPlayedWeb();
 afterAll(web.close);
 const { open, ask, main, editorProtection, desktop, xdotool } = await realViews({ web });
 
+const closeAsAtQuit = async () =>
+  (await (await editorProtection().askToCloseManagedEditors())?.()) ?? false;
+
 const WORD = { editorKind: 'word', partition: 'persist:m365' };
 const DOCUMENT = 'https://linden.sharepoint.com/sites/team/_layouts/15/Doc.aspx?file=Contract.docx';
 const SIGN_IN = 'https://login.microsoftonline.com/common';
@@ -40,7 +43,7 @@ test('a document keeps what was typed into it while its window goes, and asks be
     xdotool('getwindowfocus', 'getwindowname').startsWith('Close Word document');
   const answer = async (...keys: readonly string[]) => {
     await expect.poll(hasKeyboard).toBe(false);
-    const asked = editorProtection().closeManagedEditors();
+    const asked = closeAsAtQuit();
     await expect.poll(hasKeyboard).toBe(true);
     xdotool('key', ...keys);
     return asked;

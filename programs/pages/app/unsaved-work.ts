@@ -19,7 +19,7 @@ export interface UnsavedWorkPorts {
   readonly recorder: Pick<Recorder, 'state' | 'stop'>;
   readonly tasks: Tasks;
   /** The pages from outside in this window, above which the person is asked themselves. */
-  readonly tabs: Pick<Tabs, 'mayClose'>;
+  readonly tabs: Pick<Tabs, 'mayClose' | 'reopenDocuments'>;
   readonly ask: <Answer extends string>(question: Question<Answer>) => Promise<Answer>;
   readonly withdrawQuestion: () => void;
   readonly clock: Clock;
@@ -70,7 +70,10 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean
     await keepUnattended();
     return true;
   });
-  guard.onWorkGuardCancelled(ports.withdrawQuestion);
+  guard.onWorkGuardCancelled(() => {
+    ports.withdrawQuestion();
+    ports.tabs.reopenDocuments();
+  });
   draft.onChange(() => {
     if (!draft.isEmpty()) guard.notifyWorkDirtied();
   });

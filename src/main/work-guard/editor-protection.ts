@@ -5,8 +5,11 @@ import type { PageDesktop } from '../page-gate/doors/page-desktop.ts';
 /** Keeps documents that are open in a window beside its page from going with the page. */
 export interface EditorProtection {
   hasOpenManagedEditors(): boolean;
-  /** Asks the person about one after the other, in every window; false: one stays open. */
-  closeManagedEditors(): Promise<boolean>;
+  /**
+   * Before a quit, asks the person about one after the other, in every window. Answers what closes
+   * them, and is itself false when one stays after all. Null: one stays open, and so do all.
+   */
+  askToCloseManagedEditors(): Promise<CloseEditors | null>;
   /** True: the page must not be loaded anew, as the person is told. */
   blockManagedEditorHostReload(host: Window): boolean;
   /** False: the lost page must not be replaced, since a document would go with it. */
@@ -17,20 +20,20 @@ export interface EditorProtection {
   registerManagedEditorHostProtection(hooks: EditorHostHooks): void;
 }
 
-/** Each is asked about one window; without one `closeEditors` means all of them. */
+export type CloseEditors = () => Promise<boolean>;
+
 export interface EditorHostHooks {
   hasEditors(host: Window): boolean;
   /** Moves them to windows of their own; false: they stay where they were. */
   recoverEditors(host: Window): boolean;
-  /** Asks the person; false: one stays open. */
-  closeEditors(host?: Window): Promise<boolean>;
+  askToCloseEditors(): Promise<CloseEditors | null>;
   hasAnyEditors(): boolean;
 }
 
 const NO_EDITORS: EditorHostHooks = Object.freeze({
   hasEditors: () => false,
   recoverEditors: () => true,
-  closeEditors: async () => true,
+  askToCloseEditors: async () => async () => true,
   hasAnyEditors: () => false,
 });
 
@@ -65,7 +68,7 @@ export function createEditorProtection(
 
   return Object.freeze<EditorProtection>({
     hasOpenManagedEditors: () => hooks.hasAnyEditors(),
-    closeManagedEditors: () => hooks.closeEditors(),
+    askToCloseManagedEditors: () => hooks.askToCloseEditors(),
     blockManagedEditorHostReload(host) {
       if (!hooks.hasEditors(host)) return false;
       void tellWhy(host);

@@ -42,7 +42,7 @@ export interface RunningRecording {
 export interface WorkGuardPorts {
   readonly editorProtection: Pick<
     EditorProtection,
-    'hasOpenManagedEditors' | 'closeManagedEditors' | 'endsUnasked'
+    'hasOpenManagedEditors' | 'askToCloseManagedEditors' | 'endsUnasked'
   >;
   /** Further windows of pages that hold work. */
   readonly detached?: DetachedWork | undefined;
@@ -99,13 +99,16 @@ export function createWorkGuard(
     return proceeds;
   }
 
-  /** The documents first: one that stays open needs no page to give up its work. */
+  /** Everything is asked about before anything closes: whoever stays at one of them stays at all. */
   async function closeManagedEditorsBeforeQuit(): Promise<boolean> {
     for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt += 1) {
-      if (!(await editorProtection.closeManagedEditors())) break;
+      const closeEditors = await editorProtection.askToCloseManagedEditors();
+      if (closeEditors === null) break;
       if (!(await confirmRendererWorkBeforeQuit())) return false;
-      if (!editorProtection.hasOpenManagedEditors()) return true;
-      // One was opened meanwhile.
+      if (!(await closeEditors())) break;
+      const isReady = approval.state() === 'approved';
+      if (isReady && !editorProtection.hasOpenManagedEditors()) return true;
+      // One was opened meanwhile, or the person worked on.
       approval.withdrawRendererWorkApproval();
     }
     approval.cancelRendererWorkApproval({ alwaysNotify: true });

@@ -39,7 +39,11 @@ export type ViewEvent =
   | { readonly type: 'editor-closing' }
   | { readonly type: 'editor-stays'; readonly reason: EditorStays }
   /** The document's page has closed. */
-  | { readonly type: 'editor-closed' };
+  | {
+      readonly type: 'editor-closed';
+      /** Only for a quit: it opens again with the workspace, or as soon as the quit is called off. */
+      readonly comesBack?: boolean;
+    };
 
 export interface WantedTab {
   readonly type: 'new-window';

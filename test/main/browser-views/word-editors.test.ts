@@ -182,17 +182,27 @@ test('a document whose window goes at a lock comes back with the workspace, as i
   expect([desktop.windows.ofPage(page), recovered?.isDestroyed()]).toEqual([main.window, true]);
 });
 
-test('a quit asks about each document, one after the other, until one stays', async () => {
-  const { main, host, editorProtection } = await openDocument();
+test('a quit asks about each document until one stays, and closes none before all may', async () => {
+  const { main, host, page, editorProtection } = await openDocument();
   await main.ask('create', { ...WISHES, id: 'second' });
-  const answers = [CLOSE, KEEP, CLOSE];
+  const answers = [CLOSE, KEEP, CLOSE, CLOSE];
   host.reply('dialog.message', () => ({ button: answers.shift() ?? KEEP, checked: false }));
-  expect([
-    await editorProtection.closeManagedEditors(),
-    editorProtection.hasOpenManagedEditors(),
-    await editorProtection.closeManagedEditors(),
-    editorProtection.hasOpenManagedEditors(),
-  ]).toEqual([false, true, true, false]);
+  expect(await editorProtection.askToCloseManagedEditors()).toBeNull();
+  const close = await editorProtection.askToCloseManagedEditors();
+  expect([page.isDestroyed(), await close?.()]).toEqual([false, true]);
+  expect([page.isDestroyed(), editorProtection.hasOpenManagedEditors()]).toEqual([true, false]);
+  const closed = { type: 'editor-closed', comesBack: true };
+  expect(main.events('doc').at(-1)).toMatchObject(closed);
+});
+
+test('a document that has something to save holds up a quit before another one closes', async () => {
+  const { main, host, page, editorProtection } = await openDocument(CLOSE);
+  await main.ask('create', { ...WISHES, id: 'second' });
+  const answers = [true, false];
+  host.reply('page.ask-to-leave', () => answers.shift() ?? true);
+  expect(await editorProtection.askToCloseManagedEditors()).toBeNull();
+  const stays = { type: 'editor-stays', reason: 'document_prevented_close' };
+  expect([page.isDestroyed(), main.events('second').at(-1)]).toMatchObject([false, stays]);
 });
 
 test('a document may ask for a sign-in, which leads nowhere else and goes with it', async () => {

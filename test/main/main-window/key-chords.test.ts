@@ -44,7 +44,7 @@ it('keeps both reloads from the page while documents are open', async () => {
   const { open, host, settle, maker } = await mainWindowRig({
     editorProtection: {
       hasOpenManagedEditors: () => true,
-      closeManagedEditors: async () => true,
+      askToCloseManagedEditors: async () => null,
       blockManagedEditorHostReload: () => true,
       preserveManagedEditorsBeforeRecovery: () => true,
       endsUnasked: () => false,

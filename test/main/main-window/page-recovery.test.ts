@@ -81,7 +81,7 @@ it('makes room for a page that waits for the workspace, and comes back from ther
 it('stays lost rather than take an open document with it', async () => {
   const protection = {
     hasOpenManagedEditors: () => true,
-    closeManagedEditors: async () => true,
+    askToCloseManagedEditors: async () => null,
     blockManagedEditorHostReload: vi.fn((_host: Window) => true),
     preserveManagedEditorsBeforeRecovery: vi.fn((_host: Window) => false),
     endsUnasked: () => false,

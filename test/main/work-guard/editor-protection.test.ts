@@ -19,7 +19,7 @@ it('keeps a window with open documents from loading anew, and says so once', asy
   editors.registerManagedEditorHostProtection({
     hasEditors: window => window === main,
     recoverEditors: () => false,
-    closeEditors: async () => true,
+    askToCloseEditors: async () => null,
     hasAnyEditors: () => true,
   });
   const blocked = [1, 2].map(() => editors.blockManagedEditorHostReload(main));

@@ -151,7 +151,7 @@ it.each<[string, (rig: Rig) => unknown]>([
       editorProtection.registerManagedEditorHostProtection({
         hasEditors: () => true,
         recoverEditors: () => true,
-        closeEditors: async () => false,
+        askToCloseEditors: async () => null,
         hasAnyEditors: () => true,
       }),
   ],
@@ -176,29 +176,32 @@ it('calls off a quit that gets stuck, and guards the windows again', async () =>
   ]);
 });
 
-it('closes the documents before it asks the pages, and asks no page if one stays open', async () => {
+it('closes the documents once all pages may go, and asks no page if one stays open', async () => {
   const { guard, main, further, editorProtection, answer, asked, cancelled } = await guardRig();
-  const answers = [false, true, true];
+  const answers = [false, true, true, true];
   let isOpen = true;
+  let closed = 0;
   editorProtection.registerManagedEditorHostProtection({
     hasEditors: () => isOpen,
     recoverEditors: () => true,
-    async closeEditors() {
-      const closes = answers.shift() === true;
-      if (closes) isOpen = false;
-      return closes;
+    async askToCloseEditors() {
+      if (answers.shift() !== true) return null;
+      return async () => {
+        closed += 1;
+        // The person has opened another one while the pages were asked.
+        isOpen = closed === 1;
+        return true;
+      };
     },
     hasAnyEditors: () => isOpen,
   });
   expect([await guard.confirmBeforeQuit(), asked(), cancelled()]).toEqual([false, [0, 0], [1, 1]]);
+  const stays = guard.confirmBeforeQuit();
+  await answer(main.page, false);
+  expect([await stays, closed, cancelled()]).toEqual([false, 0, [2, 2]]);
   const confirmed = guard.confirmBeforeQuit();
-  await answer(main.page, true);
-  // The person opens another one while the next page is asked.
-  isOpen = true;
-  await answer(further.page, true);
-  await answer(main.page, true);
-  await answer(further.page, true);
-  expect([await confirmed, asked(), cancelled()]).toEqual([true, [2, 2], [1, 1]]);
+  for (const { page } of [main, further, main, further]) await answer(page, true);
+  expect([await confirmed, closed, asked(), cancelled()]).toEqual([true, 2, [3, 2], [2, 2]]);
 });
 
 it('gives a page the time to keep its work, and no more', async () => {

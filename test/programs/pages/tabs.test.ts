@@ -145,6 +145,11 @@ it('a document takes the place of the tab that only led to it, and stays until W
   expect(notice()).toBe('documentUnsaved');
   views.tell(id, { type: 'editor-stays', reason: 'cancelled' });
   expect(notice()).toBeUndefined();
+  // For a quit that is called off, since the person stays at another page.
+  views.tell(id, { type: 'editor-closed', comesBack: true });
+  expect([strip(), view?.isAwake()]).toEqual(['https://mail/ [document]', false]);
+  tabs.reopenDocuments();
+  expect(view?.isAwake()).toBe(true);
   views.tell(id, { type: 'editor-closed' });
   expect(strip()).toBe('[https://mail/]');
 });

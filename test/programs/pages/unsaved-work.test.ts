@@ -70,7 +70,7 @@ function page(...answers: readonly string[]) {
     draft,
     recorder: { state: () => ({ is: 'idle' }), stop: async () => {} },
     tasks,
-    tabs: { mayClose: async () => true },
+    tabs: { mayClose: async () => true, reopenDocuments: () => {} },
     ask(question) {
       asked.push(question.message);
       const given = answer.shift();

@@ -184,7 +184,10 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
   }
 
   ports.browser.onEvent(event => {
-    if (event.type === 'editor-closed') remove(event.id);
+    if (event.type === 'editor-closed') {
+      if (event.comesBack) find(event.id)?.view.sleep();
+      else remove(event.id);
+    }
     if (event.type === 'editor-asked' && find(event.id)) {
       choose(event.id);
       desk.open('browser');
@@ -277,6 +280,10 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     /** Those that a link opened for a file, which has begun to come. */
     closeEmpty() {
       for (const { id, from, view } of tabs) if (from && view.ledToNoPage()) void end(id);
+    },
+    /** The program stays open, and has closed them for nothing. */
+    reopenDocuments() {
+      for (const { view } of tabs) if (view.isDocument) void view.wake();
     },
     /** The program has ended all their pages. */
     reload() {

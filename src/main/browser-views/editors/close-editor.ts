@@ -1,4 +1,5 @@
 import type { MessageBoxOptions } from '../../../platform/dialogs.ts';
+import type { Page } from '../../../platform/pages.ts';
 import type { EditorCloseAnswer, EditorStays } from '../../../shared/contracts/managed-browser.ts';
 import { type Clock, within } from '../../../shared/timers.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
@@ -9,6 +10,12 @@ import { CLOSE_DOCUMENT, wordEditorCloseCopy, wordEditorDiscardCopy } from './cl
 export interface EditorClosing {
   /** Asks the person, then the page; whoever asks meanwhile gets the same answer. */
   requestWordEditorClose(record: ViewRecord): Promise<EditorCloseAnswer>;
+  /** Asks them before a quit, and closes nothing yet; false: it stays. */
+  mayClose(record: ViewRecord): Promise<boolean>;
+  /** Closes one that may; false: Word holds it back after all. */
+  closeForQuit(record: ViewRecord): Promise<boolean>;
+  /** It closes, or has closed, for a quit alone. */
+  comesBack(record: ViewRecord): boolean;
   isClosing(record: ViewRecord): boolean;
 }
 
@@ -29,9 +36,13 @@ export function editorClosing({
   rescue,
   clock,
 }: EditorClosingPorts): EditorClosing {
-  const closing = new Map<ViewRecord, Promise<EditorCloseAnswer>>();
+  /** What is being asked about each. Null: it may close, and has not yet. */
+  const closing = new Map<ViewRecord, Promise<EditorCloseAnswer | null>>();
   /** Word did not let them go when the person wanted it. */
   const heldBack = new WeakSet<ViewRecord>();
+  /** The person lets go of what is not saved in them. */
+  const givenUp = new WeakSet<ViewRecord>();
+  const forQuit = new WeakSet<ViewRecord>();
 
   /** Above the window that has the document. */
   async function wants(question: MessageBoxOptions, { host }: ViewRecord): Promise<boolean> {
@@ -40,14 +51,16 @@ export function editorClosing({
     return response === CLOSE_DOCUMENT;
   }
 
-  async function close(record: ViewRecord): Promise<EditorCloseAnswer> {
-    const { view } = record;
-    const { page } = view;
-    const end = () => {
-      view.destroy();
-      return CLOSED;
-    };
-    if (page.isDestroyed() || page.isCrashed()) return end();
+  function end({ view }: ViewRecord): EditorCloseAnswer {
+    view.destroy();
+    return CLOSED;
+  }
+
+  /** Null: they want it to close. */
+  async function askPerson(record: ViewRecord): Promise<EditorCloseAnswer | null> {
+    const { page } = record.view;
+    givenUp.delete(record);
+    if (isGone(page)) return end(record);
     // Its window may have gone without it, and the person is to see what they are asked about.
     if (record.host?.isDestroyed() !== false && !rescue(record)) {
       return stays('host_unavailable');
@@ -55,17 +68,23 @@ export function editorClosing({
     const { host } = record;
     registry.sendRecordEvent(record, { type: 'editor-asked' });
     const isWanted = await wants(wordEditorCloseCopy(language()), record);
-    if (page.isDestroyed() || page.isCrashed()) return end();
+    if (isGone(page)) return end(record);
     if (!isWanted) return stays('cancelled', true);
     if (!registry.isRegistered(record) || record.host !== host) return stays('host_changed');
+    return null;
+  }
 
-    registry.sendRecordEvent(record, { type: 'editor-closing' });
-    const asked = page.askToClose({ mustAnswer: true });
+  /** Null: Word lets it go, or the person does without Word. */
+  async function hearWord(
+    record: ViewRecord,
+    asked: Promise<boolean>,
+  ): Promise<EditorCloseAnswer | null> {
     const answer = await within(asked, WORD_EDITOR_CLOSE_TIMEOUT_MS, { clock });
-    if (answer.end === 'done' && answer.value) return end();
+    if (answer.end === 'done' && answer.value) return null;
     // What can never be saved would else hold the document, and the whole program, for ever.
     if (heldBack.has(record) && (await wants(wordEditorDiscardCopy(language()), record))) {
-      return end();
+      givenUp.add(record);
+      return null;
     }
     heldBack.add(record);
     return answer.end === 'done'
@@ -73,23 +92,57 @@ export function editorClosing({
       : stays('close_unconfirmed');
   }
 
+  async function close(record: ViewRecord): Promise<EditorCloseAnswer> {
+    const { page } = record.view;
+    if (isGone(page) || givenUp.has(record)) return end(record);
+    registry.sendRecordEvent(record, { type: 'editor-closing' });
+    return (await hearWord(record, page.askToClose({ mustAnswer: true }))) ?? end(record);
+  }
+
+  /** One question at a time about each. */
+  function during<Answer extends EditorCloseAnswer | null>(
+    record: ViewRecord,
+    work: Promise<Answer>,
+  ): Promise<Answer | EditorCloseAnswer> {
+    const answer = work.catch(() => stays('close_failed')).finally(() => closing.delete(record));
+    void answer.then(answer => {
+      if (answer === null || answer.closed) return;
+      registry.sendRecordEvent(record, { type: 'editor-stays', reason: answer.reason });
+    });
+    closing.set(record, answer);
+    return answer;
+  }
+
+  async function askAndClose(record: ViewRecord): Promise<EditorCloseAnswer> {
+    return (await askPerson(record)) ?? close(record);
+  }
+
+  async function askBeforeQuit(record: ViewRecord): Promise<EditorCloseAnswer | null> {
+    const { page } = record.view;
+    return (await askPerson(record)) ?? hearWord(record, page.askToLeave({ unattended: true }));
+  }
+
   return Object.freeze<EditorClosing>({
-    requestWordEditorClose(record) {
-      const underWay = closing.get(record);
-      if (underWay !== undefined) return underWay;
-      const answer = close(record)
-        .catch(() => stays('close_failed'))
-        .finally(() => closing.delete(record));
-      void answer.then(answer => {
-        if (answer.closed) return;
-        registry.sendRecordEvent(record, { type: 'editor-stays', reason: answer.reason });
-      });
-      closing.set(record, answer);
-      return answer;
+    async requestWordEditorClose(record) {
+      const answer = await (closing.get(record) ?? during(record, askAndClose(record)));
+      return answer ?? during(record, close(record));
     },
+    async mayClose(record) {
+      const answer = await (closing.get(record) ?? during(record, askBeforeQuit(record)));
+      return answer?.closed !== false;
+    },
+    async closeForQuit(record) {
+      forQuit.add(record);
+      const { closed } = await during(record, close(record));
+      if (!closed) forQuit.delete(record);
+      return closed;
+    },
+    comesBack: record => forQuit.has(record),
     isClosing: record => closing.has(record),
   });
 }
+
+const isGone = (page: Page) => page.isDestroyed() || page.isCrashed();
 
 /** Success means that the request did its work, whatever the person and the page said. */
 function stays(reason: EditorStays, success = false): EditorCloseAnswer {

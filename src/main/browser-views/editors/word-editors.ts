@@ -76,12 +76,14 @@ export function createWordEditors(ports: WordEditorPorts): WordEditors {
   editorProtection.registerManagedEditorHostProtection({
     hasEditors: host => editorsOf(host).length > 0,
     recoverEditors: rescueWordEditors,
-    async closeEditors(host) {
-      for (const record of editorsOf(host)) {
-        const { closed } = await closing.requestWordEditorClose(record);
-        if (!closed) return false;
-      }
-      return editorsOf(host).length === 0;
+    async askToCloseEditors() {
+      const asked = editorsOf();
+      for (const record of asked) if (!(await closing.mayClose(record))) return null;
+      return async () => {
+        for (const record of asked.filter(isWordEditor))
+          if (!(await closing.closeForQuit(record))) return false;
+        return true;
+      };
     },
     hasAnyEditors: () => editorsOf().length > 0,
   });
@@ -92,7 +94,8 @@ export function createWordEditors(ports: WordEditorPorts): WordEditors {
     const { id, host, view, editor } = record;
     if (editor === null || !view.page.isDestroyed() || host?.isDestroyed() !== false) return;
     closedEditors.remember(id, host.page);
-    tellHost(host, { type: 'editor-closed', ...marksOf(record, clock) });
+    const comesBack = closing.comesBack(record) && { comesBack: true };
+    tellHost(host, { type: 'editor-closed', ...comesBack, ...marksOf(record, clock) });
   });
 
   function opensDocument(record: ViewRecord, url: string): boolean {
