@@ -38,7 +38,9 @@ export function DeskWindowFrame({
   // The keyboard goes on in the window that the person has opened, where it was, or in the field that
   // its room marks as the first.
   useLayoutEffect(() => {
-    if (!isFront || section.current?.contains(document.activeElement)) return;
+    const active = document.activeElement;
+    const isHere = active !== section.current && section.current?.contains(active);
+    if (!isFront || isHere) return;
     const last = lastInHand.current;
     const first = content.current?.querySelector<HTMLElement>('[data-first]');
     const next = last?.isConnected ? last : (first ?? section.current);
@@ -75,6 +77,8 @@ export function DeskWindowFrame({
             desk.move(id, next),
           )(press)
         }
+        // Whoever moves the window goes on typing where they were.
+        onMouseDown={event => isOnButton(event.target) || event.preventDefault()}
         // Who presses a button twice, as to close two tabs, means nothing else.
         onDblClick={({ target }) => isOnButton(target) || toggle()}
       >
