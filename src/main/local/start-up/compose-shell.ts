@@ -26,8 +26,8 @@ import { openGround, type ShellGround, type ShellPorts } from './shell-ground.ts
  * its place.
  */
 export async function composeShell(ports: ShellPorts): Promise<LocalApplication | null> {
-  // The ground needs no window, and is laid while they get ready.
-  const [, ground] = await Promise.all([ports.desktop.application.whenReady(), openGround(ports)]);
+  // The ground needs no window, and is laid while they get ready; only their language waits for it.
+  const [ground] = await Promise.all([openGround(ports), ports.desktop.application.whenReady()]);
   const firstCard = openFirstCard(ground);
   await firstCard.drawn();
   if (firstCard.closedByPerson()) return null;

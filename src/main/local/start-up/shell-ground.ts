@@ -70,10 +70,10 @@ export interface ShellGround extends ShellPorts, ConnectionsOfRun {
 export async function openGround(ports: ShellPorts): Promise<ShellGround> {
   const { desktop, config, log } = ports;
   const { application: app, displays } = desktop;
-  const [pageSession, preferences] = await Promise.all([
-    openSessions(ports),
-    openPreferences(ports),
-  ]);
+  const reading = openPreferences(ports);
+  // What the engine itself writes into pages, as beside a field for files, keeps its first language.
+  app.holdReady(reading.then(({ pageLanguage }) => app.switches.append('lang', pageLanguage())));
+  const [pageSession, preferences] = await Promise.all([openSessions(ports), reading]);
   const stores = createSettingsStores({
     folder: app.folder('userData'),
     packaged: app.packaged,

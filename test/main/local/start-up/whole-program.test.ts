@@ -49,7 +49,7 @@ interface BeginOptions extends Partial<QuitRoadOptions & ShellPorts> {
 
 /** The program begins, with its true local programs; only the window host is played. */
 async function begin({ clock, updates, before }: BeginOptions = {}) {
-  const { desktop, host, exits, folder } = await testDesktop();
+  const { desktop, host, exits, folder } = await testDesktop({ ready: false });
   desktop.application.on('all-windows-closed', () => {});
   desktop.application.requestLock();
   const log: string[] = [];
