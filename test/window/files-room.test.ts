@@ -1,5 +1,8 @@
+import { PDFDocument, rgb } from 'pdf-lib';
 import { expect, test } from 'vitest';
+import { LOCAL_ORIGIN } from '../../src/shared/contracts/local-constants.ts';
 import { keyboardIn } from './page-acts.ts';
+import { watchPoint } from './watched-point.ts';
 import { workspacePage } from './workspace-page.ts';
 
 const { workspace, main, press, xdotool } = await workspacePage(0, []);
@@ -46,4 +49,27 @@ test('Enter shows a file, which runs nothing, and Escape leads back to its row',
   expect(await run('document.title')).toBe('Kelvora');
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('page.html');
+});
+
+test('a PDF is read by the keyboard from its first page on, and left by Escape', async () => {
+  const pdf = await PDFDocument.create();
+  for (const colour of [rgb(1, 0, 0), rgb(0, 0, 1)])
+    pdf.addPage([300, 2000]).drawRectangle({ width: 300, height: 2000, color: colour });
+  workspace.keep(MANY + 1, 'colours.pdf', await pdf.save());
+  await main().page.load(`${LOCAL_ORIGIN}/desktop`);
+  await press('nav button:nth-child(4)');
+  await expect.poll(() => run('document.querySelector(".kept-files li") !== null')).toBe(true);
+  await keyboardIn(main());
+  await run('document.querySelector(".kept-files li").focus()');
+  xdotool('key', 'End');
+  await expect.poll(reached).toBe('colours.pdf');
+
+  const { x, y, width, height } = main().bounds();
+  const seen = watchPoint(x + Math.round(width / 2), y + Math.round(height / 2));
+  xdotool('key', 'Return');
+  await expect.poll(() => seen.at(-1)).toBe('#ff0000');
+  xdotool('key', 'End');
+  await expect.poll(() => seen.at(-1)).toBe('#0000ff');
+  xdotool('key', 'Escape');
+  await expect.poll(reached).toBe('colours.pdf');
 });

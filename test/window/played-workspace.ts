@@ -79,7 +79,7 @@ export function playedWorkspace(notes: number, language: InterfaceLanguage = 'en
   /** Of what its pages do, as far as they told it. */
   const underWay = () => lists.get('/ws/tasks')?.listed.size;
   /** A file of the person's own; the pages that come next hear of it. */
-  function keep(place: number, name: string, content = '') {
+  function keep(place: number, name: string, content: string | Uint8Array = '') {
     const id = idOf(place);
     files.set(id, Buffer.from(content));
     const file = { id, name, size: content.length, keptAt: changedAt };

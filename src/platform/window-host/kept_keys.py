@@ -5,9 +5,10 @@ keeps the keys, and they go to the window that comes after it.
 
 import json
 
+from keys import press_key
 from page_scripts import APART
 from page_view import View
-from qt import QtCore, QtGui, QtWidgets
+from qt import QtCore, QtWidgets
 from wire import operation
 
 Application = QtWidgets.QApplication
@@ -40,6 +41,4 @@ class KeptKeys(QtCore.QObject):
 
 def type_into(part, keys):
     for key, text in keys:
-        for kind in (QtCore.QEvent.Type.KeyPress, QtCore.QEvent.Type.KeyRelease):
-            event = QtGui.QKeyEvent(kind, key, QtCore.Qt.KeyboardModifier.NoModifier, text)
-            Application.sendEvent(part, event)
+        press_key(part, key, text)

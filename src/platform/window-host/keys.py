@@ -2,7 +2,7 @@
 
 import sys
 
-from qt import QtCore
+from qt import QtCore, QtGui
 from wire import ask, tell
 
 Type = QtCore.QEvent.Type
@@ -130,6 +130,12 @@ def code_of(event, key):
     if len(place) > 1:
         return place
     return f"Digit{place}" if place.isdigit() else f"Key{place}"
+
+
+def press_key(part, key, text, held=Modifier.NoModifier):
+    """In the person's place."""
+    for kind in (Type.KeyPress, Type.KeyRelease):
+        QtCore.QCoreApplication.sendEvent(part, QtGui.QKeyEvent(kind, key, held, text))
 
 
 def number_of(event):

@@ -6,6 +6,7 @@ from allowances import MOST_LETTERS, MOST_SELECTED
 from dragged_data import drop_named_files
 from gestures import Gestures
 from keys import KeyFilter
+from pdf_reading import PdfReading
 from qt import QtCore, QtWebEngineCore, QtWebEngineWidgets, QtWidgets
 from wire import tell
 
@@ -34,6 +35,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
     def __init__(self, page):
         super().__init__()
         self.gestures = Gestures()
+        self.pdf_reading = PdfReading(page)
         # It had the keyboard when the engine last made a new part.
         self.loses_keyboard = False
         self.setPage(page)
@@ -64,6 +66,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
         if event.added():
             self.loses_keyboard = self.has_keyboard()
             event.child().installEventFilter(self.gestures)
+            event.child().installEventFilter(self.pdf_reading)
             if self.keys is not None:
                 event.child().installEventFilter(self.keys)
         elif event.removed():

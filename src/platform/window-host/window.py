@@ -174,6 +174,7 @@ class Window(QtWidgets.QWidget):
     def keyPressEvent(self, event):
         """The engine hands on what a page does nothing with."""
         page = self.focused_page()
+        page.view.pdf_reading.take_unused(event)
         if page is not self.page:
             tell_unused(page, event)
 

@@ -25,8 +25,8 @@ interface FileViewerProps {
 export function FileViewer({ file, files, acts, back, next, close, children }: FileViewerProps) {
   const viewer = useRef<HTMLElement>(null);
   useLayoutEffect(() => {
-    const played = viewer.current?.querySelector<HTMLElement>('audio, video');
-    (played ?? viewer.current)?.focus();
+    const used = viewer.current?.querySelector<HTMLElement>('audio, video, iframe');
+    (used ?? viewer.current)?.focus();
   }, [file.id]);
   const walk = (event: KeyboardEvent) => {
     const act = { Escape: close, PageUp: back, PageDown: next }[event.key];
