@@ -10,6 +10,15 @@ import {
 } from '../../src/shared/strict-read.ts';
 
 export const MOST_NAMED = 500;
+export const MOST_ADDRESS = 16_384;
+
+const isSource = record({
+  address: text(MOST_ADDRESS),
+  /** Whose cookies it was asked for with. */
+  partition: text(120),
+});
+/** Where a download comes from. */
+export type Source = Guarded<typeof isSource>;
 
 /**
  * What a page has under way and would be lost with it, such as a film on its way in. The workspace
@@ -23,8 +32,12 @@ export const isTask = record(
     names: listOf(text(255), MOST_NAMED),
     begunAt: isInstant,
   },
-  /** The person was shown that it broke off, and finds it in their files until they remove it. */
-  { isTold: isBoolean },
+  {
+    /** The person was shown that it broke off, and finds it in their files until they remove it. */
+    isTold: isBoolean,
+    /** Of a download that can be asked for again. */
+    source: isSource,
+  },
 );
 export type Task = Guarded<typeof isTask>;
 export const areTasks = listOf(isTask);

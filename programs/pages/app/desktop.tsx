@@ -11,9 +11,9 @@ import { TitleBar } from './desk/title-bar.tsx';
 import { followTitleBarKeys } from './desk/title-bar-keys.ts';
 import { lastWritten } from './desk/written.ts';
 import { keepDisplayAwake } from './display-awake.ts';
-import { followBrokenOff } from './files/broken-off.ts';
 import { followDownloads } from './files/downloads.ts';
 import { shareDownloads } from './files/shared-downloads.ts';
+import { tellBrokenOff } from './files/tell-broken-off.ts';
 import { addAndTell } from './files/tell-kept.ts';
 import { FindWindow, followFindKeys } from './find/find-window.tsx';
 import { roomsElsewhere } from './panels/elsewhere.ts';
@@ -45,12 +45,13 @@ const elsewhere = kelvora && tabs && roomsElsewhere({ program: kelvora, desk, ta
 const { keepDesk } = rememberDesk({ desk, elsewhere, written: lastWritten, files, clock });
 if (elsewhere) void elsewhere.begin();
 else draft.take();
-followBrokenOff(kept, () => desk.open('files'));
+tellBrokenOff(kept, () => desk.open('files'));
 const downloads =
   kelvora &&
   followDownloads({
     shell: kelvora,
     keep: (name, content) => addAndTell(kept, name, content),
+    beginAnew: source => tabs?.download(source),
     tasks,
     clock,
   });

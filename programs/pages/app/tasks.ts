@@ -2,7 +2,7 @@ import { succeeds } from '../../../src/shared/guarded.ts';
 import { listenerList } from '../../../src/shared/listeners.ts';
 import { singleFlight } from '../../../src/shared/queues.ts';
 import { type Clock, wait, within } from '../../../src/shared/timers.ts';
-import { MOST_NAMED, type Task } from '../../shared/tasks.ts';
+import { MOST_NAMED, type Source, type Task } from '../../shared/tasks.ts';
 import type { ListedTasks } from './workspace.ts';
 
 export type { Task };
@@ -18,10 +18,7 @@ export interface TasksPorts {
 /** What is over sooner is not worth a word to the workspace. */
 const SHORT_MS = 300;
 const RETRY_MS = 2_000;
-/**
- * A download goes on without its page, and the next one hears of it as soon as it stands. After a
- * longer wait what broke off would come up in front of a person who is writing by then.
- */
+/** A download goes on without its page, and the next one hears of it as soon as it stands. */
 const TAKEN_ON_MS = 1_000;
 
 /**
@@ -70,7 +67,7 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
     if (!(await succeeds(listed.over(id)))) void tellOver(id);
   }
 
-  function open(kind: Task['kind'], names: readonly string[]) {
+  function open(kind: Task['kind'], names: readonly string[], source?: Source) {
     const id = crypto.randomUUID();
     const begunAt = new Date(clock.now()).toISOString();
     let told: readonly string[] | null = null;
@@ -78,7 +75,8 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
       for (let rest = own.get(id); rest && rest !== told; rest = own.get(id)) {
         told = rest;
         // They come one after the other, so the last ones are missing in any case.
-        await succeeds(listed.begun({ id, kind, names: rest.slice(-MOST_NAMED), begunAt }));
+        const task = { id, kind, names: rest.slice(-MOST_NAMED), begunAt };
+        await succeeds(listed.begun({ ...task, ...(source && { source }) }));
       }
     });
     let end = () => {};
@@ -110,7 +108,8 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
   return Object.freeze({
     onChange: changed.add,
     /** Answers its end. */
-    begin: (kind: Task['kind'], names: readonly string[]): (() => void) => open(kind, names).end,
+    begin: (kind: Task['kind'], names: readonly string[], source?: Source): (() => void) =>
+      open(kind, names, source).end,
     /** Work on many files says how many of them it has reached the end of. */
     async during<T>(
       kind: Task['kind'],

@@ -1,4 +1,5 @@
-import { BROWSER_PARTITION, WHATSAPP_PARTITION } from './browser-partitions.ts';
+import { BROWSER_PARTITION } from '../../shared/contracts/managed-browser.ts';
+import { WHATSAPP_PARTITION } from './browser-partitions.ts';
 
 /** How the browser of a partition names itself to sites, where the engine has a name of its own. */
 export function userAgentOf(

@@ -1,8 +1,7 @@
+import { BROWSER_PARTITION } from '../../shared/contracts/managed-browser.ts';
 import { text } from '../../shared/strict-read.ts';
 
-/** Sessions in which pages from outside run, each with cookies of its own. */
-export const BROWSER_PARTITION = 'persist:browser';
-/** In which the person has signed in with Microsoft. */
+/** A session with cookies of its own, in which the person has signed in with Microsoft. */
 export const MICROSOFT_PARTITION = 'persist:m365';
 export const WHATSAPP_PARTITION = 'persist:whatsapp-web';
 const WEB_APP_PARTITION_PREFIX = 'persist:webapp-';

@@ -1,11 +1,8 @@
 import type { Sessions } from '../../platform/sessions.ts';
 import type { ClearedBrowsingData } from '../../shared/contracts/local-shell-contract.ts';
+import { BROWSER_PARTITION } from '../../shared/contracts/managed-browser.ts';
 import { succeeds } from '../../shared/guarded.ts';
-import {
-  BROWSER_PARTITION,
-  MICROSOFT_PARTITION,
-  WHATSAPP_PARTITION,
-} from './browser-partitions.ts';
+import { MICROSOFT_PARTITION, WHATSAPP_PARTITION } from './browser-partitions.ts';
 import type { UserPartitions } from './user-partitions.ts';
 
 const IN_APP_BROWSER_PARTITIONS: readonly string[] = [

@@ -125,6 +125,9 @@ export interface PermissionEvent {
   readonly url: string | null;
 }
 
+/** Of a view that asks for no other. */
+export const BROWSER_PARTITION = 'persist:browser';
+
 /** Why no view was made: another one has to go first. */
 export const TOO_MANY_VIEWS = 'Too many managed browser views';
 /** The same: it stands in another window. */

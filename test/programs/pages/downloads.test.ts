@@ -10,10 +10,13 @@ import { manualClock } from '../../support/manual-clock.ts';
 import { playedTasks } from '../../support/played-tasks.ts';
 
 const MB = 1_000_000;
+const FILM = 'https://a.example/film';
 
 function following({ keep = async () => true, next = 'two' as string | null } = {}) {
   const clock = manualClock();
-  const { tasks } = playedTasks(clock).page();
+  const { page } = playedTasks(clock);
+  const { tasks } = page();
+  const asked: string[] = [];
   const progress = listenerList<[DownloadProgress]>();
   const file = listenerList<[DownloadForInternalSave]>();
   const complete = listenerList<[DownloadComplete]>();
@@ -31,12 +34,13 @@ function following({ keep = async () => true, next = 'two' as string | null } = 
       },
     },
     keep,
+    beginAnew: ({ address }) => asked.push(address),
     tasks,
     clock,
   });
-  const facts = { filename: 'Film', partition: '', url: '', mimeType: '' };
+  const facts = { filename: 'Film', partition: 'persist:a', url: FILM, mimeType: '' };
   return {
-    ...{ clock, tasks, downloads, cancelled },
+    ...{ clock, tasks, downloads, cancelled, page, asked },
     progress: (received: number, id = 'one') =>
       progress.tell({ ...facts, id, received, total: 10 * MB }),
     file: () => file.tell({ ...facts, id: 'one', fileSize: 0, data: new Uint8Array() }),
@@ -76,6 +80,24 @@ it('goes on in its place where it broke off, and the program lets go of one that
   expect(shown()).toEqual(['other running']);
   complete('cancelled', 'other');
   expect([shown(), cancelled]).toEqual([[], ['two', 'other']]);
+});
+
+it('is asked for again from the beginning where it went with the page before, if it came from a site', async () => {
+  const { page, clock, shown, downloads, asked } = following();
+  const before = page();
+  before.tasks.begin('download', ['Film'], { address: FILM, partition: 'persist:a' });
+  before.tasks.begin('download', ['Drawing']);
+  await clock.advance(400);
+  before.end();
+  await clock.advance(1000);
+  const states = () => shown().map(one => one.split(' ')[1]);
+  expect(states().sort()).toEqual(['interrupted', 'lost']);
+  const film = downloads.all().find(({ state }) => state === 'interrupted');
+  expect([await downloads.tryAgain(film?.id ?? ''), asked, states()]).toEqual([
+    ...[true, [FILM], ['lost']],
+  ]);
+  downloads.cancel(downloads.all()[0]?.id ?? '');
+  expect(states()).toEqual([]);
 });
 
 it('says what became of one that cannot go on, or cannot be kept', async () => {

@@ -54,7 +54,7 @@ export function AddressBar({ view, program }: AddressBarProps) {
         <Tool
           name={texts.download}
           isOff={!isShown}
-          act={view.download}
+          act={() => view.download()}
           drawn="M8 2.5v8M4.5 7L8 10.5 11.5 7M3 13.5h10"
         />
       )}

@@ -216,7 +216,8 @@ export function openOutsideView(ports: OutsideViewPorts) {
       focus();
     },
     stop: () => order(browser.stop(id)),
-    download: () => order(browser.downloadUrl(id)),
+    /** Without an address: what it shows. */
+    download: (address?: string) => order(browser.downloadUrl(id, address)),
     print: () => order(browser.print(id, {})),
     focus,
     /** Answers how large it is from now on. */

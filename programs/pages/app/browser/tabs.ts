@@ -1,5 +1,7 @@
+import { BROWSER_PARTITION } from '../../../../src/shared/contracts/managed-browser.ts';
 import type { ManagedBrowserBounds } from '../../../../src/shared/contracts/page-bridge/managed-browser.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
+import type { Source } from '../../../shared/tasks.ts';
 import type { Desk } from '../desk/desk.ts';
 import { type KeptTab, type KeptTabs, keptTab, type TabKind } from './kept-tabs.ts';
 import { type OutsideView, type OutsideViewPorts, openOutsideView } from './outside-view.ts';
@@ -276,6 +278,13 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
       desk.open('browser');
       chosen()?.view.focus();
       tell();
+    },
+    /** As the page did that it came from, or else another one with the same cookies. */
+    download({ address, partition }: Source) {
+      const isBeside = (tab: Tab) => (tab.partition || BROWSER_PARTITION) === partition;
+      const beside = tabs.find(tab => isBeside(tab) && tab.view.isAwake());
+      if (beside) beside.view.download(address);
+      else open({ address, partition });
     },
     /** Those that a link opened for a file, which has begun to come. */
     closeEmpty() {

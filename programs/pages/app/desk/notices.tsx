@@ -4,16 +4,25 @@ import { useChanges } from '../use-changes.ts';
 
 const SEEN_MS = 8_000;
 
-const notice = shownValue('');
+interface Told {
+  readonly text: string;
+  /** Leads to what it is about. */
+  readonly show?: (() => void) | undefined;
+}
+
+const notice = shownValue<Told>({ text: '' });
 /** What still goes on: it shows again after everything that is told meanwhile. */
 let underWay = '';
 let cancel = () => {};
 
-/** Tells the person something that needs no answer, where no page from outside can lie above it. */
-export function tell(text: string): void {
-  notice.become(text || underWay);
+/**
+ * Tells the person something that needs no answer, where no page from outside can lie above it. What
+ * leads somewhere waits for them until something else is told.
+ */
+export function tell(text: string, show?: () => void): void {
+  notice.become({ text: text || underWay, show });
   cancel();
-  cancel = systemClock.after(SEEN_MS, () => notice.become(underWay));
+  cancel = show ? () => {} : systemClock.after(SEEN_MS, () => notice.become({ text: underWay }));
 }
 
 export async function tellWhile<T>(text: string, work: Promise<T>): Promise<T> {
@@ -23,15 +32,31 @@ export async function tellWhile<T>(text: string, work: Promise<T>): Promise<T> {
     return await work;
   } finally {
     if (underWay === text) underWay = '';
-    if (notice.now() === text) tell('');
+    takeBack(text);
   }
+}
+
+/** It is not so any more. */
+export function takeBack(text: string): void {
+  if (notice.now().text === text) tell('');
 }
 
 export function Notice() {
   useChanges(notice.onChange);
+  const { text, show } = notice.now();
+  const follow = () => {
+    tell('');
+    show?.();
+  };
   return (
-    <p class="notice" role="status" title={notice.now()}>
-      {notice.now()}
+    <p class="notice" role="status" title={text}>
+      {show ? (
+        <button type="button" class="link" onClick={follow}>
+          {text}
+        </button>
+      ) : (
+        text
+      )}
     </p>
   );
 }

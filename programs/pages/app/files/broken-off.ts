@@ -13,7 +13,7 @@ export function missingOf({ kind, names, begunAt }: Task, files: KeptFiles): rea
 }
 
 /** Tells once of each task that went with its page while something of it is missing. */
-export function followBrokenOff(files: KeptFiles, tell: () => void): void {
+export function followBrokenOff(files: KeptFiles, tell: (task: Task) => void): void {
   const { tasks } = files;
   const told = new Set<string>();
   function look() {
@@ -24,7 +24,7 @@ export function followBrokenOff(files: KeptFiles, tell: () => void): void {
       else if (!task.isTold && !told.has(task.id)) {
         told.add(task.id);
         tasks.told(task);
-        tell();
+        tell(task);
       }
     }
   }

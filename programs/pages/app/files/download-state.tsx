@@ -27,6 +27,7 @@ export function DownloadState({ download }: { readonly download: Download }) {
 const ENDS: Readonly<Record<Exclude<Download['state'], 'running'>, string>> = {
   kept: texts.kept,
   interrupted: texts.interrupted,
+  lost: texts.interrupted,
   'blocked-too-large': filled(texts.tooLargeToDownload, {
     most: size(MAX_INTERNAL_DOWNLOAD_BYTES),
   }),

@@ -1,7 +1,11 @@
 import type { ShellBridge } from '../../../../src/shared/contracts/page-bridge/shell-families.ts';
-import type { DownloadComplete } from '../../../../src/shared/contracts/page-downloads.ts';
+import type {
+  DownloadComplete,
+  DownloadProgress,
+} from '../../../../src/shared/contracts/page-downloads.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
 import type { Clock } from '../../../../src/shared/timers.ts';
+import { MOST_ADDRESS, type Source, type Task } from '../../../shared/tasks.ts';
 import type { Tasks } from '../tasks.ts';
 
 export interface Download {
@@ -12,10 +16,11 @@ export interface Download {
   readonly total: number;
   /** Null while it is not known. */
   readonly secondsLeft: number | null;
-  /** `kept`: the workspace has the file. */
+  /** `kept`: the workspace has the file. `lost`: it broke off, and nobody knows where it came from. */
   readonly state:
     | 'running'
     | 'kept'
+    | 'lost'
     | Exclude<DownloadComplete['state'], 'completed' | 'cancelled'>;
 }
 
@@ -30,6 +35,8 @@ export interface DownloadsPorts {
   >;
   /** False: it could not be kept, of which the person knows. */
   readonly keep: (name: string, content: Blob) => Promise<boolean>;
+  /** Asks for a file from the beginning. */
+  readonly beginAnew: (source: Source) => void;
   readonly tasks: Tasks;
   readonly clock: Clock;
 }
@@ -40,7 +47,7 @@ export type Downloads = ReturnType<typeof followDownloads>;
 const SEEN_MS = 10_000;
 
 /** What the pages from outside download, from the first byte until the workspace has the file. */
-export function followDownloads({ shell, keep, tasks, clock }: DownloadsPorts) {
+export function followDownloads({ shell, keep, beginAnew, tasks, clock }: DownloadsPorts) {
   const changed = listenerList();
   let downloads: readonly Download[] = [];
   const ends = new Map<string, () => void>();
@@ -54,6 +61,10 @@ export function followDownloads({ shell, keep, tasks, clock }: DownloadsPorts) {
       : [...downloads, download];
     changed.tell();
   }
+  /** What went with an earlier page, as at a lock, of which the program has nothing left. */
+  const brokenOff = () => tasks.brokenOff().filter(({ kind }) => kind === 'download');
+  tasks.onChange(changed.tell);
+
   function remove(id: string) {
     downloads = downloads.filter(download => download.id !== id);
     changed.tell();
@@ -70,8 +81,8 @@ export function followDownloads({ shell, keep, tasks, clock }: DownloadsPorts) {
     return known;
   }
 
-  shell.onDownloadProgress(({ id, filename: name, received, total }) => {
-    if (!ends.has(id)) ends.set(id, tasks.begin('download', [name]));
+  shell.onDownloadProgress(({ id, filename: name, received, total, ...from }) => {
+    if (!ends.has(id)) ends.set(id, tasks.begin('download', [name], sourceOf(from)));
     const secondsLeft = paceOf(id, received).secondsLeft(received, total);
     become({ id, name, received, total, secondsLeft, state: 'running' });
   });
@@ -85,8 +96,7 @@ export function followDownloads({ shell, keep, tasks, clock }: DownloadsPorts) {
     const last = find(id) ?? { id, name, received: 0, total: 0, secondsLeft: null };
     if (state === 'cancelled') {
       // It may have begun with the page before, which has left word of it.
-      for (const task of tasks.brokenOff())
-        if (task.kind === 'download' && task.names.includes(name)) tasks.dismiss(task);
+      for (const task of brokenOff()) if (task.names.includes(name)) tasks.dismiss(task);
       return remove(id);
     }
     if (state !== 'completed') return become({ ...last, state });
@@ -98,15 +108,23 @@ export function followDownloads({ shell, keep, tasks, clock }: DownloadsPorts) {
   });
 
   return Object.freeze({
-    all: () => downloads,
+    all: (): readonly Download[] => [...brokenOff().map(shownAs), ...downloads],
     onChange: changed.add,
     /** Ends it, or takes it off the list once it has ended. */
     cancel(id: string) {
+      const left = brokenOff().find(task => task.id === id);
+      if (left) return tasks.dismiss(left);
       if (find(id)?.state !== 'running') remove(id);
       shell.cancelDownload(id);
     },
     /** Goes on with one that broke off; false: there is nothing to go on with. */
     async tryAgain(id: string): Promise<boolean> {
+      const left = brokenOff().find(task => task.id === id);
+      if (left?.source) {
+        tasks.dismiss(left);
+        beginAnew(left.source);
+        return true;
+      }
       const broken = find(id);
       if (broken?.state !== 'interrupted') return true;
       const running = { ...broken, secondsLeft: null, state: 'running' } as const;
@@ -126,6 +144,20 @@ export function followDownloads({ shell, keep, tasks, clock }: DownloadsPorts) {
       return running.length === 0 ? null : sum('received') / sum('total');
     },
   });
+}
+
+function shownAs({ id, names: [name = ''], source }: Task): Download {
+  const state = source ? 'interrupted' : 'lost';
+  return { id, name, received: 0, total: 0, secondsLeft: null, state };
+}
+
+/** What a page has made itself is gone with it. */
+function sourceOf({
+  url: address,
+  partition,
+}: Pick<DownloadProgress, 'url' | 'partition'>): Source | undefined {
+  const isKnown = address.startsWith('https:') && address.length <= MOST_ADDRESS;
+  return isKnown ? { address, partition } : undefined;
 }
 
 const PACE_MS = 1_000;

@@ -17,7 +17,7 @@ const areDownloads = listOf(
     received: isFiniteNumber,
     total: isFiniteNumber,
     secondsLeft: nullable(isFiniteNumber),
-    state: oneOf(['running', 'kept', 'interrupted', 'blocked-too-large']),
+    state: oneOf(['running', 'kept', 'interrupted', 'lost', 'blocked-too-large']),
   }),
 );
 const isCancel = record({ cancel: text(120) });

@@ -1,5 +1,3 @@
-import type { PageText } from '../../../../src/shared/texts/page-texts.ts';
-import type { Task } from '../tasks.ts';
 import { useChanges } from '../use-changes.ts';
 import { filled, size, someNames, texts } from '../words.ts';
 import type { Arrivals } from './arrivals.ts';
@@ -7,6 +5,7 @@ import { missingOf } from './broken-off.ts';
 import { DownloadState, downloadActs } from './download-state.tsx';
 import type { Downloads } from './downloads.ts';
 import type { KeptFiles } from './kept-files.ts';
+import { howItBrokeOff } from './tell-broken-off.ts';
 
 interface UnderWayProps {
   readonly files: KeptFiles;
@@ -20,7 +19,7 @@ export function UnderWay({ files, arrivals, downloads }: UnderWayProps) {
     <>
       <Arriving arrivals={arrivals} />
       {downloads && <Running downloads={downloads} />}
-      <BrokenOff files={files} />
+      <BrokenOff files={files} hasDownloads={downloads !== undefined} />
     </>
   );
 }
@@ -83,16 +82,21 @@ function Running({ downloads }: { readonly downloads: Downloads }) {
 }
 
 /** At a lock, say: nobody could be asked then, and this page has to tell it. */
-function BrokenOff({ files }: { readonly files: KeptFiles }) {
+function BrokenOff({
+  files,
+  hasDownloads,
+}: Pick<UnderWayProps, 'files'> & { readonly hasDownloads: boolean }) {
   const { tasks } = files;
   useChanges(tasks.onChange);
+  // A download stands among the others, where it can be tried again.
+  const others = tasks.brokenOff().filter(({ kind }) => !hasDownloads || kind !== 'download');
   return (
     <ul class="rows">
-      {tasks.brokenOff().map(task => (
+      {others.map(task => (
         <li key={task.id}>
           <div>
             <bdi>{someNames(missingOf(task, files))}</bdi>
-            <small class="problem">{texts[BROKEN_OFF[task.kind]]}</small>
+            <small class="problem">{howItBrokeOff(task)}</small>
           </div>
           <button type="button" class="plain" onClick={() => tasks.dismiss(task)}>
             {texts.dismiss}
@@ -102,10 +106,3 @@ function BrokenOff({ files }: { readonly files: KeptFiles }) {
     </ul>
   );
 }
-
-const BROKEN_OFF: Readonly<Record<Task['kind'], PageText>> = {
-  adding: 'addingBrokeOff',
-  download: 'interrupted',
-  copy: 'copyBrokeOff',
-  recording: 'recordingBrokeOff',
-};
