@@ -43,3 +43,23 @@ test('a lock takes the workers of pages off the net, but not a document that is 
   await expect.poll(() => visitsOf('/saved', later)).toBeGreaterThan(20);
   expect(visitsOf('/asked-by-worker', later)).toBe(0);
 });
+
+test('a lock also ends the worker of a page that hangs as it is to be printed', async () => {
+  const page = await open('printed', site.url('/page'), { partition: 'persist:two' });
+  const before = site.visits.length;
+  await page.run(`navigator.serviceWorker.register('/asking-worker.js');
+    onbeforeprint = () => { document.title = 'printing'; for (;;); }; 0`);
+  await expect.poll(() => visitsOf('/asked-by-worker', before)).toBeGreaterThan(5);
+  page.printToPdf().catch(() => {});
+  await expect.poll(() => page.title()).toBe('printing');
+
+  setEpoch(null);
+  views().closeViews?.();
+  views().lock?.();
+  setEpoch(4);
+  const other = await open('other', site.url('/other'), { partition: 'persist:three' });
+  const since = site.visits.length;
+  await other.run(`setInterval(() => fetch('/saved', { cache: 'no-store' }), 50); 0`);
+  await expect.poll(() => visitsOf('/saved', since)).toBeGreaterThan(20);
+  expect(visitsOf('/asked-by-worker', since)).toBe(0);
+});

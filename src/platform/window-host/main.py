@@ -40,10 +40,12 @@ for name in (
 import page_questions
 import schemes
 import wire
+from processes import keep_large_apart
 from qt import QtCore, QtGui, QtWidgets
 
 
 def main():
+    keep_large_apart()
     # A terminal interrupts both sides at once; the main side then ends this one in order.
     for name in ("SIGINT", "SIGTERM", "SIGHUP"):
         if hasattr(signal, name):

@@ -7,6 +7,10 @@ import threading
 
 # By then the engine has let go of all that it held for a page that went.
 LET_GO_SECONDS = 3
+# So many bytes at once have a place of their own, which goes with them. Among all else a small thing
+# behind them would keep it, and pages have the engine hold such by the thousand.
+LARGE = 256 * 1024
+MMAP_THRESHOLD = -3  # As `mallopt` calls it.
 # Above it a page from outside would take the computer's memory, and every program with it.
 MOST_MEMORY = 4 * 2**30
 
@@ -76,6 +80,14 @@ def bound_memory(process):
         resource.prlimit(process, resource.RLIMIT_DATA, (most, most))
     except ProcessLookupError:
         pass  # It was quicker.
+
+
+def keep_large_apart():
+    """From the start on. Otherwise the system would soon put ever larger ones among all else."""
+    if sys.platform == "linux":
+        choose = getattr(ctypes.CDLL(None), "mallopt", None)
+        if choose is not None:
+            choose(MMAP_THRESHOLD, LARGE)
 
 
 def give_back_memory():
