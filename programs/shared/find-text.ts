@@ -1,6 +1,18 @@
+/** Letters that change at a word's end, or are written in either way, each before what it counts as. */
+const SAME = new Map(
+  ['ךכ', 'םמ', 'ןנ', 'ףפ', 'ץצ', "׳'", '״"', '־-', 'ٱا', 'ىي', 'ةه'].map(
+    ([letter = '', same = '']) => [letter, same],
+  ),
+);
+const HAS_SAME = new RegExp(`[${[...SAME.keys()].join('')}]`, 'g');
+
 /** As texts are compared: without case, and without the marks that people leave out. */
-function plain(text: string): string {
-  return text.normalize('NFKD').replace(/\p{M}/gu, '').toLowerCase();
+export function plain(text: string): string {
+  return text
+    .normalize('NFKD')
+    .replace(/[\p{M}\p{Cf}ـ]/gu, '')
+    .replace(HAS_SAME, letter => SAME.get(letter) ?? letter)
+    .toLowerCase();
 }
 
 /** Whether a text has all the words, in any order and also as parts of longer ones. */

@@ -6,7 +6,12 @@ it.each<[string, string, boolean]>([
   ['milk tea', 'Buy bread, and milk.', false],
   ['שלום', 'שָׁלוֹם עולם', true],
   ['cafe', 'Le Café', true],
+  ['חשבונ', 'חשבון המים', true],
+  ['צה"ל', 'גלי צה״ל', true],
   ['محمد', 'مُحَمَّد', true],
+  ['اكل', 'أكل وآداب', true],
+  ['اداب', 'أكل وآداب', true],
+  ['مدرسه', 'المدرسة الأولى', true],
   ['  ', 'anything', false],
 ])('looks for "%s" in "%s"', (words, text, isFound) => {
   expect(finds(words)(text)).toBe(isFound);

@@ -1,5 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { plain } from '../../../shared/find-text.ts';
 import { useCover } from './covers.ts';
 
 export interface MenuEntry {
@@ -113,8 +114,10 @@ function beginningWith(
   at: number,
 ): HTMLButtonElement | undefined {
   if (ctrlKey || altKey || metaKey || !/^[\p{L}\p{N}]$/u.test(key)) return undefined;
-  const letter = key.toLowerCase();
+  const letter = plain(key);
   return [...buttons.slice(at + 1), ...buttons.slice(0, at + 1)].find(({ textContent }) =>
-    textContent?.trim().toLowerCase().startsWith(letter),
+    plain(textContent ?? '')
+      .trim()
+      .startsWith(letter),
   );
 }

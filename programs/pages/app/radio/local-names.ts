@@ -1,5 +1,6 @@
 import type { InterfaceLanguage } from '../../../../src/shared/interface-language.ts';
 import { STYLE_TEXTS } from '../../../../src/shared/texts/page/radio.ts';
+import { plain } from '../../../shared/find-text.ts';
 
 const LETTERS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];
 
@@ -13,7 +14,7 @@ export function localNames(language: InterfaceLanguage) {
   const styleByTag = new Map(styles);
   // Who writes English has the tags themselves, and there may be more to them than one word.
   const tagByStyle = new Map(
-    language === 'en' ? [] : styles.map(([tag, name]) => [plain(name), tag]),
+    language === 'en' ? [] : styles.map(([tag, name]) => [plainName(name), tag]),
   );
   return Object.freeze({
     ofCountry: (code: string) => shown.of(code) ?? code,
@@ -21,11 +22,11 @@ export function localNames(language: InterfaceLanguage) {
     /** Null when no country is called so, in the person's language or in English. */
     countryCalled(name: string): string | null {
       codes ??= codesByName([language, 'en']);
-      return codes.get(plain(name)) ?? null;
+      return codes.get(plainName(name)) ?? null;
     },
     /** The tag of the first known style among the words, or else the words themselves. */
     tagFor: (words: string) =>
-      plain(words)
+      plainName(words)
         .split(' ')
         .map(word => tagByStyle.get(word))
         .find(tag => tag !== undefined) ?? words,
@@ -42,18 +43,16 @@ function codesByName(languages: readonly string[]): ReadonlyMap<string, string> 
       const names = new Intl.DisplayNames(language, { type: 'region', style, fallback: 'none' });
       for (const code of codes) {
         const name = names.of(code);
-        if (name !== undefined) byName.set(plain(name), code);
+        if (name !== undefined) byName.set(plainName(name), code);
       }
     }
   }
   return byName;
 }
 
-/** As people type: without accents and points, with whatever dash or apostrophe, in small letters. */
-function plain(name: string): string {
-  return name
-    .normalize('NFKD')
+/** As people type, with whatever dash or apostrophe. */
+function plainName(name: string): string {
+  return plain(name)
     .replace(/\p{Pd}/gu, ' ')
-    .replace(/[\p{M}\p{P}]/gu, '')
-    .toLowerCase();
+    .replace(/\p{P}/gu, '');
 }
