@@ -1,9 +1,9 @@
-import { withoutDirectionMarks } from '../../../src/shared/direction-marks.ts';
 import { isInterfaceLanguage, numberLocale } from '../../../src/shared/interface-language.ts';
 import { recordOf } from '../../../src/shared/record-of.ts';
 import { PAGE_TEXTS, type PageText } from '../../../src/shared/texts/page-texts.ts';
 import { LANGUAGE_DIRECTION } from '../../../src/shared/texts/shell-language.ts';
 import { fill, isolated, type Values } from '../../../src/shared/texts/text-record.ts';
+import { nameInText } from './files/name-parts.ts';
 
 const { lang } = document.documentElement;
 export const language = isInterfaceLanguage(lang) ? lang : 'en';
@@ -21,8 +21,7 @@ const ROW_BEGINS = LANGUAGE_DIRECTION[language] === 'rtl' ? '\u200f' : '\u200e';
 
 /** Each keeps its own direction, and the row that of the page. */
 export function namesInRow(names: readonly string[]): string {
-  const each = names.map(name => `\u2068${withoutDirectionMarks(name)}\u2069`);
-  return `${ROW_BEGINS}${each.join(', ')}`;
+  return `${ROW_BEGINS}${names.map(nameInText).join(', ')}`;
 }
 
 /** Of many the first few say enough. */

@@ -3,7 +3,7 @@
 import os
 
 from dialog_folder import first_folder, remember
-from labels import begin_at_start
+from labels import begin_at_start, leave_room_for_words
 from qt import QtCore, QtWidgets
 from window import windows
 from wire import Later, operation
@@ -48,6 +48,7 @@ def open_dialog(number, dialog, read_answer):
         dialog.deleteLater()
 
     dialog.finished.connect(finished)
+    leave_room_for_words(dialog)
     dialog.open()
     dialog.raise_()
     dialog.activateWindow()

@@ -2,6 +2,7 @@
 
 from above_page import words
 from dialog_folder import first_folder, remember
+from labels import leave_room_for_words
 from qt import QtCore, QtWebEngineCore, QtWidgets
 
 Dialog = QtWidgets.QFileDialog
@@ -32,6 +33,7 @@ def choose_files(view, mode, kinds):
         dialog.setOption(Dialog.Option.HideNameFilterDetails)
     over = QtCore.QEventLoop()
     dialog.finished.connect(over.quit)
+    leave_room_for_words(dialog)
     dialog.show()
     over.exec()
     files = dialog.selectedFiles() if dialog.result() else []

@@ -2,6 +2,7 @@ import type { Desk } from '../desk/desk.ts';
 import { Tool } from '../desk/tool.tsx';
 import { DownloadState, downloadActs } from '../files/download-state.tsx';
 import type { Download, Downloads } from '../files/downloads.ts';
+import { FileName } from '../files/file-name.tsx';
 import { isMainWindow } from '../program.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
@@ -54,7 +55,7 @@ function Row({ download, downloads, view }: RowProps) {
   return (
     <li>
       <div>
-        <bdi title={name}>{name}</bdi>
+        <FileName name={name} />
         <DownloadState download={download} />
       </div>
       {acts.slice(0, -1).map(({ name, act }) => (

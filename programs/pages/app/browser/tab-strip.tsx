@@ -3,6 +3,7 @@ import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { Icon } from '../../../../src/shared/icon.tsx';
 import { ticked } from '../desk/choices.ts';
 import { Menu } from '../desk/menu.tsx';
+import { FileName } from '../files/file-name.tsx';
 import { filled, texts } from '../words.ts';
 import { nameOf } from './tab-name.ts';
 import type { Tab, Tabs } from './tabs.ts';
@@ -74,6 +75,9 @@ function bringIntoSight(tab: Element | null | undefined) {
   tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
 }
 
+/** The title of a page that is nothing but a file. */
+const FILE_NAME = /\.\w{2,5}$/;
+
 function OneTab({ tab, tabs }: { readonly tab: Tab; readonly tabs: Tabs }) {
   const { isAudible, isLoading } = tab.view.page();
   const isChosen = tabs.chosen() === tab;
@@ -111,7 +115,7 @@ function OneTab({ tab, tabs }: { readonly tab: Tab; readonly tabs: Tabs }) {
             <Icon drawn="M1.5 4.5h2l3-2.5v8l-3-2.5h-2zM8.5 4a3 3 0 0 1 0 4" />
           </span>
         )}
-        <bdi>{name}</bdi>
+        {FILE_NAME.test(name) ? <FileName name={name} /> : <bdi>{name}</bdi>}
       </button>
       <button
         type="button"

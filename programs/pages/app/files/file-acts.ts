@@ -5,6 +5,7 @@ import { ask } from '../desk/question.tsx';
 import { filled, texts } from '../words.ts';
 import type { Copies } from './copies.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
+import { nameInText } from './name-parts.ts';
 import { saveCopy } from './save-copy.ts';
 
 export interface FileActPorts {
@@ -41,7 +42,7 @@ function outsideActs({ id, name }: KeptFile, files: KeptFiles): readonly MenuEnt
 }
 
 export async function removeFile({ id, name }: KeptFile, files: KeptFiles) {
-  const message = filled(texts.deleteFileQuestion, { name });
+  const message = filled(texts.deleteFileQuestion, { name: nameInText(name) });
   const answers = { keep: texts.keepFile, delete: texts.deleteFile };
   if ((await ask({ message, answers, escape: 'keep' })) === 'keep') return;
   await files.remove(id).catch(() => tell(texts.notDone));

@@ -5,7 +5,9 @@ import { kelvora } from '../program.ts';
 import { filled, moment, size, texts } from '../words.ts';
 import { canDragOut, dragOut } from './drag-out.ts';
 import { type FileActPorts, fileActs } from './file-acts.ts';
+import { FileName } from './file-name.tsx';
 import type { KeptFile } from './kept-files.ts';
+import { nameInText } from './name-parts.ts';
 
 interface FileRowProps extends FileActPorts {
   readonly file: KeptFile;
@@ -54,9 +56,7 @@ export function FileRow({ file, at, count, isReached, reach, ...row }: FileRowPr
           />
         )}
         <div>
-          <bdi id={file.id} title={file.name}>
-            {file.name}
-          </bdi>
+          <FileName id={file.id} name={file.name} />
           {state ? (
             <small role="status" title={texts[state]}>
               {texts[state]}
@@ -74,7 +74,7 @@ export function FileRow({ file, at, count, isReached, reach, ...row }: FileRowPr
         </button>
         <Menu
           class="acts"
-          name={filled(texts.actsOf, { name: file.name })}
+          name={filled(texts.actsOf, { name: nameInText(file.name) })}
           entries={() => [others]}
         >
           ⋯

@@ -5,6 +5,7 @@ import type { MenuEntry } from '../desk/menu.tsx';
 import { Tool } from '../desk/tool.tsx';
 import { ownDirection } from '../typing/lines-side.ts';
 import { language, texts } from '../words.ts';
+import { FileName } from './file-name.tsx';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
 import { shownText } from './shown-text.ts';
 
@@ -40,7 +41,7 @@ export function FileViewer({ file, files, acts, back, next, close, children }: F
       <div class="tools">
         <Tool name={texts.backToFiles} act={close} drawn="M13 8H3m4.5-4.5L3 8l4.5 4.5" turns />
         <h2>
-          <bdi>{file.name}</bdi>
+          <FileName name={file.name} />
         </h2>
         {acts.map(({ name, act }) => (
           <button key={name} type="button" class="link" onClick={act}>

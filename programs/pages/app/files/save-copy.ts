@@ -13,6 +13,7 @@ import type { Tasks } from '../tasks.ts';
 import { filled, texts } from '../words.ts';
 import type { Copies } from './copies.ts';
 import type { KeptFile, KeptFiles } from './kept-files.ts';
+import { nameInText } from './name-parts.ts';
 
 export async function saveCopy(
   file: KeptFile,
@@ -29,7 +30,7 @@ export async function saveCopy(
 
 /** The person may have given it another name. */
 export function savedAt(path: string): string {
-  return filled(texts.copySaved, { name: /[^\\/]*$/.exec(path)?.[0] ?? path });
+  return filled(texts.copySaved, { name: nameInText(/[^\\/]*$/.exec(path)?.[0] ?? path) });
 }
 
 /** The program asks the person where. Null: it lies nowhere, or the download that follows says where. */

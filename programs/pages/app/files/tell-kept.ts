@@ -1,9 +1,9 @@
-import { withoutDirectionMarks } from '../../../../src/shared/direction-marks.ts';
 import { succeeds } from '../../../../src/shared/guarded.ts';
 import { tell } from '../desk/notices.tsx';
 import { kelvora } from '../program.ts';
 import { filled, texts } from '../words.ts';
 import type { KeptFiles } from './kept-files.ts';
+import { nameInText } from './name-parts.ts';
 import { nameToKeep } from './name-to-keep.ts';
 
 /** Nobody waits to hear how it went, so the person is told either way. */
@@ -11,7 +11,7 @@ export async function addAndTell(files: KeptFiles, given: string, content: Blob)
   const name = nameToKeep(given, { isTaken: files.isTaken, nameless: texts.nameless });
   const isKept = await succeeds(files.add(name, content));
   if (isKept) tellKept(name);
-  else tell(filled(texts.notAdded, { names: withoutDirectionMarks(name) }));
+  else tell(filled(texts.notAdded, { names: nameInText(name) }));
   return isKept;
 }
 
@@ -21,7 +21,7 @@ export function tellKept(name: string): void {
 
 /** It may take long enough for the person to have gone to another program. */
 export function tellAllKept(names: readonly string[]): void {
-  const [name, ...others] = names.map(withoutDirectionMarks);
+  const [name, ...others] = names.map(nameInText);
   if (name === undefined) return;
   const body =
     others.length > 0

@@ -4,6 +4,7 @@ import type { Arrivals } from './arrivals.ts';
 import { missingOf } from './broken-off.ts';
 import { DownloadState, downloadActs } from './download-state.tsx';
 import type { Downloads } from './downloads.ts';
+import { FileName } from './file-name.tsx';
 import type { KeptFiles } from './kept-files.ts';
 import { howItBrokeOff } from './tell-broken-off.ts';
 
@@ -35,7 +36,7 @@ function Arriving({ arrivals }: Pick<UnderWayProps, 'arrivals'>) {
       {all.slice(0, MOST_SHOWN).map(({ name, size: total, sent, cancel }) => (
         <li key={name}>
           <div>
-            <bdi>{name}</bdi>
+            <FileName name={name} />
             <progress aria-label={name} max={Math.max(total, 1)} value={sent} />
             <small>{filled(texts.receivedOf, { done: size(sent), total: size(total) })}</small>
           </div>
@@ -65,7 +66,7 @@ function Running({ downloads }: { readonly downloads: Downloads }) {
       {running.map(download => (
         <li key={download.id}>
           <div>
-            <bdi>{download.name}</bdi>
+            <FileName name={download.name} />
             <DownloadState download={download} />
           </div>
           <div class="buttons">

@@ -3,6 +3,7 @@ import { Icon } from '../../../../src/shared/icon.tsx';
 import { systemClock } from '../../../../src/shared/timers.ts';
 import { DRAWN } from '../desk/drawn-rooms.ts';
 import { isModalOpen, Modal } from '../desk/question.tsx';
+import { FileName } from '../files/file-name.tsx';
 import { shownValue } from '../shown-value.ts';
 import { ownDirection } from '../typing/lines-side.ts';
 import { isCommand } from '../typing/pressed.ts';
@@ -114,7 +115,7 @@ function Finding(ports: FindPorts) {
                   onClick={() => open(one)}
                 >
                   <Icon drawn={DRAWN[one.room]} size={16} />
-                  <bdi>{one.words}</bdi>
+                  {one.room === 'files' ? <FileName name={one.words} /> : <bdi>{one.words}</bdi>}
                 </button>
               </li>
             ))}
