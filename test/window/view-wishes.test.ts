@@ -102,3 +102,13 @@ test('a file is dropped into a field of a page, and leads no page away', async (
   expect(await view.run('1 + 1')).toBe(2);
   expect([view.url(), view.isLoading()]).toEqual([site.url('/drop'), false]);
 });
+
+test('a page keeps the keyboard on its way to another site', async () => {
+  const view = await open('a', site.url('/titles'));
+  await touched(150, 150, view);
+  await ask('navigate', 'a', site.url('/there', 'other.example.com'));
+  await view.run("onkeydown = () => { document.title = 'heard'; }; 0");
+  await expect
+    .poll(() => view.title() === 'heard' || void xdotool('key', 'a'), { interval: 500 })
+    .toBe(true);
+});

@@ -71,8 +71,8 @@ class View(QtWebEngineWidgets.QWebEngineView):
                 event.child().installEventFilter(self.keys)
         elif event.removed():
             # The part of the site before takes it along, unless the person is elsewhere by now.
-            if self.loses_keyboard and self.window().focusWidget() is None:
-                self.setFocus()
+            # Not within this step: the next part would then hear no mouse.
+            QtCore.QTimer.singleShot(0, self._take_keyboard_back)
         elif event.polished() and isinstance(event.child(), QtWidgets.QDialog):
             # For a colour or a file: a page could ask for any number at once.
             is_asking = any(dialog.isVisible() for dialog in self.findChildren(QtWidgets.QDialog))
@@ -92,6 +92,10 @@ class View(QtWebEngineWidgets.QWebEngineView):
             part.clearFocus()
             part.setFocus(Reason.TabFocusReason if is_next else Reason.BacktabFocusReason)
         return has_next
+
+    def _take_keyboard_back(self):
+        if self.loses_keyboard and self.window().focusWidget() is None:
+            self.setFocus()
 
     def place(self, bounds):
         self.placed = bounds
