@@ -86,6 +86,17 @@ it('after a lock all stands on the desk, with its tabs, below what was opened si
   expect(after.tabs.chosen()?.view.page().address).toBe('https://b/');
 });
 
+it('what the person has in front is there again after a power cut a moment later', async () => {
+  const { begin, clock } = remembering();
+  const { desk } = begin();
+  await clock.advance(5_000);
+  for (const room of ['files', 'notes'] as const) desk.open(room);
+  await clock.advance(200);
+  for (let step = 0; step < 3; step += 1) await settled();
+  const after = begin();
+  await expect.poll(after.rooms).toEqual(['notes', 'files']);
+});
+
 it('a workspace that is away when the page begins forgets no tab', async () => {
   const { begin, clock, goAway, comeBack } = remembering();
   const before = begin();

@@ -16,6 +16,8 @@ export interface RememberedDeskPorts {
   readonly clock: Clock;
 }
 
+/** What belongs to one act changes within this. */
+const ACT_MS = 100;
 /** A page may change its title many times a second. */
 const PAUSE_MS = 2000;
 
@@ -24,6 +26,7 @@ export function rememberDesk({ desk, elsewhere, written, files, clock }: Remembe
   /** What the workspace has. Null: nobody has read it yet, and nothing may take its place. */
   let remembered: string | null = null;
   let isWaiting = false;
+  let keptAt = Number.NEGATIVE_INFINITY;
   const writing = serialQueue();
 
   /** Whoever asks for it while an older desk is being kept wants that of now. */
@@ -60,8 +63,11 @@ export function rememberDesk({ desk, elsewhere, written, files, clock }: Remembe
   function keepSoon() {
     if (isWaiting) return;
     isWaiting = true;
-    clock.after(PAUSE_MS, () => {
+    // Soon: nobody is asked before the power fails.
+    const rest = keptAt + PAUSE_MS - clock.elapsed();
+    clock.after(Math.max(ACT_MS, rest), () => {
       isWaiting = false;
+      keptAt = clock.elapsed();
       void keepDesk();
     });
   }
