@@ -110,7 +110,8 @@ export function changeBy(event: ManagedBrowserEvent, now: PageState): Partial<Pa
       return { notice: whyItStays(event.reason) };
     case 'found-in-page': {
       const { search } = now;
-      return { search: search && { ...search, found: event } };
+      // The field may have been emptied meanwhile.
+      return search?.text ? { search: { ...search, found: event } } : {};
     }
     default:
       return {};

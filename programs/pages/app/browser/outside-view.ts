@@ -97,6 +97,10 @@ export function openOutsideView(ports: OutsideViewPorts) {
     order(browser.setZoom(id, zoomed));
   }
 
+  function find(text: string, forward = true) {
+    if (text !== '') order(browser.findInPage(id, text, { forward }));
+  }
+
   async function tellLink(link: RefusedLink | null) {
     if (link === null) return;
     become({ notice: null });
@@ -236,14 +240,15 @@ export function openOutsideView(ports: OutsideViewPorts) {
       focus();
     },
 
-    /** Shows what to look for, and where to type it. */
+    /** Shows where to type what to look for, and finds it while it is typed. */
     search(text: string) {
       wantsKeyboard = false;
-      become({ search: { text, found: page.now().search?.found ?? null } });
+      const before = page.now().search;
+      become({ search: { text, found: text === '' ? null : (before?.found ?? null) } });
+      if (text !== '') find(text);
+      else if (before?.text) order(browser.stopFindInPage(id));
     },
-    find(text: string, forward = true) {
-      if (text !== '') order(browser.findInPage(id, text, { forward }));
-    },
+    find,
     endFind() {
       become({ search: null });
       order(browser.stopFindInPage(id));
