@@ -1,5 +1,6 @@
 """What the main side does with pages."""
 
+import date_fields
 import flood_guard
 import page_leaving
 import page_printing
@@ -49,6 +50,7 @@ def create(page, session, scripts, token, background, mediaNeedsGesture):
     else:
         let_ask(made)
         page_leaving.prepare(made)
+        date_fields.prepare(made)
         page_printing.prepare(made)
         FullScreen(made)
         flood_guard.watch()

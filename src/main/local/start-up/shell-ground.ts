@@ -2,6 +2,7 @@ import type { Desktop } from '../../../platform/desktop.ts';
 import type { TlsTrust } from '../../../platform/network/https-get.ts';
 import type { PeerJudge, Session } from '../../../platform/sessions.ts';
 import type { Log } from '../../../shared/guarded.ts';
+import { type InterfaceLanguage, numberLocale } from '../../../shared/interface-language.ts';
 import { shellLanguageFrom } from '../../../shared/texts/shell-language.ts';
 import { startedWithTheComputer } from '../../devices/login-item/login-item.ts';
 import { createMainWindowLook, type MainWindowLook } from '../../main-window/main-window-look.ts';
@@ -72,7 +73,9 @@ export async function openGround(ports: ShellPorts): Promise<ShellGround> {
   const { application: app, displays } = desktop;
   const reading = openPreferences(ports);
   // What the engine itself writes into pages, as beside a field for files, keeps its first language.
-  app.holdReady(reading.then(({ pageLanguage }) => app.switches.append('lang', pageLanguage())));
+  app.holdReady(
+    reading.then(({ pageLanguage }) => app.switches.append('lang', engineLocale(pageLanguage()))),
+  );
   const [pageSession, preferences] = await Promise.all([openSessions(ports), reading]);
   const stores = createSettingsStores({
     folder: app.folder('userData'),
@@ -102,6 +105,10 @@ export async function openGround(ports: ShellPorts): Promise<ShellGround> {
     userPartitions: createUserPartitions({ stores, sessionData: app.folder('sessionData') }),
   });
 }
+
+/** With the digits that the program writes itself. */
+const engineLocale = (language: InterfaceLanguage) =>
+  language === 'ar' ? numberLocale(language) : language;
 
 /** Each run begins with the stored policy alone: nothing of this computer stands above it. */
 function openSiteFilter(stores: SettingsStores): SiteFilter {
