@@ -46,10 +46,16 @@ class Menu(QtWidgets.QMenu):
         rows = [row for row in self.actions() if row.isEnabled() and not row.isSeparator()]
         if event.key() in (Key.Key_Home, Key.Key_End):
             return rows[0 if event.key() == Key.Key_Home else -1] if rows else None
-        letter = event.text().casefold()
+        letter = plain(event.text())
         at = rows.index(self.activeAction()) + 1 if self.activeAction() in rows else 0
-        begins = (row for row in rows[at:] + rows[:at] if row.text().casefold().startswith(letter))
+        begins = (row for row in rows[at:] + rows[:at] if plain(row.text()).startswith(letter))
         return next(begins, None) if letter.isalnum() else None
+
+
+def plain(text):
+    """Without case, and without the marks that nobody types to find a row."""
+    letters = unicodedata.normalize("NFKD", text)
+    return "".join(letter for letter in letters if not unicodedata.combining(letter)).casefold()
 
 
 def fill(menu, items):
