@@ -40,7 +40,11 @@ export function BrowserWindow({ desk, window, tabs, acts, ...room }: BrowserWind
   useEffect(() => {
     const view = tabs.chosen()?.view;
     const isPressed = document.querySelector('.desk-window.browser :active') !== null;
-    if (isFront && !isPressed && view?.page().typed === null) view.focus();
+    if (!isFront || isPressed || view?.page().typed !== null) return;
+    // The desk has given it to the last field, which would keep its selection in grey.
+    const { activeElement: field } = document;
+    if (field instanceof HTMLInputElement && view.page().address !== '') field.blur();
+    view.focus();
   }, [isFront, window.level]);
   const tab = tabs.chosen();
   return (
