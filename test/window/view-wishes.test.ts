@@ -53,6 +53,20 @@ test('a page that prints itself has the person asked, also when it was printed b
   expect(await view.run('1 + 1')).toBe(2);
 });
 
+test('a page learns that the keyboard has gone elsewhere, also after its own drop-down', async () => {
+  site.serve('/choice', '<select autofocus><option>one</option><option>two</option></select>');
+  const view = await open('a', site.url('/choice'));
+  await ask('focus', 'a');
+  const isChosen = () => view.run('document.hasFocus() && document.querySelector("select").value');
+  await expect.poll(isChosen).toBe('one');
+  xdotool('key', 'alt+Down');
+  await wait(systemClock, 500);
+  xdotool('key', 'Down', 'Return');
+  await expect.poll(isChosen).toBe('two');
+  main().page.focus();
+  await expect.poll(() => view.run('document.hasFocus()')).toBe(false);
+});
+
 test('a PDF file is shown as a page, and printed as it is', async () => {
   const view = await open('a', site.url('/paper.pdf'));
   const kind = () => view.run(`document.querySelector('embed')?.type`);

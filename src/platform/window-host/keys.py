@@ -2,11 +2,12 @@
 
 import sys
 
-from qt import QtCore, QtGui
+from qt import QtCore, QtGui, is_deleted
 from wire import ask, tell
 
 Type = QtCore.QEvent.Type
 Key = QtCore.Qt.Key
+Reason = QtCore.Qt.FocusReason
 Modifier = QtCore.Qt.KeyboardModifier
 
 IS_MAC = sys.platform == "darwin"
@@ -67,7 +68,7 @@ class KeyFilter(QtCore.QObject):
         # Their release is as little the page's as their press was.
         self.kept = set()
 
-    def eventFilter(self, _widget, event):
+    def eventFilter(self, part, event):
         kind = event.type()
         if kind == Type.KeyPress:
             return self.keeps(event)
@@ -76,6 +77,8 @@ class KeyFilter(QtCore.QObject):
             return True
         if kind == Type.FocusIn:
             tell("page.focused", page=self.page.number)
+            if event.reason() == Reason.PopupFocusReason:
+                QtCore.QTimer.singleShot(0, lambda: focus_anew(part))
         if kind == Type.InputMethod:
             self.composing = event.preeditString() != ""
         return False
@@ -88,6 +91,13 @@ class KeyFilter(QtCore.QObject):
             return False
         self.kept.add(number_of(event))
         return True
+
+
+def focus_anew(part):
+    """After a menu of the page the engine would miss that the keyboard goes elsewhere next."""
+    if not is_deleted(part) and part.hasFocus():
+        part.clearFocus()
+        part.setFocus()
 
 
 def tell_unused(page, event):
