@@ -71,7 +71,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
                 event.child().installEventFilter(self.keys)
         elif event.removed():
             # The part of the site before takes it along, unless the person is elsewhere by now.
-            # Not within this step: the next part would then hear no mouse.
+            # Not within this step: the next part is still to come.
             QtCore.QTimer.singleShot(0, self._take_keyboard_back)
         elif event.polished() and isinstance(event.child(), QtWidgets.QDialog):
             # For a colour or a file: a page could ask for any number at once.
