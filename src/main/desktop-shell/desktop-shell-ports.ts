@@ -54,7 +54,10 @@ export interface LocalDesktopShell {
 }
 
 export interface DesktopShellOptions {
-  readonly application: Pick<LocalApplication, 'pageGate' | 'lockNow' | 'windowChanged'>;
+  readonly application: Pick<
+    LocalApplication,
+    'pageGate' | 'lockNow' | 'windowChanged' | 'followPageLanguage'
+  >;
   readonly desktop: PageDesktop;
   readonly mainWindow: MainWindowMaker;
   readonly detached: Pick<DetachedTable, 'isTrustedDetachedSender'>;

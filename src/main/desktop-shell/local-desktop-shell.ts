@@ -158,12 +158,14 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
     putCardAway: () => shellWindow()?.putCardAway(),
   });
   workGuard.quitAsksFirst(() => question.confirm('quit'));
-  async function reloadPage() {
+  /** False: the person wants to stay on the page as it is. */
+  async function reloadPage(): Promise<boolean> {
     const page = mainWindow.getMainWindow()?.page;
-    if (!page) return;
+    if (!page) return true;
     const hasWork = mainWindow.isMainWindowReady();
     const leave = hasWork ? await question.confirmReload(page) : workGuard.leaveAtOnce();
     if (leave) await showing.reload({ leave });
+    return leave !== null || page.isDestroyed() || gate.lockInProgress();
   }
   mainWindow.onReloadWanted(() => void reloadPage());
   return Object.freeze<LocalDesktopShell>({
@@ -191,7 +193,9 @@ export function createLocalDesktopShell(options: DesktopShellOptions): LocalDesk
       await holds.free();
       const isOther = preferences.pageLanguage() !== spokenInPage;
       // A lock ends the card too, and its pages are not to ask the person anything.
-      if (isOther && !gate.lockInProgress()) await reloadPage();
+      if (!isOther || gate.lockInProgress() || (await reloadPage())) return;
+      // Else the cards would speak another language than the page until the next lock.
+      await application.followPageLanguage(spokenInPage);
     }),
     closeBrowserViews: teardown.closeViews,
     approveQuit: workGuard.approveQuit,

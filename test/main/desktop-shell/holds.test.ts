@@ -87,6 +87,17 @@ it('lets the page follow a new language only once the card is gone on which it w
   expect(loads()).toBe(before + 1);
 });
 
+it('goes back to the language of a page on which the person stays', async () => {
+  const { host, settle, page, endCard, loads, told } = await choosingLanguage();
+  const before = loads();
+  endCard?.();
+  await settle();
+  const [question] = host.sentTo(page).at(-1)?.values ?? [];
+  host.from(page).send('work-guard:result', question, false);
+  await settle();
+  expect([loads(), told.includes('language he')]).toEqual([before, true]);
+});
+
 it('asks the person nothing for a new language where a lock ends the card', async () => {
   const { shell, host, settle, page, clock } = await choosingLanguage();
   void shell.beforeLock('request', clock.now() + 3000);

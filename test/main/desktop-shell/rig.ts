@@ -42,6 +42,7 @@ export async function desktopShellRig(given: Partial<DesktopShellOptions> = {}) 
         lock();
       },
       windowChanged: () => void told.push('window changed'),
+      followPageLanguage: async language => void told.push(`language ${language}`),
     },
     desktop: pageDesktop,
     mainWindow: createMainWindowMaker({ desktop: pageDesktop, look, pageSession }),
