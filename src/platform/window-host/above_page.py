@@ -3,6 +3,7 @@
 import collections
 
 from labels import begin_at_start
+from look import BUTTONS
 from qt import QtCore, QtGui, QtWidgets
 
 Buttons = QtWidgets.QDialogButtonBox
@@ -11,21 +12,14 @@ Alignment = QtCore.Qt.AlignmentFlag
 ENTER = (QtCore.Qt.Key.Key_Return, QtCore.Qt.Key.Key_Enter)
 AGREEING = (Buttons.ButtonRole.AcceptRole, Buttons.ButtonRole.YesRole)
 
-# As the program's own pages look: see `look.css`.
 LOOK = """
 #shade { background: rgba(34, 37, 43, 0.3); }
 #box { background: #ffffff; border-radius: 14px; }
 #box QLabel, #box QScrollArea, #box QScrollArea > * { background: #ffffff; color: #22252b; }
-#box QLabel, QPushButton, QLineEdit { font-size: 15px; }
-QPushButton, QLineEdit {
-  padding: 8px 16px; border: 1px solid #e4e1d9; border-radius: 8px;
-  background: #ffffff; color: #22252b;
+#box QLabel, QLineEdit { font-size: 15px; }
+QLineEdit {
+  padding: 8px; border: 1px solid #6a6e78; border-radius: 8px; background: #ffffff; color: #22252b;
 }
-QLineEdit { padding: 8px; border-color: #6a6e78; }
-QPushButton { outline: none; }
-QPushButton:hover { border-color: #6a6e78; }
-QPushButton[main="true"] { background: #2f5fd0; border-color: #2f5fd0; color: #ffffff; }
-QPushButton:focus { border: 2px solid #22252b; padding: 7px 15px; }
 QLineEdit:focus { border: 2px solid #2f5fd0; padding: 7px; }
 """
 
@@ -65,7 +59,7 @@ class AbovePage(QtWidgets.QWidget):
         super().__init__(view)
         self.setObjectName("shade")
         self.setAttribute(QtCore.Qt.WidgetAttribute.WA_StyledBackground)
-        self.setStyleSheet(LOOK)
+        self.setStyleSheet(LOOK + BUTTONS)
         # What gets the keyboard.
         self.first = None
         view.installEventFilter(self)

@@ -4,6 +4,7 @@ import os
 
 from dialog_folder import first_folder, remember
 from labels import begin_at_start, leave_room_for_words
+from look import BUTTONS
 from qt import QtCore, QtWidgets
 from window import windows
 from wire import Later, operation
@@ -15,10 +16,17 @@ ICONS = {
     "none": Message.Icon.NoIcon,
     "info": Message.Icon.Information,
     "error": Message.Icon.Critical,
-    "question": Message.Icon.Question,
+    "question": Message.Icon.NoIcon,
     "warning": Message.Icon.Warning,
 }
 LEAST_WIDTH = 400
+
+# By the names that Qt gives to the parts of a box.
+LOOK = """
+QMessageBox { background: #ffffff; }
+QLabel, QCheckBox { color: #22252b; font-size: 15px; }
+#qt_msgbox_label { font-size: 18px; font-weight: bold; }
+"""
 
 dialogs = {}
 
@@ -83,6 +91,8 @@ def show_message(
     made = [box.addButton(label, Message.ButtonRole.ActionRole) for label in buttons]
     if 0 <= defaultButton < len(made):
         box.setDefaultButton(made[defaultButton])
+        made[defaultButton].setProperty("main", True)
+    box.setStyleSheet(LOOK + BUTTONS)
     mark = None
     if checkbox is not None:
         mark = QtWidgets.QCheckBox(checkbox["label"], box)
