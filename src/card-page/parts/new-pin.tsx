@@ -1,5 +1,5 @@
 import type { TargetedKeyboardEvent } from 'preact';
-import { useState } from 'preact/hooks';
+import { useEffect, useState } from 'preact/hooks';
 import type { CodedProblem } from '../../shared/contracts/local-window-contract.ts';
 import { useCard } from '../card-context.ts';
 import { Problem } from './card.tsx';
@@ -30,25 +30,27 @@ export function NewPin({ action, refusal }: NewPinProps) {
   const maySend = isWhole && !view.busy && !view.pageDialogOpen && !standing.waits;
   const problem =
     mismatches > 0 ? { code: `mismatch ${mismatches}`, text: t('pinMismatch') } : standing;
+  const isNotProved = changes && !isSent && NOT_PROVED.test(problem.code ?? '');
   // What is being typed now is another PIN than the one refused.
-  const isAnother = now || pin || again || isSent;
+  const isAnother = pin || again || isSent || (isNotProved && now);
   const { code, text } = isAnother && !standing.waits ? NO_PROBLEM : problem;
-  const isNotProved = changes && NOT_PROVED.test(code ?? '');
+  useEffect(() => {
+    if (isNotProved && !view.busy) setTyped(NOTHING_TYPED);
+  }, [isNotProved, view.busy]);
 
   function save(event: Event) {
     event.preventDefault();
     if (!maySend) return;
     setMismatches(pin === again ? 0 : mismatches + 1);
     if (pin === again) send(action, ...(changes ? [now, pin] : [pin]));
-    // Hidden letters cannot be mended, only typed anew.
-    setTyped(NOTHING_TYPED);
+    // Hidden letters cannot be mended, only typed anew. Nothing is wrong yet with the PIN of now.
+    setTyped({ ...NOTHING_TYPED, now });
   }
   /** Whoever ends a field with Enter types on in the next. */
   function goOn({ key, currentTarget }: TargetedKeyboardEvent<HTMLFormElement>) {
     if (key !== 'Enter' || isWhole) return;
     const fields = [...currentTarget.querySelectorAll('input')];
-    const next = fields.find(({ value }) => value === '');
-    if (next !== fields[0]) next?.focus();
+    fields.find(({ value }) => value === '')?.focus();
   }
   const field = (name: keyof typeof typed) => ({
     kind: 'pin' as const,

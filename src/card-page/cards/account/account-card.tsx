@@ -61,7 +61,7 @@ function Done({ account }: AccountProps) {
     return t(key, { name, date, time: duration(seconds) });
   }
   return (
-    <Card title={t('accountTitle')}>
+    <Card title={t('accountTitle')} first=".primary">
       {sentences.map((one, place) => (
         <p key={place} role="status">
           {say(one)}
