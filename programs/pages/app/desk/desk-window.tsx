@@ -1,4 +1,9 @@
-import type { ComponentChildren, TargetedPointerEvent, VNode } from 'preact';
+import {
+  type ComponentChildren,
+  createContext,
+  type TargetedPointerEvent,
+  type VNode,
+} from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { Icon } from '../../../../src/shared/icon.tsx';
 import { texts } from '../words.ts';
@@ -16,6 +21,9 @@ interface DeskWindowProps {
   readonly acts: VNode | null;
   readonly children: ComponentChildren;
 }
+
+/** Whether the room that asks is where the person goes on. */
+export const InFront = createContext(false);
 
 /** The frame of a window that the page draws inside itself: the person moves it by its bar. */
 export function DeskWindowFrame({
@@ -107,7 +115,7 @@ export function DeskWindowFrame({
         </button>
       </div>
       <div ref={content} class="content">
-        {children}
+        <InFront.Provider value={isFront}>{children}</InFront.Provider>
       </div>
       {fill === null && (
         <div class="corner" onPointerDown={dragged(frame, resized, next => desk.move(id, next))} />

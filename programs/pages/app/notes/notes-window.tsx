@@ -1,6 +1,7 @@
-import { useEffect, useRef, useState } from 'preact/hooks';
+import { useContext, useEffect, useRef, useState } from 'preact/hooks';
 import { numberLocale } from '../../../../src/shared/interface-language.ts';
 import { text } from '../../../../src/shared/strict-read.ts';
+import { InFront } from '../desk/desk-window.tsx';
 import { tell } from '../desk/notices.tsx';
 import { useRoomKeys } from '../desk/room-keys.ts';
 import { useWrittenBefore } from '../desk/written.ts';
@@ -47,7 +48,7 @@ export function NotesWindow({ notes: desk, session, actsFor }: NotesWindowProps)
   };
   const place = useRef<HTMLElement>(null);
   // An open note takes the keyboard, which belongs to the room in front.
-  useWrittenBefore('notes', ({ text }) => place.current?.closest('.front') && setInHand(text));
+  useWrittenBefore('notes', ({ text }) => setInHand(text), useContext(InFront));
   const add = () => setInHand(desk.add());
   useRoomKeys(place, {
     z: undo,
