@@ -10,6 +10,7 @@ import { DeskWindows, deskSize } from './desk/desk-windows.tsx';
 import { tell } from './desk/notices.tsx';
 import { ask, Questions, withdrawQuestion } from './desk/question.tsx';
 import { followTitleBarKeys } from './desk/title-bar-keys.ts';
+import { lastWritten } from './desk/written.ts';
 import { remoteDownloads } from './files/shared-downloads.ts';
 import { PanelBar } from './panels/panel-bar.tsx';
 import {
@@ -45,6 +46,7 @@ async function openPanel({ kind, room }: PanelPlace, program: PageBridge): Promi
   const tabs = programTabs(program, desk, stood?.tabs?.open[0]?.partition);
   const rooms = openRooms();
   const { notes, draft } = rooms;
+  if (stood) lastWritten.bringBack([stood]);
   tellStanding(idOf(stood ?? { room, tabs: null }), desk);
   followTitleBarKeys(desk);
   followEndedPages(tabs);

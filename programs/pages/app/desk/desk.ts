@@ -50,8 +50,8 @@ export const DESK_WINDOW = {
   tabs: nullable(isKeptTabs),
 };
 /** The text in which the person wrote last, by its own name, and where in it. */
-const isWritten = record({ text: text(40), at: whole(0) });
-export const isDeskWindow = record(DESK_WINDOW, { written: isWritten });
+export const WRITTEN = { written: record({ text: text(40), at: whole(0) }) };
+export const isDeskWindow = record(DESK_WINDOW, WRITTEN);
 export type DeskWindow = Guarded<typeof isDeskWindow>;
 const areDeskWindows = listOf(isDeskWindow);
 

@@ -4,14 +4,14 @@ import { parseJson } from '../../../../src/shared/strict-read.ts';
 import { type Clock, wait } from '../../../../src/shared/timers.ts';
 import { DESK_FILE } from '../../../shared/desk.ts';
 import type { WorkspaceFiles } from '../workspace.ts';
-import { type Desk, type DeskWindow, withBelow } from './desk.ts';
-import type { lastWritten } from './written.ts';
+import { type Desk, withBelow } from './desk.ts';
+import { type lastWritten, withWritten } from './written.ts';
 
 export interface RememberedDeskPorts {
   readonly desk: Pick<Desk, 'isNew' | 'windows' | 'bringBack' | 'onChange'>;
   /** What has left the desk for windows of its own, which a lock ends too. */
   readonly elsewhere?: Pick<Desk, 'windows' | 'onChange'> | undefined;
-  readonly written: typeof lastWritten;
+  readonly written: Pick<typeof lastWritten, 'in' | 'bringBack' | 'onChange'>;
   readonly files: Pick<WorkspaceFiles, 'read' | 'write'>;
   readonly clock: Clock;
 }
@@ -32,13 +32,11 @@ export function rememberDesk({ desk, elsewhere, written, files, clock }: Remembe
   /** Whoever asks for it while an older desk is being kept wants that of now. */
   const keepDesk = () =>
     writing.run(async () => {
-      const windows = (elsewhere?.windows() ?? []).reduce(withBelow, desk.windows());
-      const now = JSON.stringify(windows.map(withWritten));
+      const here = desk.windows().map(window => withWritten(window, written));
+      const now = JSON.stringify((elsewhere?.windows() ?? []).reduce(withBelow, here));
       if (remembered === null || now === remembered) return;
       if (await succeeds(files.write(DESK_FILE, new Blob([now])))) remembered = now;
     });
-
-  const withWritten = (window: DeskWindow) => ({ ...window, written: written.in(window.room) });
 
   async function readLast(): Promise<unknown> {
     try {

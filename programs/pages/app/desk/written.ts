@@ -18,8 +18,22 @@ const earlierIn = (room: Room) => earlier.now().find(window => window.room === r
 export const lastWritten = Object.freeze({
   in: (room: Room): Written | undefined => places.get(room) ?? earlierIn(room),
   bringBack: earlier.become,
+  /** The room stands here again, and they have written in it elsewhere since. */
+  comeBack(window: DeskWindow) {
+    places.delete(window.room);
+    earlier.become([window, ...earlier.now()]);
+  },
   onChange: changed.add,
 });
+
+/** So that they go on there in another page. */
+export function withWritten(
+  window: DeskWindow,
+  last: Pick<typeof lastWritten, 'in'> = lastWritten,
+): DeskWindow {
+  const written = last.in(window.room);
+  return written ? { ...window, written } : window;
+}
 
 /** Shows a room once where the person wrote in it before the lock. */
 export function useWrittenBefore(room: Room, show: (written: Written) => void, isReady = true) {

@@ -3,6 +3,7 @@ import { listenerList } from '../../../../src/shared/listeners.ts';
 import type { Tabs } from '../browser/tabs.ts';
 import type { Desk, DeskWindow, Room } from '../desk/desk.ts';
 import { tell } from '../desk/notices.tsx';
+import { lastWritten, withWritten } from '../desk/written.ts';
 import { noteInHand } from '../notes/notes-window.tsx';
 import type { Rooms } from '../rooms.tsx';
 import { texts } from '../words.ts';
@@ -50,6 +51,7 @@ export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
   }
 
   function putBack(window: DeskWindow) {
+    lastWritten.comeBack(window);
     if (window.tabs) tabs.take(window.tabs);
     else desk.put(window);
   }
@@ -64,7 +66,7 @@ export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
 
   async function move(kind: Out['kind'], window: DeskWindow) {
     const { room } = window;
-    const stood = await release(window);
+    const stood = await release(withWritten(window));
     if (!stood) {
       return tell(tabs.chosen()?.view.isDocument ? texts.documentHere : texts.notDone);
     }
@@ -87,8 +89,9 @@ export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
   program.onDetachedReattached(meta => {
     const window = windowBack(meta);
     if (!window) return;
+    const { written } = out.get(idOf(window))?.stood ?? {};
     out.delete(idOf(window));
-    putBack(window);
+    putBack(written ? { ...window, written } : window);
   });
   program.onDetachedClosed(id => {
     out.delete(id);
@@ -105,7 +108,7 @@ export function roomsElsewhere({ program, desk, tabs, rooms }: ElsewherePorts) {
     if (!place) return;
     // There it fills its own window, whatever it filled here.
     const { frame, fill } = place.stood ?? window;
-    out.set(id, { ...place, stood: { ...window, frame, fill } });
+    out.set(id, { ...place, stood: { ...place.stood, ...window, frame, fill } });
     changed.tell();
   }
 

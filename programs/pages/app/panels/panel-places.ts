@@ -8,7 +8,7 @@ import {
   whole,
 } from '../../../../src/shared/strict-read.ts';
 import { type KeptTabs, keptTab } from '../browser/kept-tabs.ts';
-import { DESK_WINDOW, type DeskWindow, ROOMS, type Room } from '../desk/desk.ts';
+import { DESK_WINDOW, type DeskWindow, ROOMS, type Room, WRITTEN } from '../desk/desk.ts';
 
 /**
  * How a room stands outside the workspace's window: in one of its own, in a small one above all
@@ -61,7 +61,7 @@ export function sentTabs({ open, chosen }: KeptTabs): Guarded<typeof isSent> | n
 
 /** What went out as one window of the desk; pages from outside may have opened further tabs. */
 export function windowBack(meta: unknown): DeskWindow | null {
-  const window = readMembers(meta, DESK_WINDOW);
+  const window = readMembers(meta, DESK_WINDOW, WRITTEN);
   const first = window?.tabs?.open[0];
   const sent = fieldsOf(meta).handoff;
   if (!window || !first || !isSent(sent)) return window;

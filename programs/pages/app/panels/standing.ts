@@ -1,5 +1,6 @@
 import { readMembers, text } from '../../../../src/shared/strict-read.ts';
 import { type Desk, type DeskWindow, isDeskWindow } from '../desk/desk.ts';
+import { lastWritten, withWritten } from '../desk/written.ts';
 import { remoteState, shareState } from '../shared-state.ts';
 
 const CHANNEL = 'standing';
@@ -7,7 +8,9 @@ const TOLD = { id: text(120), window: isDeskWindow };
 
 /** A lock ends this window too, and the workspace's page alone brings back what stood in it. */
 export function tellStanding(id: string, { windows, onChange }: Desk): void {
-  shareState(CHANNEL, { now: () => ({ id, window: windows()[0] }), onChange }, () => {});
+  const now = () => ({ id, window: windows().map(window => withWritten(window))[0] });
+  const follow = (listener: () => void) => [onChange(listener), lastWritten.onChange(listener)];
+  shareState(CHANNEL, { now, onChange: follow }, () => {});
 }
 
 /** Hears what each of the other windows shows, at every change. */
