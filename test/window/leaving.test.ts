@@ -139,6 +139,37 @@ test('a page that was closed comes back with its way and what was typed, but no 
   ]).toEqual(['', false]);
 });
 
+test.each([
+  ['compares its fields', 'field.value !== field.defaultValue'],
+  ['hears what is typed', 'isChanged'],
+])('a page that %s asks to stay when it has come back with what was typed', async (_, asks) => {
+  site.serve(
+    '/draft',
+    `<title>Draft</title><textarea></textarea><input type="checkbox">
+    <script>
+      const field = document.querySelector('textarea');
+      let isChanged = false;
+      oninput = () => { isChanged = true; };
+      onbeforeunload = event => { if (${asks}) event.preventDefault(); };
+    </script>`,
+  );
+  const leaves = () => ask('askToLeave', 'c', { unattended: true });
+  const view = await open('c', site.url('/draft'));
+  expect(await leaves()).toEqual({ success: true, leaves: true });
+  await view.run("field.value = 'mine'; 0");
+  // The engine hears of it a second later.
+  await wait(systemClock, 1500);
+  await ask('destroy', 'c');
+  const again = await open('c', site.url('/draft'));
+  await expect.poll(() => again.run('field.value')).toBe('mine');
+  await expect.poll(() => again.run('isChanged')).toBe(true);
+  expect(await leaves()).toEqual({ success: true, leaves: false });
+  // As once it is sent.
+  await again.run("field.value = ''; isChanged = false; 0");
+  expect(await leaves()).toEqual({ success: true, leaves: true });
+  await ask('destroy', 'c');
+});
+
 test('a page that goes by itself, again and again, leads nobody elsewhere', async () => {
   const view = await written();
   await view.run("setInterval(() => { location.href = '/trap'; }, 20); 0");

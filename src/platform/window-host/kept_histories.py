@@ -4,10 +4,20 @@ back: after a lock, or since it was closed by mistake.
 """
 
 from addresses import text_of
+from page_scripts import APART
 from qt import QtCore
 
 MOST_KEPT = 50
 MOST_BYTES = 1_000_000
+
+# The engine fills the fields without a word to the page, which would take them for untouched. No
+# `change`: some pages send their form at that.
+TELL_TYPED = """{
+  const fields = [...document.querySelectorAll('input:read-write, textarea:read-write')];
+  const typed = fields.filter(field => field.value !== field.defaultValue);
+  for (const field of typed) field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  if (typed.length > 0) hearWish();
+}"""
 
 # By the names that the main side gave them, the oldest first.
 histories = {}
@@ -37,6 +47,8 @@ def resume(page, name, address):
     if session is not page.session or last != address:
         return False
     page.own_move = QtCore.QUrl(address)
+    once = QtCore.Qt.ConnectionType.SingleShotConnection
+    page.loadFinished.connect(lambda _: page.runJavaScript(TELL_TYPED, APART), once)
     QtCore.QDataStream(written) >> page.history()
     return True
 

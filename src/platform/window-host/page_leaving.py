@@ -51,9 +51,18 @@ HEAR_WISH = """{
   };
 }"""
 
+# The engine asks nobody for a page in which the person has done nothing since it was loaded, though
+# it may have come back with what they typed before.
+KEEP_WISH = """{
+  let last;
+  globalThis.hearWish = () => addEventListener('beforeunload', event => { last = event; });
+  globalThis.wouldStay = () => !!last && (last.defaultPrevented || last.returnValue !== '');
+}"""
+
 
 def prepare(page):
     run_in_every_document(page, KEEP_FORM, APART)
+    run_in_every_document(page, KEEP_WISH, APART)
     run_in_every_document(page, HEAR_WISH, PAGE, frames=True)
 
 
@@ -155,16 +164,29 @@ class PageLeaving(Asker):
             self.is_free = False
         objects = objects and not is_free
         if request.url() == NOWHERE and self.closing:
-            if objects and self.closing.asks_person:
-                self.ask(None, is_own)
+            if objects:
+                self.object_to_closing()
             else:
-                self.end_closing(not objects)
+                self.hear_kept_wish(self.closing)
             return False
         # One that goes by itself, again and again, asks once, and in nobody's place.
         is_new = self.question is None and self.page.view.gestures.last > self.answered_at
         if objects and (is_own or is_new):
             self.ask((is_own and self.way) or self.way_of(request), is_own)
         return not objects
+
+    def hear_kept_wish(self, closing):
+        def hear(would_stay):
+            if self.closing is closing:
+                self.object_to_closing() if would_stay else self.end_closing(True)
+
+        self.page.runJavaScript("wouldStay()", APART, hear)
+
+    def object_to_closing(self):
+        if self.closing.asks_person:
+            self.ask(None, is_own=True)
+        else:
+            self.end_closing(False)
 
     def ask(self, way, is_own):
         self.end_question()
