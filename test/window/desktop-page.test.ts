@@ -130,10 +130,9 @@ test('who looks for a text in a page goes from place to place by the keyboard al
     .toBe(true);
   xdotool('type', 'apple');
   const count = () => run('document.querySelector(".browser output")?.textContent');
-  for (const place of [1, 2]) {
-    xdotool('key', 'Return');
-    await expect.poll(count).toMatch(new RegExp(`${place}.*of.*2`));
-  }
+  await expect.poll(count).toMatch(/1.*of.*2/);
+  xdotool('key', 'Return');
+  await expect.poll(count).toMatch(/2.*of.*2/);
   xdotool('key', 'Escape');
   await expect.poll(count).toBeNull();
 });
@@ -193,13 +192,14 @@ test('what was on its way when the page went is told by the next one', async () 
   await run("kelvora.saveFile('Film.mkv', new ArrayBuffer(9))");
   const rows = () => run('document.querySelector(".files")?.innerText');
   await expect.poll(workspace.underWay).toBe(2);
-  // A draft comes back a little later, and covers none of it.
   workspace.files.set('2871c2e0-bf09-4e19-abf2-4f2c15172700', Buffer.from('A thought'));
   await run('sessionStorage.clear()');
   workspace.state.isAway = true;
   // As before every new page.
   views().closeViews?.();
   await main().page.load(`${LOCAL_ORIGIN}/desktop`);
+  // It waits beside what the person goes on with, until they want to see it.
+  await press('.notice button');
   await expect.poll(rows).toMatch(/Film.mkv.*\s+Adding was interrupted/);
   workspace.state.isAway = false;
   await expect
