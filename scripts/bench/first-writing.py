@@ -3,14 +3,12 @@
 import sys
 import time
 
-try:
-    from PySide6.QtGui import QGuiApplication
-except ImportError:
-    from PyQt6.QtGui import QGuiApplication
+sys.path.append(sys.path[0] + "/../../src/platform/window-host")
+from qt import QtGui
 
 EMPTY_WINDOW_COLOURS = 8
 
-application = QGuiApplication(sys.argv)
+application = QtGui.QGuiApplication(sys.argv)
 screen = application.primaryScreen()
 middle = screen.geometry().adjusted(400, 250, -400, -250)
 

@@ -3,23 +3,24 @@
 import sys
 import time
 
-try:
-    from PySide6.QtGui import QGuiApplication, QImage
-except ImportError:
-    from PyQt6.QtGui import QGuiApplication, QImage
+sys.path.append(sys.path[0] + "/../../src/platform/window-host")
+from qt import QtCore, QtGui
 
 # So much may still change: the caret blinks, and a clock goes on.
 LIKE = 0.99
 LONGEST_SECONDS = 30
 
-application = QGuiApplication(sys.argv)
+application = QtGui.QGuiApplication(sys.argv)
 screen = application.primaryScreen()
 
 
 def look():
     picture = screen.grabWindow(0).toImage().scaled(280, 180)
-    grey = picture.convertToFormat(QImage.Format.Format_Grayscale8)
-    return grey.constBits().asstring(grey.sizeInBytes())
+    grey = picture.convertToFormat(QtGui.QImage.Format.Format_Grayscale8)
+    pixels = QtCore.QBuffer()
+    pixels.open(QtCore.QIODevice.OpenModeFlag.WriteOnly)
+    grey.save(pixels, "BMP")
+    return bytes(pixels.data())
 
 
 def are_alike(one, other):

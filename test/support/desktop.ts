@@ -160,7 +160,7 @@ function testHost(): TestHost {
     async start(options) {
       startedWith = overWire(options);
       await new Promise(setImmediate);
-      fire('ready', { displays: [DISPLAY], notifications: true, accent: '' });
+      fire('ready', { binding: 'PySide6', displays: [DISPLAY], notifications: true, accent: '' });
     },
     call: run,
     tell(op, args) {

@@ -2,10 +2,8 @@
 
 import sys
 
-try:
-    from PySide6 import QtCore, QtGui, QtWidgets
-except ImportError:
-    from PyQt6 import QtCore, QtGui, QtWidgets
+sys.path.append(sys.path[0] + "/../../src/platform/window-host")
+from qt import QtCore, QtGui, QtWidgets
 
 
 class Source(QtWidgets.QWidget):

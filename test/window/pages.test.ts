@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
@@ -7,6 +6,7 @@ import type { Page } from '../../src/platform/pages.ts';
 import type { Window } from '../../src/platform/windows.ts';
 import { outcomeOf } from './page-acts.ts';
 import { realDesktop } from './real-desktop.ts';
+import { watchPoint } from './watched-point.ts';
 
 const { desktop, bridgeScript, xdotool } = realDesktop();
 
@@ -42,18 +42,6 @@ function touch(window: Window, page = window.page) {
   const { x, y } = window.bounds();
   xdotool('mousemove', x + 50, y + 50, 'click', 1);
   return page.title();
-}
-const COLOUR = `import sys
-from PyQt6.QtGui import QGuiApplication
-application = QGuiApplication([])
-x, y = map(int, sys.argv[1:])
-print(application.primaryScreen().grabWindow(0, x, y, 1, 1).toImage().pixelColor(0, 0).name())`;
-/** What the person sees there. */
-function colourInside(window: Window) {
-  const { x, y } = window.bounds();
-  const at = [x + 50, y + 50].map(String);
-  const python = ['-c', COLOUR, ...at];
-  return execFileSync('/usr/bin/python3', python, { encoding: 'utf8', stdio: 'pipe' }).trim();
 }
 const pathOf = (page: Page) => new URL(page.url()).pathname;
 
@@ -269,7 +257,9 @@ test('a view is seen also in a window above which another stood', async () => {
   view.setBounds({ x: 0, y: 0, width: 600, height: 400 });
   window.addView(view);
   await view.page.load(`data:text/html,<body bgcolor=red>`);
-  await expect.poll(() => colourInside(window), { interval: 500 }).toBe('#ff0000');
+  const { x, y } = window.bounds();
+  const seen = watchPoint(x + 50, y + 50);
+  await expect.poll(() => seen.at(-1)).toBe('#ff0000');
   window.destroy();
   view.destroy();
 });

@@ -3,12 +3,10 @@
 import sys
 import time
 
-try:
-    from PySide6.QtGui import QGuiApplication
-except ImportError:
-    from PyQt6.QtGui import QGuiApplication
+sys.path.append(sys.path[0] + "/../../src/platform/window-host")
+from qt import QtGui
 
-application = QGuiApplication(sys.argv)
+application = QtGui.QGuiApplication(sys.argv)
 screen = application.primaryScreen()
 x, y = map(int, sys.argv[1:3])
 before = None

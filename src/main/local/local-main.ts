@@ -60,6 +60,7 @@ async function start(): Promise<void> {
   const log = createBoundedLog({ folder: profile.logs });
   const kind = runKind(config);
   log(`start: ${kind}`);
+  windowHost.on('ready', ({ binding }) => log(`start: windows by ${binding}`));
   const recorded =
     kind === 'development'
       ? { ...desktop, dialogs: recordMessageBoxes(desktop.dialogs, log) }

@@ -4,6 +4,8 @@ import type { CookieFacts, DisplayFacts, PageEdit, WindowState } from './records
 export interface HostEvents {
   /** The loop turns and operations are welcome. */
   ready: {
+    /** What the host shows windows by. */
+    binding: 'PySide6' | 'PyQt6';
     displays: readonly DisplayFacts[];
     notifications: boolean;
     accent: string;

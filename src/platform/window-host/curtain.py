@@ -10,14 +10,7 @@ import sys
 import threading
 
 from cocoa import tell_application
-
-# The web engine, which the host needs, would take ten times the memory.
-try:
-    from PySide6 import QtCore, QtGui
-    from PySide6.QtCore import Signal
-except ImportError:
-    from PyQt6 import QtCore, QtGui
-    from PyQt6.QtCore import pyqtSignal as Signal
+from qt import QtCore, QtGui, Signal
 
 Hint = QtCore.Qt.WindowType
 # A lock gives the host less. Elsewhere the person goes on in other programs while it hangs.

@@ -26,6 +26,7 @@ import sessions
 import surroundings
 import taskbar
 import windows
+from qt import BINDING
 from wire import operation, tell_fault
 
 
@@ -36,6 +37,7 @@ def begin(application):
     surroundings.watch_accent(application)
     mac.watch_dock(application)
     return {
+        "binding": BINDING,
         "displays": surroundings.displays(),
         "accent": surroundings.accent(),
         "notifications": attempt(notifications.begin, application) is True,

@@ -1,32 +1,15 @@
-"""The one place that knows which Qt binding is there: PySide6, else PyQt6."""
+"""
+The one place that knows which Qt binding is there. KELVORA_QT names it, PySide6 or PyQt6; else it is
+PySide6 where that is whole, else PyQt6.
+"""
 
 import ctypes
+import os
+from importlib import import_module
+from importlib.machinery import PathFinder
 
-try:
-    from PySide6 import QtCore, QtDBus, QtGui, QtNetwork, QtPdf, QtPrintSupport, QtWidgets
-    from PySide6 import QtWebChannel, QtWebEngineCore, QtWebEngineWidgets
-    from PySide6.QtCore import Signal, Slot
-    from shiboken6 import getCppPointer, isValid
-
-    def refuse_login(authenticator):
-        """Only a null one refuses, and no call makes it so: it is a pointer and nothing else."""
-        ctypes.c_void_p.from_address(getCppPointer(authenticator)[0]).value = None
-
-    def is_deleted(thing):
-        return not isValid(thing)
-
-except ImportError:
-    from PyQt6 import QtCore, QtDBus, QtGui, QtNetwork, QtPdf, QtPrintSupport, QtWidgets
-    from PyQt6 import QtWebChannel, QtWebEngineCore, QtWebEngineWidgets
-    from PyQt6.QtCore import pyqtSignal as Signal, pyqtSlot as Slot
-    from PyQt6.sip import assign, isdeleted as is_deleted
-
-    def refuse_login(authenticator):
-        """Only a null one refuses: one left as it came counts as an empty login."""
-        assign(authenticator, QtNetwork.QAuthenticator())
-
-
-__all__ = [
+BINDINGS = ("PySide6", "PyQt6")
+MODULES = {
     "QtCore",
     "QtDBus",
     "QtGui",
@@ -37,8 +20,47 @@ __all__ = [
     "QtWebEngineCore",
     "QtWebEngineWidgets",
     "QtWidgets",
-    "Signal",
-    "Slot",
-    "is_deleted",
-    "refuse_login",
-]
+}
+
+
+def choose():
+    named = os.environ.get("KELVORA_QT")
+    if named and named not in BINDINGS:
+        raise ImportError(f"KELVORA_QT names neither {' nor '.join(BINDINGS)}")
+    return named or next(filter(is_whole, BINDINGS), BINDINGS[-1])
+
+
+def is_whole(binding):
+    """Looked for, not loaded: a process can't have two."""
+    package = PathFinder.find_spec(binding)
+    folders = package and package.submodule_search_locations
+    return bool(folders) and all(PathFinder.find_spec(module, folders) for module in MODULES)
+
+
+def __getattr__(name):
+    """Loads what is asked for: the web engine takes ten times the memory of all others."""
+    if name not in MODULES:
+        raise AttributeError(name)
+    return import_module(f"{BINDING}.{name}")
+
+
+BINDING = choose()
+
+if BINDING == "PySide6":
+    from PySide6.QtCore import Signal, Slot
+    from shiboken6 import getCppPointer, isValid
+
+    def refuse_login(authenticator):
+        """Only a null one refuses, and no call makes it so: it is a pointer and nothing else."""
+        ctypes.c_void_p.from_address(getCppPointer(authenticator)[0]).value = None
+
+    def is_deleted(thing):
+        return not isValid(thing)
+
+else:
+    from PyQt6.QtCore import pyqtSignal as Signal, pyqtSlot as Slot
+    from PyQt6.sip import assign, isdeleted as is_deleted
+
+    def refuse_login(authenticator):
+        """Only a null one refuses: one left as it came counts as an empty login."""
+        assign(authenticator, type(authenticator)())
