@@ -1,4 +1,12 @@
-import { type KeyObject, sign, verify } from 'node:crypto';
+import {
+  createPrivateKey,
+  createPublicKey,
+  type KeyObject,
+  type KeyPairKeyObjectResult,
+  sign,
+  verify,
+} from 'node:crypto';
+import { safely } from './guarded.ts';
 import { base64urlOf, oneOf } from './strict-read.ts';
 
 const isCoordinate = base64urlOf(32);
@@ -23,6 +31,20 @@ export function verifyEs256(
 ): boolean {
   return verify('sha256', input, { key: publicKey, dsaEncoding: 'ieee-p1363' }, signature);
 }
+
+/** A key as it is kept, in PKCS#8; null for any but a whole one on P-256. */
+export function es256KeyFromDer(der: Buffer): KeyPairKeyObjectResult | null {
+  return safely(() => {
+    const privateKey = createPrivateKey({ key: der, type: 'pkcs8', format: 'der' });
+    if (privateKey.asymmetricKeyDetails?.namedCurve !== 'prime256v1') return null;
+    // The file names the public half too, and nothing has compared the two yet.
+    const publicKey = createPublicKey(privateKey);
+    const belong = verifyEs256(PROBE, publicKey, signEs256(PROBE, privateKey));
+    return belong ? { privateKey, publicKey } : null;
+  }, null);
+}
+
+const PROBE = Buffer.from('probe');
 
 /** Whether a compact token carries the signature of this key. */
 export function isSignedBy(token: string, publicKey: KeyObject): boolean {

@@ -1,6 +1,8 @@
 import { cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
+import { generateCertificateKeyPair } from '../../../../src/main/local/vault/certificate/installation-certificate.ts';
+import { buildEnvelope } from '../../../../src/main/local/vault/installation/vault-files.ts';
 import { type Computer, computer } from './computer.ts';
 
 const DAY_MS = 86_400_000;
@@ -177,6 +179,23 @@ describe('an opening that completes or mends', () => {
     const late = await open({ now: () => Date.now() + 6600 * DAY_MS });
     expect(kinds(late.events)).toEqual(['certificate-issued: renew-due']);
     expect(late.certificate.pin).toBe(mended.certificate.pin);
+  });
+
+  it('makes a certificate key anew whose halves do not belong together', async () => {
+    const { keyStore, open, path } = await computer();
+    const { installationId } = await open();
+    const key = () =>
+      generateCertificateKeyPair().privateKey.export({ type: 'pkcs8', format: 'der' });
+    const der = key();
+    // The public half stands last.
+    key().copy(der, der.length - 64, der.length - 64);
+    const envelope = buildEnvelope(keyStore, 'certificate-key', installationId, der, Date.now());
+    await writeFile(path('certificateKey'), envelope);
+    expect(kinds((await open()).events)).toEqual([
+      'certificate-key-replaced: wrong-key-type',
+      'certificate-issued: wrong-key',
+    ]);
+    expect((await open()).events).toEqual([]);
   });
 
   it("knows whether a workspace was ever bound, and takes no other installation's word", async () => {

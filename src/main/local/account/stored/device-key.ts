@@ -1,10 +1,5 @@
-import {
-  createPrivateKey,
-  createPublicKey,
-  generateKeyPairSync,
-  type KeyObject,
-} from 'node:crypto';
-import { P256_JWK, signEs256 } from '../../../../shared/es256.ts';
+import { createPublicKey, generateKeyPairSync, type KeyObject } from 'node:crypto';
+import { es256KeyFromDer, P256_JWK, signEs256 } from '../../../../shared/es256.ts';
 import { readMembers } from '../../../../shared/strict-read.ts';
 import type { ProofKey, PublicJwk } from '../service/account-service.ts';
 import { sha256b64url } from '../service/encoding.ts';
@@ -28,11 +23,8 @@ export function deviceKeyFromPrivateKey(privateKey: KeyObject): DeviceKey | null
 }
 
 export function keyFromDer(der: Buffer): DeviceKey | null {
-  try {
-    return deviceKeyFromPrivateKey(createPrivateKey({ key: der, format: 'der', type: 'pkcs8' }));
-  } catch {
-    return null;
-  }
+  const pair = es256KeyFromDer(der);
+  return pair && deviceKeyFromPrivateKey(pair.privateKey);
 }
 
 /** A new key in the form in which it is kept; the caller wipes it. */

@@ -1,5 +1,4 @@
-import { createPrivateKey, createPublicKey } from 'node:crypto';
-import { safely } from '../../../../shared/guarded.ts';
+import { es256KeyFromDer } from '../../../../shared/es256.ts';
 import { wipe } from '../../../../shared/secret-bytes.ts';
 import {
   type CertificateKeyPair,
@@ -41,7 +40,7 @@ async function openCertificateKey(
   const bytes = await files.read('certificateKey');
   const reading = readSealed(keyStore, bytes, 'certificate-key', installationId);
   if (reading.ok) {
-    const stored = certificateKeyFromDer(reading.value);
+    const stored = es256KeyFromDer(reading.value);
     wipe(reading.value);
     if (stored !== null) return stored;
   }
@@ -59,13 +58,4 @@ async function openCertificateKey(
     note({ kind: 'certificate-key-replaced', reason });
   }
   return keyPair;
-}
-
-/** Null unless it is a private key on P-256. */
-function certificateKeyFromDer(der: Buffer): CertificateKeyPair | null {
-  return safely(() => {
-    const privateKey = createPrivateKey({ key: der, type: 'pkcs8', format: 'der' });
-    const curve = privateKey.asymmetricKeyDetails?.namedCurve;
-    return curve === 'prime256v1' ? { privateKey, publicKey: createPublicKey(privateKey) } : null;
-  }, null);
 }
