@@ -32,9 +32,11 @@ export function readMembers<Required extends Shape, Optional extends Shape = Rec
   if (!hasAll(value, Object.keys(required))) return null;
   const copy: Record<string, unknown> = {};
   for (const [name, guard] of Object.entries({ ...optional, ...required })) {
-    if (!Object.hasOwn(value, name)) continue;
-    if (!guard(value[name])) return null;
-    copy[name] = value[name];
+    const member = Object.hasOwn(value, name) ? value[name] : undefined;
+    // Pages leave an optional member open by naming it undefined, which no JSON can say.
+    if (member === undefined && !Object.hasOwn(required, name)) continue;
+    if (!guard(member)) return null;
+    copy[name] = member;
   }
   return Object.freeze(copy) as Read<Required, Optional>;
 }

@@ -24,11 +24,16 @@ describe('reading records from outside', () => {
     expect(Object.isFrozen(got)).toBe(true);
   });
 
+  it('leaves out an optional member that stands there as nothing', () => {
+    expect(read({ id: 1, kind: 'a', note: undefined })).toStrictEqual({ id: 1, kind: 'a' });
+  });
+
   it.each([
     ['a missing member', { id: 1 }],
     ['a member too many', { id: 1, kind: 'a', more: 1 }],
     ['a wrong kind', { id: '1', kind: 'a' }],
-    ['an optional member that stands there as nothing', { id: 1, kind: 'a', note: undefined }],
+    ['a required member that stands there as nothing', { id: 1, kind: undefined }],
+    ['an optional member that is null', { id: 1, kind: 'a', note: null }],
     ['an inherited member', Object.create({ id: 1, kind: 'a' })],
     ['a symbol', { id: 1, kind: 'a', [Symbol('x')]: 1 }],
     ['a list', [1, 'a']],

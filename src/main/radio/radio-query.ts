@@ -10,8 +10,7 @@ export function readRadioQuery(asked: unknown = null): RadioQuery | null {
     name,
     typeof value === 'string' ? value.trim() || undefined : value,
   ]);
-  const members = [...trimmed, ['limit', limit]].filter(([, value]) => value !== undefined);
-  return readMembers(Object.fromEntries(members), {}, QUERY);
+  return readMembers({ ...Object.fromEntries(trimmed), limit }, {}, QUERY);
 }
 
 const ONE_LINE = /^\P{Cc}*$/u;

@@ -1,11 +1,4 @@
-import {
-  type Guard,
-  isBoolean,
-  isRecord,
-  oneOf,
-  readMembers,
-  text,
-} from '../../../shared/strict-read.ts';
+import { type Guard, isBoolean, oneOf, readMembers, text } from '../../../shared/strict-read.ts';
 import { isSafeRendererPath } from './renderer-path.ts';
 
 /** What a page wants the person to see, each member as the page gave it. */
@@ -44,10 +37,7 @@ const ACTION = { text: text(LIMITS.actionText), id: text(LIMITS.actionId) };
 
 /** Null when any of it is in doubt; members that nobody knows are left out. */
 export function normalizeNotificationOptions(value: unknown) {
-  if (!isRecord(value)) return null;
-  // Pages leave a member open by naming it undefined.
-  const named = Object.entries(value).filter(([, member]) => member !== undefined);
-  const read = readMembers(Object.fromEntries(named), REQUIRED, OPTIONAL);
+  const read = readMembers(value, REQUIRED, OPTIONAL);
   if (read === null) return null;
   const wanted = (read.actions ?? []).slice(0, MOST_ACTIONS);
   const actions = wanted
