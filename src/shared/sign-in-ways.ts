@@ -15,6 +15,11 @@ const INVITATION_CODE_MAX_LENGTH = 128;
 export const isSignInWay = oneOf(SIGN_IN_WAY_ORDER);
 export const isInvitationCodeShape = text(INVITATION_CODE_MAX_LENGTH);
 
+/** As it was sent: groups are typed with spaces, and a paste brings signs that nobody sees. */
+export function plainInvitationCode(written: string): string {
+  return written.replace(/[\s\p{Cc}\p{Cf}]+/gu, '');
+}
+
 export function takesInvitationCode(way: unknown): boolean {
   return isSignInWay(way) && way !== 'email';
 }

@@ -55,8 +55,10 @@ const FAULTS = `(() => {
 })()`;
 
 const renamed: unknown[] = [];
+const codes: unknown[] = [];
 const { desktop } = realDesktop(({ channels }) => {
   channels.handle(WINDOW_VIEW_CHANNEL, () => null);
+  channels.handle(`${WINDOW_CHANNEL_PREFIX}continueSignUp`, (_, code) => codes.push(code));
   channels.handle(`${WINDOW_CHANNEL_PREFIX}renameComputer`, (_, name) => renamed.push(name));
 });
 
@@ -123,6 +125,20 @@ test('a computer is renamed without what slipped in, and never in part', async (
   await write(' Kitchen\u200f  desk ');
   await page.run(`document.querySelector('form').requestSubmit()`);
   await expect.poll(() => renamed).toEqual(['Kitchen desk']);
+});
+
+test('an invitation code is sent without its spaces, and mended where it was refused', async () => {
+  const page = await cardPage();
+  const views = exampleViews('en');
+  page.send(WINDOW_VIEW_CHANNEL, views['first-run-held-code']);
+  await writeOn(page, '.typed', ' KEL-2027 \u200fABC ');
+  await page.run(`document.querySelector('form').requestSubmit()`);
+  await expect.poll(() => codes).toEqual(['KEL-2027ABC']);
+  page.send(WINDOW_VIEW_CHANNEL, views['first-run-browser']);
+  await expect.poll(() => page.run(`document.querySelector('form')`)).toBeNull();
+  page.send(WINDOW_VIEW_CHANNEL, views['first-run-held-code']);
+  const typed = `document.querySelector('.typed')?.value`;
+  await expect.poll(() => page.run(typed)).toContain('KEL-2027');
 });
 
 test('the keyboard goes to the PIN as soon as a dialog of the workspace has closed', async () => {

@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks';
 import type { SignInView, SignInWay } from '../../shared/contracts/local-window-contract.ts';
-import { takesInvitationCode } from '../../shared/sign-in-ways.ts';
+import { plainInvitationCode, takesInvitationCode } from '../../shared/sign-in-ways.ts';
 import { WAY_BUTTON_KEYS, WAY_NAME_KEYS } from '../../shared/texts/sign-in-way-texts.ts';
 import { type CardProps, useCard } from '../card-context.ts';
 import { Ask, Turn } from '../parts/ask.tsx';
@@ -9,12 +9,14 @@ import { AccessNotices, Notices } from '../parts/notices.tsx';
 import { Steps } from '../parts/progress.tsx';
 import { Field } from '../parts/typed.tsx';
 import { useProblem, useSecondsLeft } from '../parts/waits.ts';
-import { HeldCode } from './held-code.tsx';
+import { HeldCode, type HeldCodeProps } from './held-code.tsx';
 import { SignInRefused } from './sign-in-refused.tsx';
 import { WayBack, WayBackConfirm } from './way-back.tsx';
 
 export function FirstRunCard({ view }: CardProps<'first-run'>) {
   const { signIn, firstRunNotices } = view;
+  // Outlives the way through the browser, so that a refused one is mended and not typed anew.
+  const typedCode = useState('');
   if (!signIn) return <OneWay notices={firstRunNotices} />;
   switch (signIn.step) {
     case 'opening':
@@ -24,13 +26,15 @@ export function FirstRunCard({ view }: CardProps<'first-run'>) {
     case 'working':
       return <UnderWay key="under-way" signIn={signIn} />;
     case 'held-code':
-      return <HeldCode key="held-code" signIn={signIn} />;
+      return <HeldCode key="held-code" signIn={signIn} typedCode={typedCode} />;
     case 'way-back':
       return <WayBack key="way-back" signIn={signIn} />;
     case 'way-back-confirm':
       return <WayBackConfirm key="way-back-confirm" signIn={signIn} />;
     default:
-      return <ChooseWay key="choose" signIn={signIn} notices={firstRunNotices} />;
+      return (
+        <ChooseWay key="choose" signIn={signIn} notices={firstRunNotices} typedCode={typedCode} />
+      );
   }
 }
 
@@ -62,44 +66,38 @@ function OneWay({ notices }: NoticesProps) {
   );
 }
 
-function ChooseWay({ signIn, notices }: { readonly signIn: SignInView } & NoticesProps) {
+function ChooseWay({ signIn, notices, typedCode }: HeldCodeProps & NoticesProps) {
   const { view, t } = useCard();
-  const [code, setCode] = useState<string | null>(null);
+  const [code, setCode] = typedCode;
+  const [hasCode, setHasCode] = useState(false);
   const problem = useProblem(view.error);
   const { ways, lastWay: last } = signIn;
   return (
-    <Card
-      key={code === null ? 'ways' : 'code'}
-      title={t(code === null ? 'firstRunTitle' : 'inviteCodeTitle')}
-    >
-      <p>{t(code === null ? 'firstRunBody' : 'inviteCodeBody')}</p>
+    <Card key={hasCode ? 'code' : 'ways'} title={t(hasCode ? 'inviteCodeTitle' : 'firstRunTitle')}>
+      <p>{t(hasCode ? 'inviteCodeBody' : 'firstRunBody')}</p>
       <AccessNotices />
       <SignInRefused signIn={signIn} />
       {problem.text && <Problem>{problem.text}</Problem>}
-      {code !== null && (
-        <Field label={t('inviteCodeLabel')} kind="code" value={code} onValue={setCode} />
-      )}
+      {hasCode && <Field label={t('inviteCodeLabel')} kind="code" value={code} onValue={setCode} />}
       <div class="ways">
         {ways.map(way => (
           <Ask
             key={way}
             action="signIn"
-            values={valuesFor(way, code)}
+            values={valuesFor(way, hasCode ? code : '')}
             look={way === (last ?? ways[0]) ? 'primary' : 'plain'}
           >
             {t(WAY_BUTTON_KEYS[way])}
           </Ask>
         ))}
       </div>
-      {code !== null && <p class="quiet">{t('inviteCodeEmailNote')}</p>}
-      {code === null && last && (
+      {hasCode && <p class="quiet">{t('inviteCodeEmailNote')}</p>}
+      {!hasCode && last && (
         <p class="quiet">{t('signInLastTime', { way: t(WAY_NAME_KEYS[last]) })}</p>
       )}
       <div class="links">
-        <Turn onTurn={() => setCode(code === null ? '' : null)}>
-          {t(code === null ? 'inviteCodeLink' : 'back')}
-        </Turn>
-        {code === null && <FromBackup />}
+        <Turn onTurn={() => setHasCode(!hasCode)}>{t(hasCode ? 'back' : 'inviteCodeLink')}</Turn>
+        {!hasCode && <FromBackup />}
       </div>
       <Notices codes={notices} />
     </Card>
@@ -116,8 +114,9 @@ function FromBackup() {
   );
 }
 
-function valuesFor(way: SignInWay, code: string | null): readonly string[] {
-  return code && takesInvitationCode(way) ? [way, code.trim()] : [way];
+function valuesFor(way: SignInWay, code: string): readonly string[] {
+  const plain = plainInvitationCode(code);
+  return plain !== '' && takesInvitationCode(way) ? [way, plain] : [way];
 }
 
 function UnderWay({ signIn }: { readonly signIn: SignInView }) {

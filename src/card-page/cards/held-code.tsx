@@ -2,12 +2,17 @@ import type { SignInView } from '../../shared/contracts/local-window-contract.ts
 import { useCard } from '../card-context.ts';
 import { Ask } from '../parts/ask.tsx';
 import { Card } from '../parts/card.tsx';
-import { TypedForm } from '../parts/typed.tsx';
+import { type Typed, TypedForm } from '../parts/typed.tsx';
 import { HeldTime } from './held-time.tsx';
 import { SignInRefused } from './sign-in-refused.tsx';
 
+export interface HeldCodeProps {
+  readonly signIn: SignInView;
+  readonly typedCode: Typed;
+}
+
 /** The service keeps the sign-in of a new person until the invitation code comes. */
-export function HeldCode({ signIn }: { readonly signIn: SignInView }) {
+export function HeldCode({ signIn, typedCode }: HeldCodeProps) {
   const { t } = useCard();
   return (
     <Card title={t('heldCodeTitle')}>
@@ -18,6 +23,7 @@ export function HeldCode({ signIn }: { readonly signIn: SignInView }) {
         label={t('inviteCodeLabel')}
         kind="code"
         button={t('continue')}
+        typed={typedCode}
       />
       <HeldTime signIn={signIn} />
       <div class="links">

@@ -2,6 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { useEffect, useId, useRef, useState } from 'preact/hooks';
 import { MOST_DEVICE_NAME, plainDeviceName } from '../../shared/computer-names.ts';
 import type { WindowAction } from '../../shared/contracts/local-window-contract.ts';
+import { plainInvitationCode } from '../../shared/sign-in-ways.ts';
 import { useCard } from '../card-context.ts';
 import { Problem } from './card.tsx';
 import { type StandingProblem, useSending } from './waits.ts';
@@ -52,9 +53,12 @@ export function Field({ label, kind, value, onValue, problem = null }: FieldProp
 const READ: Readonly<Record<FieldProps['kind'], (typed: string) => string>> = {
   pin: typed => typed,
   key: typed => typed.trim(),
-  code: typed => typed.trim(),
+  code: plainInvitationCode,
   name: plainDeviceName,
 };
+
+/** What stands in a field, and what changes it. */
+export type Typed = readonly [string, (value: string) => void];
 
 export interface TypedFormProps {
   readonly action: WindowAction;
@@ -63,6 +67,8 @@ export interface TypedFormProps {
   readonly button: string;
   readonly look?: 'primary' | 'danger';
   readonly problem?: StandingProblem;
+  /** For a text that outlives the form. */
+  readonly typed?: Typed;
   readonly children?: ComponentChildren;
 }
 
@@ -71,7 +77,8 @@ export function TypedForm(props: TypedFormProps) {
   const { action, label, kind, button, look = 'primary', problem, children } = props;
   const { view, offers, t } = useCard();
   const { isSent, send } = useSending();
-  const [value, setValue] = useState('');
+  const own = useState('');
+  const [value, setValue] = props.typed ?? own;
   const [sent, setSent] = useState('');
   if (!offers(action)) return null;
   const text = READ[kind](value);
