@@ -12,8 +12,10 @@ if (!folder || !passphrase) fail();
 else if (command === 'new' && origin) {
   await createFeedFolder(folder, passphrase, origin);
   console.log('Fill in "downloadPage" and "windowsPublisher" in its build-values.json.');
-} else if (command === 'publish') await (await openPublisher(folder, passphrase)).publish();
-else if (command === 'renew') await (await openPublisher(folder, passphrase)).renew();
+} else if (command === 'publish') {
+  const isWhole = await (await openPublisher(folder, passphrase)).publish();
+  if (!isWhole) console.log('No program hears of it before "renew" where the freshness keys lie.');
+} else if (command === 'renew') await (await openPublisher(folder, passphrase)).renew();
 else fail();
 
 function fail() {

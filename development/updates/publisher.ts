@@ -8,13 +8,17 @@ import {
   readLocalUpdateBuild,
   type UsableUpdateBuild,
 } from '../../src/main/local/updates/feed/update-build.ts';
-import { verifyUpdateEnvelope } from '../../src/main/local/updates/signed/signed-envelope.ts';
+import {
+  TIMESTAMP_PAYLOAD_TYPE,
+  verifyUpdateEnvelope,
+} from '../../src/main/local/updates/signed/signed-envelope.ts';
 import {
   MAX_MANIFEST_LIFETIME_WITH_FRESHNESS_MS,
   MAX_MANIFEST_LIFETIME_WITHOUT_FRESHNESS_MS,
   parseUpdateManifest,
   type UpdateFile,
 } from '../../src/main/local/updates/signed/update-manifest.ts';
+import { parseUpdateTimestamp } from '../../src/main/local/updates/signed/update-timestamp.ts';
 import { writeFileAtomic } from '../../src/shared/atomic-file.ts';
 import { sha256Hex } from '../../src/shared/sha256.ts';
 import {
@@ -37,8 +41,11 @@ import {
  * - `public`: what the web server shows; the update files are put there by hand
  */
 export interface Publisher {
-  /** Signs what `edition.json` offers now, as the program itself would take it. */
-  publish(): Promise<void>;
+  /**
+   * Signs what `edition.json` offers now, as the program itself would take it. False: its statement
+   * is still to be renewed, where the keys for it lie, and no program hears of it before.
+   */
+  publish(): Promise<boolean>;
   /** Says anew that the manifest is current: due every day. */
   renew(): Promise<void>;
 }
@@ -71,7 +78,7 @@ export async function openPublisher(folder: string, passphrase: string): Promise
   const below = (path: string) => join(folder, 'public', FEED_PATH_PREFIX, path);
   const build = readLocalUpdateBuild(await readJson(join(folder, 'build-values.json')));
   if (!build.on) throw new Error(`build-values.json is not usable: ${build.code} ${build.detail}`);
-  const { channel } = build;
+  const { channel, trust } = build;
   const keys = await readKeys(join(folder, 'keys'), passphrase);
 
   async function show(documents: ReadonlyMap<string, Buffer>) {
@@ -96,15 +103,23 @@ export async function openPublisher(folder: string, passphrase: string): Promise
         releases.push({ ...release, files: await Promise.all(files) });
       }
       const edition = { ...plan, channel, sequence, releases, issuedAt: Date.now() };
-      const documents = signEdition(edition, keys);
-      readAsTheProgramDoes(documents.get(`channels/${channel}/manifest.json`), build);
+      const withStatement = trust.freshness !== null;
+      const documents = signEdition(edition, keys, { withStatement });
+      readManifest(documents.get(`channels/${channel}/manifest.json`), build);
+      const isWhole = !withStatement || keys.freshness.length > 0;
+      if (isWhole) checkStatement(documents, build);
       await show(documents);
+      return isWhole;
     },
     async renew() {
       const current = await readFile(below(`channels/${channel}/manifest.json`));
-      const { payload, sequence } = readAsTheProgramDoes(current, build);
+      const { payload, sequence, expiresAt } = readManifest(current, build);
+      const issuedAt = Date.now();
+      if (expiresAt <= issuedAt) throw new Error('The manifest has run out: publish anew first.');
       const sha256 = sha256Hex(payload);
-      await show(signStatement({ channel, sequence, sha256, issuedAt: Date.now() }, keys));
+      const documents = signStatement({ channel, sequence, sha256, issuedAt }, keys);
+      checkStatement(documents, build);
+      await show(documents);
     },
   });
 }
@@ -118,7 +133,7 @@ type Plan = Pick<Edition, 'sequence' | 'withdrawn'> & {
   })[];
 };
 
-function readAsTheProgramDoes(
+function readManifest(
   envelope: Uint8Array = new Uint8Array(),
   { trust, channel }: UsableUpdateBuild,
 ) {
@@ -127,6 +142,18 @@ function readAsTheProgramDoes(
     ? MAX_MANIFEST_LIFETIME_WITH_FRESHNESS_MS
     : MAX_MANIFEST_LIFETIME_WITHOUT_FRESHNESS_MS;
   return { payload, ...parseUpdateManifest(payload, { channel, maxLifetimeMs }) };
+}
+
+/** Throws where programs would not take it, as when its keys are not here. */
+function checkStatement(
+  documents: ReadonlyMap<string, Uint8Array>,
+  { trust, channel }: UsableUpdateBuild,
+) {
+  if (!trust.freshness) return;
+  const statement = documents.get(`channels/${channel}/timestamp.json`);
+  if (!statement) throw new Error('The keys for the statement are not here.');
+  const { payload } = verifyUpdateEnvelope(statement, trust.freshness, TIMESTAMP_PAYLOAD_TYPE);
+  parseUpdateTimestamp(payload, { channel });
 }
 
 async function readKeys(folder: string, passphrase: string): Promise<FeedKeys> {

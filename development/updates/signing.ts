@@ -64,10 +64,17 @@ export function pinnedKeys({ release, freshness }: FeedKeys): string {
   return JSON.stringify({ format: PINNED_KEYS_FORMAT, ...lists });
 }
 
-/** All documents of an edition by their paths on the feed, in the order to put them there. */
-export function signEdition(edition: Edition, keys: FeedKeys): ReadonlyMap<string, Buffer> {
+/**
+ * All documents of an edition by their paths on the feed, in the order to put them there. Where
+ * programs ask for a statement too, which another computer may sign, the manifest lasts longer.
+ */
+export function signEdition(
+  edition: Edition,
+  keys: FeedKeys,
+  { withStatement = keys.freshness.length > 0 } = {},
+): ReadonlyMap<string, Buffer> {
   const { channel, sequence, issuedAt, releases, withdrawn } = edition;
-  const days = keys.freshness.length > 0 ? 45 : 7;
+  const days = withStatement ? 45 : 7;
   const payload = json({
     format: 'kelvora-local-update-manifest/1',
     product: 'kelvora-local' satisfies UpdateManifest['product'],
