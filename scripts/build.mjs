@@ -134,7 +134,9 @@ async function readerIn(file) {
 async function checkUpdateValues(values) {
   const { readLocalUpdateBuild } = await readerIn('src/main/local/updates/feed/update-build.ts');
   const { on, code, detail } = readLocalUpdateBuild(values);
-  if (!on) throw new Error(`The program would refuse its update values: ${code} ${detail ?? ''}`);
+  if (code === 'off') console.log('This release never updates itself.');
+  else if (!on)
+    throw new Error(`The program would refuse its update values: ${code} ${detail ?? ''}`);
 }
 
 async function checkGoogleClients() {

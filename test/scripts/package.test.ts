@@ -78,12 +78,12 @@ test('a release is built only with values that it would take itself', async () =
       encoding: 'utf8',
     });
   expect(release).toThrow('LOCAL_UPDATE_BUILD_INVALID download-page');
+  const made = JSON.parse(readFileSync(updates, 'utf8'));
   const filledIn = {
-    ...JSON.parse(readFileSync(updates, 'utf8')),
+    ...made,
     downloadPage: 'https://kelvora.example/download',
     windowsPublisher: '{"commonName":"K","organization":"K","country":"IL"}',
   };
-  writeFileSync(updates, JSON.stringify(filledIn));
 
   const values = (clientId: string) =>
     JSON.stringify({
@@ -91,7 +91,10 @@ test('a release is built only with values that it would take itself', async () =
       clients: [{ clientId, clientValue: 'GOCSPX-value' }],
     });
   writeFileSync(google, values('somebody-else'));
+  // One that takes no updates needs nothing for them.
+  writeFileSync(updates, JSON.stringify({ ...made, selfUpdate: 'off' }));
   expect(release).toThrow('would refuse its Google clients');
+  writeFileSync(updates, JSON.stringify(filledIn));
   writeFileSync(google, values(GOOGLE_MAIL_CLIENT_ID));
   expect(release()).toContain('connects no Google drives');
   expect(readFileSync(join(program, 'local/google-clients.json'))).toEqual(readFileSync(google));
