@@ -4,13 +4,22 @@ import { COMPILER, installDebianPackages } from './debian-packages.mjs';
 import { ROOT, run } from './run.mjs';
 import { takeTurn } from './turn.mjs';
 
-/** Brings a machine and a fresh clone to where the program can be built and run. */
+/**
+ * Brings a machine and a fresh clone to where the program can be built and run. Answers the Debian
+ * packages that it goes without.
+ */
 export async function prepare(debianPackages) {
   const endTurn = await takeTurn();
   const installed = areNodePackagesInstalled();
-  installDebianPackages(installed ? debianPackages : [...debianPackages, ...COMPILER]);
-  if (!installed) run('npm', 'ci', '--no-audit', '--no-fund');
+  const leftOut = installDebianPackages(
+    installed ? debianPackages : [...debianPackages, ...COMPILER],
+  );
+  if (!installed) {
+    console.log('Installing the Node packages. The database among them is compiled: some minutes.');
+    run('npm', 'ci', '--no-audit', '--no-fund');
+  }
   endTurn();
+  return leftOut;
 }
 
 /** Compares versions, not times: a checkout gives the lock file a new time and changes nothing. */

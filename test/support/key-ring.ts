@@ -1,6 +1,7 @@
-import { execFileSync, spawn, spawnSync } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { onTestFinished } from 'vitest';
+import { lacking } from './lacking.ts';
 
 /** A session of its own with an unlocked key ring, as after a person has signed in; it ends with its bus. */
 export async function signIn(home: string) {
@@ -21,6 +22,4 @@ export async function signIn(home: string) {
 }
 
 /** Programs without which nobody can sign in here. */
-export const lacks = ['dbus-daemon', 'gnome-keyring-daemon'].filter(
-  program => spawnSync(program, ['--version']).status !== 0,
-);
+export const lacks = lacking('dbus-daemon', 'gnome-keyring-daemon');

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { lacking } from '../support/lacking.ts';
 import { realDesktop } from './real-desktop.ts';
 
 const { desktop, xdotool } = realDesktop();
@@ -105,8 +106,8 @@ test("the application menu's shortcuts work while a page has the focus", async (
   await pressing('ctrl+l', pressed);
 });
 
-test('the tray icon tells of a click', async () => {
-  const area = spawn('trayer', ['--edge', 'top', '--align', 'left', '--widthtype', 'request']);
+test.skipIf(lacking('wmsystemtray').length > 0)('the tray icon tells of a click', async () => {
+  const area = spawn('wmsystemtray');
   onTestFinished(() => void area.kill());
   const pixel =
     'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==';
@@ -114,7 +115,7 @@ test('the tray icon tells of a click', async () => {
   const clicked = new Promise<void>(resolve =>
     desktop.trays.create(picture, 'Kelvora').on('click', resolve),
   );
-  const timer = setInterval(() => xdotool('mousemove', 10, 10, 'click', 1), 100);
+  const timer = setInterval(() => xdotool('mousemove', 20, 20, 'click', 1), 100);
   await clicked.finally(() => clearInterval(timer));
 });
 

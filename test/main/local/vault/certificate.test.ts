@@ -67,7 +67,7 @@ describe('the installation certificate', () => {
   it('is read and verified by openssl', async () => {
     const file = join(await temporaryFolder(), 'certificate.pem');
     await writeFile(file, pem);
-    const text = openssl('x509', '-in', file, '-noout', '-text');
+    const text = openssl('x509', '-in', file, '-noout', '-text', '-nameopt', 'oneline');
     for (const line of [
       'Version: 3 (0x2)',
       `Issuer: CN = ${LOCAL_HOST}`,
