@@ -1,8 +1,16 @@
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { connect } from 'node:net';
-import { homedir } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { homedir, tmpdir } from 'node:os';
+import { delimiter, dirname, join } from 'node:path';
 import { BUILD, SERVICES } from './build.mjs';
 import { ROOT } from './run.mjs';
 
@@ -11,11 +19,15 @@ const LAYOUT = new URL('../src/main/local/configuration/installed-layout.json', 
 /** What a development run is started with, once all that a sign-in speaks with runs beside it. */
 export async function developmentRun({ hasScreen, playsWeb }) {
   const profile = developmentProfile();
+  const picture = join(profile, 'screen.png');
   const services = await openServices(profile);
   if (services === null) {
     console.log('Another run of this profile has its account service already: it comes forward.');
-    return { args: [configOption(profile)], environment: {}, async close() {} };
+    if (existsSync(picture)) console.log(`What it shows: ${picture}`);
+    return { args: [configOption(profile)], environment: {}, picture: null, async close() {} };
   }
+  rmSync(picture, { force: true });
+  const browser = hasBrowser(hasScreen) ? null : playedBrowser();
   const { account, microsoftOrigin, providers, web } = services;
   console.log(`The account service takes commands at ${account.serviceOrigin}/development`);
   console.log(
@@ -34,9 +46,14 @@ export async function developmentRun({ hasScreen, playsWeb }) {
         ProgramFiles: join(ROOT, 'development/scanning-program'),
       }),
       ...(playsWeb && { https_proxy: web.proxy, KELVORA_WEB_KEY: web.pin }),
-      ...(hasBrowser(hasScreen) ? {} : { BROWSER: join(ROOT, 'development/sign-in-window.py') }),
+      ...(browser && { BROWSER: browser }),
     },
-    close: services.close,
+    /** Where a screen in memory is to be shown; a run that only brings another forward has none. */
+    picture,
+    async close() {
+      if (browser) rmSync(dirname(browser), { recursive: true });
+      await services.close();
+    },
   };
 }
 
@@ -105,4 +122,11 @@ function hasBrowser(hasScreen) {
   if (!hasScreen) return false;
   const folders = (process.env.PATH ?? '').split(delimiter);
   return BROWSERS.some(name => folders.some(folder => existsSync(join(folder, name))));
+}
+
+/** Opened by a link, since whatever opens a browser cuts its path at a space. */
+function playedBrowser() {
+  const link = join(mkdtempSync(join(tmpdir(), 'kelvora-browser-')), 'sign-in-window');
+  symlinkSync(join(ROOT, 'development/sign-in-window.py'), link);
+  return link;
 }

@@ -1,9 +1,8 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { join } from 'node:path';
 import { VIRTUAL_DISPLAY, WINDOWS } from './debian-packages.mjs';
 import { prepare } from './prepare.mjs';
-import { bound, ROOT } from './run.mjs';
+import { bound } from './run.mjs';
 import { takeTurn } from './turn.mjs';
 
 const hasScreen = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
@@ -21,10 +20,10 @@ if (!(isBuilt() && (await isRunning()))) {
 const given = process.argv.slice(2);
 const playsWeb = given[0] === 'web';
 if (playsWeb) given.shift();
-const { args, environment, close } = await developmentRun({ hasScreen, playsWeb });
+const { args, environment, picture, close } = await developmentRun({ hasScreen, playsWeb });
 endTurn();
 
-const screen = hasScreen ? null : await virtualScreen();
+const screen = hasScreen || picture === null ? null : await virtualScreen();
 const env = { ...process.env, ...environment, ...(screen && { DISPLAY: screen.name }) };
 let program;
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
@@ -51,7 +50,6 @@ process.exit(program.exitCode ?? 1);
 async function virtualScreen() {
   const { startVirtualDisplay } = await import('./display.mjs');
   const display = await startVirtualDisplay();
-  const picture = join(ROOT, 'build/screen.png');
   display.keepPicture(picture);
   console.log(`No display is set, so the windows open on a virtual one (${display.name}).`);
   console.log(`What it shows: ${picture}`);
