@@ -22,7 +22,8 @@ const FAULTS = `(() => {
   const { style } = document.documentElement;
   const isTooWide = letters => {
     style.fontSize = letters;
-    return document.documentElement.scrollWidth > innerWidth;
+    const mayScroll = [document.documentElement, document.body];
+    return mayScroll.some(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth);
   };
   const numbers = colour => colour.match(/[\\d.]+/g).map(Number);
   const light = colour => {
