@@ -232,8 +232,9 @@ export interface FileFilter {
 export interface LoginItem {
   /** Under which the computer keeps it. */
   readonly name: string;
-  readonly program: string;
-  /** macOS opens the program without any. */
+  /** Paths with which every start of the program begins, and by which its own entries are known. */
+  readonly command: readonly string[];
+  /** Plain switches. */
   readonly args: readonly string[];
 }
 

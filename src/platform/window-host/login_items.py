@@ -1,10 +1,12 @@
 """What the computer opens when the person signs in: asked of Windows and of macOS."""
 
 import ctypes
-import subprocess
+import pathlib
+import plistlib
 import sys
+import xml.parsers.expat
 
-import cocoa
+from cocoa import objc, send
 from wire import Refusal, operation
 
 RUN = "Software\\Microsoft\\Windows\\CurrentVersion\\Run"
@@ -20,74 +22,112 @@ class RunKey:
 
         self.registry = winreg
         self.name = item["name"]
-        self.program = subprocess.list2cmdline([item["program"]])
-        self.command = subprocess.list2cmdline([item["program"], *item["args"]])
-
-    def open(self, key):
-        return self.registry.CreateKeyEx(
-            self.registry.HKEY_CURRENT_USER, key, access=self.registry.KEY_ALL_ACCESS
-        )
+        # No file's name holds a quotation mark.
+        self.start = " ".join(f'"{path}"' for path in item["command"])
+        self.line = " ".join([self.start, *item["args"]])
 
     def values(self, key):
-        with self.open(key) as opened:
+        try:
+            opened = self.registry.OpenKey(self.registry.HKEY_CURRENT_USER, key)
+        except FileNotFoundError:
+            return {}
+        with opened:
             count = self.registry.QueryInfoKey(opened)[1]
             return dict(self.registry.EnumValue(opened, index)[:2] for index in range(count))
 
     def own(self):
         """Every entry that opens the program, also one that an older version named otherwise."""
-        start = f"{self.program} "
-        return {
-            name: line for name, line in self.values(RUN).items() if f"{line} ".startswith(start)
-        }
+        start = f"{self.start} ".lower()
+        lines = self.values(RUN).items()
+        return {name: line for name, line in lines if f"{line} ".lower().startswith(start)}
 
     def read(self):
         marks = self.values(APPROVED)
-        lines = [line for name, line in self.own().items() if not marks.get(name, b"\2")[0] & 1]
-        on = self.command in lines
+        lines = [
+            line.lower()
+            for name, line in self.own().items()
+            if not (marks.get(name) or b"\2")[0] & 1
+        ]
+        on = self.line.lower() in lines
         return {"on": on, "onOtherwise": not on and bool(lines), "needsApproval": False}
 
     def set(self, on):
-        marks = self.values(APPROVED)
-        for name in self.own():
-            self.delete(RUN, name)
-            if name in marks:
-                self.delete(APPROVED, name)
+        old = self.own()
         if on:
-            with self.open(RUN) as key:
-                self.registry.SetValueEx(key, self.name, 0, self.registry.REG_SZ, self.command)
+            with self.writable(RUN) as key:
+                self.registry.SetValueEx(key, self.name, 0, self.registry.REG_SZ, self.line)
+        self.delete(RUN, old.keys() - ({self.name} if on else set()))
+        self.delete(APPROVED, self.values(APPROVED).keys() & {self.name, *old})
 
-    def delete(self, key, name):
-        with self.open(key) as opened:
-            self.registry.DeleteValue(opened, name)
+    def delete(self, key, names):
+        if names:
+            with self.writable(key) as opened:
+                for name in names:
+                    self.registry.DeleteValue(opened, name)
+
+    def writable(self, key):
+        return self.registry.CreateKeyEx(self.registry.HKEY_CURRENT_USER, key)
 
 
-class MainService:
-    """The application itself as a service that macOS opens at a sign-in; it takes no arguments."""
+class LaunchAgent:
+    """
+    A file that macOS reads at a sign-in. Unlike its login items it can say with which arguments the
+    program starts, and needs no bundle.
+    """
 
-    ENABLED, NEEDS_APPROVAL = 1, 2
+    NEEDS_APPROVAL = 2
 
-    def __init__(self, _item):
-        ctypes.CDLL("/System/Library/Frameworks/ServiceManagement.framework/ServiceManagement")
-        kind = cocoa.objc().objc_getClass(b"SMAppService")
-        if not kind:
-            raise Refusal("unsupported")
-        self.service = cocoa.send(kind, b"mainAppService")
+    def __init__(self, item):
+        self.name = item["name"]
+        self.arguments = [*item["command"], *item["args"]]
+        self.file = pathlib.Path.home() / "Library/LaunchAgents" / f"{self.name}.plist"
 
     def read(self):
-        status = cocoa.send(self.service, b"status", answer=ctypes.c_long)
+        is_there = self.kept_arguments() == self.arguments
+        needs_approval = is_there and self.is_switched_off()
         return {
-            "on": status == self.ENABLED,
+            "on": is_there and not needs_approval,
             "onOtherwise": False,
-            "needsApproval": status == self.NEEDS_APPROVAL,
+            "needsApproval": needs_approval,
         }
 
+    def kept_arguments(self):
+        try:
+            return plistlib.loads(self.file.read_bytes()).get("ProgramArguments")
+        except (FileNotFoundError, plistlib.InvalidFileException, xml.parsers.expat.ExpatError):
+            return None
+
+    def is_switched_off(self):
+        """In the system's own list, which macOS has since its version 13."""
+        ctypes.CDLL("/System/Library/Frameworks/ServiceManagement.framework/ServiceManagement")
+        kinds = b"SMAppService", b"NSURL", b"NSString"
+        service, url, text = map(objc().objc_getClass, kinds)
+        if not service:
+            return False
+        path = send(text, b"stringWithUTF8String:", bytes(self.file))
+        place = send(url, b"fileURLWithPath:", path)
+        status = send(service, b"statusForLegacyURL:", place, answer=ctypes.c_long)
+        return status == self.NEEDS_APPROVAL
+
     def set(self, on):
-        name = b"registerAndReturnError:" if on else b"unregisterAndReturnError:"
-        if not cocoa.send(self.service, name, answer=ctypes.c_bool):
-            raise Refusal("failed")
+        if not on:
+            self.file.unlink(missing_ok=True)
+            return
+        self.file.parent.mkdir(parents=True, exist_ok=True)
+        agent = {
+            "Label": self.name,
+            "ProgramArguments": self.arguments,
+            "RunAtLoad": True,
+            "ProcessType": "Interactive",
+            # What the program started lives on when it ends, as its own next run does.
+            "AbandonProcessGroup": True,
+        }
+        self.file.write_bytes(plistlib.dumps(agent))
+        # Others must not be able to write it, or macOS passes it by.
+        self.file.chmod(0o644)
 
 
-KEEPERS = {"win32": RunKey, "darwin": MainService}
+KEEPERS = {"win32": RunKey, "darwin": LaunchAgent}
 
 
 def keeper_of(item):

@@ -1,12 +1,13 @@
 import type { LoginItem, LoginItems } from '../../../platform/login-items.ts';
+import type { ProgramCommand } from '../../../platform/relaunch.ts';
 
-/** What a start by the login item has in its arguments, where the computer can give it any. */
+/** What a start by the login item has in its arguments. */
 export const START_HIDDEN_SWITCH = '--kelvora-local-start-hidden';
 
 /** What the computer would open at a sign-in. */
 export interface LoginPlace {
   readonly platform: NodeJS.Platform;
-  readonly execPath: string;
+  readonly command: ProgramCommand;
   readonly appId: string;
   readonly packaged: boolean;
 }
@@ -62,6 +63,6 @@ async function stateOf(items: LoginItems, place: LoginPlace) {
   return loginItemOffered(place) ? items.read(itemOf(place)).catch(() => null) : null;
 }
 
-function itemOf({ execPath, appId }: LoginPlace): LoginItem {
-  return { name: appId, program: execPath, args: [START_HIDDEN_SWITCH] };
+function itemOf({ command, appId }: LoginPlace): LoginItem {
+  return { name: appId, command, args: [START_HIDDEN_SWITCH] };
 }

@@ -26,8 +26,8 @@ export function composeLoginItem(
 export function loginPlace({
   platform,
   packaged,
-  command: [execPath],
+  command,
 }: Pick<Application, 'platform' | 'packaged' | 'command'>): LoginPlace {
   const { appId } = LOCAL_APPLICATION_IDENTITY;
-  return Object.freeze({ platform, packaged, execPath, appId });
+  return Object.freeze({ platform, packaged, command, appId });
 }

@@ -76,7 +76,6 @@ function windowsInstalling({
   const powershell = windowsPowerShellPath(process.env.SystemRoot);
   // A newer PowerShell, from which the program may have been started, names modules of its own.
   const modules = win32.join(win32.dirname(powershell), 'Modules');
-  const [executable] = command;
   const runScript: RunScript = async (args, { timeoutMs: limitMs }) => {
     const how = { limitMs, maxOutputBytes: MOST_SCRIPT_OUTPUT, env: { PSModulePath: modules } };
     const { code, stdout } = await programs.run(powershell, args, how);
@@ -90,7 +89,7 @@ function windowsInstalling({
     startInstaller: (installer, mode) =>
       mode === 'at-start-hidden'
         ? startWindowsInstallerThenRelaunch(
-            { installer, executable, args: [START_HIDDEN_SWITCH], powershell },
+            { installer, command, args: [START_HIDDEN_SWITCH], powershell },
             runScript,
           )
         : startWindowsInstaller(installer, programs.startDetached, mode),

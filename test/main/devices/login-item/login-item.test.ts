@@ -13,7 +13,7 @@ import { pageGround } from '../../../support/page-ground.ts';
 const OFF: LoginItemState = { on: false, onOtherwise: false, needsApproval: false };
 const WINDOWS: LoginPlace = {
   platform: 'win32',
-  execPath: 'C:\\Kelvora.exe',
+  command: ['C:\\node.exe', 'C:\\local-main.js'],
   appId: 'com.example',
   packaged: true,
 };
@@ -73,7 +73,8 @@ describe('opening the program at a sign-in', () => {
     const { owner, set, record, log } = await computer(WINDOWS, {
       state: { ...OFF, onOtherwise: true },
     });
-    const item = { name: 'com.example', program: 'C:\\Kelvora.exe', args: [START_HIDDEN_SWITCH] };
+    const { appId: name, command } = WINDOWS;
+    const item = { name, command, args: [START_HIDDEN_SWITCH] };
     expect(set.mock.calls).toEqual([[item, true]]);
     expect([owner.current(), record.mock.calls]).toEqual([true, [[true]]]);
     expect(log).toEqual([

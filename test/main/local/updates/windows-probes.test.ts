@@ -115,13 +115,17 @@ it.each(['4|False|False', '1|false|False', '', null])(
 it('opens the program again after a silent install, and only with plain switches', () => {
   const script = (argument: string) =>
     hiddenRelaunchScript({
-      ...{ installer: 'C:\\a.exe', executable: "C:\\O'Neil.exe", args: [argument] },
+      installer: 'C:\\a.exe',
+      command: ["C:\\O'Neil.exe", 'C:\\My programs\\main.js'],
+      args: [argument],
       powershell: 'C:\\powershell.exe',
     });
   const [install, open] = script('--start-hidden').split('Wait-Process');
   expect(install).toContain("-FilePath 'C:\\a.exe' -ArgumentList '--updated', '/S'");
   // A text within the text of another script.
-  expect(open).toContain("-FilePath ''C:\\O''''Neil.exe'' -ArgumentList ''--start-hidden''");
+  expect(open).toContain(
+    `-FilePath ''C:\\O''''Neil.exe'' -ArgumentList ''"C:\\My programs\\main.js"'', ''--start-hidden''`,
+  );
   for (const argument of ['-hidden', '--Hidden', '--a b', "--a'", `--${'a'.repeat(65)}`]) {
     expect(refusalOf(() => script(argument))).toBe('INSTALL_NOT_NOW relaunch-argument');
   }

@@ -1,3 +1,4 @@
+import type { ProgramCommand } from '../../../../platform/relaunch.ts';
 import { LocalUpdateError } from '../update-error.ts';
 import {
   BEFORE_ENCODED_SCRIPT,
@@ -36,8 +37,8 @@ export function startWindowsInstaller(
 
 export interface HiddenInstall {
   readonly installer: string;
-  /** This program, which opens again with these arguments. */
-  readonly executable: string;
+  /** Starts this program again, when these arguments follow. */
+  readonly command: ProgramCommand;
   readonly args: readonly string[];
   readonly powershell: string;
 }
@@ -58,14 +59,17 @@ const START_TIMEOUT_MS = 30_000;
  */
 export function hiddenRelaunchScript({
   installer,
-  executable,
+  command: [executable, ...beforeArguments],
   args,
   powershell,
 }: HiddenInstall): string {
   if (!args.every(argument => RELAUNCH_ARGUMENT.test(argument))) {
     throw new LocalUpdateError('LOCAL_UPDATE_INSTALL_NOT_NOW', 'relaunch-argument');
   }
-  const relaunch = startProcess(executable, args.map(powershellSingleQuoted));
+  // The script puts nothing but blanks between them, and no path holds a quotation mark.
+  const line = [...beforeArguments.map(path => `"${path}"`), ...args];
+  // Node itself would open a console.
+  const relaunch = `${startProcess(executable, line.map(powershellSingleQuoted))} -WindowStyle Hidden`;
   const waiting = BEFORE_ENCODED_SCRIPT.map(powershellSingleQuoted);
   return `
 $ErrorActionPreference = 'Stop'
