@@ -4,20 +4,17 @@ import { run } from './run.mjs';
 
 /** What shows the windows, by each Python binding: the one that counts first, which older systems lack. */
 const BINDINGS = {
-  PySide6: [
-    'python3-pyside6.qtwebenginewidgets',
-    'python3-pyside6.qtpdf',
-    'python3-pyside6.qtdbus',
-  ],
+  PySide6: ['python3-pyside6.qtwebenginewidgets', 'python3-pyside6.qtpdf'],
   PyQt6: ['python3-pyqt6.qtwebengine', 'python3-pyqt6.qtwebchannel', 'python3-pyqt6.qtpdf'],
 };
 const namedBinding = BINDINGS[process.env.KELVORA_QT];
 /**
- * What the windows are made of: the browser engine, idle time, words and letters of all languages,
- * and what knows the program of a file.
+ * What the windows are made of: the browser engine, the way to the desktop's services, idle time,
+ * words and letters of all languages, and what knows the program of a file.
  */
 export const WINDOWS = [
   { oneOf: namedBinding ? [namedBinding] : Object.values(BINDINGS) },
+  'python3-jeepney',
   'libxss1',
   'qt6-translations-l10n',
   'fonts-noto-core',

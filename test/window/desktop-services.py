@@ -1,70 +1,89 @@
 """
-What a desktop offers on its bus: notices, which the person answers at once and then closes, and a
-program for files, which says what it was to show.
+What a desktop offers on its buses: notices, which the person answers at once and then closes, a
+program for files, and what keeps the computer awake. Whatever else it is called for it announces,
+as a signal of that name.
 """
 
-import sys
+import os
+import threading
 
-try:
-    from PySide6.QtCore import ClassInfo, QCoreApplication, QMetaType, QObject, QTimer, Slot
-    from PySide6.QtDBus import QDBusArgument, QDBusConnection, QDBusMessage
-except ImportError:
-    from PyQt6.QtCore import QCoreApplication, QMetaType, QObject, QTimer
-    from PyQt6.QtCore import pyqtClassInfo, pyqtSlot as Slot
-    from PyQt6.QtDBus import QDBusArgument, QDBusConnection, QDBusMessage
+from jeepney import DBusAddress, HeaderFields, MessageType, message_bus
+from jeepney import new_method_return, new_signal
+from jeepney.io.blocking import open_dbus_connection
 
-    def ClassInfo(facts):
-        return lambda kind: pyqtClassInfo(*facts.popitem())(kind)
-
-
-SERVICE, PATH = "org.freedesktop.Notifications", "/org/freedesktop/Notifications"
-FILES, FILES_PATH = "org.freedesktop.FileManager1", "/org/freedesktop/FileManager1"
 NUMBER = 7
 
-
-def uint(number):
-    return QDBusArgument(number, QMetaType.Type.UInt.value)
+bus = open_dbus_connection(enable_fds=True)
 
 
-@ClassInfo({"D-Bus Interface": SERVICE})
-class Notifications(QObject):
-    @Slot(result="QStringList")
-    def GetCapabilities(self):
-        return ["actions", "inline-reply"]
-
-    @Slot(str, "uint", str, str, str, "QStringList", "QVariantMap", int, result="uint")
-    def Notify(self, _program, _replaced, _icon, title, _body, actions, hints, _timeout):
-        def answer():
-            for action in actions[::2]:
-                if action == "inline-reply":
-                    placeholder = hints["x-kde-reply-placeholder-text"]
-                    self.announce("NotificationReplied", f"{title}, {placeholder}")
-                else:
-                    self.announce("ActionInvoked", action)
-            self.announce("NotificationClosed", uint(1))
-
-        QTimer.singleShot(0, answer)
-        return NUMBER
-
-    def announce(self, signal, value):
-        message = QDBusMessage.createSignal(PATH, SERVICE, signal)
-        message.setArguments([uint(NUMBER), value])
-        bus.send(message)
+def say(*words):
+    print(*words, flush=True)
 
 
-@ClassInfo({"D-Bus Interface": FILES})
-class Files(QObject):
-    @Slot("QStringList", str)
-    def ShowItems(self, addresses, _start):
-        print(*addresses, flush=True)
+def announce(call, signal, signature, *values):
+    fields = call.header.fields
+    source = DBusAddress(fields[HeaderFields.path], interface=fields[HeaderFields.interface])
+    bus.send(new_signal(source, signal, signature, values))
 
 
-application = QCoreApplication(sys.argv)
-bus = QDBusConnection.sessionBus()
-notifications, files = Notifications(), Files()
-bus.registerObject(PATH, notifications, QDBusConnection.RegisterOption.ExportAllSlots)
-bus.registerObject(FILES_PATH, files, QDBusConnection.RegisterOption.ExportAllSlots)
-for name in (SERVICE, FILES):
-    bus.registerService(name)
-print("ready", flush=True)
-application.exec()
+def answer(call, signature=None, *values):
+    bus.send(new_method_return(call, signature, values))
+
+
+def notify(call):
+    _, _, _, title, _, actions, hints, _ = call.body
+    answer(call, "u", NUMBER)
+    for action in actions[::2]:
+        if action == "inline-reply":
+            _, placeholder = hints["x-kde-reply-placeholder-text"]
+            announce(call, "NotificationReplied", "us", NUMBER, f"{title}, {placeholder}")
+        else:
+            announce(call, "ActionInvoked", "us", NUMBER, action)
+    announce(call, "NotificationClosed", "uu", NUMBER, 1)
+
+
+def show(call):
+    answer(call)
+    say("shown", *call.body[0])
+
+
+def hold(call):
+    if len(call.body) == 2:
+        answer(call, "u", NUMBER)
+        say("display held")
+        return
+    kept, given = os.pipe()
+    answer(call, "h", given)
+    os.close(given)
+    say("computer held")
+    # Ends once nobody has the other end any more.
+    threading.Thread(target=lambda: (os.read(kept, 1), say("computer released"))).start()
+
+
+def release(call):
+    answer(call)
+    if call.body == (NUMBER,):
+        say("display released")
+
+
+def repeat(call):
+    fields = call.header.fields
+    announce(call, fields[HeaderFields.member], fields.get(HeaderFields.signature), *call.body)
+    answer(call)
+
+
+METHODS = {
+    "GetCapabilities": lambda call: answer(call, "as", ["actions", "inline-reply"]),
+    "Notify": notify,
+    "ShowItems": show,
+    "Inhibit": hold,
+    "UnInhibit": release,
+}
+
+for name in ("Notifications", "FileManager1", "ScreenSaver", "login1"):
+    bus.send_and_get_reply(message_bus.RequestName(f"org.freedesktop.{name}"))
+say("ready")
+while True:
+    message = bus.receive()
+    if message.header.message_type == MessageType.method_call:
+        METHODS.get(message.header.fields[HeaderFields.member], repeat)(message)

@@ -1,12 +1,6 @@
-import {
-  type ChildProcess,
-  type ChildProcessByStdio,
-  execFileSync,
-  spawn,
-} from 'node:child_process';
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { dirname, join } from 'node:path';
-import type { Readable } from 'node:stream';
 import { pathToFileURL } from 'node:url';
 import { afterAll, expect, test } from 'vitest';
 import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
@@ -21,35 +15,24 @@ runpy.run_path(sys.argv[1] + "/main.py", run_name="__main__")`;
 const [python, main = ''] = WINDOW_HOST.command;
 
 let bus: ChildProcess;
-let services: ChildProcessByStdio<null, Readable, null>;
-let address = '';
-const { desktop } = realDesktop(
-  async () => {
-    const daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address=1']);
-    const [line] = await once(daemon.stdout, 'data');
-    bus = daemon;
-    address = String(line).trim();
-    process.env.DBUS_SESSION_BUS_ADDRESS = process.env.DBUS_SYSTEM_BUS_ADDRESS = address;
-    services = spawn(python, [join(import.meta.dirname, 'desktop-services.py')], {
-      stdio: ['ignore', 'pipe', 'inherit'],
-    });
-    await once(services.stdout, 'data');
-  },
-  undefined,
-  undefined,
-  [python, '-c', STALLING, dirname(main)],
-);
-afterAll(() => {
-  services.kill();
-  bus.kill();
-});
+let services: ChildProcess;
+/** What the services did for the program, a line each. */
+let done = '';
+let address = 'unix:tmpdir=/tmp';
+const { desktop } = realDesktop(startBus, undefined, undefined, [
+  python,
+  '-c',
+  STALLING,
+  dirname(main),
+]);
+afterAll(endBus);
 
 const LOGIN = 'org.freedesktop.login1';
 
 test.each([
   ['lock-screen', `${LOGIN}.Session.Lock`, []],
   ['unlock-screen', `${LOGIN}.Session.Unlock`, []],
-  ['lock-screen', 'org.gnome.ScreenSaver.ActiveChanged', ['boolean:true']],
+  ['lock-screen', 'org.freedesktop.ScreenSaver.ActiveChanged', ['boolean:true']],
   ['suspend', `${LOGIN}.Manager.PrepareForSleep`, ['boolean:true']],
   ['resume', `${LOGIN}.Manager.PrepareForSleep`, ['boolean:false']],
   ['shutdown', `${LOGIN}.Manager.PrepareForShutdown`, ['boolean:true']],
@@ -80,11 +63,24 @@ test('a lock is told while the windows stand still', async () => {
   expect(order).toEqual(['locked', 'moves']);
 });
 
+test('only the service itself is believed that the screen was locked', async () => {
+  const told: string[] = [];
+  desktop.presence.on('lock-screen', () => told.push('locked'));
+  desktop.presence.on('unlock-screen', () => told.push('unlocked'));
+  const forged = ['--type=signal', '/any/path', `${LOGIN}.Session.Lock`];
+  const bus = 'org.freedesktop.DBus';
+  const names = send([`--dest=${bus}`, '--print-reply', '/', `${bus}.ListNames`]);
+  for (const [name] of names.matchAll(/:[\d.]+/g)) send([`--dest=${name}`, ...forged]);
+  send(forged);
+  announce(`${LOGIN}.Session.Unlock`);
+  await expect.poll(() => told).toEqual(['unlocked']);
+});
+
 test('a notification tells what the person did with it', async () => {
   expect(desktop.notifications.supported()).toBe(true);
   const told: unknown[] = [];
   const notice = desktop.notifications.create({
-    title: 'Dana',
+    title: 'Dana\ud83d\0',
     body: 'Hello',
     buttons: ['Later'],
     replyPlaceholder: 'Answer',
@@ -94,16 +90,67 @@ test('a notification tells what the person did with it', async () => {
   notice.on('reply', text => told.push(text));
   notice.on('close', () => told.push('close'));
   notice.show();
-  await expect.poll(() => told).toEqual(['click', 0, 'Dana, Answer', 'close']);
+  await expect.poll(() => told).toEqual(['click', 0, 'Dana\ufffd\ufffd, Answer', 'close']);
 });
 
 test('a file is shown by the program that the desktop has for files', async () => {
-  const shown = once(services.stdout, 'data');
   await desktop.outside.showInFolder('/tmp/גיבוי 1.pdf');
-  expect(String(await shown).trim()).toBe(pathToFileURL('/tmp/גיבוי 1.pdf').href);
+  await expect.poll(() => done).toContain(`shown ${pathToFileURL('/tmp/גיבוי 1.pdf').href}\n`);
 });
 
+test.each(['computer', 'display'] as const)('the %s is kept awake until let go', async what => {
+  const release = desktop.presence.keepAwake(what);
+  await expect.poll(() => done).toContain(`${what} held\n`);
+  expect(done).not.toContain(`${what} released`);
+  release();
+  await expect.poll(() => done).toContain(`${what} released\n`);
+});
+
+test('a lock is told by a bus that ended and began anew', async () => {
+  endBus();
+  await startBus();
+  let locks = 0;
+  desktop.presence.on('lock-screen', () => {
+    locks += 1;
+  });
+  const lock = () => {
+    announce(`${LOGIN}.Session.Lock`);
+    return locks;
+  };
+  await expect.poll(lock, { timeout: 10_000 }).toBeGreaterThan(0);
+});
+
+async function startBus() {
+  const daemon = spawn(
+    'dbus-daemon',
+    ['--session', '--nofork', '--print-address=1', `--address=${address}`],
+    { stdio: ['ignore', 'pipe', 'ignore'] },
+  );
+  bus = daemon;
+  const [line] = await once(daemon.stdout, 'data');
+  [address = ''] = String(line).split(',');
+  process.env.DBUS_SESSION_BUS_ADDRESS = process.env.DBUS_SYSTEM_BUS_ADDRESS = address;
+  const program = spawn(python, [join(import.meta.dirname, 'desktop-services.py')], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  services = program;
+  program.stdout.on('data', lines => {
+    done += lines;
+  });
+  await once(program.stdout, 'data');
+}
+
+function endBus() {
+  services.kill();
+  bus.kill();
+}
+
+/** Lets the service that a signal belongs to send it. */
 function announce(signal: string, values: readonly string[] = []) {
-  const to = [`--bus=${address}`, '--type=signal', '/org/freedesktop/login1'];
-  execFileSync('dbus-send', [...to, signal, ...values]);
+  const [service] = /^org\.\w+\.\w+/.exec(signal) ?? [];
+  send([`--dest=${service}`, '--print-reply', '/any/path', signal, ...values]);
+}
+
+function send(words: readonly string[]) {
+  return execFileSync('dbus-send', [`--bus=${address}`, ...words], { encoding: 'utf8' });
 }

@@ -1,42 +1,140 @@
-"""The desktop's message bus, by which Linux programs reach notifications, power and the like."""
+"""The message buses by which Linux programs reach notifications, power and the like."""
 
-from qt import QtCore, QtDBus
+import collections
+import contextlib
+
+from jeepney import DBusAddress, HeaderFields, MatchRule, MessageType, message_bus, new_method_call
+from jeepney.io.blocking import open_dbus_connection
+from qt import QtCore
 from wire import Refusal
 
-REPLY_MS = 2000
+REPLY_SECONDS = 2
+RETRY_MS = 1000
 
 
-def session():
-    return QtDBus.QDBusConnection.sessionBus()
+def service(name, interface=None, path=None):
+    """Most offer what they do under their own name."""
+    return DBusAddress(path or f"/{name.replace('.', '/')}", name, interface or name)
 
 
-def system():
-    return QtDBus.QDBusConnection.systemBus()
+class Bus:
+    """One of the two, for the thread that makes this. One that ends is left for the next."""
+
+    def __init__(self, name):
+        self.name = name
+        self.connection = None
+        self.listeners = []
+        self.owners = {}
+        self.signals = collections.deque()
+        self.notifier = QtCore.QSocketNotifier(QtCore.QSocketNotifier.Type.Read)
+        self.notifier.activated.connect(self._receive)
+        self.retry = QtCore.QTimer(singleShot=True, interval=RETRY_MS)
+        self.retry.timeout.connect(self._listen)
+
+    def call(self, address, method, signature=None, *values):
+        """Answers the values that came back; refuses when nobody offers that service."""
+        return self._ask(new_method_call(address, method, signature, values))
+
+    def offers(self, address):
+        """Without starting it."""
+        try:
+            [is_there] = self._ask(message_bus.NameHasOwner(address.bus_name))
+            [startable] = self._ask(message_bus.ListActivatableNames())
+        except Refusal:
+            return False
+        return is_there or address.bus_name in startable
+
+    def listen(self, address, **slots):
+        """
+        Each slot has the name of its signal. Anybody can send some that look the same: only those of
+        the service itself are heard.
+        """
+        self.listeners.append((address, slots))
+        self._listen(address)
+
+    def close(self):
+        self.retry.stop()
+        self.notifier.setEnabled(False)
+        if self.connection is not None:
+            self.connection.close()
+            self.connection = None
+
+    def _listen(self, *addresses):
+        with contextlib.suppress(Refusal):
+            if self.connection is None:
+                self._connect()
+            else:
+                self._subscribe(*addresses)
+
+    def _connect(self):
+        try:
+            # With files, it reads no further than to the end of a message: the notifier tells of the next.
+            self.connection = open_dbus_connection(self.name, enable_fds=True)
+            # A bus that stands still takes nothing either.
+            self.connection.sock.settimeout(REPLY_SECONDS)
+            self.connection.filter(MatchRule(type="signal"), queue=self.signals)
+            self.notifier.setSocket(self.connection.sock.fileno())
+            self.notifier.setEnabled(True)
+            self._subscribe(*(address for address, _ in self.listeners))
+        except (Refusal, OSError, LookupError, RuntimeError, ValueError) as error:
+            self._lose()
+            raise Refusal("unsupported", f"no bus: {error}") from None
+
+    def _lose(self):
+        self.close()
+        if self.listeners:
+            self.retry.start()
+
+    def _subscribe(self, *addresses):
+        for address in addresses:
+            name, daemon = address.bus_name, message_bus.bus_name
+            changes = MatchRule(type="signal", sender=daemon, member="NameOwnerChanged")
+            changes.add_arg_condition(0, name)
+            signals = MatchRule(type="signal", sender=name, interface=address.interface)
+            for rule in (changes, signals):
+                self._ask(message_bus.AddMatch(rule))
+            self.owners[name] = None
+            with contextlib.suppress(Refusal):  # Nobody has the name yet.
+                [self.owners[name]] = self._ask(message_bus.GetNameOwner(name))
+
+    def _ask(self, message):
+        if self.connection is None:
+            self._connect()
+        try:
+            reply = self.connection.send_and_get_reply(message, timeout=REPLY_SECONDS)
+        except TimeoutError:
+            raise Refusal("unsupported", "no answer in time") from None
+        except (OSError, ValueError) as error:
+            self._lose()
+            raise Refusal("unsupported", str(error)) from None
+        finally:
+            if self.signals:  # They came before the answer.
+                QtCore.QTimer.singleShot(0, self._deliver)
+        if reply.header.message_type == MessageType.error:
+            raise Refusal("unsupported", " ".join(map(str, reply.body)))
+        return reply.body
+
+    def _receive(self):
+        try:
+            self.connection.recv_messages(timeout=0)
+        except TimeoutError:
+            pass  # Not whole yet.
+        except (OSError, ValueError):
+            self._lose()
+        self._deliver()
+
+    def _deliver(self):
+        while self.signals:
+            signal = self.signals.popleft()
+            fields = signal.header.fields
+            sender, name = fields[HeaderFields.sender], fields[HeaderFields.member]
+            if sender == message_bus.bus_name and name == "NameOwnerChanged":
+                self.owners[signal.body[0]] = signal.body[2]
+            for address, slots in self.listeners:
+                is_own = sender == self.owners.get(address.bus_name)
+                if is_own and fields[HeaderFields.interface] == address.interface and name in slots:
+                    slots[name](*signal.body)
 
 
-def typed(value, kind):
-    """A number of a kind that Python does not tell apart, such as `UInt`."""
-    return QtDBus.QDBusArgument(value, getattr(QtCore.QMetaType.Type, kind).value)
-
-
-def call(connection, service, path, interface, method, *arguments):
-    """Answers the list of what came back; refuses when nobody offers that service."""
-    message = QtDBus.QDBusMessage.createMethodCall(service, path, interface, method)
-    message.setArguments(list(arguments))
-    reply = connection.call(message, QtDBus.QDBus.CallMode.Block, REPLY_MS)
-    if reply.type() != QtDBus.QDBusMessage.MessageType.ReplyMessage:
-        raise Refusal("unsupported", reply.errorMessage())
-    return reply.arguments()
-
-
-def listen(connection, path, interface, signal, slot):
-    connection.connect("", path, interface, signal, slot)
-
-
-def is_offered(connection, service):
-    """Without starting it."""
-    if not connection.isConnected():
-        return False
-    names = connection.interface()
-    activatable = names.call("ListActivatableNames").arguments()
-    return names.isServiceRegistered(service).value() or service in activatable[0]
+session = Bus("SESSION")
+system = Bus("SYSTEM")

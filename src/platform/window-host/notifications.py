@@ -1,95 +1,89 @@
 """Notifications, shown by the desktop's own service."""
 
 import html
+import re
 
 import bus
-from qt import QtCore, Slot
-from wire import Numbered, Refusal, operation, tell
+from qt import QtCore
+from wire import Numbered, operation, tell
 
-SERVICE = "org.freedesktop.Notifications"
-PATH = "/org/freedesktop/Notifications"
+SERVICE = bus.service("org.freedesktop.Notifications")
 URGENCY = {"low": 0, "normal": 1, "critical": 2}
 PRESSED = "default"
 REPLY = "inline-reply"
+# Halves of characters, from a text that was cut, and what ends the whole connection.
+UNSENDABLE = re.compile("[\0\ud800-\udfff]")
 
 
-def ask(method, *arguments):
-    return bus.call(bus.session(), SERVICE, PATH, SERVICE, method, *arguments)
+shown = Numbered()
 
 
-class Notifications(QtCore.QObject):
-    """Knows which of the service's numbers belong to ours."""
-
-    def __init__(self, parent):
-        super().__init__(parent)
-        self.shown = Numbered()
-        bus.listen(bus.session(), PATH, SERVICE, "ActionInvoked", self.pressed)
-        bus.listen(bus.session(), PATH, SERVICE, "NotificationReplied", self.replied)
-        bus.listen(bus.session(), PATH, SERVICE, "NotificationClosed", self.closed)
-
-    def number_of(self, shown):
-        return next((number for number, other in self.shown.items() if other == shown), None)
-
-    def tell(self, shown, how, button=-1, text=""):
-        number = self.number_of(shown)
-        if number is not None:
-            tell("notification.answered", notification=number, how=how, button=button, text=text)
-
-    @Slot("uint", str)
-    def pressed(self, shown, action):
-        if action == PRESSED:
-            self.tell(shown, "pressed")
-        elif action.isdecimal():
-            self.tell(shown, "button", button=int(action))
-
-    @Slot("uint", str)
-    def replied(self, shown, text):
-        self.tell(shown, "replied", text=text)
-
-    @Slot("uint", "uint")
-    def closed(self, shown, _reason):
-        self.tell(shown, "closed")
-        self.shown.pop(self.number_of(shown), None)
-
-
-class Service:
-    notifications = None
-
-
-def begin(application):
+def begin(_application):
     """Tells whether this desktop shows notifications; its service may start with the first one."""
-    if not bus.is_offered(bus.session(), SERVICE):
+    if not bus.session.offers(SERVICE):
         return False
-    Service.notifications = Notifications(application)
+    bus.session.listen(
+        SERVICE, ActionInvoked=pressed, NotificationReplied=replied, NotificationClosed=closed
+    )
     return True
+
+
+def pressed(theirs, action):
+    if action == PRESSED:
+        answer(theirs, "pressed")
+    elif action.isdecimal():
+        answer(theirs, "button", button=int(action))
+
+
+def replied(theirs, text):
+    answer(theirs, "replied", text=text)
+
+
+def closed(theirs, _reason):
+    answer(theirs, "closed")
+    shown.pop(number_of(theirs), None)
+
+
+def answer(theirs, how, button=-1, text=""):
+    number = number_of(theirs)
+    if number is not None:
+        tell("notification.answered", notification=number, how=how, button=button, text=text)
+
+
+def number_of(theirs):
+    """The service counts all programs' notifications."""
+    return next((number for number, other in shown.items() if other == theirs), None)
 
 
 @operation("notification.show")
 def show(notification, title, body, silent, urgency, stays, buttons, reply):
-    if Service.notifications is None:
-        raise Refusal("unsupported")
     actions = [PRESSED, ""]
     for index, label in enumerate(buttons):
-        actions += [str(index), label]
-    [abilities] = ask("GetCapabilities")
-    hints = {"urgency": bus.typed(URGENCY[urgency], "UChar"), "suppress-sound": silent}
+        actions += [str(index), sendable(label)]
+    [abilities] = bus.session.call(SERVICE, "GetCapabilities")
+    hints = {"urgency": ("y", URGENCY[urgency]), "suppress-sound": ("b", silent)}
     if reply is not None and REPLY in abilities:
         actions += [REPLY, ""]
-        hints["x-kde-reply-placeholder-text"] = reply
-    [shown] = ask(
+        hints["x-kde-reply-placeholder-text"] = ("s", sendable(reply))
+    [shown[notification]] = bus.session.call(
+        SERVICE,
         "Notify",
+        "susssasa{sv}i",
         QtCore.QCoreApplication.applicationName(),
-        bus.typed(0, "UInt"),
+        0,
         "",
-        title,
-        html.escape(body, quote=False) if "body-markup" in abilities else body,
-        bus.typed(actions, "QStringList"),
+        sendable(title),
+        sendable(html.escape(body, quote=False) if "body-markup" in abilities else body),
+        actions,
         hints,
         0 if stays else -1,
     )
-    Service.notifications.shown[notification] = shown
+
+
+def sendable(text):
+    return UNSENDABLE.sub("\ufffd", text)
 
 
 @operation("notification.close")
 def close(notification):
-    ask("CloseNotification", bus.typed(Service.notifications.shown[notification], "UInt"))
+    bus.session.call(SERVICE, "CloseNotification", "u", shown[notification])

@@ -5,11 +5,15 @@ import glob
 import os
 
 import bus
-from qt import QtCore, QtDBus, Slot
+from qt import QtCore
 from wire import Refusal, operation, tell
 
-LOGIN = "org.freedesktop.login1"
-SAVER = "org.freedesktop.ScreenSaver"
+LOGIN = bus.service("org.freedesktop.login1", "org.freedesktop.login1.Manager")
+LOGIN_SESSION = LOGIN.with_interface("org.freedesktop.login1.Session")
+SAVER = bus.service("org.freedesktop.ScreenSaver")
+GNOME_SAVER = bus.service("org.gnome.ScreenSaver")
+POWER = bus.service("org.freedesktop.UPower", "org.freedesktop.DBus.Properties")
+IDLE = bus.service("org.gnome.Mutter.IdleMonitor", path="/org/gnome/Mutter/IdleMonitor/Core")
 
 
 class SaverInfo(ctypes.Structure):
@@ -50,9 +54,7 @@ def idle_on_wayland():
     """X sees only its own windows there, so the desktop itself is asked."""
 
     def read():
-        monitor = "org.gnome.Mutter.IdleMonitor"
-        path = "/org/gnome/Mutter/IdleMonitor/Core"
-        [idle_ms] = bus.call(bus.session(), monitor, path, monitor, "GetIdletime")
+        [idle_ms] = bus.session.call(IDLE, "GetIdletime")
         return idle_ms
 
     return read
@@ -77,49 +79,39 @@ class LastInput(QtCore.QObject):
         self.idle_ms = idle_ms
 
 
-class PowerNews(QtCore.QObject):
+class PowerNews:
     """Passes on what the login and power services announce."""
 
     def __init__(self):
-        super().__init__()
         self.on_battery = False
-        system, session = bus.system(), bus.session()
-        manager = LOGIN + ".Manager"
-        bus.listen(system, "/org/freedesktop/login1", manager, "PrepareForSleep", self.sleep)
-        bus.listen(system, "/org/freedesktop/login1", manager, "PrepareForShutdown", self.shutdown)
-        bus.listen(system, "", LOGIN + ".Session", "Lock", self.lock)
-        bus.listen(system, "", LOGIN + ".Session", "Unlock", self.unlock)
-        for saver in (SAVER, "org.gnome.ScreenSaver"):
-            bus.listen(session, "", saver, "ActiveChanged", self.saver_changed)
-        properties = "org.freedesktop.DBus.Properties"
-        bus.listen(system, "/org/freedesktop/UPower", properties, "PropertiesChanged", self.power)
+        self.system, self.session = bus.Bus("SYSTEM"), bus.Bus("SESSION")
+        self.system.listen(LOGIN, PrepareForSleep=self.sleep, PrepareForShutdown=self.shutdown)
+        self.system.listen(LOGIN_SESSION, Lock=self.lock, Unlock=self.unlock)
+        self.system.listen(POWER, PropertiesChanged=lambda *_: self.read_power())
+        for saver in (SAVER, GNOME_SAVER):
+            self.session.listen(saver, ActiveChanged=self.saver_changed)
         self.read_power()
 
-    @Slot(bool)
+    def end(self):
+        self.system.close()
+        self.session.close()
+
     def sleep(self, begins):
         tell("presence.power", what="suspend" if begins else "resume")
 
-    @Slot(bool)
     def shutdown(self, begins):
         if begins:
             tell("presence.power", what="shutdown")
 
-    @Slot()
     def lock(self):
         self.saver_changed(True)
 
-    @Slot()
     def unlock(self):
         self.saver_changed(False)
 
-    @Slot(bool)
     def saver_changed(self, locked):
         # Told as often as it comes: some lockers never announce that the screen was unlocked.
         tell("presence.power", what="lock-screen" if locked else "unlock-screen")
-
-    @Slot(QtDBus.QDBusMessage)
-    def power(self, _message):
-        self.read_power()
 
     def read_power(self):
         on_battery = is_on_battery()
@@ -156,10 +148,9 @@ class Listener(QtCore.QThread):
     """Apart from the windows, which a page may hold up just when the computer locks."""
 
     def run(self):
-        # Held for as long as the thread runs: its listeners go with it.
         news = PowerNews()
         self.exec()
-        del news
+        news.end()
 
 
 listener = Listener()
@@ -193,26 +184,14 @@ def keep_awake(what):
 
 def hold_computer():
     """The hold lasts as long as the answered file is open."""
-    name = QtCore.QCoreApplication.applicationName()
-    [hold] = bus.call(
-        bus.system(),
-        LOGIN,
-        "/org/freedesktop/login1",
-        LOGIN + ".Manager",
-        "Inhibit",
-        "sleep:idle",
-        name,
-        "Work is under way",
-        "block",
-    )
-    return lambda: hold.setFileDescriptor(-1)
+    [hold] = bus.system.call(LOGIN, "Inhibit", "ssss", "sleep:idle", *reason(), "block")
+    return hold.close
 
 
 def hold_display():
-    def ask(method, *arguments):
-        path = "/org/freedesktop/ScreenSaver"
-        return bus.call(bus.session(), SAVER, path, SAVER, method, *arguments)
+    [cookie] = bus.session.call(SAVER, "Inhibit", "ss", *reason())
+    return lambda: bus.session.call(SAVER, "UnInhibit", "u", cookie)
 
-    name = QtCore.QCoreApplication.applicationName()
-    [cookie] = ask("Inhibit", name, "Work is under way")
-    return lambda: ask("UnInhibit", bus.typed(cookie, "UInt"))
+
+def reason():
+    return QtCore.QCoreApplication.applicationName(), "Work is under way"

@@ -11,7 +11,6 @@ from importlib.machinery import PathFinder
 BINDINGS = ("PySide6", "PyQt6")
 MODULES = {
     "QtCore",
-    "QtDBus",
     "QtGui",
     "QtNetwork",
     "QtPdf",

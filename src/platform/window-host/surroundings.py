@@ -10,6 +10,7 @@ from window import bounds_of
 from wire import Later, Refusal, operation, tell
 
 Application = QtGui.QGuiApplication
+FILES = bus.service("org.freedesktop.FileManager1")
 display_numbers = {}
 # A text that was cut in the middle of a character ends in one.
 HALF_CHARACTER = re.compile("[\ud800-\udfff]")
@@ -128,11 +129,8 @@ class HandOver(QtCore.QProcess):
 @operation("outside.show-in-folder")
 def show_in_folder(path):
     address = QtCore.QUrl.fromLocalFile(path)
-    manager = "org.freedesktop.FileManager1"
     try:
-        place = "/org/freedesktop/FileManager1"
-        uris = bus.typed([text_of(address)], "QStringList")
-        bus.call(bus.session(), manager, place, manager, "ShowItems", uris, "")
+        bus.session.call(FILES, "ShowItems", "ass", [text_of(address)], "")
         return True
     except Refusal:
         folder = address.adjusted(QtCore.QUrl.UrlFormattingOption.RemoveFilename)
