@@ -3,14 +3,12 @@
 import re
 import sys
 
-import bus
 from addresses import text_of
 from qt import QtCore, QtGui
 from window import bounds_of
 from wire import Later, Refusal, operation, tell
 
 Application = QtGui.QGuiApplication
-FILES = bus.service("org.freedesktop.FileManager1")
 display_numbers = {}
 # A text that was cut in the middle of a character ends in one.
 HALF_CHARACTER = re.compile("[\ud800-\udfff]")
@@ -129,9 +127,18 @@ class HandOver(QtCore.QProcess):
 @operation("outside.show-in-folder")
 def show_in_folder(path):
     address = QtCore.QUrl.fromLocalFile(path)
-    try:
-        bus.session.call(FILES, "ShowItems", "ass", [text_of(address)], "")
+    if sys.platform == "linux" and is_shown_by_desktop(address):
         return True
-    except Refusal:
-        folder = address.adjusted(QtCore.QUrl.UrlFormattingOption.RemoveFilename)
-        return QtGui.QDesktopServices.openUrl(folder)
+    folder = address.adjusted(QtCore.QUrl.UrlFormattingOption.RemoveFilename)
+    return QtGui.QDesktopServices.openUrl(folder)
+
+
+def is_shown_by_desktop(address):
+    try:
+        import bus
+
+        files = bus.service("org.freedesktop.FileManager1")
+        bus.session.call(files, "ShowItems", "ass", [text_of(address)], "")
+        return True
+    except (ImportError, Refusal):
+        return False

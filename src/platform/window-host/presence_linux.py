@@ -1,0 +1,111 @@
+"""What the screen and the desktop's services know of the person and the computer."""
+
+import ctypes
+import glob
+import os
+
+import bus
+
+LOGIN = bus.service("org.freedesktop.login1", "org.freedesktop.login1.Manager")
+LOGIN_SESSION = LOGIN.with_interface("org.freedesktop.login1.Session")
+POWER = bus.service("org.freedesktop.UPower", "org.freedesktop.DBus.Properties")
+SAVER = bus.service("org.freedesktop.ScreenSaver")
+GNOME_SAVER = bus.service("org.gnome.ScreenSaver")
+GNOME_IDLE = bus.service("org.gnome.Mutter.IdleMonitor", path="/org/gnome/Mutter/IdleMonitor/Core")
+
+
+class SaverInfo(ctypes.Structure):
+    """As the X screen saver extension fills it in."""
+
+    _fields_ = [
+        ("window", ctypes.c_ulong),
+        ("state", ctypes.c_int),
+        ("kind", ctypes.c_int),
+        ("until_saver", ctypes.c_ulong),
+        ("idle_ms", ctypes.c_ulong),
+        ("event_mask", ctypes.c_ulong),
+    ]
+
+
+def idle():
+    """Answers how the milliseconds since the last input are read."""
+    # X sees only its own windows there, so the desktop itself is asked.
+    return idle_on_gnome if os.environ.get("WAYLAND_DISPLAY") else idle_on_x11()
+
+
+def idle_on_gnome():
+    [idle_ms] = bus.session.call(GNOME_IDLE, "GetIdletime")
+    return idle_ms
+
+
+def idle_on_x11():
+    x11, saver = ctypes.CDLL("libX11.so.6"), ctypes.CDLL("libXss.so.1")
+    x11.XOpenDisplay.restype = ctypes.c_void_p
+    x11.XDefaultRootWindow.restype = ctypes.c_ulong
+    x11.XDefaultRootWindow.argtypes = [ctypes.c_void_p]
+    query = saver.XScreenSaverQueryInfo
+    query.argtypes = [ctypes.c_void_p, ctypes.c_ulong, ctypes.POINTER(SaverInfo)]
+    display = x11.XOpenDisplay(None)
+    if not display:
+        raise OSError("no X display")
+    root = x11.XDefaultRootWindow(display)
+
+    def read():
+        info = SaverInfo()
+        if not query(display, root, ctypes.byref(info)):
+            raise OSError("this X display does not tell of the last input")
+        return info.idle_ms
+
+    return read
+
+
+def watch(computer):
+    """Answers what ends it."""
+    system, session = bus.Bus("SYSTEM"), bus.Bus("SESSION")
+
+    def read_power(*_):
+        computer.runs_on_battery(is_on_battery())
+
+    system.listen(LOGIN, PrepareForSleep=computer.sleeps, PrepareForShutdown=computer.ends)
+    system.listen(
+        LOGIN_SESSION, Lock=lambda: computer.locks(True), Unlock=lambda: computer.locks(False)
+    )
+    system.listen(POWER, PropertiesChanged=read_power)
+    for saver in (SAVER, GNOME_SAVER):
+        session.listen(saver, ActiveChanged=computer.locks)
+    read_power()
+
+    def stop():
+        system.close()
+        session.close()
+
+    return stop
+
+
+def is_on_battery():
+    """True when the computer has a mains supply and none is connected."""
+    mains = [
+        read_line(os.path.join(supply, "online"))
+        for supply in glob.glob("/sys/class/power_supply/*")
+        if read_line(os.path.join(supply, "type")) == "Mains"
+    ]
+    return bool(mains) and "1" not in mains
+
+
+def read_line(path):
+    try:
+        with open(path, encoding="ascii") as file:
+            return file.read().strip()
+    except OSError:
+        return ""
+
+
+def hold(what, program):
+    """Keeps the computer awake, or its display too, until what it answers is called."""
+    reason = "Work is under way"
+    if what == "computer":
+        # Lasts as long as the file is open.
+        [file] = bus.system.call(LOGIN, "Inhibit", "ssss", "sleep:idle", program, reason, "block")
+        return file.close
+    [cookie] = bus.session.call(SAVER, "Inhibit", "ss", program, reason)
+    return lambda: bus.session.call(SAVER, "UnInhibit", "u", cookie)
