@@ -184,6 +184,8 @@ export const CODE_SENTENCES: Readonly<Record<string, TextRecord>> = Object.freez
   'previous-device': S.previousDevice,
   'confirmation-expired': S.confirmationExpired,
   'signed-out': S.signedOut,
+  'pin-changed': UI.pinChanged,
+  'pin-not-changed': S.pinNotChanged,
   // Removing the workspace
   LOCAL_REMOVAL_WORD_WRONG: S.removalWordWrong,
   LOCAL_REMOVAL_REFUSED: S.removalRefused,

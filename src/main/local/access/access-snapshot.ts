@@ -14,8 +14,15 @@ export type ConnectionLossReason = (typeof CONNECTION_LOSS_REASONS)[number];
 /** What stands in the tray and on the account screens, and on no card. */
 const CONNECTION_NOTICES = Object.freeze(['signed-out', ...CONNECTION_LOSS_REASONS] as const);
 
+/** What became of a new PIN that a lock overtook: the next PIN typed is the one or the other. */
+export const PIN_CHANGE_NOTICES = Object.freeze(['pin-changed', 'pin-not-changed'] as const);
+
 export type LocalAccessNotice =
-  AccountChangeReason | 'previous-device' | 'confirmation-expired' | 'LOCAL_ACCOUNT_OTHER_ACCOUNT';
+  | AccountChangeReason
+  | (typeof PIN_CHANGE_NOTICES)[number]
+  | 'previous-device'
+  | 'confirmation-expired'
+  | 'LOCAL_ACCOUNT_OTHER_ACCOUNT';
 
 export function isConnectionNotice(notice: string): boolean {
   return (CONNECTION_NOTICES as readonly string[]).includes(notice);

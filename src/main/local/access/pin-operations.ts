@@ -76,10 +76,16 @@ export function pinOperations(
       run('changePin', async lockBegan => {
         const allowed = checkPinRules(newPin);
         if (!allowed.ok) return allowed;
-        const checked = await pins.verify(oldPin);
-        if (!checked.ok) return checked;
-        if (lockBegan()) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
-        return pins.setPin(newPin);
+        let changed: Outcome = await pins.verify(oldPin);
+        if (changed.ok && lockBegan()) changed = refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
+        if (changed.ok) changed = await pins.setPin(newPin);
+        if (lockBegan()) {
+          // The card that would have said so is gone, and the lock card comes in its place.
+          await locks.over();
+          memory.notices.add(changed.ok ? 'pin-changed' : 'pin-not-changed');
+          core.tell();
+        }
+        return changed;
       }),
   };
 }

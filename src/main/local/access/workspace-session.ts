@@ -6,6 +6,7 @@ import type {
 } from '../../../shared/contracts/account-messages.ts';
 import { safely, succeeds } from '../../../shared/guarded.ts';
 import { type AccessCore, DONE, refuse } from './access-core.ts';
+import { PIN_CHANGE_NOTICES } from './access-snapshot.ts';
 
 /** How long a PIN may be chosen after a fresh proof. */
 const PIN_PROOF_MS = 600_000;
@@ -121,6 +122,7 @@ export function workspaceSession(core: AccessCore, onOpened: () => void): Worksp
       pendingLock = null;
       front.setLocked(false);
       memory.openedIn = locks.current;
+      for (const notice of PIN_CHANGE_NOTICES) memory.notices.delete(notice);
       safely(onOpened, undefined);
       move('opened');
       return DONE;

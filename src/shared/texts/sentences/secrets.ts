@@ -33,6 +33,11 @@ export const SECRET_SENTENCES = {
     'No PIN was chosen on this computer yet.',
     'لم يُختر رمز PIN على هذا الحاسوب بعد.',
   ),
+  pinNotChanged: p(
+    'קוד ה-PIN לא הוחלף, כי Kelvora ננעלה לפני כן.',
+    'Your PIN was not changed, since Kelvora locked first.',
+    'لم يتغيّر رمز PIN، لأن Kelvora قُفل قبل ذلك.',
+  ),
   pinBusy: p(
     'קוד PIN אחר עדיין נבדק. אפשר לנסות שוב עוד רגע.',
     'Another PIN is still being checked. Try again in a moment.',

@@ -161,6 +161,21 @@ describe('the PIN', () => {
     expect(store.pin).toBe(NEW_PIN);
   });
 
+  it.each([
+    ['pins.verify asked', PIN, 'pin-not-changed'],
+    ['pins.setPin asked', NEW_PIN, 'pin-changed'],
+  ])('tells what became of it where a lock came at %s', async (at, opens, notice) => {
+    const { access, hooks } = await rigIn('unlocked');
+    hooks.within = moment => {
+      if (moment === at) void access.lock('sleep');
+    };
+    await access.changePin(PIN, NEW_PIN);
+    hooks.within = () => {};
+    expect(access.snapshot().notices).toContain(notice);
+    expect(await access.unlock(opens)).toMatchObject({ ok: true });
+    expect(access.snapshot().notices).not.toContain(notice);
+  });
+
   it('proves nothing for a cover that ended while it was checked', async () => {
     const { access, hooks } = await rigIn('unlocked');
     let covered = true;
