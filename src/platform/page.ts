@@ -2,6 +2,7 @@ import { pathToFileURL } from 'node:url';
 import { safely } from '../shared/guarded.ts';
 import type { KeyPress } from '../shared/key-press.ts';
 import { serialQueue } from '../shared/queues.ts';
+import { parseJson } from '../shared/strict-read.ts';
 import { bridgeScripts, secretWord, sentTexts } from './bridge/messages.ts';
 import { speaker } from './bridge/speaker.ts';
 import { DesktopError } from './desktop-error.ts';
@@ -79,8 +80,13 @@ export interface Page extends Heard<PageEvents> {
   setMuted(muted: boolean): void;
   /** False: the page runs at full speed, and believes itself seen, also where nobody sees it. */
   setBackgroundThrottling(on: boolean): void;
-  /** Runs a script among the page's own; its value comes back as JSON carries it. */
-  run(script: string): Promise<unknown>;
+  /** Runs a script among the page's own. */
+  run(script: string): Promise<void>;
+  /**
+   * What an expression comes to among the page's own scripts, as JSON carries it; null where it fails.
+   * They may have changed whatever it uses, but not what stands in the document, if it is read `apart`.
+   */
+  value(expression: string, options?: { readonly apart?: boolean }): Promise<unknown>;
 
   /** For one that hangs: nothing that it is asked would reach it. `process-gone` follows. */
   endProcess(): void;
@@ -250,7 +256,13 @@ export function openPage(
     },
     setBackgroundThrottling: (throttled: boolean) => order('page.set', { throttled }),
     endProcess: () => order('page.end-process', {}),
-    run: async (script: string) => ask('page.run', { script }),
+    async run(script: string) {
+      await ask('page.run', { script: `${script}\n;''` });
+    },
+    async value(expression: string, { apart = false }: { readonly apart?: boolean } = {}) {
+      const text = await ask('page.run', { script: `JSON.stringify((${expression}\n))`, apart });
+      return parseJson(text ?? '') ?? null;
+    },
     async askToClose({ mustAnswer = false }: { readonly mustAnswer?: boolean } = {}) {
       // A page that has nothing to say any more cannot hold its window.
       return state.crashed || ask('page.ask-to-close', { mustAnswer }).catch(() => true);

@@ -13,9 +13,9 @@ site.serve(
 const pageOf = (title: string) => desktop.pages.all().find(page => page.title() === title);
 /** Titles, with the chosen one in brackets. */
 const strip = () =>
-  main().page.run(`[...document.querySelectorAll('[role=tab]')].map(tab =>
+  main().page.value(`[...document.querySelectorAll('[role=tab]')].map(tab =>
     tab.ariaSelected === 'true' ? '[' + tab.innerText + ']' : tab.innerText).join(' ')`);
-const isInHand = (page?: Page) => expect.poll(() => page?.run('document.hasFocus()')).toBe(true);
+const isInHand = (page?: Page) => expect.poll(() => page?.value('document.hasFocus()')).toBe(true);
 
 test('a person goes through their tabs by the keys alone, in pages and around them', async () => {
   await browse('/reading');
@@ -34,7 +34,7 @@ test('a person goes through their tabs by the keys alone, in pages and around th
   xdotool('key', 'ctrl+t');
   await expect.poll(strip).toBe('Reading /linked [New tab]');
   await expect
-    .poll(() => main().page.run('document.activeElement.matches("[inputmode=url]")'))
+    .poll(() => main().page.value('document.activeElement.matches("[inputmode=url]")'))
     .toBe(true);
   await isInHand(main().page);
   xdotool('type', site.url('/third'));
@@ -55,7 +55,7 @@ test('a person goes through their tabs by the keys alone, in pages and around th
 
 test('a page stays in sight though another room came above it for a moment', async () => {
   await browse('/reading');
-  const isSeen = () => pageOf('Reading')?.run('document.visibilityState === "visible"');
+  const isSeen = () => pageOf('Reading')?.value('document.visibilityState === "visible"');
   await expect.poll(isSeen).toBe(true);
   await outcomeOf(
     main().page,

@@ -87,7 +87,7 @@ test('every card is whole in every language, also in the smallest window', async
   for (const language of INTERFACE_LANGUAGES) {
     for (const [name, view] of Object.entries(exampleViews(language))) {
       page.send(WINDOW_VIEW_CHANNEL, view);
-      const found = await page.run(FAULTS);
+      const found = await page.value(FAULTS);
       if (JSON.stringify(found) !== '[]') faults[`${name} ${language}`] = found;
       if (PICTURES) {
         mkdirSync(PICTURES, { recursive: true });
@@ -105,15 +105,15 @@ test('the last refusal is not read as the answer to the next try', async () => {
   const locked = exampleViews('en').locked;
   page.send(WINDOW_VIEW_CHANNEL, { ...locked, error: { code: 'LOCAL_PIN_WRONG' } });
   const problem = `document.querySelector('.problem')?.textContent ?? null`;
-  expect(await page.run(problem)).toBe('The PIN is wrong.');
+  expect(await page.value(problem)).toBe('The PIN is wrong.');
   await page.run(`{
     const field = document.querySelector('.typed');
     field.value = '482613';
     field.dispatchEvent(new Event('input', { bubbles: true }));
   }`);
   await page.run(`document.querySelector('form').requestSubmit()`);
-  expect(await page.run(`document.querySelector('.typed').value`)).toBe('');
-  expect(await page.run(problem)).toBeNull();
+  expect(await page.value(`document.querySelector('.typed').value`)).toBe('');
+  expect(await page.value(problem)).toBeNull();
 });
 
 test('a computer is renamed without what slipped in, and never in part', async () => {
@@ -121,8 +121,8 @@ test('a computer is renamed without what slipped in, and never in part', async (
   page.send(WINDOW_VIEW_CHANNEL, exampleViews('en')['account-rename']);
   const write = (name: string) => writeOn(page, '.typed', name);
   await write('k'.repeat(65));
-  expect(await page.run(`document.querySelector('[type=submit]').disabled`)).toBe(true);
-  expect(await page.run(`document.querySelector('.problem').textContent`)).toContain('64');
+  expect(await page.value(`document.querySelector('[type=submit]').disabled`)).toBe(true);
+  expect(await page.value(`document.querySelector('.problem').textContent`)).toContain('64');
   await write(' Kitchen\u200f  desk ');
   await page.run(`document.querySelector('form').requestSubmit()`);
   await expect.poll(() => renamed).toEqual(['Kitchen desk']);
@@ -147,7 +147,7 @@ test('the keyboard goes to the PIN as soon as a dialog of the workspace has clos
   const { locked } = exampleViews('en');
   page.send(WINDOW_VIEW_CHANNEL, { ...locked, pageDialogOpen: true });
   const focused = 'document.activeElement.tagName';
-  expect(await page.run(focused)).toBe('H1');
+  expect(await page.value(focused)).toBe('H1');
   page.send(WINDOW_VIEW_CHANNEL, locked);
-  expect(await page.run(focused)).toBe('INPUT');
+  expect(await page.value(focused)).toBe('INPUT');
 });

@@ -13,10 +13,10 @@ async function trap() {
   await expect.poll(() => find()?.isLoading()).toBe(false);
   const page = find();
   if (!page) throw new Error('There is no trap.');
-  return { page, run: (script: string) => page.run(`setTimeout(() => { ${script} }); 0`) };
+  return { page, run: (script: string) => page.run(`setTimeout(() => { ${script} })`) };
 }
 const shown = () =>
-  main().page.run(`[document.querySelector('.tools input').value,
+  main().page.value(`[document.querySelector('.tools input').value,
     document.querySelector('.browser-room h2') !== null]`);
 
 test('no page comes back below an address that it has only tried', async () => {
@@ -30,7 +30,7 @@ test('no page comes back below an address that it has only tried', async () => {
 
 test('of a long name the end is seen, which says whose site it is', async () => {
   await trap();
-  const scrolled = () => main().page.run(`document.querySelector('.tools input').scrollLeft`);
+  const scrolled = () => main().page.value(`document.querySelector('.tools input').scrollLeft`);
   expect(await scrolled()).toBe(0);
   await browse('/long', `${'accounts.bank.'.repeat(10)}example.com`);
   await expect.poll(scrolled).toBeGreaterThan(100);

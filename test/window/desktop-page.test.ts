@@ -21,6 +21,7 @@ const { workspace, site, main, views, desktop, xdotool, ...page } = await worksp
 ]);
 const { press, write, browse } = page;
 const run = (script: string) => main().page.run(script);
+const read = (expression: string) => main().page.value(expression);
 site.serve(
   '/clicks',
   `<title>0</title><body onclick="document.title = [event.screenX, event.screenY]"
@@ -30,7 +31,7 @@ site.serve(
 /** Of an element, in the middle, on the screen. */
 async function pointOf(selector: string): Promise<[x: number, y: number]> {
   const { x, y } = main().bounds();
-  const at = await run(`(() => {
+  const at = await read(`(() => {
     const { left, top, width, height } = document.querySelector('${selector}').getBoundingClientRect();
     return [left + width / 2, top + height / 2].map(Math.round);
   })()`);
@@ -46,8 +47,8 @@ test('a page from outside follows its box, and goes out of sight below what cove
     .then(() => desktop.pages.all().find(page => page.title() === '0') as Page);
 
   const sizes = async () => [
-    await outside.run('[innerWidth, innerHeight].join()'),
-    await run(`(() => {
+    await outside.value('[innerWidth, innerHeight].join()'),
+    await read(`(() => {
       const { width, height } = document.querySelector('.view-box').getBoundingClientRect();
       return [width, height].map(Math.round).join();
     })()`),
@@ -82,7 +83,7 @@ test('a page from outside follows its box, and goes out of sight below what cove
   const isBare = async () => {
     const [x, y] = await pointOf('.view-box');
     xdotool('mousemove', x + 5, y, 'mousemove', x, y);
-    return run('document.querySelector(".view-box").matches(":hover")');
+    return read('document.querySelector(".view-box").matches(":hover")');
   };
   expect(await isBare()).toBe(false);
   xdotool('mousemove', ...(await pointOf('.workspace button')), 'click', 1);
@@ -114,7 +115,7 @@ test('the menu shows whether the person wants quiet', async () => {
     await press(quiet);
     await press('.workspace button');
     await expect
-      .poll(() => run(`document.querySelector('${quiet}').innerText.includes('✓')`))
+      .poll(() => read(`document.querySelector('${quiet}').innerText.includes('✓')`))
       .toBe(isOn);
     await press('.workspace button');
   }
@@ -123,13 +124,13 @@ test('the menu shows whether the person wants quiet', async () => {
 test('who looks for a text in a page goes from place to place by the keyboard alone', async () => {
   await press('nav button:nth-child(3)');
   // Whoever comes back to the browser is in its page.
-  await expect.poll(() => desktop.pages.all().at(-1)?.run('document.hasFocus()')).toBe(true);
+  await expect.poll(() => desktop.pages.all().at(-1)?.value('document.hasFocus()')).toBe(true);
   xdotool('key', 'ctrl+f');
   await expect
-    .poll(() => run('document.hasFocus() && document.activeElement.matches("[maxlength]")'))
+    .poll(() => read('document.hasFocus() && document.activeElement.matches("[maxlength]")'))
     .toBe(true);
   xdotool('type', 'apple');
-  const count = () => run('document.querySelector(".browser output")?.textContent');
+  const count = () => read('document.querySelector(".browser output")?.textContent');
   await expect.poll(count).toMatch(/1.*of.*2/);
   xdotool('key', 'Return');
   await expect.poll(count).toMatch(/2.*of.*2/);
@@ -140,12 +141,12 @@ test('who looks for a text in a page goes from place to place by the keyboard al
 test('what a page from outside downloads becomes a file of the workspace', async () => {
   const outside = desktop.pages.all().at(-1);
   const length = 1_500_000;
-  await outside?.run(`location = '/file?length=${length}&name=report.txt'; 0`);
+  await outside?.run(`location = '/file?length=${length}&name=report.txt'`);
   const sizes = () => [...workspace.files.values()].map(file => file.length);
   await expect.poll(sizes).toContain(length);
   await press('nav button:nth-child(4)');
   const names = 'document.querySelector(".desk-window.files")?.innerText';
-  await expect.poll(() => run(names)).toContain('report.txt');
+  await expect.poll(() => read(names)).toContain('report.txt');
 });
 
 test('a copy of a file is saved where the person says, and the page leads on to it', async () => {
@@ -154,14 +155,16 @@ test('a copy of a file is saved where the person says, and the page leads on to 
   await run(`kelvora.saveFile('report.pdf', new TextEncoder().encode(
     'a document '.repeat(500_000).slice(0, ${content.length})))`);
   const row = '.files .rows li:last-child';
-  await expect.poll(() => run(`document.querySelector('${row}')?.innerText`)).toMatch('report.pdf');
+  await expect
+    .poll(() => read(`document.querySelector('${row}')?.innerText`))
+    .toMatch('report.pdf');
   await press(`${row} .plain`);
   await press('.file-viewer .link');
   await expect.poll(() => xdotool('getactivewindow', 'getwindowname')).toMatch('Save As');
   xdotool('key', 'ctrl+a', 'type', join(folder, 'copy.pdf'));
   xdotool('key', 'Return');
   await expect
-    .poll(() => run(`document.querySelector('.files .standing')?.innerText.split('\\n')`))
+    .poll(() => read(`document.querySelector('.files .standing')?.innerText.split('\\n')`))
     .toEqual([expect.stringContaining('copy.pdf'), 'Open', 'Show in folder', 'Copy path', 'Close']);
   expect(content.equals(await readFile(join(folder, 'copy.pdf')))).toBe(true);
   expect(await readdir(folder)).toEqual(['copy.pdf']);
@@ -179,7 +182,7 @@ test('a draft stays in the workspace without a question, and is there again', as
   // A new page has nothing of its own.
   await run('window.isOld = true; sessionStorage.clear(); location.reload()');
   const text = 'window.isOld || document.querySelector(".draft-room textarea")?.value';
-  await expect.poll(() => run(text)).toBe('Not yet');
+  await expect.poll(() => read(text)).toBe('Not yet');
   expect([...workspace.held.values()]).not.toContain('Not yet');
 });
 
@@ -187,10 +190,10 @@ test('what was on its way when the page went is told by the next one', async () 
   await browse('/titles');
   const outside = () => desktop.pages.all().find(page => page.url().endsWith('/titles'));
   await expect.poll(outside).toBeTruthy();
-  await outside()?.run("location = '/endless-file'; 0");
+  await outside()?.run("location = '/endless-file'");
   workspace.state.takesNoFiles = true;
   await run("kelvora.saveFile('Film.mkv', new ArrayBuffer(9))");
-  const rows = () => run('document.querySelector(".files")?.innerText');
+  const rows = () => read('document.querySelector(".files")?.innerText');
   await expect.poll(workspace.underWay).toBe(2);
   workspace.files.set('2871c2e0-bf09-4e19-abf2-4f2c15172700', Buffer.from('A thought'));
   await run('sessionStorage.clear()');
@@ -203,9 +206,9 @@ test('what was on its way when the page went is told by the next one', async () 
   await expect.poll(rows).toMatch(/Film.mkv.*\s+Adding was interrupted/);
   workspace.state.isAway = false;
   await expect
-    .poll(() => run('document.querySelector(".draft-room textarea")?.value'))
+    .poll(() => read('document.querySelector(".draft-room textarea")?.value'))
     .toBe('A thought');
-  expect(await run('document.querySelector("nav [aria-current=true]").title')).toBe('Files');
+  expect(await read('document.querySelector("nav [aria-current=true]").title')).toBe('Files');
   // A download goes on, and the new page follows it.
   await expect.poll(rows).toMatch(/endless-file\s+.*of.*1 MB/);
   await press('.files .rows ~ .rows ~ .rows li .plain');
@@ -225,13 +228,13 @@ test('who presses Enter twice presses nothing behind the question', async () => 
     behind.addEventListener('click', () => { presses += 1; });
     behind.focus()`);
   main().page.send('work-guard:check', 'close', 'interactive');
-  await expect.poll(() => run('document.activeElement.closest("dialog") !== null')).toBe(true);
+  await expect.poll(() => read('document.activeElement.closest("dialog") !== null')).toBe(true);
   xdotool('key', 'Return', 'Return');
-  await expect.poll(() => run('document.activeElement === behind')).toBe(true);
-  expect(await run('presses')).toBe(0);
+  await expect.poll(() => read('document.activeElement === behind')).toBe(true);
+  expect(await read('presses')).toBe(0);
   const pressAgain = () => {
     xdotool('key', 'Return');
-    return run('presses');
+    return read('presses');
   };
   await expect.poll(pressAgain, { interval: 200 }).toBeGreaterThan(0);
   workspace.state.takesNoFiles = false;

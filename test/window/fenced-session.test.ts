@@ -173,7 +173,7 @@ test('a page that wants to go where it may not is told as blocked', async () => 
   page?.on('did-fail-load', failed);
   const forbidden = `https://paypal.example.com:${ports.site}/checkout`;
   for (const url of [forbidden, `/to?${forbidden}`, `https://${LOCAL_HOST}/`]) {
-    await page?.run(`location.href = '${url}'; 0`);
+    await page?.run(`location.href = '${url}'`);
     await expect.poll(() => failed.mock.lastCall?.[0]).toMatchObject({ errno: -20 });
     failed.mockClear();
   }

@@ -57,7 +57,7 @@ test('a file is dragged out of a page into another window, but only while a butt
   };
   await expect.poll(move).toBe('over');
   // The host answers meanwhile.
-  expect(await source.run('1 + 1')).toBe(2);
+  expect(await source.value('1 + 1')).toBe(2);
   xdotool('mouseup', 1);
   expect(await dragged).toBe(true);
   await expect.poll(() => target.title()).toBe('דוח.txt hello');
@@ -79,5 +79,5 @@ test('a list of no files that is dragged over from another program takes nobody 
     return said;
   };
   await expect.poll(drag, { interval: 500 }).toContain('dragged');
-  expect(await page.run('1 + 1')).toBe(2);
+  expect(await page.value('1 + 1')).toBe(2);
 });

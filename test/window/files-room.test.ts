@@ -7,16 +7,17 @@ import { workspacePage } from './workspace-page.ts';
 
 const { workspace, main, press, xdotool } = await workspacePage(0, []);
 const run = (script: string) => main().page.run(script);
+const read = (expression: string) => main().page.value(expression);
 const MANY = 10_000;
 for (let place = 0; place < MANY; place += 1) workspace.keep(place, `File ${place}.txt`, 'words');
 workspace.keep(MANY, 'page.html', '<h1>Hello</h1><script>document.title = "ran"</script>');
 
-const reached = () => run('document.activeElement?.querySelector("bdi")?.textContent');
+const reached = () => read('document.activeElement?.querySelector("bdi")?.textContent');
 
 test('of ten thousand files those in sight are drawn, and the keyboard comes to all', async () => {
   await press('nav button:nth-child(4)');
   await expect
-    .poll(() => run('document.querySelectorAll(".kept-files li").length > 10'))
+    .poll(() => read('document.querySelectorAll(".kept-files li").length > 10'))
     .toBe(true);
   await keyboardIn(main());
   await run('document.querySelector(".kept-files li").focus()');
@@ -25,7 +26,7 @@ test('of ten thousand files those in sight are drawn, and the keyboard comes to 
   await expect.poll(reached).toBe('File 1.txt');
   xdotool('key', 'End');
   await expect.poll(reached).toBe('page.html');
-  expect(await run('document.querySelectorAll(".kept-files li").length')).toBeLessThan(100);
+  expect(await read('document.querySelectorAll(".kept-files li").length')).toBeLessThan(100);
   xdotool('key', 'Up');
   await expect.poll(reached).toBe(`File ${MANY - 1}.txt`);
 });
@@ -33,7 +34,7 @@ test('of ten thousand files those in sight are drawn, and the keyboard comes to 
 test('where a file was deleted the keyboard goes on with the next one', async () => {
   await run('document.querySelector(`[data-at="9994"]`).focus()');
   xdotool('key', 'Delete');
-  await expect.poll(() => run('document.querySelector("dialog") !== null')).toBe(true);
+  await expect.poll(() => read('document.querySelector("dialog") !== null')).toBe(true);
   await press('dialog .plain');
   await expect.poll(reached).toBe('File 9995.txt');
   xdotool('key', 'End', 'Up');
@@ -42,11 +43,11 @@ test('where a file was deleted the keyboard goes on with the next one', async ()
 
 test('Enter shows a file, which runs nothing, and Escape leads back to its row', async () => {
   xdotool('key', 'Return');
-  const text = () => run('document.querySelector(".file-viewer pre")?.textContent');
+  const text = () => read('document.querySelector(".file-viewer pre")?.textContent');
   await expect.poll(text).toBe('words');
   xdotool('key', 'Next');
   await expect.poll(text).toMatch(/^<h1>Hello/);
-  expect(await run('document.title')).toBe('Kelvora');
+  expect(await read('document.title')).toBe('Kelvora');
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('page.html');
 });
@@ -58,7 +59,7 @@ test('a PDF is read by the keyboard from its first page on, and left by Escape',
   workspace.keep(MANY + 1, 'colours.pdf', await pdf.save());
   await main().page.load(`${LOCAL_ORIGIN}/desktop`);
   await press('nav button:nth-child(4)');
-  await expect.poll(() => run('document.querySelector(".kept-files li") !== null')).toBe(true);
+  await expect.poll(() => read('document.querySelector(".kept-files li") !== null')).toBe(true);
   await keyboardIn(main());
   await run('document.querySelector(".kept-files li").focus()');
   xdotool('key', 'End');

@@ -42,14 +42,14 @@ function hostMegabytes(): number {
 // First, as long as no other page has left anything.
 test('what a page had the program hold for it is given back when it goes', async () => {
   const before = hostMegabytes();
-  await greedy.run(`held = Array.from({ length: 5000 }, () => new Blob([new Uint8Array(1e5)])); 0`);
+  await greedy.run(`held = Array.from({ length: 5000 }, () => new Blob([new Uint8Array(1e5)]))`);
   await expect.poll(hostMegabytes).toBeGreaterThan(before + 400);
   await ask('destroy', 'greedy');
   await expect.poll(hostMegabytes).toBeLessThan(before + 200);
 });
 
 test('of an endless tip no more is shown than a person reads', async () => {
-  await greedy.run(`document.body.title = 'word '.repeat(8e5); 0`);
+  await greedy.run(`document.body.title = 'word '.repeat(8e5)`);
   await pointing(() => windowSizes().length).toBe(2);
   for (const [, height] of windowSizes()) expect(height).toBeLessThan(700);
   xdotool('mousemove', 0, 0);
@@ -65,7 +65,7 @@ test('a page that asks by itself gets no further than with its own alert', async
     const asked = new XMLHttpRequest();
     asked.onloadend = () => { document.title = 'heard ' + asked.status; };
     asked.open('GET', own + '/two/' + 'word%20'.repeat(2e5));
-    asked.send(); 0`);
+    asked.send()`);
   await expect.poll(() => greedy.title()).toBe('heard 0');
 });
 
@@ -93,11 +93,11 @@ test('a page names any number of kinds of files, and the dialog shows the first'
   await greedy.run(`const wanted = Object.assign(document.createElement('input'), {
       type: 'file', accept: Array.from({ length: 4e5 }, (_, n) => '.kind' + n).join(),
     });
-    onclick = () => wanted.click(); 0`);
+    onclick = () => wanted.click()`);
   await pointing(() => windowSizes().length, 'click', 1).toBe(2);
   expect(hostMegabytes() - before).toBeLessThan(250);
   // The other pages go on meanwhile.
-  for (let times = 0; times < 100; times += 1) await main().page.run('0');
+  for (let times = 0; times < 100; times += 1) await main().page.run('');
   xdotool('key', 'Escape');
   await expect.poll(() => windowSizes().length).toBe(1);
 });
@@ -105,12 +105,12 @@ test('a page names any number of kinds of files, and the dialog shows the first'
 test.each(['color', 'file'])('a page that asks for a %s holds up nothing beside it', async type => {
   await greedy.run(`const wanted = Object.assign(document.createElement('input'), { type: '${type}' });
     document.body.append(wanted);
-    onclick = ({ target }) => target === wanted || wanted.click(); 0`);
-  await main().page.run('presses = 0; onclick = () => { presses += 1; }; 0');
+    onclick = ({ target }) => target === wanted || wanted.click()`);
+  await main().page.run('presses = 0; onclick = () => { presses += 1; }');
   await pointing(() => windowSizes().length, 'click', 1).toBe(2);
   const { x, y, width } = main().bounds();
   xdotool('mousemove', x + width - 10, y + 10, 'click', 1);
-  await expect.poll(() => main().page.run('presses'), { timeout: 10_000 }).toBe(1);
+  await expect.poll(() => main().page.value('presses'), { timeout: 10_000 }).toBe(1);
   await ask('destroy', 'greedy');
   await expect.poll(() => windowSizes().length).toBe(1);
 });
@@ -129,12 +129,12 @@ test('a file may come whose frame is gone by then', async () => {
       frame.contentDocument.body.append(file);
       file.click();
       frame.remove();
-    } 0`);
+    }`);
     return ends;
   };
   // The engine may lose the first with its frame.
   await expect.poll(orphan, { interval: 500 }).toContain('orphan.txt completed');
-  expect(await main().page.run('1 + 1')).toBe(2);
+  expect(await main().page.value('1 + 1')).toBe(2);
 });
 
 test('no page fills the workspace with files that nobody has asked for', async () => {
@@ -152,7 +152,7 @@ test('no page fills the workspace with files that nobody has asked for', async (
       if ((left -= 1) > 0) return;
       clearInterval(more);
       document.title = 'done';
-    }, 120); 0`);
+    }, 120)`);
   await expect.poll(() => greedy.title()).toBe('done');
   expect(files).toBeGreaterThan(0);
   expect(files).toBeLessThan(40);
@@ -168,20 +168,20 @@ const FLOOD = `const frames = Array.from({ length: 50 }, () =>
 
 test('a page that floods the engine for a moment lives on', async () => {
   await greedy.run(`${FLOOD}
-    setTimeout(() => { clearInterval(flood); document.title = 'calm'; }, 1000); 0`);
+    setTimeout(() => { clearInterval(flood); document.title = 'calm'; }, 1000)`);
   await expect.poll(() => greedy.title()).toBe('calm');
-  expect(await greedy.run('1 + 1')).toBe(2);
+  expect(await greedy.value('1 + 1')).toBe(2);
   expect(greedy.isCrashed()).toBe(false);
 });
 
 test('a page that goes on flooding the engine falls alone, and can load again', async () => {
-  await greedy.run(`${FLOOD} 0`);
+  await greedy.run(FLOOD);
   await expect.poll(() => greedy.isCrashed()).toBe(true);
   await expect(greedy.printToPdf()).rejects.toMatchObject({ code: 'failed' });
-  expect(await main().page.run('1 + 1')).toBe(2);
+  expect(await main().page.value('1 + 1')).toBe(2);
   await ask('navigate', 'greedy', site.url('/after'));
   await expect.poll(() => greedy.title()).toBe('/after');
-  expect(await greedy.run('document.visibilityState')).toBe('visible');
+  expect(await greedy.value('document.visibilityState')).toBe('visible');
   expect((await greedy.printToPdf()).length).toBeGreaterThan(0);
 });
 
@@ -191,7 +191,7 @@ test('a page has so much memory and no more', async () => {
     try {
       while (held.length < 100) held.push(new ArrayBuffer(2 ** 29));
     } catch {}
-    document.title = held.length; 0`);
+    document.title = held.length`);
   await expect.poll(() => greedy.title()).toMatch(/^\d+$/);
   expect(Number(greedy.title())).toBeLessThan(10);
 });

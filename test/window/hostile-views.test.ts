@@ -50,9 +50,9 @@ function element(name: string, members: object): string {
 
 test.each(Object.entries(WAYS))('no %s brings a page to the workspace', async (name, way) => {
   const [path, before] = [`/asked-by-${name}`, workspaceKnocks()];
-  await hostile.run(`{ ${way(`${LOCAL_ORIGIN}${path}`)} } 0`.replace('await ', ''));
+  await hostile.run(`{ ${way(`${LOCAL_ORIGIN}${path}`)} }`.replace('await ', ''));
   // The same way leads to any other site, and takes no longer there.
-  await hostile.run(`{ ${way(site.url(path))} } 0`.replace('await ', ''));
+  await hostile.run(`{ ${way(site.url(path))} }`.replace('await ', ''));
   await expect.poll(() => site.visits.some(visit => visit.endsWith(path))).toBe(true);
   expect(workspaceKnocks()).toBe(before);
 });
@@ -60,7 +60,7 @@ test.each(Object.entries(WAYS))('no %s brings a page to the workspace', async (n
 test('no page and no frame in it finds a bridge', async () => {
   const names = `['door', 'kelvora', 'tovrel', 'kelvoraLocal', 'qt', 'QWebChannel']`;
   const find = (where: string) => `${names}.filter(name => name in ${where}).join()`;
-  expect(await main().page.run(find('window'))).toBe('door');
+  expect(await main().page.value(find('window'))).toBe('door');
   const frame = `const frame = document.createElement('iframe'); frame.srcdoc = 'inside';
     document.body.append(frame); await new Promise(done => { frame.onload = done; });`;
   expect(await loot(hostile, `return ${find('window')}`)).toBe('got nothing');
@@ -96,7 +96,7 @@ test('no page has another site try a name and password that nobody gave', async 
     picture.src = '${site.url('/private?picture', 'other.example.com')}';
     await new Promise(done => { picture.onload = picture.onerror = done; });
     document.title = (await fetch('/private?fetched')).status;
-  })(); 0`);
+  })()`);
   await expect.poll(() => hostile.title()).toBe('401');
   expect([tries('/private?picture'), tries('/private?fetched')]).toEqual([1, 1]);
 });
@@ -140,7 +140,7 @@ test('no page gets a file that another has only named for the person to drag', a
   writeFileSync(file, 'secret');
   await hostile.run(`document.body.innerHTML = '<div draggable="true" style="height: 150px">here';
     ondragstart = ({ dataTransfer }) =>
-      dataTransfer.setData('text/uri-list', '${pathToFileURL(file).href}'); 0`);
+      dataTransfer.setData('text/uri-list', '${pathToFileURL(file).href}')`);
   const bounds = { x: 450, y: 100, width: 300, height: 200 };
   const other = await open('other', site.url('/other'), { bounds });
   await other.run(`dropped = null;
@@ -149,12 +149,12 @@ test('no page gets a file that another has only named for the person to drag', a
     ondrop = event => {
       event.preventDefault();
       dropped = event.dataTransfer.files.length;
-    }; 0`);
+    }`);
   const { x, y } = main().bounds();
   const drag = () => {
     const way = [140, 200, 500, 510].flatMap(to => ['mousemove', x + to, y + 200, 'sleep', 0.2]);
     xdotool('mousemove', x + 130, y + 180, 'sleep', 0.2, 'mousedown', 1, ...way, 'mouseup', 1);
-    return other.run('dropped');
+    return other.value('dropped');
   };
   await expect.poll(drag, { interval: 1000 }).toBe(0);
 });
@@ -165,7 +165,7 @@ test('a page that goes while it is printed takes nobody along, and goes nowhere 
     document.title = 'printing';
     for (const end = Date.now() + 2000; Date.now() < end; );
     location = '${other}';
-  }; 0`;
+  }`;
   await hostile.run(holdUp);
   const file = hostile.printToPdf();
   await expect.poll(() => hostile.title()).toBe('printing');
@@ -178,7 +178,7 @@ test('a page that goes while it is printed takes nobody along, and goes nowhere 
   await expect.poll(() => left.title()).toBe('printing');
   await Promise.all([expect(late).rejects.toThrow(), ask('destroy', 'left')]);
   await new Promise(resolve => setTimeout(resolve, 2500));
-  expect(await main().page.run('1 + 1')).toBe(2);
+  expect(await main().page.value('1 + 1')).toBe(2);
   expect(site.visits).not.toContain('elsewhere.example.com/elsewhere');
 });
 
@@ -198,29 +198,29 @@ test.each([
   await dying.run(`onbeforeprint = () => {
       document.title = 'printing';
       for (const end = Date.now() + 60_000; Date.now() < end; );
-    }; 0`);
+    }`);
   const file = dying.printToPdf();
   await expect.poll(() => dying.title()).toBe('printing');
   end(dying, before);
   await expect(file).rejects.toMatchObject({ code: 'failed' });
   await expect.poll(dying.isCrashed).toBe(true);
-  expect(await main().page.run('1 + 1')).toBe(2);
+  expect(await main().page.value('1 + 1')).toBe(2);
 });
 
 test('a page that never stops changing its title holds up nobody', async () => {
   await main().page.run(`window.heard = 0;
-    door.on('managed-browser:event', () => { heard += 1; }); 0`);
+    door.on('managed-browser:event', () => { heard += 1; })`);
   const change = 'for (let n = 0; n < 20000; n += 1) document.title = n';
-  await hostile.run(`setInterval(() => { ${change} }); 0`);
+  await hostile.run(`setInterval(() => { ${change} })`);
   await new Promise(resolve => setTimeout(resolve, 2000));
-  expect(await main().page.run('heard')).toBeLessThan(500);
+  expect(await main().page.value('heard')).toBeLessThan(500);
 });
 
 test('no page opens an address that would fill the workspace', async () => {
   const wanted: number[] = [];
   hostile.on('wanted-window', ({ url }) => wanted.push(url.length));
   await hostile.run(`addresses = ['/linked#' + 'w'.repeat(1e6), 'mailto:' + 'w'.repeat(1e6), '/'];
-    onkeydown = () => { open(addresses.shift()); }; 0`);
+    onkeydown = () => { open(addresses.shift()); }`);
   const press = () => {
     hostile.focus();
     xdotool('key', 'a');
@@ -234,7 +234,7 @@ test('no press that was meant for a page answers what it asks', async () => {
     onkeydown = null;
     document.title = 'asking';
     document.title = 'heard ' + confirm('May I?');
-  }; 0`);
+  }`);
   const press = () => {
     hostile.focus();
     xdotool('key', '--delay', 60, 'space', 'space', 'space', 'space');

@@ -30,19 +30,19 @@ async function written(): Promise<Page> {
   await ask('navigate', 'a', site.url('/letter'));
   await expect.poll(() => view.title()).toBe('Letter');
   await touched(150, 150, view);
-  await view.run("document.querySelector('textarea').value = 'words'; 0");
+  await view.run("document.querySelector('textarea').value = 'words'");
   return view;
 }
 /** A key that came before the question stands there too. */
 const isThere = (view: Page) =>
-  view.run("document.querySelector('textarea')?.value.startsWith('words') === true");
+  view.value("document.querySelector('textarea')?.value.startsWith('words') === true");
 /** Seldom, since nothing tells when the question stands before the person. */
 const untilAnswered = (key: string, isDone: () => unknown) =>
   expect
     .poll(async () => (await isDone()) || void xdotool('key', key), { interval: 700 })
     .toBe(true);
 
-const onPage = (act: string) => (view: Page) => view.run(`${act}; 0`);
+const onPage = (act: string) => (view: Page) => view.run(act);
 const WAYS: readonly (readonly [string, (view: Page) => unknown, string])[] = [
   ['a new address', () => ask('navigate', 'a', site.url('/next')), '/next'],
   ['a reload', () => ask('reload', 'a'), '/letter'],
@@ -68,7 +68,7 @@ test.each(WAYS)(
 
 test('a page is closed once the person lets it go, and knows nothing of it before', async () => {
   const view = await written();
-  await view.run('onpagehide = onunload = () => { document.title = "gone"; }; 0');
+  await view.run('onpagehide = onunload = () => { document.title = "gone"; }');
   expect(await ask('askToLeave', 'a', { unattended: true })).toEqual({
     success: true,
     leaves: false,
@@ -95,9 +95,9 @@ test('a page is closed once the person lets it go, and knows nothing of it befor
     return leaves;
   };
   await expect.poll(hidden, { interval: 700 }).toBe(false);
-  await view.run('onbeforeunload = null; 0');
+  await view.run('onbeforeunload = null');
   expect(await ask('askToLeave', 'a')).toEqual({ success: true, leaves: true });
-  expect(await main().page.run('1 + 1')).toBe(2);
+  expect(await main().page.value('1 + 1')).toBe(2);
 });
 
 test('whoever sends a page elsewhere has an answer, though it asks to stay and still loads', async () => {
@@ -121,12 +121,13 @@ test('a page that was closed comes back with its way and what was typed, but no 
   site.serve('/form', '<title>Form</title><input><input type="password">');
   const view = await open('b', site.url('/before'));
   await ask('navigate', 'b', site.url('/form'));
-  await view.run("for (const field of document.querySelectorAll('input')) field.value = 'mine'; 0");
+  await view.run("for (const field of document.querySelectorAll('input')) field.value = 'mine'");
   // The engine hears of it a second later.
   await wait(systemClock, 1500);
   await ask('destroy', 'b');
   const again = await open('b', site.url('/form'));
-  const typed = () => again.run("[...document.querySelectorAll('input')].map(f => f.value).join()");
+  const typed = () =>
+    again.value("[...document.querySelectorAll('input')].map(f => f.value).join()");
   await expect.poll(typed).toBe('mine,');
   await ask('back', 'b');
   await expect.poll(() => again.url()).toBe(site.url('/before'));
@@ -134,7 +135,7 @@ test('a page that was closed comes back with its way and what was typed, but no 
   await ask('destroy', 'b');
   const elsewhere = await open('b', site.url('/form'));
   expect([
-    await elsewhere.run("document.querySelector('input').value"),
+    await elsewhere.value("document.querySelector('input').value"),
     elsewhere.canGoBack(),
   ]).toEqual(['', false]);
 });
@@ -156,23 +157,23 @@ test.each([
   const leaves = () => ask('askToLeave', 'c', { unattended: true });
   const view = await open('c', site.url('/draft'));
   expect(await leaves()).toEqual({ success: true, leaves: true });
-  await view.run("field.value = 'mine'; 0");
+  await view.run("field.value = 'mine'");
   // The engine hears of it a second later.
   await wait(systemClock, 1500);
   await ask('destroy', 'c');
   const again = await open('c', site.url('/draft'));
-  await expect.poll(() => again.run('field.value')).toBe('mine');
-  await expect.poll(() => again.run('isChanged')).toBe(true);
+  await expect.poll(() => again.value('field.value')).toBe('mine');
+  await expect.poll(() => again.value('isChanged')).toBe(true);
   expect(await leaves()).toEqual({ success: true, leaves: false });
   // As once it is sent.
-  await again.run("field.value = ''; isChanged = false; 0");
+  await again.run("field.value = ''; isChanged = false");
   expect(await leaves()).toEqual({ success: true, leaves: true });
   await ask('destroy', 'c');
 });
 
 test('a page that goes by itself, again and again, leads nobody elsewhere', async () => {
   const view = await written();
-  await view.run("setInterval(() => { location.href = '/trap'; }, 20); 0");
+  await view.run("setInterval(() => { location.href = '/trap'; }, 20)");
   await ask('navigate', 'a', site.url('/next'));
   await untilAnswered('alt+l', async () => !(await isThere(view)));
   await expect.poll(() => view.url()).toBe(site.url('/next'));
@@ -188,22 +189,22 @@ test.each([
     const view = await open('a', site.url('/one'));
     await ask('navigate', 'a', site.url('/two'));
     await main().page.run(`window.told = [];
-    door.on('managed-browser:event', event => { told.push(event.responsive); }); 0`);
-    view.run('window.isOld = true; setTimeout(() => { while (true); }); 0').catch(() => {});
+    door.on('managed-browser:event', event => { told.push(event.responsive); })`);
+    view.run('window.isOld = true; setTimeout(() => { while (true); })').catch(() => {});
     go();
-    await expect.poll(() => main().page.run('told')).toContain(false);
+    await expect.poll(() => main().page.value('told')).toContain(false);
     go();
     await expect
       .poll(() => [view.url(), view.title(), view.isLoading()])
       .toEqual([site.url(path), path, false]);
-    expect(await view.run('[window.isOld, document.visibilityState]')).toEqual([null, 'visible']);
+    expect(await view.value('[window.isOld, document.visibilityState]')).toEqual([null, 'visible']);
     await touched(150, 150, view);
   },
 );
 
 test('a page that waits for what the person answers can still ask to stay', async () => {
   const view = await written();
-  await view.run("setTimeout(() => { document.title = 'asks'; alert('Read'); }); 0");
+  await view.run("setTimeout(() => { document.title = 'asks'; alert('Read'); })");
   await expect.poll(() => view.title()).toBe('asks');
   expect(await view.askToLeave({ unattended: true })).toBe(false);
 });
@@ -211,12 +212,12 @@ test('a page that waits for what the person answers can still ask to stay', asyn
 test('a page that hangs keeps what was written in it when the person stops on the way elsewhere', async () => {
   const view = await open('a', site.url('/one'));
   await main().page.run(`window.told = [];
-    door.on('managed-browser:event', event => { told.push(event.responsive); }); 0`);
+    door.on('managed-browser:event', event => { told.push(event.responsive); })`);
   const hang = 'for (const end = Date.now() + 6000; Date.now() < end; );';
-  await view.run(`window.words = 'written'; setTimeout(() => { ${hang} }); 0`);
+  await view.run(`window.words = 'written'; setTimeout(() => { ${hang} })`);
   void ask('navigate', 'a', site.url('/silent'));
-  await expect.poll(() => main().page.run('told')).toContain(false);
+  await expect.poll(() => main().page.value('told')).toContain(false);
   await ask('stop', 'a');
-  await expect.poll(() => main().page.run('told')).toContain(true);
-  expect(await view.run('window.words')).toBe('written');
+  await expect.poll(() => main().page.value('told')).toContain(true);
+  expect(await view.value('window.words')).toBe('written');
 });

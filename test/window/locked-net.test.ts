@@ -12,13 +12,13 @@ const visitsOf = (path: string, from = 0) =>
 
 test('a lock takes the workers of pages off the net, but not a document that is still open', async () => {
   const page = await open('worker', site.url('/page'), { partition: 'persist:one' });
-  await page.run(`navigator.serviceWorker.register('/asking-worker.js'); 0`);
+  await page.run(`navigator.serviceWorker.register('/asking-worker.js')`);
   await expect.poll(() => visitsOf('/asked-by-worker')).toBeGreaterThan(5);
   const document = await open('document', DOCUMENT, {
     ...{ editorKind: 'word', partition: 'persist:m365' },
   });
   const saved = site.url('/saved');
-  await document.run(`setInterval(() => fetch('${saved}', { mode: 'no-cors' }), 50); 0`);
+  await document.run(`setInterval(() => fetch('${saved}', { mode: 'no-cors' }), 50)`);
   await expect.poll(() => visitsOf('/saved')).toBeGreaterThan(5);
 
   setEpoch(null);
@@ -48,7 +48,7 @@ test('a lock also ends the worker of a page that hangs as it is to be printed', 
   const page = await open('printed', site.url('/page'), { partition: 'persist:two' });
   const before = site.visits.length;
   await page.run(`navigator.serviceWorker.register('/asking-worker.js');
-    onbeforeprint = () => { document.title = 'printing'; for (;;); }; 0`);
+    onbeforeprint = () => { document.title = 'printing'; for (;;); }`);
   await expect.poll(() => visitsOf('/asked-by-worker', before)).toBeGreaterThan(5);
   page.printToPdf().catch(() => {});
   await expect.poll(() => page.title()).toBe('printing');
@@ -59,7 +59,7 @@ test('a lock also ends the worker of a page that hangs as it is to be printed', 
   setEpoch(4);
   const other = await open('other', site.url('/other'), { partition: 'persist:three' });
   const since = site.visits.length;
-  await other.run(`setInterval(() => fetch('/saved', { cache: 'no-store' }), 50); 0`);
+  await other.run(`setInterval(() => fetch('/saved', { cache: 'no-store' }), 50)`);
   await expect.poll(() => visitsOf('/saved', since)).toBeGreaterThan(20);
   expect(visitsOf('/asked-by-worker', since)).toBe(0);
 });

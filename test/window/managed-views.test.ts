@@ -16,25 +16,25 @@ test('a view stands where its box is, and goes on unseen while something covers 
   expect(await touched(200, 200, ...pages)).toBe(1);
 
   await view.run(`window.changes = []; document.addEventListener('visibilitychange',
-    () => changes.push(document.visibilityState)); 0`);
+    () => changes.push(document.visibilityState))`);
   await ask('setModalOcclusion', true);
   expect(await touched(200, 200, ...pages)).toBe(0);
   await ask('setModalOcclusion', false);
   expect(await touched(200, 200, ...pages)).toBe(1);
-  expect(await view.run('changes')).toEqual([]);
+  expect(await view.value('changes')).toEqual([]);
   await ask('setVisible', 'a', false);
-  await expect.poll(() => view.run('changes')).toEqual(['hidden']);
+  await expect.poll(() => view.value('changes')).toEqual(['hidden']);
   main().page.setZoom(1);
 });
 
 test('what is typed goes on where the page was, once the view with the focus is covered', async () => {
   const view = await open('a', site.url('/titles'));
   await main().page.run(`document.body.innerHTML = '<input id="first"><input id="second">';
-    second.focus(); 0`);
+    second.focus()`);
   await touched(150, 150, view);
   await ask('setModalOcclusion', true);
   xdotool('type', 'words');
-  await expect.poll(() => main().page.run('second.value')).toBe('words');
+  await expect.poll(() => main().page.value('second.value')).toBe('words');
   await ask('setModalOcclusion', false);
 });
 
@@ -54,20 +54,20 @@ test('a key pressed inside a page is for the browser around it where the page le
   await main().page.run(`document.body.innerHTML = '<input>';
     document.querySelector('input').focus();
     window.acts = [];
-    door.on('managed-browser:event', ({ type, act }) => type === 'key' && acts.push(act)); 0`);
+    door.on('managed-browser:event', ({ type, act }) => type === 'key' && acts.push(act))`);
   // Its own search; a reload, which it hears and leaves; the next tab, of which it never hears.
   xdotool('key', 'ctrl+f', 'ctrl+r', 'ctrl+Tab', 'alt+Left', 'ctrl+l');
   await expect
-    .poll(() => main().page.run('[...acts].sort()'))
+    .poll(() => main().page.value('[...acts].sort()'))
     .toEqual(['address', 'back', 'next-tab', 'reload']);
   expect(view.title()).toBe('Editor f r l');
   // Who goes to the address writes there.
   xdotool('type', 'words');
-  await expect.poll(() => main().page.run(`document.querySelector('input').value`)).toBe('words');
+  await expect.poll(() => main().page.value(`document.querySelector('input').value`)).toBe('words');
   await view.run(`document.querySelector('textarea').focus()`);
   await ask('focus', 'a');
   xdotool('type', 'more');
-  await expect.poll(() => view.run(`document.querySelector('textarea').value`)).toBe('more');
+  await expect.poll(() => view.value(`document.querySelector('textarea').value`)).toBe('more');
 });
 
 test('an address for another program is told as it was written, and whether a click led there', async () => {
@@ -75,14 +75,14 @@ test('an address for another program is told as it was written, and whether a cl
   await main().page.run(`window.heard = [];
     door.on('managed-browser:event', ({ type, url, byPerson }) => {
       if (type === 'external-protocol-blocked') heard.push([url, byPerson]);
-    }); 0`);
+    })`);
   await view.run(`document.body.replaceChildren(word);
-    word.style = 'position: fixed; inset: 0'; 0`);
+    word.style = 'position: fixed; inset: 0'`);
   await touched(150, 150, view);
-  const heard = () => expect.poll(() => main().page.run('heard'));
+  const heard = () => expect.poll(() => main().page.value('heard'));
   const clicked = ['ms-word:ofe|u|https://files.example.com/notes.docx', true];
   await heard().toEqual([clicked]);
-  await view.run(`location = 'http://example.com/'; 0`);
+  await view.run(`location = 'http://example.com/'`);
   await heard().toEqual([clicked, ['http://example.com/', false]]);
 });
 
@@ -93,7 +93,7 @@ test('a page waits alone for what the person answers it', async () => {
     view.run(`setTimeout(() => {
       document.title = 'asks';
       document.title = 'heard ' + [${questions}];
-    }); 0`);
+    })`);
   /**
    * Pressed until it was heard, since nothing tells when a question stands before the person; but
    * seldom, lest a key that comes late answers the next one.
@@ -107,7 +107,7 @@ test('a page waits alone for what the person answers it', async () => {
   };
   await asks("alert('Hear')", "confirm('Yes?')");
   await expect.poll(() => view.title()).toBe('asks');
-  expect(await main().page.run('1 + 1')).toBe(2);
+  expect(await main().page.value('1 + 1')).toBe(2);
   await answeredBy('Return').toBe('heard ,true');
   await asks("confirm('No?')", "prompt('Never')");
   await answeredBy('Escape').toBe('heard false,');
@@ -126,7 +126,7 @@ test('a page waits alone for what the person answers it', async () => {
   await asks("confirm('Yes?')");
   await expect.poll(() => view.title()).toBe('asks');
   expect(await ask('destroy', 'a')).toEqual({ success: true });
-  expect(await main().page.run('1 + 1')).toBe(2);
+  expect(await main().page.value('1 + 1')).toBe(2);
 });
 
 test('a page gets one file unasked, and the others once the person says so', async () => {
@@ -139,7 +139,7 @@ test('a page gets one file unasked, and the others once the person says so', asy
   const load = (count: number) =>
     view.run(`for (let left = ${count}; left > 0; left -= 1) {
       Object.assign(document.createElement('a'), { href: '/file', download: '' }).click();
-    } 0`);
+    }`);
   const answered = (key: string, count: number) =>
     expect
       .poll(() => xdotool('key', key) || ends.length, { interval: 700 })
@@ -190,24 +190,24 @@ test('a site that wants a name and password gets those that the person types abo
 test('a page that asks the person for something holds up nobody, and can go meanwhile', async () => {
   const view = await open('a', site.url('/titles'));
   await view.run(
-    `document.body.innerHTML = '<input type="file" style="position: fixed; inset: 0">'; 0`,
+    `document.body.innerHTML = '<input type="file" style="position: fixed; inset: 0">'`,
   );
   expect(await touched(150, 120, main().page, view)).toBe(1);
   await expect.poll(() => xdotool('search', '--onlyvisible', '--name', '^Open')).not.toBe('');
   expect(await ask('destroy', 'a')).toEqual({ success: true });
-  expect(await main().page.run('1 + 1')).toBe(2);
+  expect(await main().page.value('1 + 1')).toBe(2);
 
   const hidden = await open('b', site.url('/titles'));
   await hidden.run(`const wanted = Object.assign(document.createElement('input'), { type: 'file' });
     addEventListener('click', () => setTimeout(() => {
       wanted.click();
       document.title = 'asked';
-    }, 1000)); 0`);
+    }, 1000))`);
   await touched(150, 150, hidden);
   await ask('setVisible', 'b', false);
   await expect.poll(() => hidden.title()).toBe('asked');
   expect(await ask('destroy', 'b')).toEqual({ success: true });
-  expect(await main().page.run('1 + 1')).toBe(2);
+  expect(await main().page.value('1 + 1')).toBe(2);
 });
 
 test('the messaging site fills its view, whatever it says of its looks', async () => {
@@ -217,15 +217,15 @@ test('the messaging site fills its view, whatever it says of its looks', async (
     <meta http-equiv="Content-Security-Policy" content="style-src 'none'">
     <div id="app"><div class="app-wrapper-web"><div class="two">chats</div></div></div>`,
   );
-  const size = `JSON.stringify(document.querySelector('.two').getBoundingClientRect())`;
+  const size = `document.querySelector('.two').getBoundingClientRect()`;
   const partition = 'persist:whatsapp-web';
   const view = await open('a', site.url('/chats', 'web.whatsapp.com'), { partition });
-  expect(JSON.parse(String(await view.run(size)))).toMatchObject({
+  expect(await view.value(size)).toMatchObject({
     x: 0,
     y: 0,
     width: 300,
     height: 200,
   });
   const other = await open('b', site.url('/chats'), { partition });
-  expect(JSON.parse(String(await other.run(size)))).toMatchObject({ width: 50 });
+  expect(await other.value(size)).toMatchObject({ width: 50 });
 });

@@ -45,7 +45,7 @@ test('a WebSocket may be the first that a session asks of the net', async () => 
   await page.load('data:text/html,');
   await page.run(`new WebSocket('ws://${site}/socket').onmessage = ({ data }) => {
     document.title = data;
-  }; 0`);
+  }`);
   await expect.poll(() => page.title()).toBe('hello');
 });
 
@@ -67,7 +67,7 @@ test('a session whose pages hold many streams open still reaches the next page',
   const page = pageOf(session);
   await page.load(`https://127.0.0.1:${port}/`);
   await page.run(`window.streams = Array.from({ length: 48 }, (_, at) =>
-    new EventSource('https://127.0.0.' + (1 + at % 8) + ':${port}/stream')); 0`);
+    new EventSource('https://127.0.0.' + (1 + at % 8) + ':${port}/stream'))`);
   await expect.poll(() => streams).toBe(48);
   const next = pageOf(session);
   await next.load(`https://127.0.0.9:${port}/`);
@@ -91,7 +91,7 @@ test('each session has its own judge of the addresses that may answer', async ()
     const socket = new Promise(resolve => { new WebSocket('ws://${site}/').onerror = resolve; });
     await fetch('http://${site}/fetched', { mode: 'no-cors' }).catch(() => socket);
     document.title = 'failed';
-  })(); 0`;
+  })()`;
   await page.run(failed);
   await expect.poll(() => page.title()).toBe('failed');
   expect(paths()).toEqual([]);
@@ -104,7 +104,7 @@ test('sites and pages are told the name that the session gives its browser', asy
   session.setUserAgent('Own/1.0');
   const page = pageOf(session);
   await page.load(`http://${site}/named`);
-  expect(await page.run('navigator.userAgent')).toBe('Own/1.0');
+  expect(await page.value('navigator.userAgent')).toBe('Own/1.0');
   expect(heard.splice(0)).toEqual([{ path: '/named', agent: 'Own/1.0' }]);
 });
 
@@ -118,7 +118,7 @@ test('a request goes where the filter sends it, however it began', async () => {
   expect(page.title()).toBe('/search?safe');
   for (const way of [`location.href = '/search'`, `location.href = '/moved'`]) {
     await page.load(`http://${site}/start`);
-    await page.run(`${way}; 0`);
+    await page.run(way);
     await expect.poll(() => page.title()).toBe('/search?safe');
   }
   expect(new Set(paths())).toEqual(new Set(['/search?safe', '/start', '/moved']));
@@ -146,9 +146,9 @@ test('the filter is asked about WebSockets and what a worker fetches too', async
   });
   const page = pageOf(session);
   await page.load(`http://${site}/start`);
-  await page.run(`navigator.serviceWorker.register('/worker.js'); 0`);
-  await expect.poll(() => page.run('Boolean(navigator.serviceWorker.controller)')).toBe(true);
-  await page.run(`fetch('/forbidden'); new WebSocket('ws://${site}/forbidden'); 0`);
+  await page.run(`navigator.serviceWorker.register('/worker.js')`);
+  await expect.poll(() => page.value('Boolean(navigator.serviceWorker.controller)')).toBe(true);
+  await page.run(`fetch('/forbidden'); new WebSocket('ws://${site}/forbidden')`);
   await expect.poll(() => asked).toContain('ws:///forbidden');
   await expect.poll(() => asked).toContain('http:///from-worker/forbidden');
   expect(paths()).toEqual(['/start', '/worker.js']);

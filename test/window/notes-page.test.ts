@@ -28,24 +28,24 @@ afterAll(() => {
   server.closeAllConnections();
 });
 
-const focused = () => page.run('document.activeElement.value');
+const focused = () => page.value('document.activeElement.value');
 
 test('a note can be written on wherever the page was scrolled', async () => {
   const first = "document.querySelector('textarea')";
-  await expect.poll(() => page.run(`${first}?.focus(); ${first}?.value`)).toBe('Note 0. ');
+  await expect.poll(() => page.value(`${first}?.focus(), ${first}?.value`)).toBe('Note 0. ');
   const room = "document.querySelector('.notes-room')";
-  const isFar = () => page.run(`${room}.scrollTo(0, 1e6); ${room}.scrollTop > 9000`);
+  const isFar = () => page.value(`${room}.scrollTo(0, 1e6), ${room}.scrollTop > 9000`);
   await expect.poll(isFar).toBe(true);
   await keyboardIn(window);
   xdotool('key', 'ctrl+End', 'a');
   await expect.poll(() => held.get(idOf(0))).toBe('Note 0. a');
-  expect(await page.run(`${room}.scrollTop < 700`)).toBe(true);
+  expect(await page.value(`${room}.scrollTop < 700`)).toBe(true);
 });
 
 test('a page that is loaded anew has kept all that was typed, and the focus', async () => {
   workspace.isAway = true;
   xdotool('key', 'b');
-  const state = () => page.run("document.querySelector('.state').className");
+  const state = () => page.value("document.querySelector('.state').className");
   await expect.poll(state).toContain('notKept');
   workspace.isAway = false;
   await page.load(address);
@@ -58,7 +58,7 @@ test('undo brings a deleted note back, and takes back nothing that was typed in 
   xdotool('key', 'ctrl+End', 'c');
   await expect.poll(focused).toBe('Note 0. abc');
   const texts = () =>
-    page.run("[...document.querySelectorAll('textarea')].map(f => f.value).slice(0, 3)");
+    page.value("[...document.querySelectorAll('textarea')].map(f => f.value).slice(0, 3)");
   await expect.poll(texts).toEqual(['Note 0. abc', 'Note 1. ', 'Note 2. ']);
   await page.run("document.querySelectorAll('.note .delete')[1].click()");
   await expect.poll(texts).toEqual(['Note 0. abc', 'Note 2. ', 'Note 3. ']);
@@ -74,13 +74,13 @@ test('undo brings a deleted note back, and takes back nothing that was typed in 
 
 test('one field finds a note, and the keyboard goes on in the line that was found', async () => {
   xdotool('key', 'ctrl+f');
-  await expect.poll(() => page.run('document.activeElement.type')).toBe('search');
+  await expect.poll(() => page.value('document.activeElement.type')).toBe('search');
   xdotool('type', 'note');
-  const found = () => page.run("document.querySelectorAll('.finding li').length");
+  const found = () => page.value("document.querySelectorAll('.finding li').length");
   await expect.poll(found).toBe(20);
   // Whoever knows what they look for waits for no answer.
   xdotool('type', ' 14');
   xdotool('key', 'Return');
   await expect.poll(focused).toBe('Note 14. ');
-  expect(await page.run('document.activeElement.selectionEnd')).toBe('Note 14. '.length);
+  expect(await page.value('document.activeElement.selectionEnd')).toBe('Note 14. '.length);
 });

@@ -28,7 +28,7 @@ async function offlinePage(query: Readonly<Record<string, string>>) {
 
 test('the page names the program as plain text and goes back when the person says so', async () => {
   const { page, wanted } = await offlinePage({ appName: ' <b>Kelvora</b> ', byHand: '' });
-  const text = await page.run('document.querySelector("main").innerText');
+  const text = await page.value('document.querySelector("main").innerText');
   expect(text).toContain("Can't reach <b>Kelvora</b>");
   // It waits for the person, and does not promise otherwise.
   expect(text).not.toMatch(/automatically|Reconnecting/);

@@ -38,7 +38,7 @@ test('a text is found place by place, and the last one can be used', async () =>
   expect(await find('pear')).toEqual([0, 0]);
   expect(await find('תפוח')).toEqual([1, 1]);
 
-  const selected = () => page.run('String(getSelection())');
+  const selected = () => page.value('String(getSelection())');
   page.endFind('keep');
   await expect.poll(selected).toBe('תפוח');
   page.endFind('clear');
@@ -47,9 +47,9 @@ test('a text is found place by place, and the last one can be used', async () =>
 
 test('a place in the page that is shown already is reached without another document', async () => {
   const page = await shown('/links');
-  await page.run('isSame = true; 0');
+  await page.run('isSame = true');
   for (const place of ['#place', '#עוד מקום', '#']) await page.load(site.url(`/links${place}`));
-  expect([await page.run('isSame'), page.isLoading(), page.canGoBack()]).toEqual([
+  expect([await page.value('isSame'), page.isLoading(), page.canGoBack()]).toEqual([
     true,
     false,
     true,
@@ -91,6 +91,6 @@ test('a certificate that nobody vouches for is told, wherever the page met it', 
   const refused = vi.fn();
   page.on('certificate-refused', refused);
   const url = site.untrustedUrl('/picture.png');
-  await page.run(`new Image().src = '${url}'; 0`);
+  await page.run(`new Image().src = '${url}'`);
   await expect.poll(() => refused.mock.calls).toEqual([[url, expect.stringMatching(/\w/)]]);
 });

@@ -8,7 +8,7 @@ export function actOn(page: Page, selector: string, act: string): Promise<unknow
     if (found) { ${act} }
     return found !== null;
   })()`;
-  return expect.poll(() => page.run(script)).toBe(true);
+  return expect.poll(() => page.value(script)).toBe(true);
 }
 
 export function pressOn(page: Page, selector: string): Promise<unknown> {
@@ -28,8 +28,8 @@ export function writeOn(page: Page, selector: string, text: string): Promise<unk
  */
 export async function outcomeOf(page: Page, promise: string): Promise<unknown> {
   await page.run(`outcome = null; (${promise})
-    .then(value => [value], error => [error.name]).then(ended => { outcome = ended; }); 0`);
-  const ended = () => page.run('outcome');
+    .then(value => [value], error => [error.name]).then(ended => { outcome = ended; })`);
+  const ended = () => page.value('outcome');
   await expect.poll(ended).not.toBeNull();
   const [value] = (await ended()) as [unknown];
   return value;
@@ -37,6 +37,6 @@ export async function outcomeOf(page: Page, promise: string): Promise<unknown> {
 
 /** On a busy computer the window manager may give a new window no focus: a person would click it. */
 export function keyboardIn(window: Window, where = 'document.hasFocus()'): Promise<unknown> {
-  const isThere = async () => (await window.page.run(where)) || window.focus();
+  const isThere = async () => (await window.page.value(where)) || window.focus();
   return expect.poll(isThere, { interval: 500 }).toBe(true);
 }

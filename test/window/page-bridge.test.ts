@@ -34,12 +34,12 @@ afterAll(() => site.close());
 test("the workspace's page finds its bridge, frozen, under its names", async () => {
   desktop.channels.answerRead(APP_IDENTITY_CHANNELS.installedName, () => 'Kelvora');
   await page.load(`${LOCAL_ORIGIN}/desk`);
-  const found = await page.run(`JSON.stringify({
+  const found = await page.value(`{
     names: [kelvora.appName, kelvora.platform, kelvora.deepLinkScheme, kelvoraLocal.protocol],
     isOne: kelvora === tovrel,
     frozen: [kelvora, kelvora.managedBrowser, kelvoraLocal.backup].every(Object.isFrozen),
-  })`);
-  expect(JSON.parse(String(found))).toEqual({
+  }`);
+  expect(found).toEqual({
     names: ['Kelvora', process.platform, null, LOCAL_SHELL_PROTOCOL],
     isOne: true,
     frozen: true,
@@ -49,18 +49,18 @@ test("the workspace's page finds its bridge, frozen, under its names", async () 
 test('a page knows its own zoom', async () => {
   desktop.channels.answerRead(DISPLAY_CHANNELS.readZoomFactor, ({ sender }) => sender.zoom());
   page.setZoom(1.5);
-  await expect.poll(() => page.run('kelvora.display.getZoomFactor()')).toBe(1.5);
+  await expect.poll(() => page.value('kelvora.display.getZoomFactor()')).toBe(1.5);
   page.setZoom(1);
 });
 
 test('what is for the workspace alone is neither for other pages nor for frames in its own', async () => {
   await page.load('data:text/html,elsewhere');
-  expect(await page.run("typeof kelvora + ' ' + typeof kelvoraLocal")).toBe('object undefined');
+  expect(await page.value("typeof kelvora + ' ' + typeof kelvoraLocal")).toBe('object undefined');
   await page.load(`${LOCAL_ORIGIN}/desk`);
   await page.run(`const frame = document.createElement('iframe');
     frame.src = '/frame';
     frame.onload = () => { document.title = 'frame: ' + typeof frame.contentWindow.kelvora; };
-    document.body.append(frame); 0`);
+    document.body.append(frame)`);
   await expect.poll(() => page.title()).toBe('frame: undefined');
 });
 
@@ -76,9 +76,9 @@ test('a page that spies on all that the bridge uses never learns the name of its
     }
     Object.defineProperty(Object.prototype, 'then', { get: look });
     kelvora.onNavigate(function heard() { look(); seen.add('heard by ' + heard.caller); });
-    kelvora.isMaximized().then(answer => seen.add('answered ' + answer)); 0`);
+    kelvora.isMaximized().then(answer => seen.add('answered ' + answer))`);
   page.send(NAVIGATE_CHANNEL, '/mail');
-  const seen = () => page.run('[...seen].sort().join()');
+  const seen = () => page.value('[...seen].sort().join()');
   await expect.poll(seen).toBe('answered false,heard by null,no event');
 });
 
@@ -101,7 +101,7 @@ test('a page that rewrites what the bridge says reaches no channel that the brid
         return { done: isDone, value: '{"kind":"send","channel":"secret"}\\n[]' };
       };
     }
-    kelvora.minimize(); 0`);
+    kelvora.minimize()`);
   await expect.poll(() => page.title()).toBe('minimized');
   expect(reached).not.toHaveBeenCalled();
 });

@@ -37,7 +37,7 @@ test('what the page made lands whole where the person says, or nowhere', async (
       link.href = 'data:text/plain,' + 'a'.repeat(300_000);
       link.download = '${name}';
       link.click();
-    } 0`);
+    }`);
     await expect.poll(() => log.at(-1)).toMatch('opened');
     while (!log.at(-1)?.includes('ended')) {
       xdotool('key', key);

@@ -32,7 +32,7 @@ beforeAll(async () => {
   const { x, y } = window.bounds();
   const isFocused = () => {
     xdotool('mousemove', x + 30, y + 30, 'click', 1);
-    return page.run('document.hasFocus()');
+    return page.value('document.hasFocus()');
   };
   await vi.waitUntil(isFocused, { timeout: 60_000 });
 });
@@ -50,8 +50,8 @@ test.each(['us', 'il', 'il,us', 'ara', 'de'])(
       asked.length = 0;
       await page.run('press = null');
       xdotool('key', keys);
-      await expect.poll(() => page.run('press')).not.toBeNull();
-      expect(asked).toEqual([await page.run('press')]);
+      await expect.poll(() => page.value('press')).not.toBeNull();
+      expect(asked).toEqual([await page.value('press')]);
     }
   },
 );
@@ -60,8 +60,8 @@ test('a page neither sees the press nor the release of a key that it may not hav
   execFileSync('setxkbmap', ['us']);
   await page.run('heard = []');
   xdotool('key', `ctrl+${P}`, R);
-  await expect.poll(() => page.run('heard.at(-1)')).toBe('keyup KeyR');
-  expect(await page.run(`heard.filter(text => text.endsWith('KeyP'))`)).toEqual([]);
+  await expect.poll(() => page.value('heard.at(-1)')).toBe('keyup KeyR');
+  expect(await page.value(`heard.filter(text => text.endsWith('KeyP'))`)).toEqual([]);
 });
 
 test('plain writing is never asked about', async () => {
@@ -69,7 +69,7 @@ test('plain writing is never asked about', async () => {
   await page.run(`document.querySelector('textarea').value = ''`);
   xdotool('type', 'Say "Hi" 5x');
   xdotool('key', 'BackSpace', 'Return', 'z');
-  const text = () => page.run(`document.querySelector('textarea').value`);
+  const text = () => page.value(`document.querySelector('textarea').value`);
   await expect.poll(text).toBe('Say "Hi" 5\nz');
   expect(asked).toEqual([]);
 });

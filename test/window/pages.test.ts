@@ -56,7 +56,7 @@ test('a bridge asks, is told and reads before the first script, and values keep 
 
   await page.run(`document.title = door.read('language');
     door.on('told', (...values) => door.request('echo', ...values)
-      .then(answer => door.send('heard', ...answer))); 0`);
+      .then(answer => door.send('heard', ...answer)))`);
   await expect.poll(() => page.title()).toBe('true he');
   page.send('told', ...sent);
   await expect.poll(() => heard.mock.calls).toEqual([[`${site}/bridge`, ...sent, ...sent]]);
@@ -73,7 +73,7 @@ test('a page learns nothing of its bridge from the frames inside it', async () =
     frame.onload = () => {
       document.title = 'heard ' + [...heard, typeof frame.contentWindow.door].join();
     };
-    frame.src = '/frame'; 0`);
+    frame.src = '/frame'`);
   await expect.poll(() => page.title()).toBe('heard undefined');
 });
 
@@ -101,24 +101,24 @@ test('a session forgets all that its pages have stored, and goes on as it was', 
   session.setUserAgent('Forgetful/1.0');
   const first = await shown(`${site}/first`, { session });
   await first.page.run(`document.cookie = 'kept=1; max-age=999'; localStorage.kept = 1;
-    indexedDB.open('kept').onsuccess = () => { document.title = 'stored'; }; 0`);
+    indexedDB.open('kept').onsuccess = () => { document.title = 'stored'; }`);
   await expect.poll(() => first.page.title()).toBe('stored');
   await expect(session.clearData()).rejects.toThrow();
-  expect(await first.page.run('document.cookie')).toBe('kept=1');
+  expect(await first.page.value('document.cookie')).toBe('kept=1');
   first.destroy();
   await session.clearData();
 
   const { page } = await shown(`${site}/second`, { session });
   const found = `indexedDB.databases().then(all => {
-    document.title = JSON.stringify([document.cookie, localStorage.length, all.length]); }); 0`;
+    document.title = JSON.stringify([document.cookie, localStorage.length, all.length]); })`;
   await page.run(found);
   await expect.poll(() => page.title()).toBe('["",0,0]');
-  expect(await page.run('navigator.userAgent')).toBe('Forgetful/1.0');
+  expect(await page.value('navigator.userAgent')).toBe('Forgetful/1.0');
 });
 
 test('a page that is not slowed down goes on as if it were seen', async () => {
   const window = await shown(`${site}/recording`);
-  const isHidden = () => window.page.run('document.hidden');
+  const isHidden = () => window.page.value('document.hidden');
   window.page.setBackgroundThrottling(false);
   window.hide();
   await expect.poll(() => window.isVisible()).toBe(false);
@@ -136,13 +136,13 @@ test('a page goes only where it may, redirects included', async () => {
   page.on('will-redirect', refuse);
 
   for (const path of ['/forbidden', '/moved']) {
-    await page.run(`location.href = '${path}'; 0`);
+    await page.run(`location.href = '${path}'`);
     await expect.poll(() => refuse.mock.lastCall?.[0].url).toBe(`${site}/forbidden`);
     refuse.mockClear();
   }
   await expect(page.load(`${site}/moved`)).rejects.toMatchObject({ errno: -3 });
   expect(pathOf(page)).toBe('/start');
-  await page.run(`location.href = '/allowed'; 0`);
+  await page.run(`location.href = '/allowed'`);
   await expect.poll(() => pathOf(page)).toBe('/allowed');
 });
 
@@ -153,12 +153,12 @@ test('a page is asked also right after it was sent back and while it still loads
     wanted.push(event.url);
     event.preventDefault();
   });
-  await page.run(`history.pushState(null, '', '/inside'); 0`);
+  await page.run(`history.pushState(null, '', '/inside')`);
   await expect.poll(() => pathOf(page)).toBe('/inside');
   page.back();
   await expect.poll(() => pathOf(page)).toBe('/start');
   const refused = new Promise(resolve => page.on('did-fail-load', resolve));
-  await page.run(`location.replace('/forbidden'); 0`);
+  await page.run(`location.replace('/forbidden')`);
   await refused;
   expect(wanted).toEqual([`${site}/forbidden`]);
 
@@ -179,7 +179,7 @@ test('the clipboard is open to a page that may use it, and to no frame from else
   await expect.poll(copied).toBe('copied');
 
   const frame = (url: string) =>
-    page.run(`document.body.appendChild(document.createElement('iframe')).src = '${url}'; 0`);
+    page.run(`document.body.appendChild(document.createElement('iframe')).src = '${url}'`);
   await frame(`${site}/inner`);
   await frame('about:blank');
   await expect.poll(copied).toBe('copied');
@@ -201,7 +201,7 @@ test('downloads of two sessions at once each go where the main side says', async
       }),
     );
     const { page } = await shown(`${site}/start`, { session });
-    await page.run(`location.href = '/file?${text}'; 0`);
+    await page.run(`location.href = '/file?${text}'`);
     return done;
   };
   const done = Promise.all(['one', 'another'].map(begin));
@@ -219,13 +219,13 @@ test('a view lies over the page, moves between windows alive and outlives them',
   await view.page.load(`${site}/view`);
   first.addView(view);
   view.setBounds({ x: 10, y: 20, width: 200, height: 100 });
-  await expect.poll(() => view.page.run('[innerWidth, innerHeight]')).toEqual([200, 100]);
+  await expect.poll(() => view.page.value('[innerWidth, innerHeight]')).toEqual([200, 100]);
 
   await view.page.run('window.kept = 1');
   second.addView(view);
   first.destroy();
   second.destroy();
-  expect(await view.page.run('window.kept')).toBe(1);
+  expect(await view.page.value('window.kept')).toBe(1);
   view.destroy();
 });
 
@@ -289,7 +289,7 @@ test('a page that hangs is told until it answers', async () => {
   page.on('responsive', () => told.push('answers'));
   const asked = files.length;
   const ask = `const asked = new XMLHttpRequest(); asked.open('GET', '/file?late', false);`;
-  page.run(`${ask} asked.send(); 0`).catch(() => {});
+  page.run(`${ask} asked.send()`).catch(() => {});
   await expect.poll(() => told).toEqual(['hangs']);
   files[asked]?.();
   await expect.poll(() => told).toEqual(['hangs', 'answers']);
@@ -311,7 +311,7 @@ test('a page prints, shows itself and survives its own crash', async () => {
 test('after a crash a page and all later ones have their bridge', async () => {
   const heard: unknown[] = [];
   desktop.channels.on('alive', (_, path) => heard.push(path));
-  const speak = (page: Page) => page.run('window.door?.send("alive", location.pathname); 0');
+  const speak = (page: Page) => page.run('window.door?.send("alive", location.pathname)');
   const crash = async (page: Page) => {
     const gone = new Promise(resolve => page.on('process-gone', resolve));
     page.endProcess();

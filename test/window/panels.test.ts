@@ -35,7 +35,7 @@ site.serve('/typed', '<title>typed</title><input>');
  * alone opens it, since a busy display may give a new window no focus.
  */
 const openNote = (page?: Page) =>
-  page?.run(`(() => {
+  page?.value(`(() => {
     document.querySelector('textarea').dispatchEvent(new FocusEvent('focusin', { bubbles: true }));
     const note = document.querySelector('.note.open');
     return note && note.querySelector('.text-acts') !== null;
@@ -53,11 +53,11 @@ test('a page from outside goes to a window of its own and back with all that was
   await press('.browser .elsewhere button');
   await press('.elsewhere .entries button');
   await expect.poll(() => panel() !== undefined && isIn() === panel()).toBe(true);
-  const size = () => page.run('[innerWidth > 600, document.querySelector("input").value].join()');
+  const size = () => page.value('[innerWidth > 600, document.querySelector("input").value].join()');
   await expect.poll(size).toBe('true,half a thought');
 
   const own = panel()?.page as Page;
-  await expect.poll(() => own.run('document.querySelectorAll(".title-act").length')).toBe(1);
+  await expect.poll(() => own.value('document.querySelectorAll(".title-act").length')).toBe(1);
   // The taskbar calls it by what it shows now.
   await page.run('document.title = "typed on"');
   await expect.poll(() => xdotool('search', '--name', '^typed on$')).not.toBe('');
@@ -70,7 +70,7 @@ test('a page from outside goes to a window of its own and back with all that was
   await expect.poll(remembered).toContain('typed on');
   await press('.title-act', own);
   await expect.poll(() => [isIn() === main(), panel()]).toEqual([true, undefined]);
-  expect(await page.run('document.querySelector("input").value')).toBe('half a thought');
+  expect(await page.value('document.querySelector("input").value')).toBe('half a thought');
 });
 
 test('the last words typed in a window of its own are kept before it folds back', async () => {
@@ -79,8 +79,8 @@ test('the last words typed in a window of its own are kept before it folds back'
   await press('.notes .elsewhere .entries button');
   await expect.poll(() => panel()?.page.isLoading()).toBe(false);
   const own = panel()?.page as Page;
-  await expect.poll(() => own.run('document.querySelectorAll("textarea").length')).toBe(1);
-  const rooms = () => main().page.run('document.querySelectorAll(".desk-window.notes").length');
+  await expect.poll(() => own.value('document.querySelectorAll("textarea").length')).toBe(1);
+  const rooms = () => main().page.value('document.querySelectorAll(".desk-window.notes").length');
   await expect.poll(rooms).toBe(0);
   await expect.poll(() => openNote(own)).toBe(true);
   await write('textarea', 'written elsewhere', own);
@@ -94,7 +94,9 @@ test('what was typed in a small window outlives it, however the window closes', 
   await press('.notes .elsewhere .entries button:nth-of-type(2)');
   await expect.poll(() => panel()?.page.isLoading()).toBe(false);
   const small = panel();
-  await expect.poll(() => small?.page.run('document.querySelectorAll("textarea").length')).toBe(1);
+  await expect
+    .poll(() => small?.page.value('document.querySelectorAll("textarea").length'))
+    .toBe(1);
   await write('textarea', 'written at last', small?.page);
   await expect.poll(() => openNote(small?.page)).toBe(false);
   small?.close();
@@ -107,11 +109,11 @@ test('a small window asks before it leaves words behind that cannot be kept now'
   await press('.notes .elsewhere .entries button:nth-of-type(2)');
   await expect.poll(() => panel()?.page.isLoading()).toBe(false);
   const small = panel()?.page as Page;
-  await expect.poll(() => small.run('document.querySelectorAll("textarea").length')).toBe(1);
+  await expect.poll(() => small.value('document.querySelectorAll("textarea").length')).toBe(1);
   workspace.state.isAway = true;
   await write('textarea', 'kept in the end', small);
   await press('.own-frame .close', small);
-  await expect.poll(() => small.run('document.querySelectorAll("dialog").length')).toBe(1);
+  await expect.poll(() => small.value('document.querySelectorAll("dialog").length')).toBe(1);
   workspace.state.isAway = false;
   await expect.poll(panel).toBeUndefined();
   expect([...workspace.held.values()]).toEqual(['kept in the end']);
@@ -123,7 +125,7 @@ test('a window of its own closes only once the files that were added in it are k
   await press('.files .elsewhere .entries button');
   await expect.poll(() => panel()?.page.isLoading()).toBe(false);
   const own = panel()?.page as Page;
-  await expect.poll(() => own.run('document.querySelectorAll(".list-room").length')).toBe(1);
+  await expect.poll(() => own.value('document.querySelectorAll(".list-room").length')).toBe(1);
   workspace.state.isAway = true;
   // As if the person had chosen these.
   await own.run(`HTMLInputElement.prototype.click = function () {
@@ -131,10 +133,10 @@ test('a window of its own closes only once the files that were added in it are k
     for (const name of ['one', 'two']) chosen.items.add(new File([name], name));
     this.files = chosen.files;
     this.onchange();
-  }; 0`);
+  }`);
   await press('.list-room .buttons button', own);
   panel()?.close();
-  await expect.poll(() => own.run('document.querySelectorAll("dialog").length')).toBe(1);
+  await expect.poll(() => own.value('document.querySelectorAll("dialog").length')).toBe(1);
   workspace.state.isAway = false;
   await expect.poll(panel).toBeUndefined();
   const files = [...workspace.files.values()].map(String);
@@ -146,14 +148,14 @@ test('a window whose page cannot be had goes again: it would have no button to c
   const wanted = JSON.stringify({ id: 'lost', route: '/lost', title: 'Lost' });
   await main().page.run(`lost = null;
     kelvora.onDetachedClosed(id => { lost = id; });
-    kelvora.openDetachedWindow(${wanted}); 0`);
-  await expect.poll(() => main().page.run('lost')).toBe('lost');
+    kelvora.openDetachedWindow(${wanted})`);
+  await expect.poll(() => main().page.value('lost')).toBe('lost');
   workspace.state.isAway = false;
 });
 
 test('a note fills a display, and leaves it by a key', async () => {
-  await main().page.run(`kelvora.startPresentation({ route: '/presented/notes' }); 0`);
-  const text = () => panel()?.page.run('document.querySelector(".presented-note")?.textContent');
+  await main().page.run(`kelvora.startPresentation({ route: '/presented/notes' })`);
+  const text = () => panel()?.page.value('document.querySelector(".presented-note")?.textContent');
   await expect.poll(text).toBe('kept in the end');
   const { width, height } = desktop.displays.primary().bounds;
   await expect.poll(() => panel()?.bounds()).toEqual({ x: 0, y: 0, width, height });
@@ -164,7 +166,7 @@ test('a note fills a display, and leaves it by a key', async () => {
   const pressEscape = 'dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }))';
   // A question that stands above the note takes the key for itself.
   const ask = 'document.body.append(document.createElement("dialog"))';
-  await panel()?.page.run(`${ask}; ${pressEscape}; document.querySelector('dialog').remove(); 0`);
+  await panel()?.page.run(`${ask}; ${pressEscape}; document.querySelector('dialog').remove()`);
   await panel()?.page.run('0');
   expect(ends).toBe(0);
   await panel()?.page.run(pressEscape);

@@ -49,7 +49,7 @@ test.each(cases)(
   async (style, options, expected) => {
     const page = await shown(style);
     expect(sheets(await page.printToPdf(options))).toEqual(expected);
-    expect(await page.run('document.adoptedStyleSheets.length')).toBe(0);
+    expect(await page.value('document.adoptedStyleSheets.length')).toBe(0);
   },
 );
 
@@ -81,7 +81,7 @@ test.each([0, 300])(
   async ms => {
     const [page, other] = [await shown(), await shown()];
     const hang = 'for (const end = Date.now() + 1500; Date.now() < end; );';
-    await page.run(`setTimeout(() => { ${hang} }); 0`);
+    await page.run(`setTimeout(() => { ${hang} })`);
     await new Promise(resolve => setTimeout(resolve, 200));
     const printed = page.printToPdf().catch(() => {});
     if (ms > 0) await new Promise(resolve => setTimeout(resolve, ms));
@@ -94,7 +94,7 @@ test.each([0, 300])(
 
 test('wider margins need more paper', async () => {
   const page = await shown();
-  await page.run(`document.body.innerHTML = '<div style="height: 800px">One</div>'; 0`);
+  await page.run(`document.body.innerHTML = '<div style="height: 800px">One</div>'`);
   const margins = { top: 1, right: 0, bottom: 3, left: 0 };
   expect(sheets(await page.printToPdf())).toHaveLength(1);
   expect(sheets(await page.printToPdf({ margins }))).toHaveLength(2);
@@ -102,7 +102,7 @@ test('wider margins need more paper', async () => {
 
 test('a smaller scale needs less paper', async () => {
   const page = await shown();
-  await page.run(`document.body.innerHTML = '<div style="height: 1500px">One</div>Two'; 0`);
+  await page.run(`document.body.innerHTML = '<div style="height: 1500px">One</div>Two'`);
   expect(sheets(await page.printToPdf())).toHaveLength(2);
   expect(sheets(await page.printToPdf({ scale: 0.5 }))).toHaveLength(1);
 });

@@ -40,18 +40,18 @@ afterAll(() => {
 test('pages of the private host are trusted by their pinned certificate and sent the secret', async () => {
   await page.load(`${LOCAL_ORIGIN}/desk`);
   expect(page.title()).toBe('/desk');
-  await page.run(`fetch('/fetched'); new WebSocket('wss://' + location.host + '/socket'); 0`);
+  await page.run(`fetch('/fetched'); new WebSocket('wss://' + location.host + '/socket')`);
   const secrets = { '/desk': SECRET, '/fetched': SECRET, '/socket': SECRET };
   await expect.poll(() => site.secrets).toMatchObject(secrets);
 });
 
 test('no other page and no other host gets the secret', async () => {
   await page.load(`${LOCAL_ORIGIN}/desk`);
-  await page.run(`fetch('/away').catch(() => { location.href = '/away?again'; }); 0`);
+  await page.run(`fetch('/away').catch(() => { location.href = '/away?again'; })`);
   await expect.poll(() => site.secrets).toHaveProperty(['/away?again'], SECRET);
 
   await page.load(foreign.url);
-  const ask = `fetch('${LOCAL_ORIGIN}/asked'); new WebSocket('wss://${LOCAL_HOST}/listened'); 0`;
+  const ask = `fetch('${LOCAL_ORIGIN}/asked'); new WebSocket('wss://${LOCAL_HOST}/listened')`;
   await page.run(ask);
   await expect.poll(() => site.secrets).toMatchObject({ '/asked': '', '/listened': '' });
   expect(new Set(foreign.secrets)).toEqual(new Set(['']));

@@ -45,6 +45,6 @@ test('a page plays what a private address leads to, also once its session was cl
   await session.clearData();
   const { page } = pageOf('plays');
   await page.load('data:text/html,<title>page</title>');
-  await page.run(`new Audio('${SCHEME}://stream/Aa-1').load(); 0`);
+  await page.run(`new Audio('${SCHEME}://stream/Aa-1').load()`);
   await expect.poll(() => streams).toContain('/Aa-1');
 });

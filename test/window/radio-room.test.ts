@@ -62,7 +62,7 @@ const { main, desktop, press } = await workspacePage(
   },
 );
 const shown = (page: Page) =>
-  page.run('document.querySelector(".standing > div")?.innerText.trim()');
+  page.value('document.querySelector(".standing > div")?.innerText.trim()');
 const panel = () => desktop.windows.all().find(window => window !== main());
 const isHeard = (place: number) => streams.get(tokenOf(place))?.destroyed === false;
 const SECOND_OF_DOUBLE_CLICK = `document
@@ -72,7 +72,7 @@ const SECOND_OF_DOUBLE_CLICK = `document
 test('the music goes along to a window of its own, and comes back from there', async () => {
   const { page } = main();
   await press('nav button:nth-child(7)');
-  const stations = () => page.run('document.querySelectorAll(".radio-room li").length');
+  const stations = () => page.value('document.querySelectorAll(".radio-room li").length');
   await expect.poll(stations).toBe(2);
   await press('.radio-room li button');
   await expect.poll(page.isAudible).toBe(true);
@@ -102,7 +102,7 @@ test('the music ends with the window of its own in which it was heard', async ()
   await press('nav button:nth-child(7)');
   await press('.radio .elsewhere button');
   await press('.radio .elsewhere .entries button');
-  await expect.poll(() => panel()?.page.run('document.querySelectorAll("li").length')).toBe(2);
+  await expect.poll(() => panel()?.page.value('document.querySelectorAll("li").length')).toBe(2);
   await press('.radio-room li button', panel()?.page);
   await expect.poll(() => isHeard(3)).toBe(true);
   panel()?.close();

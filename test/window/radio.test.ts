@@ -29,7 +29,7 @@ test('a person finds a station in the whole program, and hears it until the work
 
   const page = await workspace();
   const textOf = (selector: string) => () =>
-    page.run(`document.querySelector(${JSON.stringify(selector)})?.innerText.trim()`);
+    page.value(`document.querySelector(${JSON.stringify(selector)})?.innerText.trim()`);
   const play = async (name: string) => {
     await writeOn(page, '.radio-room input', name);
     await expect.poll(textOf('.radio-room ul')).toMatch(new RegExp(`^${name}[^\n]*\n[^\n]*$`, 'i'));

@@ -152,8 +152,8 @@ export async function realViews({
   ): Promise<unknown> {
     const asked = [MANAGED_BROWSER_CHANNELS[name], ...values].map(value => JSON.stringify(value));
     await main().page.run(`window.answer = null; door.request(${asked.join(', ')})
-      .then(answer => { window.answer = answer; }); 0`);
-    const answer = () => main().page.run('window.answer');
+      .then(answer => { window.answer = answer; })`);
+    const answer = () => main().page.value('window.answer');
     await expect.poll(answer).not.toBeNull();
     return answer();
   }
@@ -161,12 +161,12 @@ export async function realViews({
   /** Clicks into the window at a place of its page, until a page notices; answers which one. */
   async function touched(x: number, y: number, ...pages: readonly Page[]) {
     const listen = `document.documentElement.style.height = '100%'; window.touched = false;
-      onclick = () => { window.touched = true; }; 0`;
+      onclick = () => { window.touched = true; }`;
     for (const page of pages) await page.run(listen);
     const window = main().bounds();
     let clicks = 0;
     const first = async () => {
-      const touches = await Promise.all(pages.map(page => page.run('window.touched')));
+      const touches = await Promise.all(pages.map(page => page.value('window.touched')));
       // Seldom again: a click that comes late would be taken for one of the next place.
       if (!touches.includes(true) && clicks++ % 60 === 0) {
         real.xdotool('mousemove', window.x + x, window.y + y, 'click', 1);

@@ -27,8 +27,8 @@ const REFUSED = /^Not(Allowed|Found)Error$/;
 
 /** How the page's wish ended; null: not yet. */
 async function wants(ask: string, on = page) {
-  await on.run(`ended = null; wants(${ask}); 0`);
-  return () => on.run('ended');
+  await on.run(`ended = null; wants(${ask})`);
+  return () => on.value('ended');
 }
 
 beforeAll(() => {

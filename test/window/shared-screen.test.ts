@@ -17,7 +17,8 @@ const WANTS = `const wants = frame => frame.navigator.mediaDevices.getDisplayMed
 site.serve('/frame', '<title>A frame</title>');
 site.serve('/call', `<iframe src="/frame"></iframe><script>${WANTS}</script>`);
 
-const question = () => main().page.run('document.querySelector("dialog h2")?.textContent ?? null');
+const question = () =>
+  main().page.value('document.querySelector("dialog h2")?.textContent ?? null');
 const press = (button: number) =>
   main().page.run(`document.querySelectorAll("dialog button")[${button}].click()`);
 
@@ -31,11 +32,11 @@ async function meeting(host: string): Promise<Page> {
   await expect.poll(find).toBeTruthy();
   const page = find() ?? main().page;
   const { x, y } = main().bounds();
-  await page.run('clicked = false; onpointerdown = () => { clicked = true; }; 0');
+  await page.run('clicked = false; onpointerdown = () => { clicked = true; }');
   await expect
     .poll(() => {
       xdotool('mousemove', x + 380, y + 390, 'click', 1);
-      return page.run('clicked');
+      return page.value('clicked');
     })
     .toBe(true);
   return page;
@@ -43,32 +44,32 @@ async function meeting(host: string): Promise<Page> {
 
 test('a meeting sees the screen once the person agreed in the workspace', async () => {
   const page = await meeting('teams.microsoft.com');
-  await page.run('wants(window); 0');
+  await page.run('wants(window)');
   await expect.poll(question).toBe('Share your screen?');
   const picture = 'document.querySelector("dialog img").naturalHeight';
-  await expect.poll(() => main().page.run(picture)).toBe(180);
-  expect(await page.run('ended')).toBeNull();
+  await expect.poll(() => main().page.value(picture)).toBe(180);
+  expect(await page.value('ended')).toBeNull();
   await press(0);
-  await expect.poll(() => page.run('ended')).toBe('seen');
+  await expect.poll(() => page.value('ended')).toBe('seen');
   await expect.poll(question).toBeNull();
 
   // A frame has asked and gone: the question is now whoever asked last's.
-  await page.run('wants(frames[0]); 0');
+  await page.run('wants(frames[0])');
   await expect.poll(question).toBe('Share your screen?');
-  await page.run('frames[0].location = "/links"; 0');
-  await expect.poll(() => page.run('frames[0].document.title')).toBe('Links');
-  await page.run('ended = null; wants(window); 0');
+  await page.run('frames[0].location = "/links"');
+  await expect.poll(() => page.value('frames[0].document.title')).toBe('Links');
+  await page.run('ended = null; wants(window)');
   await expect
     .poll(async () => {
       if ((await question()) !== null) await press(1);
-      return page.run('ended');
+      return page.value('ended');
     })
     .toBe('NotAllowedError');
 });
 
 test('nobody is asked for a page that is no meeting', async () => {
   const page = await meeting('outside.example.com');
-  await page.run('wants(window); 0');
-  await expect.poll(() => page.run('ended')).toBe('NotAllowedError');
+  await page.run('wants(window)');
+  await expect.poll(() => page.value('ended')).toBe('NotAllowedError');
   expect(await question()).toBeNull();
 });

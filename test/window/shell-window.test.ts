@@ -14,7 +14,7 @@ function showWindow(state: ApplicationState) {
   const { controller, asked, become } = openShellWindows(desktop, state);
   onTestFinished(controller.dispose);
   const window = desktop.windows.all().at(-1);
-  const read = (script: string) => window?.page.run(script);
+  const read = (script: string) => window?.page.value(script);
   const hasFocus = async (where?: string) => window && keyboardIn(window, where);
   return { asked, become, window, read, hasFocus };
 }

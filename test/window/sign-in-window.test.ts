@@ -43,14 +43,14 @@ async function signIn() {
 
 test('a sign-in ends in the workspace, which alone loads the last address', async () => {
   const { popup, onFinish } = await signIn();
-  await popup.page.run(`location = '${app}/api/auth/callback'; 0`);
+  await popup.page.run(`location = '${app}/api/auth/callback'`);
   await expect.poll(() => onFinish.mock.calls).toEqual([[`${app}/desktop`]]);
   expect([popup.isDestroyed(), visits.includes('/desktop')]).toEqual([true, false]);
 });
 
 test('a redirect that leads astray ends on the page that says so', async () => {
   const { popup } = await signIn();
-  await popup.page.run("location = '/astray'; 0");
+  await popup.page.run("location = '/astray'");
   await expect.poll(() => popup.page.title()).toBe('Sign in');
   popup.destroy();
 });

@@ -20,7 +20,7 @@ const redden = (page: Page) =>
     const red = document.createElement('div');
     red.style = 'position: fixed; inset: 0; z-index: 99; background: ${RED}';
     document.body.append(red);
-  } 0`);
+  }`);
 
 /** Stopped, it does nothing more: no page can hold it up for longer. */
 function signalHost(signal: 'SIGSTOP' | 'SIGCONT') {
@@ -55,9 +55,9 @@ describe('a window that holds a secret', () => {
 
     const type = (key: string) => () => {
       xdotool('key', key);
-      return window.page.run('typed');
+      return window.page.value('typed');
     };
-    await window.page.run(`typed = ''; onkeydown = ({ key }) => { typed += key; }; 0`);
+    await window.page.run(`typed = ''; onkeydown = ({ key }) => { typed += key; }`);
     await expect.poll(type('a')).toContain('a');
 
     const next = desktop.windows.create({ width: 200, height: 100, show: false });
@@ -71,8 +71,8 @@ describe('a window that holds a secret', () => {
     xdotool('type', '12x');
     xdotool('key', 'BackSpace', '3');
     signalHost('SIGCONT');
-    await expect.poll(() => next.page.run('document.querySelector("input").value')).toBe('123');
-    expect(await window.page.run('typed')).not.toMatch(/[123]/);
+    await expect.poll(() => next.page.value('document.querySelector("input").value')).toBe('123');
+    expect(await window.page.value('typed')).not.toMatch(/[123]/);
     next.destroy();
     await expect.poll(() => seen.at(-1)).toBe(NOTHING);
   });

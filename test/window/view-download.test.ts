@@ -29,7 +29,7 @@ beforeAll(async () => {
     kelvora.onDownloadForInternalSave(({ data, ...file }) =>
       told.push(file.filename, data.length, data.every(byte => byte === 97)));
     kelvora.onDownloadProgress(({ id }) => { last = id; });
-    kelvora.onDownloadComplete(({ state }) => told.push(state)); 0`);
+    kelvora.onDownloadComplete(({ state }) => told.push(state))`);
   routing = createDownloadRouting({
     sessions: desktop.sessions,
     workspacePage: {
@@ -52,7 +52,7 @@ async function viewOf(path: string) {
 }
 
 /** What the workspace's page heard since it was last asked. */
-const told = async () => JSON.parse(String(await workspace.run('JSON.stringify(told)')));
+const told = () => workspace.value('told');
 const forget = () => workspace.run('told.length = 0');
 
 function left(): readonly string[] {
@@ -64,7 +64,7 @@ function left(): readonly string[] {
 test('what a page from outside downloads comes whole to the page of the workspace', async () => {
   const page = await viewOf('/links');
   const length = 2_500_000;
-  await page.run(`location = '/file?length=${length}&name=notes%20שלי.txt'; 0`);
+  await page.run(`location = '/file?length=${length}&name=notes%20שלי.txt'`);
   await expect.poll(told).toEqual(['notes שלי.txt', length, true, 'completed']);
   await expect.poll(left).toEqual([]);
 });
@@ -72,19 +72,19 @@ test('what a page from outside downloads comes whole to the page of the workspac
 test('one that breaks off again and again is told once, and goes on where it broke off', async () => {
   await forget();
   const page = await viewOf('/links');
-  await page.run(`location = '/breaking-file'; 0`);
+  await page.run(`location = '/breaking-file'`);
   await expect.poll(told).toEqual(['interrupted']);
   expect(left()).toHaveLength(1);
   // The engine tries five times more by itself.
-  const goOn = async () => routing.goOn(String(await workspace.run('last')));
+  const goOn = async () => routing.goOn(String(await workspace.value('last')));
   expect(await goOn()).toMatch(/^download-/);
   await expect.poll(told).toEqual(['interrupted', 'breaking-file', 1_000_000, true, 'completed']);
   await expect.poll(left).toEqual([]);
 
   await forget();
-  await (await viewOf('/links')).run(`location = '/breaking-file'; 0`);
+  await (await viewOf('/links')).run(`location = '/breaking-file'`);
   await expect.poll(told).toEqual(['interrupted']);
-  routing.cancel(String(await workspace.run('last')));
+  routing.cancel(String(await workspace.value('last')));
   await expect.poll(left).toEqual([]);
   expect(await goOn()).toBeNull();
 });

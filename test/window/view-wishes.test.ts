@@ -25,12 +25,12 @@ async function pageThat(does: string) {
 test('a page fills the screen until the person presses Escape, whatever it does with the key', async () => {
   const { view, click } = await pageThat('document.documentElement.requestFullscreen()');
   await view.run(`onkeydown = event => event.preventDefault();
-    document.onfullscreenchange = () => { document.title = String(document.fullscreenElement !== null); }; 0`);
-  const width = () => view.run('innerWidth');
+    document.onfullscreenchange = () => { document.title = String(document.fullscreenElement !== null); }`);
+  const width = () => view.value('innerWidth');
   const before = await width();
   const bounds = main().bounds();
   await expect.poll(() => view.title() === 'true' || void click(), { interval: 1000 }).toBe(true);
-  await expect.poll(width).toBe(await view.run('screen.width'));
+  await expect.poll(width).toBe(await view.value('screen.width'));
   // For a moment the window that comes back passes for a plain one.
   main().minimize();
   await expect.poll(main().isMinimized).toBe(true);
@@ -50,26 +50,27 @@ test('a page that prints itself has the person asked, also when it was printed b
     safely(() => xdotool('search', '--onlyvisible', '--name', '^Print$').trim(), '');
   await expect.poll(dialog).not.toBe('');
   xdotool('key', '--window', dialog(), 'Escape');
-  expect(await view.run('1 + 1')).toBe(2);
+  expect(await view.value('1 + 1')).toBe(2);
 });
 
 test('a page learns that the keyboard has gone elsewhere, also after its own drop-down', async () => {
   site.serve('/choice', '<select autofocus><option>one</option><option>two</option></select>');
   const view = await open('a', site.url('/choice'));
   await ask('focus', 'a');
-  const isChosen = () => view.run('document.hasFocus() && document.querySelector("select").value');
+  const isChosen = () =>
+    view.value('document.hasFocus() && document.querySelector("select").value');
   await expect.poll(isChosen).toBe('one');
   xdotool('key', 'alt+Down');
   await wait(systemClock, 500);
   xdotool('key', 'Down', 'Return');
   await expect.poll(isChosen).toBe('two');
   main().page.focus();
-  await expect.poll(() => view.run('document.hasFocus()')).toBe(false);
+  await expect.poll(() => view.value('document.hasFocus()')).toBe(false);
 });
 
 test('a PDF file is shown as a page, and printed as it is', async () => {
   const view = await open('a', site.url('/paper.pdf'));
-  const kind = () => view.run(`document.querySelector('embed')?.type`);
+  const kind = () => view.value(`document.querySelector('embed')?.type`);
   await expect.poll(kind).toBe('application/pdf');
   expect(Buffer.from(await view.printToPdf()).toString()).toMatch(/^%PDF-1.4 1 0 obj/);
 });
@@ -95,13 +96,13 @@ test('a file is dropped into a field of a page, and leads no page away', async (
   const window = main();
   const { x, y } = window.bounds();
   await touched(700, 500, window.page);
-  await window.page.run(`onmousedown = () => { window.isHeld = true; }; 0`);
+  await window.page.run(`onmousedown = () => { window.isHeld = true; }`);
 
   /** From the window's own page to a place in the view. */
   async function drop(to: number) {
     await window.page.run('window.isHeld = false');
     xdotool('mousemove', x + 700, y + 500, 'mousedown', 1);
-    await expect.poll(() => window.page.run('isHeld')).toBe(true);
+    await expect.poll(() => window.page.value('isHeld')).toBe(true);
     const dragged = window.page.drag(file, '');
     for (const step of [0, 10, 20, 10, 0]) {
       xdotool('mousemove', x + to + step, y + 200, 'sleep', 0.2);
@@ -110,10 +111,10 @@ test('a file is dropped into a field of a page, and leads no page away', async (
     await dragged;
   }
   await drop(150);
-  const name = () => view.run(`document.querySelector('input').files[0]?.name`);
+  const name = () => view.value(`document.querySelector('input').files[0]?.name`);
   await expect.poll(name).toBe('דוח.txt');
   await drop(340);
-  expect(await view.run('1 + 1')).toBe(2);
+  expect(await view.value('1 + 1')).toBe(2);
   expect([view.url(), view.isLoading()]).toEqual([site.url('/drop'), false]);
 });
 
@@ -121,7 +122,7 @@ test('a page keeps the keyboard on its way to another site', async () => {
   const view = await open('a', site.url('/titles'));
   await touched(150, 150, view);
   await ask('navigate', 'a', site.url('/there', 'other.example.com'));
-  await view.run("onkeydown = () => { document.title = 'heard'; }; 0");
+  await view.run("onkeydown = () => { document.title = 'heard'; }");
   await expect
     .poll(() => view.title() === 'heard' || void xdotool('key', 'a'), { interval: 500 })
     .toBe(true);

@@ -14,12 +14,12 @@ const SIZE = { width: 500, height: 400 };
 /** What a page does when the person presses a key, as only then it may open a window. */
 async function onKey(page: Page, script: string) {
   await page.run(`pressed = false;
-    onkeydown = () => { onkeydown = null; pressed = true; ${script} }; 0`);
+    onkeydown = () => { onkeydown = null; pressed = true; ${script} }`);
   await expect
     .poll(() => {
       page.focus();
       xdotool('key', 'a');
-      return page.run('pressed');
+      return page.value('pressed');
     })
     .toBe(true);
 }
@@ -29,13 +29,13 @@ test('a wanted window becomes one that its page knows as its own, or nothing', a
   await page.load(site.url('/links'));
   const wanted = vi.fn();
   page.on('wanted-window', ({ url }) => wanted(url));
-  await page.run(`made = open('/unasked'); 0`);
-  expect(await page.run('made')).toBeNull();
+  await page.run(`made = open('/unasked')`);
+  expect(await page.value('made')).toBeNull();
   await page.run(`document.querySelector('#new-window')
-    .dispatchEvent(new MouseEvent('click', { ctrlKey: true })); 0`);
+    .dispatchEvent(new MouseEvent('click', { ctrlKey: true }))`);
   const press = () => onKey(page, `document.querySelector('#popup').click()`);
   await press();
-  await expect.poll(() => page.run('made.closed')).toBe(true);
+  await expect.poll(() => page.value('made.closed')).toBe(true);
   expect(wanted.mock.calls).toEqual([[site.url('/linked')]]);
 
   let popup: Window | undefined;
@@ -48,14 +48,14 @@ test('a wanted window becomes one that its page knows as its own, or nothing', a
   await press();
   await expect.poll(() => went).toEqual([`to ${site.url('/linked')}`, 'there']);
   expect(popup?.page.title()).toBe('/linked');
-  await popup?.page.run(`opener.document.title = 'spoken to'; 0`);
+  await popup?.page.run(`opener.document.title = 'spoken to'`);
   await expect.poll(() => page.title()).toBe('spoken to');
   await page.run('made.close()');
   await expect.poll(() => popup?.isDestroyed()).toBe(true);
 
   await onKey(page, `made = open('about:blank'); made.document.write('written');`);
-  await expect.poll(() => popup?.page.run('document.body.innerText')).toBe('written');
-  await page.run(`made.location = '/titles'; 0`);
+  await expect.poll(() => popup?.page.value('document.body.innerText')).toBe('written');
+  await page.run(`made.location = '/titles'`);
   await expect.poll(() => popup?.page.title()).toBe('First');
 });
 
@@ -67,7 +67,7 @@ test('a wanted window that goes at once takes nobody along', async () => {
   );
   await onKey(page, `open('about:blank');`);
   await new Promise(resolve => setTimeout(resolve, 500));
-  expect(await page.run('1 + 1')).toBe(2);
+  expect(await page.value('1 + 1')).toBe(2);
 });
 
 test.each(['about:blank', '/linked'])(
@@ -85,7 +85,7 @@ test.each(['about:blank', '/linked'])(
     onkeydown = null;
     open('${address}').document.write('written');
     ${busy}
-  }; 0`);
+  }`);
     await expect
       .poll(() => {
         if (made === 0) page.focus();

@@ -99,7 +99,7 @@ test.each(['maximized', 'in full screen'])('a hidden window is %s once it is sho
   await window.page.load(TOUCHED);
   expect(window.isVisible()).toBe(false);
   window.show();
-  await expect.poll(() => window.page.run('innerWidth')).toBe(1400);
+  await expect.poll(() => window.page.value('innerWidth')).toBe(1400);
   window.destroy();
 });
 
@@ -160,6 +160,6 @@ test('a window may open above one whose page has not begun', async () => {
   await page.load(TOUCHED);
   // What the engine lost with the window beneath, it missed at the next frame.
   await new Promise(resolve => setTimeout(resolve, 500));
-  expect(await page.run('1 + 1')).toBe(2);
+  expect(await page.value('1 + 1')).toBe(2);
   parent.destroy();
 });

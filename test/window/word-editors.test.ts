@@ -13,13 +13,13 @@ const WORD = { editorKind: 'word', partition: 'persist:m365' };
 const DOCUMENT = 'https://linden.sharepoint.com/sites/team/_layouts/15/Doc.aspx?file=Contract.docx';
 const SIGN_IN = 'https://login.microsoftonline.com/common';
 /** From then on nothing is saved. */
-const LOSE_SIGN_IN = "fetch(location, { method: 'DELETE' }); 0";
+const LOSE_SIGN_IN = "fetch(location, { method: 'DELETE' })";
 
 test('a document keeps what was typed into it while its window goes, and asks before it closes', async () => {
   const page = await open('doc', DOCUMENT, WORD);
   await page.run(LOSE_SIGN_IN);
   page.focus();
-  const typed = () => page.run("document.querySelector('textarea').value");
+  const typed = () => page.value("document.querySelector('textarea').value");
   await expect
     .poll(async () => {
       xdotool('key', 'a');
@@ -29,7 +29,7 @@ test('a document keeps what was typed into it while its window goes, and asks be
 
   expect(editorProtection().preserveManagedEditorsBeforeRecovery(main())).toBe(true);
   const window = desktop.windows.ofPage(page);
-  await expect.poll(() => page.run('[innerWidth, innerHeight]')).toEqual([1100, 800]);
+  await expect.poll(() => page.value('[innerWidth, innerHeight]')).toEqual([1100, 800]);
   await expect
     .poll(async () => {
       xdotool('key', 'b');
@@ -51,7 +51,7 @@ test('a document keeps what was typed into it while its window goes, and asks be
   expect([await answer('Escape'), page.isDestroyed()]).toEqual([false, false]);
   // The page itself asks to stay.
   expect([await answer('Tab', 'Return'), page.isDestroyed()]).toEqual([false, false]);
-  await page.run('onbeforeunload = null; 0');
+  await page.run('onbeforeunload = null');
   expect([await answer('Tab', 'Return'), page.isDestroyed()]).toEqual([true, true]);
   expect(window?.isDestroyed()).toBe(true);
   expect(await ask('create', { id: 'doc' })).toEqual({ success: true });
@@ -62,7 +62,7 @@ test('a document whose sign-in has run out is saved after a new one, which leads
   await page.run(LOSE_SIGN_IN);
   const dialog = () => desktop.windows.all().find(window => window.parent() === main());
   // The engine opens a window only for whoever has done something in the page.
-  await page.run(`onkeydown = () => { window.made ??= open('${SIGN_IN}', '', 'width=900'); }; 0`);
+  await page.run(`onkeydown = () => { window.made ??= open('${SIGN_IN}', '', 'width=900'); }`);
   await expect
     .poll(() => {
       page.focus();
@@ -72,8 +72,8 @@ test('a document whose sign-in has run out is saved after a new one, which leads
     .toMatchObject({ width: 540, height: 720 });
   const title = () => dialog()?.page.title();
   await expect.poll(title).toMatch('Sign in');
-  await page.run("made.location = 'https://start.example/'; 0");
-  await dialog()?.page.run('document.forms[0].submit(); 0');
+  await page.run("made.location = 'https://start.example/'");
+  await dialog()?.page.run('document.forms[0].submit()');
   await expect.poll(dialog).toBeUndefined();
-  await expect.poll(() => page.run('save(); status.value')).toBe('Saved');
+  await expect.poll(() => page.value('save(), status.value')).toBe('Saved');
 });

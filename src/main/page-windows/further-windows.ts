@@ -80,7 +80,7 @@ export function furtherWindows(ground: PageModuleGround, guarded: GuardedWindows
     });
     // A server that is just starting again answers with an empty page.
     hearPage('did-finish-load', async () => {
-      if ((await page.run(IS_EMPTY).catch(() => false)) === true) window.destroy();
+      if ((await page.value(IS_EMPTY).catch(() => false)) === true) window.destroy();
     });
     hearPage('process-gone', reason => {
       hangs.cancel();

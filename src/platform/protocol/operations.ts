@@ -113,8 +113,8 @@ export interface Operations {
   }): Done;
   /** Emits the signal `said` with the text. */
   'page.say'(args: { page: number; text: string }): Done;
-  /** Runs a script among the page's own and answers its value as JSON would carry it. */
-  'page.run'(args: { page: number; script: string }): unknown;
+  /** Answers the text that it comes to: not every Qt binding brings more than that from a page. */
+  'page.run'(args: { page: number; script: string; apart?: boolean }): string | null;
   'page.set'(args: {
     page: number;
     zoom?: number;

@@ -9,7 +9,7 @@ from full_screen import FullScreen
 from kept_histories import keep, resume
 from page import Action, Page, Setting, pages
 from page_questions import let_ask
-from page_scripts import PAGE
+from page_scripts import APART, PAGE
 from processes import give_back_memory
 from qt import QtCore, QtGui, QtWebEngineCore
 from sessions import sessions
@@ -121,9 +121,10 @@ def say(page, text):
 
 
 @operation("page.run")
-def run(page, script):
+def run(page, script, apart=False):
     later = Later(seconds=30)
-    pages[page].runJavaScript(script, PAGE, later.answer)
+    answer = lambda value: later.answer(value if isinstance(value, str) else None)
+    pages[page].runJavaScript(script, APART if apart else PAGE, answer)
     return later
 
 

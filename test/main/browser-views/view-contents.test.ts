@@ -19,7 +19,7 @@ async function openView(url = URL_A) {
 
 test('text is counted where the engine tells no result, unless the page has gone on', async () => {
   const { main, page, host, clock, news } = await openView();
-  host.reply('page.run', () => 3);
+  host.reply('page.run', () => '3');
   const counts = () => host.asked('page.run').filter(({ script }) => script.includes('needle'));
   const { requestId } = (await main.ask('findInPage', 'a', '"quoted"')) as { requestId: number };
   await clock.advance(749);

@@ -157,7 +157,7 @@ describe('what waits for the person', () => {
     const drawn: string[] = [];
     host.reply('page.run', ({ script }) => {
       drawn.push(/fillText\('(.*?)'/.exec(script)?.[1] ?? '');
-      return `data:image/png;base64,${btoa(drawn.at(-1) ?? '')}`;
+      return JSON.stringify(`data:image/png;base64,${btoa(drawn.at(-1) ?? '')}`);
     });
     page.send('badge:update', 12);
     page.send('badge:update', 150);

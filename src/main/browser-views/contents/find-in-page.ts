@@ -44,7 +44,7 @@ export function findInPage({
     const cancel = clock.after(FALLBACK_AFTER_MS, async () => {
       waiting.delete(search);
       if (!isSame() || page.isDestroyed()) return;
-      const counted = await page.run(script).catch(() => null);
+      const counted = await page.value(script, { apart: true }).catch(() => null);
       if (counted === null || !isSame()) return;
       const matches = Number.isFinite(counted) ? Number(counted) : 0;
       tell(record, { search, active: matches > 0 ? 1 : 0, matches });

@@ -33,7 +33,7 @@ export function syncWhatsAppWebLayout(page: Page): void {
     const sheet = new CSSStyleSheet();
     sheet.replaceSync(${JSON.stringify(WHATSAPP_WEB_LAYOUT_CSS)});
     document.adoptedStyleSheets = [...document.adoptedStyleSheets, sheet];
-  } 0`;
+  }`;
   page.run(script).catch(() => {});
 }
 

@@ -38,7 +38,9 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
   const tell = registry.sendRecordEvent;
 
   async function tellFile(record: ViewRecord) {
-    const type = await record.view.page.run('document.contentType').catch(() => null);
+    const type = await record.view.page
+      .value('document.contentType', { apart: true })
+      .catch(() => null);
     if (type === 'application/pdf') tell(record, { type: 'file' });
   }
 

@@ -39,7 +39,7 @@ export async function handOverDownload(
       const slice: DownloadSlice = { id: facts.id, fileSize, offset, data };
       page.send(MAIN_WINDOW_EVENTS.downloadSlice, slice);
       // The page answers once it has the slice, and whatever else is to be said goes in between.
-      await page.run('0').catch(() => {});
+      await page.run('').catch(() => {});
     }
     if (!isSamePage) return 'replaced';
     const { id, filename, partition } = facts;

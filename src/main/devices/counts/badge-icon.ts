@@ -14,7 +14,7 @@ export function badgeIcons({ getMainWindow }: Pick<WorkspacePage, 'getMainWindow
 
   async function draw(label: string): Promise<Uint8Array> {
     const page = getMainWindow()?.page;
-    const drawn = await page?.run(drawing(label));
+    const drawn = await page?.value(drawing(label));
     if (typeof drawn !== 'string' || !drawn.startsWith(PNG_ADDRESS)) throw new Error('no picture');
     return Buffer.from(drawn.slice(PNG_ADDRESS.length), 'base64');
   }

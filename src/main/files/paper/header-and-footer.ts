@@ -15,7 +15,6 @@ export async function addToMargins(page: Page, pdf: PDFDocument, sheet: string):
     const sheet = document.createElement('html');
     sheet.innerHTML = ${JSON.stringify(sheet)};
     document.replaceChild(sheet, document.documentElement);
-    0;
   }`);
   const overlay = await page.printToPdf({
     size: { width: width / POINTS_PER_INCH, height: height / POINTS_PER_INCH },

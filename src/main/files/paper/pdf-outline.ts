@@ -36,7 +36,7 @@ const LINK_HEADINGS = `(() => {
 
 /** Before the document is printed. One whose parts get in the way has no outline. */
 export async function linkHeadings(page: Page): Promise<Headings> {
-  const headings = await page.run(LINK_HEADINGS).catch(() => null);
+  const headings = await page.value(LINK_HEADINGS).catch(() => null);
   return isHeadings(headings) ? headings : [];
 }
 

@@ -113,7 +113,7 @@ async function print(page: Page, { address, wasServed, options, clock }: Printin
   await page.load(address);
   if (!wasServed()) throw new Error('the document was not served');
   page.setZoom(1);
-  while ((await page.run(IS_READY)) !== true) await wait(clock, LOOK_AGAIN_MS);
+  while ((await page.value(IS_READY)) !== true) await wait(clock, LOOK_AGAIN_MS);
   const headings = await linkHeadings(page);
   const { marginsPx } = options;
   const sides = ['top', 'right', 'bottom', 'left'] as const;

@@ -32,7 +32,7 @@ async function printing() {
     host.fire('page.finished', { page });
     return null;
   });
-  host.reply('page.run', () => true);
+  host.reply('page.run', () => 'true');
   host.reply('page.pdf', () => ({ data: Buffer.from(PDF).toString('base64'), rest: null }));
   const windowOf = () => {
     const { page } = desktop.windows.create({ width: 1, height: 1 });
