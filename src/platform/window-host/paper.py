@@ -6,7 +6,7 @@ import json
 from many_bytes import in_parts
 from page import Setting, pages
 from page_scripts import APART
-from qt import QtCore, QtGui, QtPdf, QtPrintSupport
+from qt import QtCore, QtGui, QtPdf, QtPrintSupport, QtWidgets
 from wire import Later, Refusal, operation
 
 Orientation = QtGui.QPageLayout.Orientation
@@ -162,7 +162,8 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
     dialog.accepted.connect(begin)
     dialog.rejected.connect(lambda: later.answer("cancelled"))
     dialog.finished.connect(dialog.deleteLater)
-    dialog.open()
+    # Its own takes only a slot, in one Qt binding.
+    QtWidgets.QDialog.open(dialog)
     return later
 
 

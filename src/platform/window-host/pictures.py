@@ -14,13 +14,14 @@ QUALITY = {"PNG": -1, "JPEG": 92}
 
 def icon_from(parts, template):
     icon = QtGui.QIcon()
+    whole = QtCore.Qt.AspectRatioMode.IgnoreAspectRatio
     smooth = QtCore.Qt.TransformationMode.SmoothTransformation
     for part in parts:
         image = QtGui.QPixmap()
         image.loadFromData(base64.b64decode(part["png"]), "PNG")
         size = QtCore.QSize(part["width"], part["height"])
         if image.size() != size:
-            image = image.scaled(size, transformMode=smooth)
+            image = image.scaled(size, whole, smooth)
         image.setDevicePixelRatio(part["scaleFactor"])
         icon.addPixmap(image)
     icon.setIsMask(template)

@@ -1,5 +1,6 @@
 """What lies around the windows: displays, the clipboard and the computer's other programs."""
 
+import os
 import re
 import sys
 
@@ -129,7 +130,7 @@ def show_in_folder(path):
     address = QtCore.QUrl.fromLocalFile(path)
     if sys.platform == "linux" and is_shown_by_desktop(address):
         return True
-    folder = address.adjusted(QtCore.QUrl.UrlFormattingOption.RemoveFilename)
+    folder = QtCore.QUrl.fromLocalFile(os.path.dirname(path))
     return QtGui.QDesktopServices.openUrl(folder)
 
 
