@@ -72,7 +72,12 @@ def repeat(call):
     answer(call)
 
 
+def list_sessions(call):
+    answer(call, "a(susso)", [("2", os.getuid() + 1, "dana", "seat0", "/session/of/dana")])
+
+
 METHODS = {
+    "ListSessions": list_sessions,
     "GetCapabilities": lambda call: answer(call, "as", ["actions", "inline-reply"]),
     "Notify": notify,
     "ShowItems": show,

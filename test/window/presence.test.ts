@@ -63,10 +63,11 @@ test('a lock is told while the windows stand still', async () => {
   expect(order).toEqual(['locked', 'moves']);
 });
 
-test('only the service itself is believed that the screen was locked', async () => {
+test('only the service itself is believed that the person locked the screen', async () => {
   const told: string[] = [];
   desktop.presence.on('lock-screen', () => told.push('locked'));
   desktop.presence.on('unlock-screen', () => told.push('unlocked'));
+  announce(`${LOGIN}.Session.Lock`, [], '/session/of/dana');
   const forged = ['--type=signal', '/any/path', `${LOGIN}.Session.Lock`];
   const bus = 'org.freedesktop.DBus';
   const names = send([`--dest=${bus}`, '--print-reply', '/', `${bus}.ListNames`]);
@@ -146,9 +147,9 @@ function endBus() {
 }
 
 /** Lets the service that a signal belongs to send it. */
-function announce(signal: string, values: readonly string[] = []) {
+function announce(signal: string, values: readonly string[] = [], path = '/any/path') {
   const [service] = /^org\.\w+\.\w+/.exec(signal) ?? [];
-  send([`--dest=${service}`, '--print-reply', '/any/path', signal, ...values]);
+  send([`--dest=${service}`, '--print-reply', path, signal, ...values]);
 }
 
 function send(words: readonly string[]) {

@@ -44,12 +44,12 @@ class Bus:
             return False
         return is_there or address.bus_name in startable
 
-    def listen(self, address, **slots):
+    def listen(self, address, is_meant=lambda path: True, **slots):
         """
         Each slot has the name of its signal. Anybody can send some that look the same: only those of
-        the service itself are heard.
+        the service itself are heard, and of them those from a path that is meant.
         """
-        self.listeners.append((address, slots))
+        self.listeners.append((address, is_meant, slots))
         self._listen(address)
 
     def close(self):
@@ -75,7 +75,7 @@ class Bus:
             self.connection.filter(MatchRule(type="signal"), queue=self.signals)
             self.notifier.setSocket(self.connection.sock.fileno())
             self.notifier.setEnabled(True)
-            self._subscribe(*(address for address, _ in self.listeners))
+            self._subscribe(*(address for address, *_ in self.listeners))
         except (Refusal, OSError, LookupError, RuntimeError, ValueError) as error:
             self._lose()
             raise Refusal("unsupported", f"no bus: {error}") from None
@@ -130,9 +130,10 @@ class Bus:
             sender, name = fields[HeaderFields.sender], fields[HeaderFields.member]
             if sender == message_bus.bus_name and name == "NameOwnerChanged":
                 self.owners[signal.body[0]] = signal.body[2]
-            for address, slots in self.listeners:
+            for address, is_meant, slots in self.listeners:
                 is_own = sender == self.owners.get(address.bus_name)
-                if is_own and fields[HeaderFields.interface] == address.interface and name in slots:
+                is_known = fields[HeaderFields.interface] == address.interface and name in slots
+                if is_own and is_known and is_meant(fields[HeaderFields.path]):
                     slots[name](*signal.body)
 
 

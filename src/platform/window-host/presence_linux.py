@@ -5,6 +5,7 @@ import glob
 import os
 
 import bus
+from wire import Refusal
 
 LOGIN = bus.service("org.freedesktop.login1", "org.freedesktop.login1.Manager")
 LOGIN_SESSION = LOGIN.with_interface("org.freedesktop.login1.Session")
@@ -63,12 +64,23 @@ def watch(computer):
     """Answers what ends it."""
     system, session = bus.Bus("SYSTEM"), bus.Bus("SESSION")
 
+    def is_own_session(path):
+        """Everybody hears when somebody else locks theirs."""
+        try:
+            [sessions] = system.call(LOGIN, "ListSessions")
+        except Refusal:
+            return True
+        return all(user == os.getuid() for _, user, _, _, other in sessions if other == path)
+
     def read_power(*_):
         computer.runs_on_battery(is_on_battery())
 
     system.listen(LOGIN, PrepareForSleep=computer.sleeps, PrepareForShutdown=computer.ends)
     system.listen(
-        LOGIN_SESSION, Lock=lambda: computer.locks(True), Unlock=lambda: computer.locks(False)
+        LOGIN_SESSION,
+        is_meant=is_own_session,
+        Lock=lambda: computer.locks(True),
+        Unlock=lambda: computer.locks(False),
     )
     system.listen(POWER, PropertiesChanged=read_power)
     for saver in (SAVER, GNOME_SAVER):
