@@ -27,7 +27,7 @@ type Done = null;
 export interface Operations {
   /** Answered as soon as the host's own loop turns: it lives. */
   ping(args: Record<string, never>): Done;
-  /** The number on the application's icon; 0 takes it away. */
+  /** macOS: the number on the program's icon; 0 takes it away. */
   'app.badge'(args: { count: number }): Done;
   /** macOS: its icon jumps until the person comes, or this takes it back. */
   'app.bounce'(args: { on: boolean }): Done;

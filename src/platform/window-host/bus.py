@@ -25,7 +25,8 @@ class Bus:
         self.connection = None
         self.listeners = []
         self.owners = {}
-        self.signals = collections.deque()
+        self.begun = {}
+        self.arrived = collections.deque()
         self.notifier = QtCore.QSocketNotifier(QtCore.QSocketNotifier.Type.Read)
         self.notifier.activated.connect(self._receive)
         self.retry = QtCore.QTimer(singleShot=True, interval=RETRY_MS)
@@ -34,6 +35,13 @@ class Bus:
     def call(self, address, method, signature=None, *values):
         """Answers the values that came back; refuses when nobody offers that service."""
         return self._ask(new_method_call(address, method, signature, values))
+
+    def begin(self, address, method, signature, *values, ended):
+        """For what takes its time, such as the start of a program: `ended` hears whether it was done."""
+        with self._talk() as connection:
+            serial = next(connection.outgoing_serial)
+            connection.send(new_method_call(address, method, signature, values), serial=serial)
+            self.begun[serial] = ended
 
     def offers(self, address):
         """Without starting it."""
@@ -72,7 +80,7 @@ class Bus:
             self.connection = open_dbus_connection(self.name, enable_fds=True)
             # A bus that stands still takes nothing either.
             self.connection.sock.settimeout(REPLY_SECONDS)
-            self.connection.filter(MatchRule(type="signal"), queue=self.signals)
+            self.connection.filter(MatchRule(), queue=self.arrived)
             self.notifier.setSocket(self.connection.sock.fileno())
             self.notifier.setEnabled(True)
             self._subscribe(*(address for address, *_ in self.listeners))
@@ -84,6 +92,9 @@ class Bus:
         self.close()
         if self.listeners:
             self.retry.start()
+        begun, self.begun = self.begun, {}
+        for ended in begun.values():
+            ended(False)
 
     def _subscribe(self, *addresses):
         for address in addresses:
@@ -97,19 +108,24 @@ class Bus:
             with contextlib.suppress(Refusal):  # Nobody has the name yet.
                 [self.owners[name]] = self._ask(message_bus.GetNameOwner(name))
 
-    def _ask(self, message):
+    @contextlib.contextmanager
+    def _talk(self):
         if self.connection is None:
             self._connect()
         try:
-            reply = self.connection.send_and_get_reply(message, timeout=REPLY_SECONDS)
+            yield self.connection
         except TimeoutError:
             raise Refusal("unsupported", "no answer in time") from None
         except (OSError, ValueError) as error:
             self._lose()
             raise Refusal("unsupported", str(error)) from None
         finally:
-            if self.signals:  # They came before the answer.
+            if self.arrived:  # Before the answer: the notifier has nothing more to tell.
                 QtCore.QTimer.singleShot(0, self._deliver)
+
+    def _ask(self, message):
+        with self._talk() as connection:
+            reply = connection.send_and_get_reply(message, timeout=REPLY_SECONDS)
         if reply.header.message_type == MessageType.error:
             raise Refusal("unsupported", " ".join(map(str, reply.body)))
         return reply.body
@@ -124,17 +140,25 @@ class Bus:
         self._deliver()
 
     def _deliver(self):
-        while self.signals:
-            signal = self.signals.popleft()
-            fields = signal.header.fields
-            sender, name = fields[HeaderFields.sender], fields[HeaderFields.member]
-            if sender == message_bus.bus_name and name == "NameOwnerChanged":
-                self.owners[signal.body[0]] = signal.body[2]
-            for address, is_meant, slots in self.listeners:
-                is_own = sender == self.owners.get(address.bus_name)
-                is_known = fields[HeaderFields.interface] == address.interface and name in slots
-                if is_own and is_known and is_meant(fields[HeaderFields.path]):
-                    slots[name](*signal.body)
+        while self.arrived:
+            message = self.arrived.popleft()
+            if message.header.message_type == MessageType.signal:
+                self._pass_on(message)
+            else:
+                ended = self.begun.pop(message.header.fields.get(HeaderFields.reply_serial), None)
+                if ended is not None:
+                    ended(message.header.message_type == MessageType.method_return)
+
+    def _pass_on(self, signal):
+        fields = signal.header.fields
+        sender, name = fields[HeaderFields.sender], fields[HeaderFields.member]
+        if sender == message_bus.bus_name and name == "NameOwnerChanged":
+            self.owners[signal.body[0]] = signal.body[2]
+        for address, is_meant, slots in self.listeners:
+            is_own = sender == self.owners.get(address.bus_name)
+            is_known = fields[HeaderFields.interface] == address.interface and name in slots
+            if is_own and is_known and is_meant(fields[HeaderFields.path]):
+                slots[name](*signal.body)
 
 
 session = Bus("SESSION")

@@ -11,6 +11,8 @@ from wire import Later, Refusal, operation, tell
 
 Application = QtGui.QGuiApplication
 display_numbers = {}
+# Seconds that the program for files may take to come.
+LONGEST_START = 30
 # A text that was cut in the middle of a character ends in one.
 HALF_CHARACTER = re.compile("[\ud800-\udfff]")
 
@@ -86,9 +88,8 @@ def write_clipboard(items):
 
 @operation("app.badge")
 def set_badge(count):
-    if not hasattr(Application, "setBadgeNumber"):
-        raise Refusal("unsupported")  # Came with Qt 6.5.
-    Application.instance().setBadgeNumber(count)
+    if sys.platform == "darwin":
+        Application.instance().setBadgeNumber(count)
 
 
 @operation("outside.open")
@@ -127,19 +128,20 @@ class HandOver(QtCore.QProcess):
 
 @operation("outside.show-in-folder")
 def show_in_folder(path):
-    address = QtCore.QUrl.fromLocalFile(path)
-    if sys.platform == "linux" and is_shown_by_desktop(address):
-        return True
-    folder = QtCore.QUrl.fromLocalFile(os.path.dirname(path))
-    return QtGui.QDesktopServices.openUrl(folder)
+    def open_folder():
+        folder = QtCore.QUrl.fromLocalFile(os.path.dirname(path))
+        return QtGui.QDesktopServices.openUrl(folder)
 
-
-def is_shown_by_desktop(address):
+    if sys.platform != "linux":
+        return open_folder()
+    later = Later(LONGEST_START)
     try:
         import bus
 
         files = bus.service("org.freedesktop.FileManager1")
-        bus.session.call(files, "ShowItems", "ass", [text_of(address)], "")
-        return True
+        ended = lambda is_shown: later.answer(is_shown or open_folder())
+        address = text_of(QtCore.QUrl.fromLocalFile(path))
+        bus.session.begin(files, "ShowItems", "ass", [address], "", ended=ended)
     except (ImportError, Refusal):
-        return False
+        return open_folder()
+    return later
