@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { serve } from '../../development/http.ts';
@@ -188,6 +188,19 @@ test('the clipboard is open to a page that may use it, and to no frame from else
 
   await page.load(`${site}/again`);
   await expect.poll(copied).toBe('copied');
+});
+
+test('a page may do something only as often as it was allowed, and no answer is written down', async () => {
+  const session = desktop.sessions.fromPartition('persist:asking');
+  let asked = 0;
+  session.setPermissionHandler(({ permission }) => permission === 'notifications' && ++asked === 1);
+  const { page } = await shown(`${site}/asking`, { session });
+  const ask = () => outcomeOf(page, 'Notification.requestPermission()');
+  expect(await ask()).toBe('granted');
+  await page.load(`${site}/again`);
+  expect(await ask()).toBe('denied');
+  const kept = readdirSync(desktop.application.folder('userData'), { recursive: true });
+  expect(kept.filter(path => String(path).includes('permissions'))).toEqual([]);
 });
 
 test('downloads of two sessions at once each go where the main side says', async () => {

@@ -37,6 +37,8 @@ STAY_QUESTION = (
 # nothing else would be heard any more.
 MOST_TITLES, TITLES_MS = 10, 100
 CANCELLED = -3
+# What our own rules have refused: newer engines say it as of a file that may not be read.
+BLOCKED, DENIED = -20, -10
 KILL = getattr(signal, "SIGKILL", signal.SIGTERM)
 
 REASONS = {
@@ -215,8 +217,11 @@ class Page(WebPage):
             if info.url().scheme() == "about":
                 self._begin(url)  # These begin without having been asked for.
             return
-        if info.errorCode() < 0:
-            self._tell("page.failed", code=info.errorCode(), word=info.errorString(), url=url)
+        code = info.errorCode()
+        if code == DENIED and not info.url().isLocalFile():
+            code = BLOCKED
+        if code < 0:
+            self._tell("page.failed", code=code, word=info.errorString(), url=url)
         else:
             if not self.committed:
                 self._went(url)  # The same address again changes no address.

@@ -1,5 +1,6 @@
 """Sessions: what pages share of storage, cookies, proxy and request rules."""
 
+import contextlib
 import os
 import shutil
 import signal
@@ -83,8 +84,12 @@ class Session:
             self.profile = Profile(application)
         else:
             self.profile = Profile(f"session-{self.number}", application)
+            # A newer engine may have written down what it was allowed.
+            with contextlib.suppress(OSError):
+                os.remove(os.path.join(self.folder, "permissions.json"))
             self.profile.setPersistentStoragePath(self.folder)
             self.profile.setCachePath(self.folder + "/cache")
+        self.ask_every_time()
         self.cookies = Cookies(self.number, self.profile.cookieStore())
         self.profile.downloadRequested.connect(lambda request: take_download(self, request))
         if self.requests is not None:
@@ -136,6 +141,12 @@ class Session:
             raise Refusal("failed", "some of the session's files are still there")
         return False
 
+    def ask_every_time(self):
+        """Newer engines would remember each permission, and write it down with the site's address."""
+        policies = getattr(Profile, "PersistentPermissionsPolicy", None)
+        if policies is not None:
+            self.profile.setPersistentPermissionsPolicy(policies.AskEveryTime)
+
     def answer_scheme(self, scheme, on):
         if on and scheme not in self.schemes:
             self.schemes.add(scheme)
@@ -146,7 +157,9 @@ class Session:
 
     def check_spelling(self):
         self.profile.setSpellCheckLanguages(self.languages)
-        self.profile.setSpellCheckEnabled(bool(self.languages))
+        is_on = bool(self.languages)
+        if is_on != self.profile.isSpellCheckEnabled():  # Newer engines look for dictionaries even then.
+            self.profile.setSpellCheckEnabled(is_on)
 
     def let_ask_for_screens(self):
         """Else the engine itself says no to every page."""
