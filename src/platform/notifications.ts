@@ -1,3 +1,4 @@
+import { succeeds } from '../shared/guarded.ts';
 import { type Emitter, emitter, type Heard, heard } from './events.ts';
 import type { Host } from './host.ts';
 
@@ -27,7 +28,8 @@ export interface NotificationEvents {
 }
 
 export interface Notification extends Heard<NotificationEvents> {
-  show(): void;
+  /** False: the desktop shows none now. */
+  show(): Promise<boolean>;
   close(): void;
 }
 
@@ -61,7 +63,7 @@ export function createNotifications(host: Host): Notifications {
       const events = emitter<NotificationEvents>();
       return Object.freeze({
         ...heard(events),
-        show() {
+        async show() {
           shown.set(notification, events);
           const wanted = {
             notification,
@@ -73,7 +75,9 @@ export function createNotifications(host: Host): Notifications {
             buttons: options.buttons ?? [],
             reply: options.replyPlaceholder ?? null,
           };
-          host.call('notification.show', wanted).catch(() => ended(notification));
+          const isShown = await succeeds(host.call('notification.show', wanted));
+          if (!isShown) ended(notification);
+          return isShown;
         },
         close() {
           if (shown.has(notification)) host.tell('notification.close', { notification });

@@ -99,7 +99,7 @@ export function createCover({
     notice = host.createNotification(words);
     notice.on('click', host.bringCard);
     host.remember(notice);
-    notice.show();
+    void notice.show();
   }
 
   function watchCard() {

@@ -71,7 +71,7 @@ export function setupNotifications(ports: NotificationPorts): ShownNotifications
     });
     answerFor(notification, wanted);
     shown.rememberShownNotification(notification);
-    notification.show();
+    void notification.show();
     if (isDarwin && urgency === 'critical') bounce(notification);
   }
 

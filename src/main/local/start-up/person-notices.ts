@@ -1,6 +1,7 @@
 import type { Desktop } from '../../../platform/desktop.ts';
 import type { Log } from '../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../shared/interface-language.ts';
+import { singleFlight } from '../../../shared/queues.ts';
 import { sentenceFor } from '../../../shared/texts/sentence-for.ts';
 import { UI } from '../../../shared/texts/window-texts.ts';
 import type { ConnectionLossReason } from '../access/access-snapshot.ts';
@@ -23,22 +24,34 @@ export function personNotices(ports: PersonNoticePorts) {
   const { desktop, preferences, language, log } = ports;
   const { notifications, application: app } = desktop;
 
-  function notify(body: string, failure: string, onClick = () => {}) {
+  async function notify(body: string, failure: string, onClick = () => {}): Promise<boolean> {
     try {
-      if (!notifications.supported()) return;
+      if (!notifications.supported()) return false;
       const title = UI.productName[language()];
       const notice = notifications.create({ title, body, silent: true });
       notice.on('click', onClick);
-      notice.show();
+      if (await notice.show()) return true;
     } catch {
-      log(failure);
+      // Said below, as where the desktop refuses it.
     }
+    log(failure);
+    return false;
   }
+
+  const tellStillRunning = singleFlight(async () => {
+    if (preferences.closeNoticeSaid()) return;
+    const words = app.platform === 'darwin' ? UI.stillRunningNoticeMac : UI.stillRunningNotice;
+    const isSaid = await notify(
+      words[language()],
+      'the first close of the window could not be said: LOCAL_CLOSE_NOTICE_FAILED',
+    );
+    if (isSaid) await preferences.recordCloseNoticeSaid();
+  });
 
   return Object.freeze({
     tellConnectionLost(reason: ConnectionLossReason) {
       log(`the connection to the Vimra account was lost: ${reason}`);
-      notify(
+      void notify(
         lossSentence(reason, language()),
         'the loss of the connection could not be said: LOCAL_CONNECTION_NOTICE_FAILED',
         ports.showAccount,
@@ -46,22 +59,14 @@ export function personNotices(ports: PersonNoticePorts) {
     },
     /** A card would lie over what the person does now. */
     tellCardWaits() {
-      notify(
+      void notify(
         UI.cardWaitsNotice[language()],
         'a card that waits could not be told of: LOCAL_CARD_NOTICE_FAILED',
         ports.bringToFront,
       );
     },
     /** Once ever: afterwards the person knows where the program is. */
-    tellStillRunning() {
-      if (preferences.closeNoticeSaid()) return;
-      void preferences.recordCloseNoticeSaid();
-      const words = app.platform === 'darwin' ? UI.stillRunningNoticeMac : UI.stillRunningNotice;
-      notify(
-        words[language()],
-        'the first close of the window could not be said: LOCAL_CLOSE_NOTICE_FAILED',
-      );
-    },
+    tellStillRunning: () => void tellStillRunning(),
   });
 }
 

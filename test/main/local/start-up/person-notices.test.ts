@@ -3,6 +3,7 @@ import { personNotices } from '../../../../src/main/local/start-up/person-notice
 import { sentenceFor } from '../../../../src/shared/texts/sentence-for.ts';
 import { UI } from '../../../../src/shared/texts/window-texts.ts';
 import { testDesktop } from '../../../support/desktop.ts';
+import { settled } from '../../../support/manual-clock.ts';
 
 async function rig() {
   const { desktop, host } = await testDesktop();
@@ -45,7 +46,9 @@ it('says why the account let this computer go, and leads to it', async () => {
 
 it('tells only once that the program runs on', async () => {
   const { notices, told } = await rig();
+  for (const _ of [1, 2]) notices.tellStillRunning();
+  await settled();
   notices.tellStillRunning();
-  notices.tellStillRunning();
+  await settled();
   expect(told()).toMatchObject([{ body: UI.stillRunningNotice.en, silent: true }]);
 });

@@ -66,7 +66,15 @@ async function runningService() {
   const install = createInstallAtQuit({
     ...ground,
     waiting,
-    notices: { tell: computer.tell, tellOnce: kind => void told.push(kind) },
+    notices: { tell: computer.tell, tellOnce: async kind => void told.push(kind) },
+    // The time in which a notice can be read passes at once.
+    clock: {
+      ...clock,
+      after(_, run) {
+        queueMicrotask(run);
+        return () => {};
+      },
+    },
     checkSignature: at => scene.checkSignature(at),
     busy: () => scene.busy,
     quit: async () => !scene.staysOpen,

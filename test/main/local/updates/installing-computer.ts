@@ -16,7 +16,7 @@ const outcome = await installPendingAtStart({
   busy: () => [],
   checkSignature: async () => {},
   startInstaller: path => startWindowsInstaller(path, programs.startDetached, 'at-start'),
-  tell: () => {},
+  tell: async () => true,
   showInstalling: () => {},
   log: () => {},
 });

@@ -67,7 +67,7 @@ async function computer() {
         folder,
         fetchImpl: feed.fetch,
         installing: { checkSignature: async () => {} },
-        tell: notice => void told.push(notice),
+        tell: async notice => told.push(notice) > 0,
         // It checks when it is asked to.
         clock: { ...clock, after: () => () => {} },
         random: () => Number.NaN,
@@ -271,6 +271,22 @@ it('only tells of a new version, once, where it cannot install it', async () => 
   publish({ releases: [] });
   await second.check();
   expect([second.availableVersion(), downloaded()]).toEqual([null, []]);
+});
+
+it('tells again what the desktop could not show', async () => {
+  const { run, publish, release } = await computer();
+  const said: string[] = [];
+  let shows = false;
+  const tell = async ({ kind }: UpdateNotice) => shows && said.push(kind) > 0;
+  const twice = async (occasion: () => Promise<unknown>) => {
+    for (shows of [false, true, true]) await occasion();
+  };
+  publish();
+  await twice((await run('1.0.0', { tell })).check);
+  await twice((await run('1.1.0', { tell })).tellUpdatedIfDue);
+  publish({ releases: [release('1.2.0')] });
+  await twice((await run('1.1.0', { tell, installing: null })).check);
+  expect(said).toEqual(['ready', 'updated', 'available']);
 });
 
 it('tells of a silent feed once in each silence, and of a wrong clock once in a run', async () => {

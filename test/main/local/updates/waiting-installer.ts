@@ -50,7 +50,7 @@ require('node:fs').appendFileSync(${JSON.stringify(record)}, process.argv.slice(
     log,
     /** The kinds of the notices. */
     told,
-    tell: ({ kind }: UpdateNotice) => void told.push(kind),
+    tell: async ({ kind }: UpdateNotice) => told.push(kind) > 0,
     /** The files whose code signature was checked. */
     signatures,
     checkSignature: async (at: string): Promise<void> => {

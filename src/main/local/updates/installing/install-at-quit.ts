@@ -1,5 +1,5 @@
 import { type Log, safely } from '../../../../shared/guarded.ts';
-import type { Clock } from '../../../../shared/timers.ts';
+import { type Clock, wait } from '../../../../shared/timers.ts';
 import type { UpdateAtQuit } from '../../quit/local-lifecycle.ts';
 import { removeDownload } from '../fetching/downloads-folder.ts';
 import { verifyUpdateFile } from '../fetching/update-file.ts';
@@ -124,12 +124,14 @@ export function createInstallAtQuit({
       await takeBack();
       return 'quit-went-on';
     }
-    notices.tell({ kind: mode === 'restart' ? 'installing-restart' : 'installing-at-quit' });
+    const kind = mode === 'restart' ? 'installing-restart' : 'installing-at-quit';
+    // What the program's own icon shows goes with it.
+    if (await notices.tell({ kind })) await wait(clock, NOTICE_MS, signal);
     return 'started';
   }
 
   async function refuse(refusal: InstallRefusal, { path, file }: PendingFile) {
-    if (refusal.notice === 'download-by-hand') notices.tellOnce('download-by-hand');
+    if (refusal.notice === 'download-by-hand') await notices.tellOnce('download-by-hand');
     if (refusal.keepFile) return;
     await removeDownload(path);
     await waiting.forgetPending(refusedDigest(refusal, file));
@@ -139,7 +141,7 @@ export function createInstallAtQuit({
     restartNow() {
       if (!waiting.readyToInstall()) return false;
       if (busy().includes('document-open-elsewhere')) {
-        notices.tell({ kind: 'not-now' });
+        void notices.tell({ kind: 'not-now' });
         return false;
       }
       restartRequested = true;
@@ -166,6 +168,9 @@ export function createInstallAtQuit({
 }
 
 type Ending = 'started' | 'not-started' | 'refused' | 'quit-went-on' | 'nothing-pending' | 'busy';
+
+/** Long enough that the person sees it. */
+const NOTICE_MS = 1200;
 
 /** A quit that is called off and asked for again soon needs no second look. */
 const QUIT_CHECKS_VALID_MS = 60_000;

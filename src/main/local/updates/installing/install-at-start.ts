@@ -4,10 +4,8 @@ import { type Clock, systemClock, wait } from '../../../../shared/timers.ts';
 import { downloadPath, removeDownload } from '../fetching/downloads-folder.ts';
 import { verifyUpdateFile } from '../fetching/update-file.ts';
 import type { SignatureCheck } from '../service/quiet-download.ts';
-import type { TellPerson } from '../service/service-notices.ts';
 import {
   attemptsFor,
-  type PendingUpdate,
   readServiceState,
   type ServiceState,
   withAttempt,
@@ -16,6 +14,7 @@ import {
   writeServiceState,
 } from '../service/service-state.ts';
 import { isNewer, type Version } from '../signed/version.ts';
+import type { TellPerson } from '../telling/update-notice.ts';
 import type { StartInstaller } from '../windows/windows-installer.ts';
 import {
   type BusyReason,
@@ -66,10 +65,10 @@ export async function installPendingAtStart(options: InstallAtStartOptions): Pro
   if (!decision.install) {
     log(`update: at the start ${decision.code} (${decision.detail})`);
     if (!decision.keepFile) await removeDownload(path);
-    const next = afterRefusal(state, pending, decision);
-    if (next.toldInstallFailed !== state.toldInstallFailed)
-      tell({ kind: 'install-failed', version });
-    if (decision.notice !== 'none') tell({ kind: decision.notice });
+    const next = decision.keepFile
+      ? await afterFailedInstalls(state, decision, tell)
+      : withoutPending(state, refusedDigest(decision, pending.file));
+    if (decision.notice !== 'none') void tell({ kind: decision.notice });
     if (next !== state && !(await succeeds(writeServiceState(folder, next)))) {
       log('update: the service state could not be written');
     }
@@ -82,7 +81,7 @@ export async function installPendingAtStart(options: InstallAtStartOptions): Pro
     log('update: at the start LOCAL_UPDATE_INSTALL_NOT_NOW (state-not-written)');
     return false;
   }
-  if (hidden) tell({ kind: 'installing-restart' });
+  if (hidden) void tell({ kind: 'installing-restart' });
   else options.showInstalling();
   await wait(clock, START_INSTALL_CARD_MS);
   const attempt = `(attempt ${attemptsFor(next, version)}${hidden ? ', beside the clock' : ''})`;
@@ -99,13 +98,16 @@ export async function installPendingAtStart(options: InstallAtStartOptions): Pro
 /** Long enough that the person sees what happens. */
 export const START_INSTALL_CARD_MS = 1200;
 
-/** The same state where nothing changes. */
-function afterRefusal(
+/** The person hears once that a version can't be installed. */
+async function afterFailedInstalls(
   state: ServiceState,
-  { version, file }: PendingUpdate,
-  refusal: InstallRefusal,
-): ServiceState {
-  if (!refusal.keepFile) return withoutPending(state, refusedDigest(refusal, file));
-  const isNews = refusal.detail === 'too-many-attempts' && state.toldInstallFailed !== version;
-  return isNews ? withState(state, { toldInstallFailed: version }) : state;
+  { detail }: InstallRefusal,
+  tell: TellPerson,
+): Promise<ServiceState> {
+  const version = state.pending?.version;
+  if (detail !== 'too-many-attempts' || !version || state.toldInstallFailed === version) {
+    return state;
+  }
+  const isTold = await tell({ kind: 'install-failed', version });
+  return isTold ? withState(state, { toldInstallFailed: version }) : state;
 }

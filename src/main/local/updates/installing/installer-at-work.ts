@@ -28,7 +28,7 @@ export async function makeWayForInstaller({
   if (leftOf(spanFrom(lastAtMs, LONGEST_INSTALL_MS), clock.now()) === 0) return false;
   if (!(await isRunning(downloadPath(folder, state.pending.file)))) return false;
   log('update: at the start the installer was still at work');
-  tell({ kind: 'installing-at-quit' });
+  void tell({ kind: 'installing-at-quit' });
   if (!hidden) showInstalling();
   await wait(clock, START_INSTALL_CARD_MS);
   return true;

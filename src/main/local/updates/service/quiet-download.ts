@@ -135,7 +135,7 @@ export function quietDownload({
     const isNews = await waiting.keep(path, offer, accepted.validUntil);
     log('update: ready (downloaded and checked)');
     const { version, notes } = offer.release;
-    if (isNews) notices.tell({ kind: 'ready', version: version.text, notes });
+    if (isNews) await notices.tellReady({ version: version.text, notes });
   }
 
   /** A file that couldn't be judged is judged again when it is offered again. */
@@ -145,7 +145,7 @@ export function quietDownload({
       await removeDownload(path);
       await waiting.forgetPending(sha512);
     }
-    notices.tellOnce('download-by-hand');
+    await notices.tellOnce('download-by-hand');
   }
 
   return Object.freeze<QuietDownload>({

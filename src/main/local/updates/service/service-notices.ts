@@ -1,21 +1,25 @@
+import { singleFlight } from '../../../../shared/queues.ts';
 import type { Clock } from '../../../../shared/timers.ts';
 import { feedSilentTooLong, usableRecord } from '../checking/accepted-record.ts';
 import { readUpdateState } from '../checking/update-state.ts';
 import type { UsableUpdateBuild } from '../feed/update-build.ts';
-import type { UpdateNotice, UpdateNoticeKind } from '../telling/update-notice.ts';
+import type { TellPerson, UpdateNotice, UpdateNoticeKind } from '../telling/update-notice.ts';
 import type { KeptState } from './kept-state.ts';
 import { MAX_AUTOMATIC_INSTALL_ATTEMPTS, type WaitingUpdate } from './waiting-update.ts';
 
-export type TellPerson = (notice: UpdateNotice) => void;
-
-/** What the person is told, and never twice: some things once in a run, others once for good. */
+/**
+ * What the person is told, and never twice: some things once in a run, others once for good. What
+ * could not be shown was not told.
+ */
 export interface ServiceNotices {
   readonly tell: TellPerson;
+  /** An update waits from now on. */
+  tellReady(notice: Omit<UpdateNotice, 'kind'>): Promise<void>;
   /** In this run. */
-  tellOnce(kind: UpdateNoticeKind): void;
+  tellOnce(kind: UpdateNoticeKind): Promise<void>;
   /** The installed version came by itself. */
   tellUpdated(): Promise<void>;
-  /** An update waits for a week, or a week longer. */
+  /** An update waits of which they don't know yet, or for a week, or a week longer. */
   tellWaiting(waiting: WaitingUpdate): Promise<void>;
   /** The feed has given no usable answer for long. */
   tellSilence(): Promise<void>;
@@ -35,28 +39,37 @@ export function serviceNotices({
   readonly clock: Clock;
 }): ServiceNotices {
   const told = new Set<UpdateNoticeKind>();
+  let untold: Omit<UpdateNotice, 'kind'> | null = null;
+
+  async function tellReady(notice: Omit<UpdateNotice, 'kind'>) {
+    untold = (await tell({ ...notice, kind: 'ready' })) ? null : notice;
+  }
+
   return Object.freeze<ServiceNotices>({
     tell,
-    tellOnce(kind) {
+    tellReady,
+    async tellOnce(kind) {
       if (told.has(kind)) return;
       told.add(kind);
-      tell({ kind });
+      if (!(await tell({ kind }))) told.delete(kind);
     },
-    async tellUpdated() {
+    // The workspace may open again while it is being shown.
+    tellUpdated: singleFlight(async () => {
       const { updated, version } = kept.current();
       if (!updated || updated.told) return;
-      await kept.change({ updated: { ...updated, told: true } });
-      tell({ kind: 'updated', version, notes: updated.notes });
-    },
+      if (await tell({ kind: 'updated', version, notes: updated.notes })) {
+        await kept.change({ updated: { ...updated, told: true } });
+      }
+    }),
     async tellWaiting(waiting) {
       const { pending, remindedAtMs } = kept.current();
       if (!pending || !waiting.readyToInstall()) return;
+      if (untold?.version === pending.version) return tellReady(untold);
       const { version, readyAtMs } = pending;
       const now = clock.now();
       const isDue = now - Math.max(readyAtMs, remindedAtMs ?? 0) >= REMINDER_EVERY_MS;
       if (!isDue || waiting.attemptsFor(version) >= MAX_AUTOMATIC_INSTALL_ATTEMPTS) return;
-      await kept.change({ remindedAtMs: now });
-      tell({ kind: 'reminder', version });
+      if (await tell({ kind: 'reminder', version })) await kept.change({ remindedAtMs: now });
     },
     async tellSilence() {
       const { state } = await readUpdateState(folder);
@@ -67,8 +80,7 @@ export function serviceNotices({
       // The silence is named by its beginning, so that each one is told of once.
       const since = record?.acceptedAtMs ?? firstStartAtMs;
       if (since === silentNoticeFor || !feedSilentTooLong(record, firstStartAtMs, now)) return;
-      await kept.change({ silentNoticeFor: since });
-      tell({ kind: 'feed-silent' });
+      if (await tell({ kind: 'feed-silent' })) await kept.change({ silentNoticeFor: since });
     },
   });
 }

@@ -95,8 +95,9 @@ export function announcedOffers({
       const version = decision.release.version.text;
       available = Object.freeze({ version, notes });
       if (kept.current().toldAvailable === version) return;
-      await kept.change({ toldAvailable: version });
-      notices.tell({ kind: 'available', version, notes });
+      if (await notices.tell({ kind: 'available', version, notes })) {
+        await kept.change({ toldAvailable: version });
+      }
     },
     stop() {},
     async settled() {},

@@ -11,9 +11,10 @@ import type { UsableUpdateBuild } from '../feed/update-build.ts';
 import { clearDownloads } from '../fetching/downloads-folder.ts';
 import type { TransferBounds, UpdateFetch } from '../fetching/transfer.ts';
 import type { Version } from '../signed/version.ts';
+import type { TellPerson } from '../telling/update-notice.ts';
 import { keptState } from './kept-state.ts';
 import { type InstallingPorts, quietDownload } from './quiet-download.ts';
-import { type ServiceNotices, serviceNotices, type TellPerson } from './service-notices.ts';
+import { type ServiceNotices, serviceNotices } from './service-notices.ts';
 import { type AvailableVersion, announcedOffers, installedOffers } from './taken-offers.ts';
 import { type WaitingUpdate, waitingUpdate } from './waiting-update.ts';
 
@@ -126,12 +127,13 @@ export function createLocalUpdateService({
       const { outcome, installedWithdrawn } = accepted.decision;
       const reset = result.stateWasReset ? ' record set aside' : '';
       log(`update: check accepted (${outcome})${reset}`);
-      if (installedWithdrawn !== null) notices.tellOnce(WITHDRAWN[mode]);
+      if (installedWithdrawn !== null) await notices.tellOnce(WITHDRAWN[mode]);
       await offers.take(result.accepted, signal);
     } else {
       const detail = result.detail === null ? '' : ` (${result.detail})`;
       log(`update: check refused ${result.code}${detail}`);
-      if (result.code === 'LOCAL_UPDATE_MANIFEST_NOT_YET_VALID') notices.tellOnce('clock-behind');
+      if (result.code === 'LOCAL_UPDATE_MANIFEST_NOT_YET_VALID')
+        await notices.tellOnce('clock-behind');
     }
     await notices.tellSilence();
     await notices.tellWaiting(waiting);

@@ -3,7 +3,7 @@ import { type Log, succeeds } from '../../../../shared/guarded.ts';
 import type { InterfaceLanguage } from '../../../../shared/interface-language.ts';
 import { testBuildTitle } from '../../../../shared/texts/update-texts.ts';
 import type { UsableUpdateBuild } from '../feed/update-build.ts';
-import { type UpdateNotice, type UpdateNoticeKind, updateNoticeWords } from './update-notice.ts';
+import { type TellPerson, type UpdateNoticeKind, updateNoticeWords } from './update-notice.ts';
 
 export interface QuietNoticePorts {
   readonly notifications: Notifications;
@@ -23,18 +23,18 @@ export function quietNotices({
   show,
   openAddress,
   log,
-}: QuietNoticePorts): (notice: UpdateNotice) => void {
+}: QuietNoticePorts): TellPerson {
   async function answerClick(kind: UpdateNoticeKind) {
     await (NOTICES_THAT_NAME_THE_PAGE.includes(kind) ? openAddress?.(downloadPage) : show?.());
   }
 
-  return notice => {
+  return async notice => {
     const { kind } = notice;
+    if (!notifications.supported()) {
+      log(`update: notice ${kind} not shown (notifications are not supported here)`);
+      return false;
+    }
     try {
-      if (!notifications.supported()) {
-        log(`update: notice ${kind} not shown (notifications are not supported here)`);
-        return;
-      }
       const spoken = language();
       const { title, body } = updateNoticeWords(notice, spoken, { page: downloadPage });
       const marked = test ? testBuildTitle(title, spoken) : title;
@@ -44,11 +44,15 @@ export function quietNotices({
           log('update: a click on a notice could not be answered');
         }
       });
-      shown.show();
-      log(`update: told ${kind}`);
+      if (await shown.show()) {
+        log(`update: told ${kind}`);
+        return true;
+      }
     } catch {
-      log(`update: notice ${kind} could not be shown`);
+      // Said below, as where the desktop refuses it.
     }
+    log(`update: notice ${kind} could not be shown`);
+    return false;
   };
 }
 

@@ -27,6 +27,9 @@ export interface UpdateNotice {
   readonly notes?: ReleaseNotes | null;
 }
 
+/** Answers whether the person could see it. */
+export type TellPerson = (notice: UpdateNotice) => Promise<boolean>;
+
 export interface NoticeWords {
   readonly title: string;
   readonly body: string;
