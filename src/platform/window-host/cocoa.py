@@ -8,11 +8,15 @@ def tell_application(message, value=None):
     return send(application, message, value)
 
 
-def send(receiver, message, value=None, answer=ctypes.c_void_p):
+def send(receiver, message, *values, answer=ctypes.c_void_p):
     """`[receiver message: value]`"""
-    pointer = ctypes.c_void_p
-    call = ctypes.CFUNCTYPE(answer, pointer, pointer, pointer)(("objc_msgSend", objc()))
-    return call(receiver, objc().sel_registerName(message), value)
+    types = [ctypes.c_void_p] * (2 + len(values))
+    call = ctypes.CFUNCTYPE(answer, *types)(("objc_msgSend", objc()))
+    return call(receiver, objc().sel_registerName(message), *values)
+
+
+def text(words):
+    return send(objc().objc_getClass(b"NSString"), b"stringWithUTF8String:", words.encode())
 
 
 def objc():

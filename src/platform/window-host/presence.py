@@ -19,7 +19,7 @@ def begin(application):
     try:
         LastInput(application, system.idle())
     except (OSError, Refusal) as error:
-        tell("fault", text=f"this computer does not tell of the last input: {error}")
+        Computer().hides("when it was last used", error)
 
 
 def end():
@@ -70,6 +70,9 @@ class Computer:
         if on_battery != self.on_battery:
             self.on_battery = on_battery
             tell("presence.power", what="on-battery" if on_battery else "on-mains")
+
+    def hides(self, what, error):
+        tell("fault", text=f"this computer does not tell {what}: {error}")
 
 
 class Listener(QtCore.QThread):

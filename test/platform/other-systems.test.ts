@@ -3,10 +3,14 @@ import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { windowHostPrograms } from '../../src/platform/window-host.ts';
 
-it('opens the program at a sign-in by what Windows and macOS keep for that', () => {
+it.each([
+  ['opens the program at a sign-in', 'login-items.py'],
+  ['hears of the person and the computer', 'presence.py'],
+])('%s as Windows and macOS have it', (_, script) => {
   const host = join(import.meta.dirname, '../../src/platform/window-host');
   const [python] = windowHostPrograms(host).command;
-  const script = join(import.meta.dirname, 'login-items.py');
-  const { status, stderr } = spawnSync(python, [script, host], { encoding: 'utf8' });
+  const { status, stderr } = spawnSync(python, ['-B', join(import.meta.dirname, script), host], {
+    encoding: 'utf8',
+  });
   expect(status, stderr).toBe(0);
 });
