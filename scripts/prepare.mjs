@@ -1,4 +1,5 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { COMPILER, installDebianPackages } from './debian-packages.mjs';
 import { ROOT, run } from './run.mjs';
@@ -16,10 +17,27 @@ export async function prepare(debianPackages) {
   );
   if (!installed) {
     console.log('Installing the Node packages. The database among them is compiled: some minutes.');
-    run('npm', 'ci', '--no-audit', '--no-fund');
+    installNodePackages();
   }
   endTurn();
   return leftOut;
+}
+
+/** The database's compiler gives its folder's path to a shell, which must find no signs of its own there. */
+function installNodePackages() {
+  const install = ['npm', 'ci', '--no-audit', '--no-fund'];
+  if (!/["$&'();<>`|\\]/.test(ROOT)) {
+    run(...install);
+    return;
+  }
+  const elsewhere = mkdtempSync(join(tmpdir(), 'kelvora-packages-'));
+  process.once('exit', () => rmSync(elsewhere, { recursive: true, force: true }));
+  for (const file of ['package.json', 'package-lock.json'])
+    cpSync(join(ROOT, file), join(elsewhere, file));
+  run(...install, '--prefix', elsewhere);
+  const packages = join(ROOT, 'node_modules');
+  rmSync(packages, { recursive: true, force: true });
+  cpSync(join(elsewhere, 'node_modules'), packages, { recursive: true, verbatimSymlinks: true });
 }
 
 /** Compares versions, not times: a checkout gives the lock file a new time and changes nothing. */
