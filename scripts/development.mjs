@@ -48,7 +48,7 @@ export async function developmentRun({ hasScreen, playsWeb }) {
       ...(playsWeb && { https_proxy: web.proxy, KELVORA_WEB_KEY: web.pin }),
       ...(browser && { BROWSER: browser }),
     },
-    /** Where a screen in memory is to be shown; a run that only brings another forward has none. */
+    /** Where a screen in memory is shown; nothing is on that of a run which only brings another forward. */
     picture,
     async close() {
       if (browser) rmSync(dirname(browser), { recursive: true });

@@ -23,7 +23,7 @@ if (playsWeb) given.shift();
 const { args, environment, picture, close } = await developmentRun({ hasScreen, playsWeb });
 endTurn();
 
-const screen = hasScreen || picture === null ? null : await virtualScreen();
+const screen = hasScreen ? null : await virtualScreen();
 const env = { ...process.env, ...environment, ...(screen && { DISPLAY: screen.name }) };
 let program;
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
@@ -50,6 +50,7 @@ process.exit(program.exitCode ?? 1);
 async function virtualScreen() {
   const { startVirtualDisplay } = await import('./display.mjs');
   const display = await startVirtualDisplay();
+  if (picture === null) return display;
   display.keepPicture(picture);
   console.log(`No display is set, so the windows open on a virtual one (${display.name}).`);
   console.log(`What it shows: ${picture}`);
