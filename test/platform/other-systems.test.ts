@@ -6,7 +6,7 @@ import { windowHostPrograms } from '../../src/platform/window-host.ts';
 it.each([
   ['opens the program at a sign-in', 'login-items.py'],
   ['hears of the person and the computer', 'presence.py'],
-])('%s as Windows and macOS have it', (_, script) => {
+])('%s where the tests do not run', (_, script) => {
   const host = join(import.meta.dirname, '../../src/platform/window-host');
   const [python] = windowHostPrograms(host).command;
   const { status, stderr } = spawnSync(python, ['-B', join(import.meta.dirname, script), host], {

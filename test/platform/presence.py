@@ -1,7 +1,12 @@
-"""What Windows and macOS tell of the person and the computer, where their functions are played."""
+"""What systems tell of the person and the computer, played where the tests don't run on them."""
 
 import ctypes
+import os
+import socket
+import struct
 import sys
+import tempfile
+import threading
 import unittest
 from unittest import mock
 
@@ -140,6 +145,60 @@ class OnMacOS(Played):
         self.frameworks.IOPMAssertionRelease.assert_called_once()
         create.return_value = -536870206
         self.assertRaises(OSError, self.system.hold, "display", "Kelvora")
+
+
+class OnWayland(Played):
+    REGISTRY, ANSWERED, NOTICE = 2, 3, 6
+
+    def setUp(self):
+        super().setUp()
+        folder = tempfile.TemporaryDirectory()
+        self.addCleanup(folder.cleanup)
+        place = {"XDG_RUNTIME_DIR": folder.name, "WAYLAND_DISPLAY": "wayland-1"}
+        patch = mock.patch.dict(os.environ, place)
+        patch.start()
+        self.addCleanup(patch.stop)
+        self.door = socket.create_server(f"{folder.name}/wayland-1", family=socket.AF_UNIX)
+        self.addCleanup(self.door.close)
+        import wayland_idle
+
+        self.system = wayland_idle
+
+    def event(self, source, kind, values=b""):
+        return struct.pack("=IHH", source, kind, 8 + len(values)) + values
+
+    def idle(self, **offers):
+        def serve():
+            self.desktop, _ = self.door.accept()
+            self.addCleanup(self.desktop.close)
+            for number, (name, version) in enumerate(offers.items()):
+                text = name.encode() + bytes(4 - len(name) % 4)
+                values = struct.pack("=II", number, len(name) + 1) + text
+                announced = self.event(self.REGISTRY, 0, values + struct.pack("=I", version))
+                self.desktop.sendall(announced)
+            self.desktop.sendall(self.event(self.ANSWERED, 0, bytes(4)))
+
+        thread = threading.Thread(target=serve)
+        thread.start()
+        try:
+            return self.system.idle()
+        finally:
+            thread.join()
+
+    def test_counts_from_when_the_person_stopped(self):
+        for version, kind in ((1, 1), (2, 2), (3, 2)):
+            read = self.idle(wl_output=4, wl_seat=9, ext_idle_notifier_v1=version)
+            *_, asked = struct.iter_unpack("=IHHIII", self.desktop.recv(999)[-20:])
+            self.assertEqual(asked[:2], (4, kind))
+            self.assertEqual(read(), 0)
+            quiet, active = (self.event(self.NOTICE, kind) for kind in (0, 1))
+            self.desktop.sendall(quiet + active + quiet[:5])
+            self.assertEqual(read(), 0)
+            self.desktop.sendall(quiet[5:])
+            self.assertGreaterEqual(read(), 1000)
+
+    def test_says_that_a_desktop_tells_nothing(self):
+        self.assertRaises(OSError, self.idle, wl_seat=9)
 
 
 unittest.main()

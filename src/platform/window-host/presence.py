@@ -5,6 +5,7 @@ for each system.
 
 import contextlib
 import sys
+import time
 from importlib import import_module
 
 from qt import QtCore
@@ -33,17 +34,19 @@ class LastInput(QtCore.QObject):
     def __init__(self, parent, read):
         super().__init__(parent)
         self.read = read
-        self.idle_ms = sys.maxsize
+        self.at = -sys.maxsize
         self.look()
         self.timer = QtCore.QTimer(self, interval=1000)
         self.timer.timeout.connect(self.look_again)
         self.timer.start()
 
     def look(self):
-        idle_ms = self.read()
-        if idle_ms < self.idle_ms:
-            tell("presence.input", idleSeconds=idle_ms / 1000)
-        self.idle_ms = idle_ms
+        idle = self.read() / 1000
+        at = time.monotonic() - idle
+        # The same one seems to move a little, between the two clocks.
+        if at > self.at + 0.1:
+            tell("presence.input", idleSeconds=idle)
+            self.at = at
 
     def look_again(self):
         with contextlib.suppress(OSError, Refusal):  # Counts as a second without input.

@@ -5,6 +5,7 @@ import glob
 import os
 
 import bus
+import wayland_idle
 from wire import Refusal
 
 LOGIN = bus.service("org.freedesktop.login1", "org.freedesktop.login1.Manager")
@@ -30,8 +31,10 @@ class SaverInfo(ctypes.Structure):
 
 def idle():
     """Answers how the milliseconds since the last input are read."""
+    if not os.environ.get("WAYLAND_DISPLAY"):
+        return idle_on_x11()
     # X sees only its own windows there, so the desktop itself is asked.
-    return idle_on_gnome if os.environ.get("WAYLAND_DISPLAY") else idle_on_x11()
+    return idle_on_gnome if bus.session.offers(GNOME_IDLE) else wayland_idle.idle()
 
 
 def idle_on_gnome():
