@@ -4,6 +4,7 @@ import {
   type CopyToThisComputerResult,
   isOpenableCopy,
 } from '../../../../src/shared/contracts/copy-to-this-computer.ts';
+import { Acts } from '../desk/acts.tsx';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { tell } from '../desk/notices.tsx';
 import { kelvora } from '../program.ts';
@@ -49,11 +50,7 @@ export function CopyState({ copies }: { readonly copies: Copies }) {
       {copy.state === 'ended' && <Ended result={copy.result} />}
       {copy.state === 'saved' && <div role="status">{savedAt(copy.path)}</div>}
       <div class="buttons">
-        {actsFor(copy, copies).map(({ name, act }) => (
-          <button key={name} type="button" class="link" onClick={act}>
-            {name}
-          </button>
-        ))}
+        <Acts acts={actsFor(copy, copies)} look="link" />
       </div>
     </div>
   );

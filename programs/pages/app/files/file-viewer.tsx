@@ -1,6 +1,7 @@
 import type { ComponentChildren, TargetedEvent } from 'preact';
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { shownAs } from '../../../shared/shown-files.ts';
+import { Acts } from '../desk/acts.tsx';
 import type { MenuEntry } from '../desk/menu.tsx';
 import { Tool } from '../desk/tool.tsx';
 import { ownDirection } from '../typing/lines-side.ts';
@@ -43,11 +44,7 @@ export function FileViewer({ file, files, acts, back, next, close, children }: F
         <h2>
           <FileName name={file.name} />
         </h2>
-        {acts.map(({ name, act }) => (
-          <button key={name} type="button" class="link" onClick={act}>
-            {name}
-          </button>
-        ))}
+        <Acts acts={acts} look="link" />
         <Tool name={texts.previous} isOff={!back} act={() => back?.()} drawn="M3 10l5-5 5 5" />
         <Tool name={texts.next} isOff={!next} act={() => next?.()} drawn="M3 6l5 5 5-5" />
       </div>

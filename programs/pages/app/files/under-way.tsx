@@ -1,3 +1,4 @@
+import { Acts } from '../desk/acts.tsx';
 import { useChanges } from '../use-changes.ts';
 import { filled, size, someNames, texts } from '../words.ts';
 import type { Arrivals } from './arrivals.ts';
@@ -70,11 +71,7 @@ function Running({ downloads }: { readonly downloads: Downloads }) {
             <DownloadState download={download} />
           </div>
           <div class="buttons">
-            {downloadActs(download, downloads).map(({ name, act }) => (
-              <button key={name} type="button" class="plain" onClick={act}>
-                {name}
-              </button>
-            ))}
+            <Acts acts={downloadActs(download, downloads)} look="plain" />
           </div>
         </li>
       ))}
