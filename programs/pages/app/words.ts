@@ -27,7 +27,8 @@ export function namesInRow(names: readonly string[]): string {
 /** Of many the first few say enough. */
 export function someNames(names: readonly string[]): string {
   const row = namesInRow(names.slice(0, MOST_NAMED));
-  return names.length > MOST_NAMED ? `${row}…` : row;
+  const count = names.length - MOST_NAMED;
+  return count > 0 ? filled(texts.andOthers, { names: row, count }) : row;
 }
 
 const UNITS = ['byte', 'kilobyte', 'megabyte', 'gigabyte'] as const;

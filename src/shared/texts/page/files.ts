@@ -21,6 +21,7 @@ export const FILES_TEXTS = {
   dismiss: p('הסרה', 'Remove', 'إزالة'),
   fileKept: p('{name} נמצא בקבצים שלך.', '{name} is in your files.', '{name} موجود في ملفاتك.'),
   filesKept: p('נוספו {count} קבצים.', '{count} files were added.', 'أُضيفت {count} ملفات.'),
+  andOthers: p('{names} ועוד {count}', '{names} and {count} more', '{names} و{count} غيرها'),
   othersWait: p('עוד {count} ממתינים', '{count} more are waiting', 'ينتظر {count} غيرها'),
   cancelAll: p('ביטול הכול', 'Cancel all', 'إلغاء الكل'),
   backToFiles: p('חזרה לקבצים', 'Back to the files', 'العودة إلى الملفات'),
