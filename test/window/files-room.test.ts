@@ -69,8 +69,12 @@ test('a PDF is read by the keyboard from its first page on, and left by Escape',
   const seen = watchPoint(x + Math.round(width / 2), y + Math.round(height / 2));
   xdotool('key', 'Return');
   await expect.poll(() => seen.at(-1)).toBe('#ff0000');
-  xdotool('key', 'End');
-  await expect.poll(() => seen.at(-1)).toBe('#0000ff');
+  // A page is drawn before its viewer hears the keyboard, on a busy computer long before.
+  const atEnd = () => {
+    xdotool('key', 'End');
+    return seen.at(-1);
+  };
+  await expect.poll(atEnd, { interval: 500 }).toBe('#0000ff');
   xdotool('key', 'Escape');
   await expect.poll(reached).toBe('colours.pdf');
 });
