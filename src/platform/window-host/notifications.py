@@ -1,8 +1,9 @@
-"""Notifications. What shows them lies in a module for each system."""
+"""Notifications, shown by the system's own service or else by the program's icon near the clock."""
 
 import sys
 from importlib import import_module
 
+import notifications_tray
 from wire import Refusal, operation, tell
 
 
@@ -12,7 +13,8 @@ class System:
 
 def begin(_application):
     """Tells whether this computer shows any."""
-    System.service = import_module(f"notifications_{sys.platform}").service(answered)
+    own = sys.platform == "linux" and import_module("notifications_linux").service(answered)
+    System.service = own or notifications_tray.service(answered)
     return System.service is not None
 
 
