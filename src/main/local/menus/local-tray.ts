@@ -21,8 +21,14 @@ export interface LocalTrayPorts {
   readonly log: Log;
 }
 
-/** The icon near the clock, by which the person finds the program again; answers its removal. */
-export function installLocalTray(ports: LocalTrayPorts): () => void {
+export interface LocalTray {
+  /** It stays for what it still has to say, and answers no press any more. */
+  rest(): void;
+  remove(): void;
+}
+
+/** The icon near the clock, by which the person finds the program again. */
+export function installLocalTray(ports: LocalTrayPorts): LocalTray {
   const { words, between = () => [], log } = ports;
   const tellFault = (code: string) => log(`the icon near the clock: ${code}`);
   const tellUnavailable = () =>
@@ -30,11 +36,13 @@ export function installLocalTray(ports: LocalTrayPorts): () => void {
   const tray = safely(ports.create, null);
   if (tray === null) {
     tellUnavailable();
-    return () => {};
+    return { rest() {}, remove() {} };
   }
+  let isResting = false;
 
   /** What a press starts may fail without a fault of the tray. */
   const guard = (run: () => unknown) => async () => {
+    if (isResting) return;
     try {
       await run();
     } catch {
@@ -54,6 +62,7 @@ export function installLocalTray(ports: LocalTrayPorts): () => void {
   }
 
   const openMenu = () => {
+    if (isResting) return;
     try {
       const now = words();
       tray.setToolTip(now.tooltip);
@@ -74,5 +83,10 @@ export function installLocalTray(ports: LocalTrayPorts): () => void {
   } catch {
     tellUnavailable();
   }
-  return () => safely(tray.destroy, undefined);
+  return Object.freeze<LocalTray>({
+    rest() {
+      isResting = true;
+    },
+    remove: () => safely(tray.destroy, undefined),
+  });
 }

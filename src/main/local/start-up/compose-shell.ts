@@ -11,7 +11,7 @@ import { composeMenu } from './compose-menu.ts';
 import { composePageCalls } from './compose-page-calls.ts';
 import { composeQuit } from './compose-quit.ts';
 import { composeSettings } from './compose-settings.ts';
-import { composeTray } from './compose-tray.ts';
+import { openTray, type ProgramTray } from './compose-tray.ts';
 import { startLocalSelfUpdate, updateAtStart, updatesOfRun } from './compose-updates.ts';
 import { composeWindows } from './compose-windows.ts';
 import { mayDisconnect } from './disconnect-question.ts';
@@ -31,6 +31,7 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication 
   const firstCard = openFirstCard(ground);
   await firstCard.drawn();
   if (firstCard.closedByPerson()) return null;
+  const tray = openTray(ground, firstCard);
   const updates = updatesOfRun(ground);
   const update = updates && updateAtStart(ground, updates, firstCard);
   const makeWay = () => {
@@ -43,7 +44,7 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication 
   if (await update?.install()) return makeWay();
   if (firstCard.closedByPerson()) return null;
   try {
-    return composeProgram(ground, firstCard, updates);
+    return composeProgram(ground, { firstCard, tray, updates });
   } catch (error) {
     // Nothing would draw it any more, and what failed is told in a box.
     firstCard.close();
@@ -58,8 +59,15 @@ export async function composeShell(ports: ShellPorts): Promise<LocalApplication 
  */
 function composeProgram(
   ground: ShellGround,
-  firstCard: FirstCard,
-  updates: UpdatesHere | null,
+  {
+    firstCard,
+    tray,
+    updates,
+  }: {
+    readonly firstCard: FirstCard;
+    readonly tray: ProgramTray;
+    readonly updates: UpdatesHere | null;
+  },
 ): LocalApplication {
   const { desktop, preferences, gate, quitRoad, log } = ground;
 
@@ -111,7 +119,7 @@ function composeProgram(
   const selfUpdate =
     updates && startLocalSelfUpdate(ground, updates, { application, idleLock, ...forward, quit });
   composeQuit(ground, { application, shell, windows, removePageCalls, selfUpdate });
-  composeTray(ground, { application, ...forward, quit, selfUpdate });
+  tray.serve({ application, ...forward, quit, selfUpdate });
   composeFailedStart(ground, { application, windows });
   menu.render();
   return application;

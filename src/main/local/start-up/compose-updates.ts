@@ -100,8 +100,11 @@ export function startLocalSelfUpdate(
       clock,
       log,
     });
+  let isOpen = false;
   application.onState(() => {
-    if (application.workspaceOpen()) void service.tellUpdatedIfDue();
+    const wasOpen = isOpen;
+    isOpen = application.workspaceOpen();
+    if (isOpen && !wasOpen) void service.tellUpdatedIfDue();
   });
   void service.start();
 

@@ -8,6 +8,7 @@ import type { ShellGround } from './shell-ground.ts';
 export interface FirstCard extends LocalStartWindow {
   /** The person closed the program before it had started. */
   closedByPerson(): boolean;
+  closeByPerson(): void;
   /** What it is drawn in; the person may choose another one on it. */
   language(): InterfaceLanguage;
   /** Started with the computer: nothing comes up before the person asks for it. */
@@ -53,5 +54,11 @@ export function openFirstCard(ground: ShellGround): FirstCard {
   );
   const made = buildLine(build);
   if (made !== null) log(made);
-  return Object.freeze({ ...card, hidden, language, closedByPerson: () => isClosed });
+  return Object.freeze({
+    ...card,
+    hidden,
+    language,
+    closeByPerson,
+    closedByPerson: () => isClosed,
+  });
 }

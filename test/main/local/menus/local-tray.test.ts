@@ -17,7 +17,7 @@ function rig({ clickOpensMenu = false } = {}) {
   const failing = async () => {
     throw new Error('refused');
   };
-  const remove = installLocalTray({
+  const tray = installLocalTray({
     create: () => ({
       on(name, listener) {
         listeners.set(name, listener);
@@ -39,17 +39,20 @@ function rig({ clickOpensMenu = false } = {}) {
     clickOpensMenu,
     log: line => log.push(line),
   });
-  return { done, log, remove, press: (name: string) => listeners.get(name)?.(), menu: () => menu };
+  return { done, log, ...tray, press: (name: string) => listeners.get(name)?.(), menu: () => menu };
 }
 
 it('shows the program at a click, and its rows of the moment at the other', async () => {
-  const { done, log, press, menu, remove } = rig();
+  const { done, log, press, menu, rest, remove } = rig();
   press('click');
   expect(menu()).toEqual([]);
   press('right-click');
   expect(menu()).toMatchObject([{ label: 'Show' }, { label: 'Lock now' }, { label: 'Close' }]);
   for (const row of menu()) if ('click' in row) row.click?.();
   await new Promise(setImmediate);
+  rest();
+  press('click');
+  press('right-click');
   remove();
   const tooltip = 'Kelvora 1 (dev)';
   expect(done).toEqual([tooltip, 'show', tooltip, 'show', 'lock', 'gone']);
@@ -72,7 +75,7 @@ it('goes without an icon where none can be made', () => {
     clickOpensMenu: false,
     log: (line: string) => log.push(line),
   };
-  installLocalTray({ ...ports, create: () => null })();
+  installLocalTray({ ...ports, create: () => null }).remove();
   expect(log).toEqual(['the icon near the clock could not be made: LOCAL_TRAY_UNAVAILABLE']);
 });
 

@@ -294,9 +294,16 @@ test('a new version is installed when the person restarts for it, else at the ne
     if (row?.kind === 'item') restarted.host.fire('menu.chosen', { item: row.item });
     return null;
   });
+  // The icon near the clock may be what shows the last notice.
+  const iconsGone: number[] = [];
+  restarted.host.reply('notification.show', () => {
+    iconsGone.push(restarted.host.asked('tray.destroy').length);
+    return null;
+  });
   restarted.host.fire('tray.pressed', { tray: 1, button: 'right' });
   await expect.poll(() => restarted.exits).toEqual([0]);
-  expect(started).toEqual(['restart']);
+  expect([started, iconsGone]).toEqual([['restart'], [0]]);
+  expect(restarted.host.asked('tray.destroy')).toHaveLength(1);
 
   const ended = await program({ updates });
   await expect.poll(() => ended.log).toContain(ready);
