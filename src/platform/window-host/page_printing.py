@@ -6,7 +6,7 @@ still until it has begun, so that nothing of its own can end it in between.
 """
 
 from allowances import Allowance
-from page_scripts import APART, run_in_every_document
+from page_scripts import APART, PAGE, run_in_every_document
 from qt import QtWebEngineCore
 
 State = QtWebEngineCore.QWebEnginePage.LifecycleState
@@ -27,6 +27,8 @@ TELL = """{
   tell(window);
   globalThis.played = [...document.querySelectorAll('audio, video')].filter(one => !one.paused);
 }"""
+# Newer engines let a page that stands still answer among its own scripts only.
+KNOCK = "0"
 # What plays stops for good where its page stands still.
 PLAY_ON = "for (const one of played) one.play().catch(() => {});"
 
@@ -81,7 +83,7 @@ class PagePrinting:
                 begin()
             else:
                 self.stand_still(True)
-                self.page.runJavaScript("0", APART, print_still)
+                self.page.runJavaScript(KNOCK, PAGE, print_still)
 
         def print_still(_):
             may_print = begin()
@@ -96,7 +98,7 @@ class PagePrinting:
     def hold(self):
         """Once the engine is told to print. A page has begun when it answers what it is asked next."""
         self.held, self.is_told = self.held or [], True
-        self.page.runJavaScript("0", APART, self.free)
+        self.page.runJavaScript(KNOCK, PAGE, self.free)
 
     def free(self, _=None):
         self.stand_still(False)

@@ -77,18 +77,18 @@ def make_pdf(entry, layout, ranges, style, backgrounds, made):
     def begin():
         may_print = entry.number in pages and entry.printing.can_begin()
         if may_print:
-            dress(entry, style)
             entry.settings().setAttribute(Setting.PrintElementBackgrounds, backgrounds)
             entry.printToPdf(printed, layout, ranges)
             entry.printing.hold()
         else:
-            made(b"")
+            printed(b"")
         return may_print
 
     def print_or_take(file):
         if file:
             made(QtCore.QByteArray(base64.b64decode(file)))
         elif entry.number in pages and entry.printing.can_begin():
+            dress(entry, style)  # Once it stands still, newer engines would leave it as it is.
             entry.printing.once_still(begin)
         else:
             made(b"")
@@ -96,6 +96,7 @@ def make_pdf(entry, layout, ranges, style, backgrounds, made):
     if entry.token is None:
         entry.runJavaScript(READ_FILE, APART, print_or_take)
     else:
+        dress(entry, style)
         begin()
 
 
