@@ -1,6 +1,7 @@
 """What a page may do: the main side says it, now or later."""
 
 import itertools
+from functools import partial
 
 from addresses import origin_of
 from qt import QtWebEngineCore
@@ -20,6 +21,13 @@ PERMISSIONS = {
 }
 
 
+def settle(page, origin, feature, granted):
+    policy = Policy.PermissionGrantedByUser if granted else Policy.PermissionDeniedByUser
+    # Newer engines would go by the one answer from now on, also once the workspace is covered.
+    for said in (policy, Policy.PermissionUnknown):
+        page.setFeaturePermission(origin, feature, said)
+
+
 class PagePermissions:
     def __init__(self, page):
         self.page = page
@@ -33,12 +41,8 @@ class PagePermissions:
         if feature in OF_SCREENS:
             return  # That is more than a yes or a no: see `ScreenSharing`.
 
-        def decide(granted):
-            policy = Policy.PermissionGrantedByUser if granted else Policy.PermissionDeniedByUser
-            self.page.setFeaturePermission(origin, feature, policy)
-
         permission, media = PERMISSIONS.get(feature, ("other", []))
-        self.ask(origin, permission, decide, media)
+        self.ask(origin, permission, partial(settle, self.page, origin, feature), media)
 
     def ask(self, origin, permission, decide, media=()):
         question = origin_of(origin), permission, *media
