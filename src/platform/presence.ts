@@ -7,6 +7,8 @@ import type { Host } from './host.ts';
 export interface Presence extends Heard<PresenceEvents> {
   /** Seconds since the last input anywhere on the computer; throws where that cannot be told. */
   idleSeconds(): number;
+  /** Whether it can be told; known once the application is ready. */
+  tellsIdleTime(): boolean;
   isOnline(): boolean;
   isOnBattery(): boolean;
   /** Keeps the computer, or its display too, awake until the answered release is called. */
@@ -51,6 +53,7 @@ export function createPresence(host: Host, clock: Clock): Presence {
       if (lastInputAt === null) throw new Error('This computer does not tell of its last input.');
       return Math.floor((clock.elapsed() - lastInputAt) / 1000);
     },
+    tellsIdleTime: () => lastInputAt !== null,
     isOnline: () =>
       Object.values(networkInterfaces()).some(addresses =>
         addresses?.some(({ internal }) => !internal),

@@ -91,9 +91,11 @@ test('idle time goes on by itself from the last input', async () => {
   const clock = manualClock();
   const { desktop, host } = await testDesktop({ clock });
   expect(() => desktop.presence.idleSeconds()).toThrow('last input');
+  expect(desktop.presence.tellsIdleTime()).toBe(false);
   host.fire('presence.input', { idleSeconds: 3 });
   await clock.advance(60_000);
   expect(desktop.presence.idleSeconds()).toBe(63);
+  expect(desktop.presence.tellsIdleTime()).toBe(true);
 });
 
 test('the computer stays awake until the last who wanted it lets go', async () => {

@@ -39,7 +39,10 @@ export function composePageCalls(
       await shell.followLanguage();
     },
     idleLock: shell.idleLock,
-    lockWhenIdle: { ...settings.idleLock, choices: IDLE_LOCK_MINUTES_CHOICES },
+    lockWhenIdle: settings.idleLock && {
+      ...settings.idleLock,
+      choices: IDLE_LOCK_MINUTES_CHOICES,
+    },
     offers: () => offers,
     mailAfterSignIn: {
       offer: application.mailAfterSignInOffer,

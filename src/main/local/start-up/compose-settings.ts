@@ -7,16 +7,17 @@ export type Settings = ReturnType<typeof composeSettings>;
 
 /** How each setting stands and is chosen here, whichever menu the person opens. */
 export function composeSettings(ground: ShellGround, menu: () => DrawnMenu) {
-  const { preferences } = ground;
+  const { preferences, desktop } = ground;
   const loginItem = composeLoginItem(ground, { changed: () => menu().redraw() });
-  return Object.freeze({
-    idleLock: {
-      current: preferences.idleLockMinutes,
-      async choose(minutes: number | null) {
-        await preferences.recordIdleLockMinutes(minutes);
-        menu().render();
-      },
+  const idleLock = {
+    current: preferences.idleLockMinutes,
+    async choose(minutes: number | null) {
+      await preferences.recordIdleLockMinutes(minutes);
+      menu().render();
     },
+  };
+  return Object.freeze({
+    idleLock: desktop.presence.tellsIdleTime() ? idleLock : undefined,
     openAtLogin: loginItem.offered() ? loginItem : undefined,
   }) satisfies SettingPorts;
 }

@@ -52,6 +52,7 @@ async function begin({ clock, updates, before }: BeginOptions = {}) {
   const { desktop, host, exits, folder } = await testDesktop({ ready: false });
   desktop.application.on('all-windows-closed', () => {});
   desktop.application.requestLock();
+  host.fire('presence.input', { idleSeconds: 0 });
   const log: string[] = [];
   const signals = new Map<string, () => void>();
   const profile = { userData: folder, logs: join(folder, 'logs') };
