@@ -16,11 +16,20 @@ class Icon:
 
     def __init__(self):
         self.message = None
+        self.listed = []
         self.listeners = []
         self.messageClicked = types.SimpleNamespace(connect=self.listeners.append)
 
     def showMessage(self, title, body, _icon):
         self.message = (title, body) if title or body else None
+        self.listed.append(self.message)
+
+    def hide(self):
+        self.message = None
+        self.listed.clear()
+
+    def show(self):
+        pass
 
     def press(self):
         for listener in self.listeners:
@@ -60,6 +69,15 @@ class TrayMessages(unittest.TestCase):
         self.assertIsNotNone(icon.message)
         self.messages.close(2)
         self.assertEqual((icon.message, self.heard), (None, [(1, "closed"), (2, "closed")]))
+
+    def test_leaves_no_words_in_the_list_that_windows_keeps(self):
+        icon = trays[1] = Icon()
+        with mock.patch("sys.platform", "win32"):
+            self.show(1)
+            self.show(2)
+            self.assertEqual(icon.listed, [("Title 2", "Body")])
+            self.messages.close(2)
+        self.assertEqual(icon.listed, [])
 
     def test_shows_none_without_an_icon(self):
         with self.assertRaises(notifications_tray.Refusal):

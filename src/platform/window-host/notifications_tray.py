@@ -19,7 +19,7 @@ class Messages:
         icon = next(iter(trays.values()), None)
         if icon is None or not Tray.isSystemTrayAvailable():
             raise Refusal("unsupported")
-        self.end()
+        self.close(self.shown)
         if icon is not self.icon:
             icon.messageClicked.connect(self.pressed)
             self.icon = icon
@@ -27,16 +27,10 @@ class Messages:
         self.shown = notification
 
     def close(self, notification):
-        if notification != self.shown:
-            return
-        if sys.platform == "darwin":
-            kept = cocoa.objc().objc_getClass(b"NSUserNotificationCenter")
-            centre = cocoa.send(kept, b"defaultUserNotificationCenter")
-            cocoa.send(centre, b"removeAllDeliveredNotifications")
-        elif self.icon in trays.values():
-            # One without words takes the last one away.
-            self.icon.showMessage("", "", Tray.MessageIcon.NoIcon)
-        self.end()
+        if notification is not None and notification == self.shown:
+            if self.icon in trays.values():
+                take_away_from(self.icon)
+            self.end()
 
     def pressed(self):
         if self.shown is not None:
@@ -44,9 +38,22 @@ class Messages:
             self.end()
 
     def end(self):
-        if self.shown is not None:
-            self.answered(self.shown, "closed")
-            self.shown = None
+        self.answered(self.shown, "closed")
+        self.shown = None
+
+
+def take_away_from(icon):
+    """Also what has left the screen: the system's list would still show its words."""
+    if sys.platform == "win32":
+        # The list holds what an icon said for as long as it stands there.
+        icon.hide()
+        icon.show()
+    elif sys.platform == "darwin":
+        centre = cocoa.objc().objc_getClass(b"NSUserNotificationCenter")
+        kept = cocoa.send(centre, b"defaultUserNotificationCenter")
+        cocoa.send(kept, b"removeAllDeliveredNotifications")
+    else:
+        icon.showMessage("", "", Tray.MessageIcon.NoIcon)
 
 
 def service(answered):
