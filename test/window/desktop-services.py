@@ -52,12 +52,13 @@ def hold(call):
         answer(call, "u", NUMBER)
         say("display held")
         return
+    what = "computer" if call.body[3] == "block" else "sleep"
     kept, given = os.pipe()
     answer(call, "h", given)
     os.close(given)
-    say("computer held")
+    say(what, "held")
     # Ends once nobody has the other end any more.
-    threading.Thread(target=lambda: (os.read(kept, 1), say("computer released"))).start()
+    threading.Thread(target=lambda: (os.read(kept, 1), say(what, "released"))).start()
 
 
 def release(call):

@@ -107,6 +107,16 @@ test.each(['computer', 'display'] as const)('the %s is kept awake until let go',
   await expect.poll(() => done).toContain(`${what} released\n`);
 });
 
+test('the computer sleeps only once there was time to lock', async () => {
+  const doneAtSleep = new Promise(resolve => desktop.presence.on('suspend', () => resolve(done)));
+  done = '';
+  announce(`${LOGIN}.Manager.PrepareForSleep`, ['boolean:true']);
+  expect(await doneAtSleep).toBe('');
+  await expect.poll(() => done, { timeout: 10_000 }).toBe('sleep released\n');
+  announce(`${LOGIN}.Manager.PrepareForSleep`, ['boolean:false']);
+  await expect.poll(() => done).toBe('sleep released\nsleep held\n');
+});
+
 test('a lock is told by a bus that ended and began anew', async () => {
   endBus();
   await startBus();

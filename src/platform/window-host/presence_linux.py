@@ -1,11 +1,13 @@
 """What the screen and the desktop's services know of the person and the computer."""
 
+import contextlib
 import ctypes
 import glob
 import os
 
 import bus
 import wayland_idle
+from qt import QtCore
 from wire import Refusal
 
 LOGIN = bus.service("org.freedesktop.login1", "org.freedesktop.login1.Manager")
@@ -14,6 +16,9 @@ POWER = bus.service("org.freedesktop.UPower", "org.freedesktop.DBus.Properties")
 SAVER = bus.service("org.freedesktop.ScreenSaver")
 GNOME_SAVER = bus.service("org.gnome.ScreenSaver")
 GNOME_IDLE = bus.service("org.gnome.Mutter.IdleMonitor", path="/org/gnome/Mutter/IdleMonitor/Core")
+
+# Much longer than a lock takes, and less than the computer waits at most.
+LOCK_MS = 2000
 
 
 class SaverInfo(ctypes.Structure):
@@ -66,6 +71,22 @@ def idle_on_x11():
 def watch(computer):
     """Answers what ends it."""
     system, session = bus.Bus("SYSTEM"), bus.Bus("SESSION")
+    delay = None
+
+    def delay_sleep():
+        """What lies open would go to the disk with the whole memory, and be seen at the return."""
+        nonlocal delay
+        why = "sleep", "Kelvora", "The workspace is being locked", "delay"
+        with contextlib.suppress(Refusal):
+            [delay] = system.call(LOGIN, "Inhibit", "ssss", *why)
+
+    def sleeps(begins):
+        computer.sleeps(begins)
+        if not begins:
+            delay_sleep()
+        elif delay is not None:
+            held = delay
+            QtCore.QTimer.singleShot(LOCK_MS, lambda: held.close())
 
     def is_own_session(path):
         """Everybody hears when somebody else locks theirs."""
@@ -78,7 +99,7 @@ def watch(computer):
     def read_power(*_):
         computer.runs_on_battery(is_on_battery())
 
-    system.listen(LOGIN, PrepareForSleep=computer.sleeps, PrepareForShutdown=computer.ends)
+    system.listen(LOGIN, PrepareForSleep=sleeps, PrepareForShutdown=computer.ends)
     system.listen(
         LOGIN_SESSION,
         is_meant=is_own_session,
@@ -88,6 +109,7 @@ def watch(computer):
     system.listen(POWER, PropertiesChanged=read_power)
     for saver in (SAVER, GNOME_SAVER):
         session.listen(saver, ActiveChanged=computer.locks)
+    delay_sleep()
     read_power()
 
     def stop():
