@@ -5,7 +5,7 @@ import { processesBelow } from '../support/processes.ts';
 import { outcomeOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
 
-const { site, open, ask, main, xdotool } = await realViews();
+const { site, open, ask, main, views, xdotool } = await realViews();
 let greedy: Page;
 beforeEach(async () => {
   site.serve('/greedy', '<title>greedy</title><body style="margin: 0; height: 100vh">');
@@ -67,6 +67,19 @@ test('a page that asks by itself gets no further than with its own alert', async
     asked.open('GET', own + '/two/' + 'word%20'.repeat(2e5));
     asked.send()`);
   await expect.poll(() => greedy.title()).toBe('heard 0');
+});
+
+// Written down, endless ones would hold up the lock that closes the page.
+test.each([
+  { addresses: 'short', words: 1, comesBack: true },
+  { addresses: 'endless', words: 1e5, comesBack: false },
+])('a page that went by $addresses addresses comes back with its way: $comesBack', async way => {
+  const url = `${site.url('/greedy')}?last`;
+  await greedy.run(`history.pushState(0, '', '?' + 'word%20'.repeat(${way.words}));
+    history.pushState(0, '', '?last'); 0`);
+  await expect.poll(() => greedy.url()).toBe(url);
+  views().closeViews?.();
+  expect((await open('greedy', url)).canGoBack()).toBe(way.comesBack);
 });
 
 test('a page gets hundreds of pictures, and not thousands of anything', async () => {

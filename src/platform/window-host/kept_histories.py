@@ -31,6 +31,9 @@ def keep(page, name):
     # Taken up, it would show an error in place of asking anew.
     if page.answers_form:
         return
+    # The engine takes half a second to write a million letters of an address, and a lock waits for it.
+    if page.has_long_way:
+        return
     written = QtCore.QByteArray()
     QtCore.QDataStream(written, QtCore.QIODevice.OpenModeFlag.WriteOnly) << history
     if written.size() > MOST_BYTES:

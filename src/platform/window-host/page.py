@@ -84,6 +84,8 @@ class Page(WebPage):
         self.sent_to = {True: "", False: ""}
         # What it shows is the answer to what a form has sent.
         self.answers_form = False
+        # Without being asked, a page can give itself an address of any length.
+        self.has_long_way = False
         # The address that the main frame is loading.
         self.loading = None
         self.committed = False
@@ -102,7 +104,7 @@ class Page(WebPage):
     def _listen(self):
         self.navigationRequested.connect(self._may_navigate)
         self.loadingChanged.connect(self._loading_changed)
-        self.urlChanged.connect(lambda url: self._went(text_of(url)[:LONGEST_ADDRESS]))
+        self.urlChanged.connect(self._address_changed)
         self.titleChanged.connect(lambda _: self._tell_title())
         self.recentlyAudibleChanged.connect(lambda on: self._tell("page.audible", audible=on))
         self.newWindowRequested.connect(self._wants_window)
@@ -227,6 +229,11 @@ class Page(WebPage):
                 self._went(url)  # The same address again changes no address.
             self._tell("page.finished")
         self.loading, self.own_load = None, None
+
+    def _address_changed(self, url):
+        address = text_of(url)
+        self.has_long_way |= is_too_long(address)
+        self._went(address[:LONGEST_ADDRESS])
 
     def _went(self, url):
         in_place = self.loading is None or self.committed
