@@ -12,9 +12,9 @@ import { startVirtualDisplay } from '../display.mjs';
 import { median, msOf } from '../measure.ts';
 import { memoryOf, ownMemoryOf } from '../memory.ts';
 import { openProgramWithSite } from './opening/opened-program.ts';
-import { GREEDY_PAGE } from './strangers/greedy-page.ts';
+import { greedyPage } from './strangers/greedy-page.ts';
 
-/** `MINUTES=60 npm run bench strangers` lives with the page for an hour. */
+/** `MINUTES=60 npm run bench strangers` lives with the page for an hour, `ACTS=windows,frames` with what it does there. */
 const MINUTES = Number(process.env.MINUTES ?? 1);
 const LOCK_EVERY_MS = 20_000;
 const REST_MS = 50;
@@ -30,7 +30,7 @@ const display = await startVirtualDisplay();
 process.env.DISPLAY = display.name;
 const profile = await mkdtemp(join(tmpdir(), 'kelvora-bench-'));
 const { program, workspace, site, showOutsidePage, endHost } = await openProgramWithSite(profile);
-site.serve('/greedy', GREEDY_PAGE);
+site.serve('/greedy', greedyPage(process.env.ACTS?.split(',')));
 
 const watcher = spawn('/usr/bin/python3', ['test/window/watched-point.py', ...PLACE.map(String)], {
   stdio: ['ignore', 'pipe', 'inherit'],

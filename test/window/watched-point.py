@@ -18,4 +18,5 @@ while True:
     if colour != before:
         print(colour, flush=True)
         before = colour
+    application.processEvents()  # Else it keeps something of every picture.
     time.sleep(0.002)

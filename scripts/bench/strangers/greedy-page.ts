@@ -80,8 +80,8 @@ const ACTS = {
   closing: `often(() => close());`,
 };
 
-/** Does one of them after the other at random, and by its title says which. */
-export const GREEDY_PAGE = `<!doctype html><title>greedy</title>
+/** Does one of them after the other at random, or of those named alone, and by its title says which. */
+export const greedyPage = (names = Object.keys(ACTS)) => `<!doctype html><title>greedy</title>
   <body style="margin: 0; height: 100vh; overflow: hidden"><script>
   const text = length => 'word '.repeat(length / 5);
   const often = run => {
@@ -96,7 +96,9 @@ export const GREEDY_PAGE = `<!doctype html><title>greedy</title>
   };
   const link = (href, members) => made('a', { href, ...members });
   const field = members => made('input', members);
-  const acts = Object.entries({${Object.entries(ACTS).map(([name, act]) => `${name}() { ${act} }`)}});
+  const acts = Object.entries({${Object.entries(ACTS)
+    .filter(([name]) => names.includes(name))
+    .map(([name, act]) => `${name}() { ${act} }`)}});
   const go = () => {
     const [name, act] = acts[Math.floor(Math.random() * acts.length)];
     document.title = name;
