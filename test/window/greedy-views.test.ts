@@ -42,7 +42,10 @@ function hostMegabytes(): number {
 // First, as long as no other page has left anything.
 test('what a page had the program hold for it is given back when it goes', async () => {
   const before = hostMegabytes();
-  await greedy.run(`held = Array.from({ length: 5000 }, () => new Blob([new Uint8Array(1e5)]))`);
+  // Each takes its time while others work on the computer too.
+  await greedy.run(`setTimeout(() => {
+    held = Array.from({ length: 2000 }, () => new Blob([new Uint8Array(2.5e5)]));
+  })`);
   await expect.poll(hostMegabytes).toBeGreaterThan(before + 400);
   await ask('destroy', 'greedy');
   await expect.poll(hostMegabytes).toBeLessThan(before + 200);
@@ -76,7 +79,7 @@ test.each([
 ])('a page that went by $addresses addresses comes back with its way: $comesBack', async way => {
   const url = `${site.url('/greedy')}?last`;
   await greedy.run(`history.pushState(0, '', '?' + 'word%20'.repeat(${way.words}));
-    history.pushState(0, '', '?last'); 0`);
+    history.pushState(0, '', '?last')`);
   await expect.poll(() => greedy.url()).toBe(url);
   views().closeViews?.();
   expect((await open('greedy', url)).canGoBack()).toBe(way.comesBack);
