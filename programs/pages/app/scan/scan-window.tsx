@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'preact/hooks';
 import type { ScanOptions } from '../../../../src/shared/contracts/page-bridge/file-families.ts';
+import { Icon } from '../../../../src/shared/icon.tsx';
 import type { PageText } from '../../../../src/shared/texts/page-texts.ts';
 import { useKeptKeyboard } from '../desk/kept-keyboard.ts';
 import { useChanges } from '../use-changes.ts';
@@ -129,20 +130,23 @@ function Choice<Value extends string | number>(props: ChoiceProps<Value>) {
   return (
     <label>
       {name}
-      <select
-        class="typed"
-        value={chosen}
-        onChange={({ currentTarget }) => {
-          const value = all[currentTarget.selectedIndex];
-          if (value !== undefined) choose(value);
-        }}
-      >
-        {all.map(value => (
-          <option key={value} value={value}>
-            {wordsOf(value)}
-          </option>
-        ))}
-      </select>
+      <span class="choice">
+        <select
+          class="typed"
+          value={chosen}
+          onChange={({ currentTarget }) => {
+            const value = all[currentTarget.selectedIndex];
+            if (value !== undefined) choose(value);
+          }}
+        >
+          {all.map(value => (
+            <option key={value} value={value}>
+              {wordsOf(value)}
+            </option>
+          ))}
+        </select>
+        <Icon drawn="M2.5 4.5L6 8l3.5-3.5" />
+      </span>
     </label>
   );
 }
