@@ -1,6 +1,6 @@
 import { emitter, type Heard, heard } from './events.ts';
-import type { Arguments, Host } from './host.ts';
-import type { Bounds, DisplayFacts, ShareableScreen } from './protocol/records.ts';
+import type { Host } from './host.ts';
+import type { Bounds, DisplayFacts } from './protocol/records.ts';
 
 export type Display = DisplayFacts;
 
@@ -10,11 +10,7 @@ export interface Displays extends Heard<{ changed: readonly [] }> {
   primary(): Display;
   /** The one that holds the largest part of it, else the nearest. */
   matching(bounds: Bounds): Display;
-  /** What a page could be given to see, each with a picture of now that fits the size. */
-  shareable(picture: Size): Promise<readonly ShareableScreen[]>;
 }
-
-type Size = Arguments<'displays.shareable'>;
 
 /** What holds until the host has told of the true ones. */
 const NONE: Display = Object.freeze({
@@ -47,7 +43,6 @@ export function createDisplays(host: Host): Displays {
         .sort((a, b) => b.shared - a.shared);
       return ranked[0]?.display ?? NONE;
     },
-    shareable: async (picture: Size) => host.call('displays.shareable', picture),
   });
 }
 

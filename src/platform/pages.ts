@@ -83,7 +83,11 @@ export function createPages(ports: PagePorts): PageKeeper {
     events.tell(responsive ? 'responsive' : 'unresponsive'),
   );
   on('page.wants-screen', ({ page }, { request, origin, gesture, sound }) => {
-    const asked = { page, requestingUrl: origin, userGesture: gesture, wantsSound: sound };
+    const asked = {
+      ...{ page, requestingUrl: origin, userGesture: gesture, wantsSound: sound },
+      screens: async (picture: { width: number; height: number }) =>
+        host.call('page.shareable', { page: page.id, request, ...picture }),
+    };
     void sessions.screenFor(asked).then(shared => {
       if (page.isDestroyed()) return;
       const answer = { screen: shared?.screen.id ?? null, sound: sound && shared?.sound === true };

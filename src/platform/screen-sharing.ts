@@ -3,6 +3,11 @@ import type { ShareableScreen } from './protocol/records.ts';
 
 export type { ShareableScreen } from './protocol/records.ts';
 
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
 /** A page wants to show a screen to others. */
 export interface ScreenRequest {
   readonly page: Page;
@@ -10,8 +15,10 @@ export interface ScreenRequest {
   readonly requestingUrl: string;
   /** The person did something in the document a moment ago. */
   readonly userGesture: boolean;
-  /** It wants to hear the computer too. */
+  /** It wants to hear the computer too; newer engines don't tell, and it may be so. */
   readonly wantsSound: boolean;
+  /** What it could be given to see, each with a picture of now that fits the size. */
+  screens(picture: Size): Promise<readonly ShareableScreen[]>;
 }
 
 export interface SharedScreen {

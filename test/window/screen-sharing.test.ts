@@ -9,7 +9,12 @@ const session = desktop.sessions.fromPartition('meetings');
 const { origin, close } = await serve((_, response) => {
   response.setHeader('content-type', 'text/html');
   response.end(`<script>
-    const told = stream => stream.getTracks().map(({ kind }) => kind).join();
+    const told = async stream => {
+      const video = document.createElement('video');
+      video.srcObject = stream;
+      await video.play();
+      return [...stream.getTracks().map(({ kind }) => kind), video.videoWidth].join(' ');
+    };
     const wants = ask => ask.then(told, ({ name }) => name).then(end => { ended = end; });
     ended = null;
   </script><p>A meeting`);
@@ -17,6 +22,7 @@ const { origin, close } = await serve((_, response) => {
 const choose = vi.fn<ScreenChooser>();
 let page: Page;
 
+const PICTURE = { width: 320, height: 180 };
 const SCREEN = 'navigator.mediaDevices.getDisplayMedia({ video: true, audio: true })';
 const OLD_WAY =
   "navigator.mediaDevices.getUserMedia({ video: { mandatory: { chromeMediaSource: 'desktop' } } })";
@@ -57,16 +63,46 @@ test('a page sees the screen only once somebody chose it, whichever way it asks'
   for (const ask of [SCREEN, OLD_WAY, WITH_MICROPHONE]) {
     await expect.poll(await wants(ask)).toMatch(REFUSED);
   }
-  expect(choose.mock.calls.map(([{ wantsSound }]) => wantsSound)).toEqual([true, false]);
+  expect(choose.mock.calls[0]?.[0].wantsSound).toBe(true);
 
   choose.mockResolvedValue({ screen: { id: 'screen:another' }, sound: true });
   await expect.poll(await wants(SCREEN)).toBe('NotAllowedError');
-  const [screen, ...others] = await desktop.displays.shareable({ width: 320, height: 180 });
-  if (screen === undefined) throw new Error('There is no screen.');
-  expect(others).toEqual([]);
-  expect(Buffer.from(screen.picture, 'base64').readUInt32BE(16)).toBeLessThanOrEqual(320);
-  choose.mockResolvedValue({ screen, sound: false });
-  await expect.poll(await wants(SCREEN)).toBe('video');
+  choose.mockImplementation(async request => {
+    const [screen] = await request.screens(PICTURE);
+    expect(Buffer.from(screen?.picture ?? '', 'base64').readUInt32BE(16)).toBe(280);
+    return screen ? { screen, sound: false } : null;
+  });
+  await expect.poll(await wants(SCREEN)).toBe('video 1400');
+});
+
+test('a page sees one window alone, where the engine can show it', async context => {
+  const other = desktop.windows.create({ width: 300, height: 200, title: 'Shown' });
+  await other.page.load('data:text/html,<title>Shown</title>');
+  let hasWindows = false;
+  choose.mockImplementation(async request => {
+    const screens = await request.screens(PICTURE);
+    hasWindows = screens.length > 1;
+    const screen = screens.find(({ label }) => label === 'Shown');
+    return screen ? { screen, sound: false } : null;
+  });
+  const ended = await wants(SCREEN);
+  await expect.poll(ended).not.toBeNull();
+  other.destroy();
+  if (!hasWindows) context.skip();
+  expect(await ended()).toBe('video 300');
+});
+
+test('a page can go while it waits for a choice', async () => {
+  choose.mockReturnValue(new Promise(() => {}));
+  const going = desktop.windows.create({ width: 300, height: 200, page: { session } });
+  await going.page.load(`${origin}/`);
+  await wants(SCREEN, going.page);
+  await wants(SCREEN);
+  await expect.poll(() => choose.mock.calls.length).toBe(2);
+  going.destroy();
+  choose.mockReset().mockResolvedValue(null);
+  await page.load(`${origin}/`);
+  await expect.poll(await wants(SCREEN)).toBe('NotAllowedError');
 });
 
 test('it is told whether the person has just done something in the document', async () => {
@@ -81,7 +117,6 @@ test('it is told whether the person has just done something in the document', as
 });
 
 test('an answer that comes when the document has gone is not taken for its successor', async () => {
-  const [screen] = await desktop.displays.shareable({ width: 320, height: 180 });
   const answers: ((shared: Awaited<ReturnType<ScreenChooser>>) => void)[] = [];
   choose.mockImplementation(() => new Promise(resolve => answers.push(resolve)));
   await wants(SCREEN);
@@ -89,6 +124,7 @@ test('an answer that comes when the document has gone is not taken for its succe
   await page.load(`${page.url()}?other`);
   const ended = await wants(SCREEN);
   await expect.poll(() => answers.length).toBe(2);
+  const [screen] = (await choose.mock.lastCall?.[0].screens(PICTURE)) ?? [];
   if (screen) answers[0]?.({ screen, sound: false });
   await new Promise(resolve => setTimeout(resolve, 500));
   expect(await ended()).toBeNull();

@@ -131,9 +131,16 @@ export interface Operations {
   'page.end-process'(args: { page: number }): Done;
   /** Answers `page.permission`. */
   'page.permit'(args: { page: number; request: number; granted: boolean }): Done;
+  /** What `page.wants-screen` could have, each with a picture of now that fits the size. */
+  'page.shareable'(args: {
+    page: number;
+    request: number;
+    width: number;
+    height: number;
+  }): readonly ShareableScreen[];
   /**
-   * Answers `page.wants-screen`: the page sees the screen of this id, as long as it is still the one
-   * that can be shared, or null. `sound`: it hears the computer too.
+   * Answers `page.wants-screen`: the page sees what has this id, as long as it is still there, or
+   * null. `sound`: it hears the computer too.
    */
   'page.share-screen'(args: {
     page: number;
@@ -303,7 +310,6 @@ export interface Operations {
   'presence.keep-awake'(args: { what: 'computer' | 'display' | null }): Done;
 
   /** What a page can be given to see, each with a picture that fits the size: PNG in base64. */
-  'displays.shareable'(args: { width: number; height: number }): readonly ShareableScreen[];
 
   /** These two fail `unsupported` where the system leaves it to the program. */
   'device.access'(args: {

@@ -145,11 +145,12 @@ export interface PartOfBytes {
   readonly rest: number | null;
 }
 
+/** A display, or with newer engines also a single window. */
 export interface ShareableScreen {
   readonly id: string;
   /** As the computer calls it. */
   readonly label: string;
-  /** What it shows now. */
+  /** What it shows now; "" where there is no picture of it. */
   readonly picture: string;
 }
 

@@ -141,6 +141,7 @@ class Page(WebPage):
     def fall(self):
         """With its process goes what the engine has still to hear of it. It can load again."""
         self.end_process()
+        self.sharing.end()
         self.setVisible(False)  # Else the engine keeps it.
         self.setLifecycleState(WebPage.LifecycleState.Discarded)
         give_back_memory()
@@ -316,12 +317,13 @@ class Page(WebPage):
         self.printing.end()
         self.printing.free()
         self.pulse.end()
+        self.sharing.end()
         self.loss = {"reason": REASONS.get(status, "crashed"), "code": code}
         if self.token is None:
             self._tell_loss()
         else:
             self.had_keyboard = self.view.has_keyboard()
-            QtCore.QTimer.singleShot(0, self._renew)
+            QtCore.QTimer.singleShot(0, lambda: self.sharing.once_over(self._renew))
 
     def _renew(self):
         """The engine would load it again in the frame whose process went, and then take a later page

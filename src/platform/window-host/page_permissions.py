@@ -5,7 +5,6 @@ from functools import partial
 
 from addresses import origin_of
 from qt import QtWebEngineCore
-from screen_sharing import FEATURES as OF_SCREENS
 from wire import Numbered, tell
 
 Feature = QtWebEngineCore.QWebEnginePage.Feature
@@ -19,6 +18,9 @@ PERMISSIONS = {
     Feature.Geolocation: ("geolocation", []),
     Feature.MouseLock: ("pointer-lock", []),
 }
+# Of a screen or a window, with the computer's sound or without it. That is more than a yes or a no:
+# see `ScreenSharing`.
+OF_SCREENS = {Feature.DesktopAudioVideoCapture: True, Feature.DesktopVideoCapture: False}
 
 
 def settle(page, origin, feature, granted):
@@ -39,8 +41,7 @@ class PagePermissions:
 
     def _wanted(self, origin, feature):
         if feature in OF_SCREENS:
-            return  # That is more than a yes or a no: see `ScreenSharing`.
-
+            return
         permission, media = PERMISSIONS.get(feature, ("other", []))
         self.ask(origin, permission, partial(settle, self.page, origin, feature), media)
 

@@ -22,12 +22,14 @@ def destroy_page(page):
     page.leaving.end()
     page.printing.end()
     page.downloads.end(False)
+    page.sharing.end()
     page.view.hide()
     page.session.pages.discard(page)
     page.session.going.add(page)
-    if page.printing.held is not None:
+    if page.printing.held is not None or page.sharing.is_in_step():
         page.view.setParent(None)  # Its window does not wait.
-    page.printing.once_free(lambda: delete_page(page), waits=False)
+    delete = lambda: page.sharing.once_over(lambda: delete_page(page))
+    page.printing.once_free(delete, waits=False)
 
 
 def delete_page(page):

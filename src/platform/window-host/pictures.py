@@ -5,7 +5,6 @@ import base64
 from many_bytes import in_parts
 from page import pages
 from qt import QtCore, QtGui
-from screen_sharing import first_display
 from wire import Refusal, operation
 
 # -1: as Qt thinks best.
@@ -45,14 +44,19 @@ def take_picture(page, format):
     return in_parts(picture)
 
 
-@operation("displays.shareable")
-def shareable_screens(width, height):
-    screen, name = first_display()
-    picture = screen.grabWindow(0)
-    if picture.isNull():  # As on Wayland, where the engine has none for a page either.
-        return []
+@operation("page.shareable")
+def shareable_sources(page, request, width, height):
+    found = []
+    for name, source in pages[page].sharing.sources(request).items():
+        picture = source.screen and source.screen.grabWindow(0)
+        if picture and picture.isNull():  # As on Wayland, where the engine has none for a page either.
+            return []
+        text = small(picture, width, height) if picture else ""
+        found.append({"id": name, "label": source.label, "picture": text})
+    return found
+
+
+def small(picture, width, height):
     fit, smooth = QtCore.Qt.AspectRatioMode.KeepAspectRatio, QtCore.Qt.TransformationMode
-    small = picture.scaled(width, height, fit, smooth.SmoothTransformation)
-    label = screen.model() or screen.name()
-    text = base64.b64encode(bytes_from(small)).decode()
-    return [{"id": name, "label": label, "picture": text}]
+    scaled = picture.scaled(width, height, fit, smooth.SmoothTransformation)
+    return base64.b64encode(bytes_from(scaled)).decode()

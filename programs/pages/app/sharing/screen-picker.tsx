@@ -88,13 +88,13 @@ interface ScreenProps {
 }
 
 function Screen({ source: { name, thumbnailDataUrl }, isOnly, isChosen, choose }: ScreenProps) {
-  const picture = <img src={thumbnailDataUrl} alt={name} />;
-  if (isOnly) return picture;
+  const picture = thumbnailDataUrl !== '' && <img src={thumbnailDataUrl} alt={name} />;
+  if (isOnly) return picture || name;
   return (
     <label>
-      {picture}
       <input type="radio" name="screen" checked={isChosen} onChange={choose} />
-      {name}
+      <bdi>{name}</bdi>
+      {picture}
     </label>
   );
 }

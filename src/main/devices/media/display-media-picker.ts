@@ -7,6 +7,7 @@ import type {
 } from '../../../platform/screen-sharing.ts';
 import {
   DISPLAY_MEDIA_PICKER_MAX_SOURCE_NAME_LENGTH,
+  DISPLAY_MEDIA_PICKER_MAX_SOURCES,
   type DisplayMediaPickerRequest,
 } from '../../../shared/contracts/display-media-picker.ts';
 import { LOCAL_ORIGIN } from '../../../shared/contracts/local-constants.ts';
@@ -52,7 +53,7 @@ export function registerDisplayMediaPicker(
   { views }: DisplayMediaPickerPorts,
 ): PageModule {
   const { desktop, pageSession, workspacePage, isTrustedShellSender, clock } = ground;
-  const { application, channels, displays, sessions } = desktop;
+  const { application, channels, sessions } = desktop;
   const supportsSystemAudio = supportsSystemAudioLoopback(application);
   let pending: Pending | null = null;
   let isDisposed = false;
@@ -82,7 +83,8 @@ export function registerDisplayMediaPicker(
   }
 
   async function present(asked: Pending, purpose: DisplayMediaPickerRequest['purpose']) {
-    const screens = await displays.shareable(THUMBNAIL);
+    const all = await asked.request.screens(THUMBNAIL);
+    const screens = all.slice(0, DISPLAY_MEDIA_PICKER_MAX_SOURCES);
     if (pending !== asked) return;
     const window = workspacePage.isMainWindowReady() ? workspacePage.getMainWindow() : null;
     if (window === null || screens.length === 0 || !isRequestCurrent(asked.request)) {

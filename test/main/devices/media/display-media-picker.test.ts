@@ -17,7 +17,7 @@ async function rig({ platform }: { readonly platform?: NodeJS.Platform } = {}) {
   const picker = registerDisplayMediaPicker(ground, {
     views: { setManagedBrowserViewsOccluded: occluded },
   });
-  host.reply('displays.shareable', () => [SCREEN]);
+  host.reply('page.shareable', () => [SCREEN]);
   ground.pageSession.setPermissionHandler(() => true);
   const session = desktop.sessions.fromPartition('persist:m365');
   session.setPermissionHandler(() => true);
@@ -154,7 +154,7 @@ it.each<[string, (rig: Rig) => unknown]>([
 it('shows no picker for a request that ended while the screens were looked up', async () => {
   const { ask, meeting, host, picker, pickers } = await rig();
   let list = () => {};
-  host.reply('displays.shareable', () => new Promise(resolve => (list = () => resolve([SCREEN]))));
+  host.reply('page.shareable', () => new Promise(resolve => (list = () => resolve([SCREEN]))));
   const answer = await ask(meeting);
   picker.refuseWaiting?.();
   list();
