@@ -14,13 +14,14 @@ from wire import Refusal, operation, tell
 
 def begin(application):
     system = import_module(f"presence_{sys.platform}")
+    computer = Computer()
     Awake.hold = system.hold
-    listener.watch = system.watch
+    listener.watch = lambda: system.watch(computer)
     listener.start()
     try:
         LastInput(application, system.idle())
     except (OSError, Refusal) as error:
-        Computer().hides("when it was last used", error)
+        computer.hides("when it was last used", error)
 
 
 def end():
@@ -84,7 +85,7 @@ class Listener(QtCore.QThread):
     watch = None
 
     def run(self):
-        stop = self.watch(Computer())
+        stop = self.watch()
         self.exec()
         stop()
 
