@@ -1,6 +1,6 @@
 """
-What a desktop offers on its buses: notices, which the person answers at once and then closes, a
-program for files, and what keeps the computer awake. Whatever else it is called for it announces,
+What a desktop offers on its buses: notices, which the person answers at once and then closes unless
+they are to stay, a program for files, and what keeps the computer awake. Whatever else it is called for it announces,
 as a signal of that name.
 """
 
@@ -31,8 +31,10 @@ def answer(call, signature=None, *values):
 
 
 def notify(call):
-    _, _, _, title, _, actions, hints, _ = call.body
+    _, _, _, title, _, actions, hints, stays_ms = call.body
     answer(call, "u", NUMBER)
+    if stays_ms == 0:
+        return say("notice stays")
     for action in actions[::2]:
         if action == "inline-reply":
             _, placeholder = hints["x-kde-reply-placeholder-text"]

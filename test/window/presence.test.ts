@@ -117,8 +117,13 @@ test('the computer sleeps only once there was time to lock', async () => {
   await expect.poll(() => done).toBe('sleep released\nsleep held\n');
 });
 
-test('a lock is told by a bus that ended and began anew', async () => {
+test('a bus that ends takes its notifications along, and the next one tells of a lock', async () => {
+  const notice = desktop.notifications.create({ title: 'Dana', body: '', timeoutType: 'never' });
+  const closed = new Promise<void>(resolve => notice.on('close', resolve));
+  notice.show();
+  await expect.poll(() => done).toContain('notice stays');
   endBus();
+  await closed;
   await startBus();
   let locks = 0;
   desktop.presence.on('lock-screen', () => {

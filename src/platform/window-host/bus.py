@@ -52,12 +52,13 @@ class Bus:
             return False
         return is_there or address.bus_name in startable
 
-    def listen(self, address, is_meant=lambda path: True, **slots):
+    def listen(self, address, is_meant=lambda path: True, gone=lambda: None, **slots):
         """
         Each slot has the name of its signal. Anybody can send some that look the same: only those of
-        the service itself are heard, and of them those from a path that is meant.
+        the service itself are heard, and of them those from a path that is meant. `gone` hears when
+        the service ends, after which another may take its place.
         """
-        self.listeners.append((address, is_meant, slots))
+        self.listeners.append((address, is_meant, gone, slots))
         self._listen(address)
 
     def close(self):
@@ -92,6 +93,8 @@ class Bus:
         self.close()
         if self.listeners:
             self.retry.start()
+        for name in list(self.owners):
+            self._change_owner(name, None)
         begun, self.begun = self.begun, {}
         for ended in begun.values():
             ended(False)
@@ -153,12 +156,19 @@ class Bus:
         fields = signal.header.fields
         sender, name = fields[HeaderFields.sender], fields[HeaderFields.member]
         if sender == message_bus.bus_name and name == "NameOwnerChanged":
-            self.owners[signal.body[0]] = signal.body[2]
-        for address, is_meant, slots in self.listeners:
+            service, _, owner = signal.body
+            self._change_owner(service, owner)
+        for address, is_meant, _, slots in self.listeners:
             is_own = sender == self.owners.get(address.bus_name)
             is_known = fields[HeaderFields.interface] == address.interface and name in slots
             if is_own and is_known and is_meant(fields[HeaderFields.path]):
                 slots[name](*signal.body)
+
+    def _change_owner(self, name, owner):
+        before, self.owners[name] = self.owners.get(name), owner
+        for address, _, gone, _ in self.listeners:
+            if before and before != owner and address.bus_name == name:
+                gone()
 
 
 session = Bus("SESSION")

@@ -23,6 +23,7 @@ class Notifications:
         self.shown = Numbered()
         bus.session.listen(
             SERVICE,
+            gone=self.gone,
             ActionInvoked=self.pressed,
             NotificationReplied=self.replied,
             NotificationClosed=self.closed,
@@ -66,6 +67,11 @@ class Notifications:
     def closed(self, shown, _reason):
         self.tell(shown, "closed")
         self.shown.pop(self.number_of(shown), None)
+
+    def gone(self):
+        """The next service counts from the beginning."""
+        for shown in list(self.shown.values()):
+            self.closed(shown, None)
 
     def tell(self, shown, how, **more):
         number = self.number_of(shown)
