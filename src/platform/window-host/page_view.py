@@ -62,27 +62,32 @@ class View(QtWebEngineWidgets.QWebEngineView):
         return super().event(event)
 
     def childEvent(self, event):
-        """The engine makes a new part, which hears the keys, with every new site."""
         if event.added():
             self.loses_keyboard = self.has_keyboard()
-            event.child().installEventFilter(self.gestures)
-            event.child().installEventFilter(self.pdf_reading)
-            if self.keys is not None:
-                event.child().installEventFilter(self.keys)
         elif event.removed():
             # The part of the site before takes it along, unless the person is elsewhere by now.
             # Not within this step: the next part is still to come.
             QtCore.QTimer.singleShot(0, self._take_keyboard_back)
-        elif event.polished() and isinstance(event.child(), QtWidgets.QDialog):
+        elif event.polished():
+            # Never sooner: one of ours is not wholly made yet when it is added.
+            self._take_in(event.child())
+
+    def _take_in(self, part):
+        """The engine makes a new part, which hears the keys, with every new site."""
+        part.installEventFilter(self.gestures)
+        part.installEventFilter(self.pdf_reading)
+        if self.keys is not None:
+            part.installEventFilter(self.keys)
+        if isinstance(part, QtWidgets.QDialog):
             # For a colour or a file: a page could ask for any number at once.
             is_asking = any(dialog.isVisible() for dialog in self.findChildren(QtWidgets.QDialog))
-            is_for_colour = isinstance(event.child(), QtWidgets.QColorDialog)
+            is_for_colour = isinstance(part, QtWidgets.QColorDialog)
             if is_asking or (is_for_colour and not self.is_used()):
-                event.child().setAttribute(QtCore.Qt.WidgetAttribute.WA_ShowWithoutActivating)
-                QtCore.QTimer.singleShot(0, event.child().reject)
+                part.setAttribute(QtCore.Qt.WidgetAttribute.WA_ShowWithoutActivating)
+                QtCore.QTimer.singleShot(0, part.reject)
             elif is_for_colour:
                 # Nobody waits for it, as the engine does for files: the workspace goes on beside it.
-                event.child().setWindowModality(QtCore.Qt.WindowModality.NonModal)
+                part.setWindowModality(QtCore.Qt.WindowModality.NonModal)
 
     def focusNextPrevChild(self, is_next):
         """The page has no further stop. Where nothing else takes the keyboard, it begins again there."""
