@@ -3,7 +3,7 @@
 import json
 
 import kept_histories
-from qt import QtCore, QtWebEngineCore
+from qt import QtCore, QtWebEngineCore, soon
 from sessions import Profile, sessions
 from wire import Later, operation
 
@@ -48,7 +48,7 @@ class Clearing(QtWebEngineCore.QWebEnginePage):
         self.loadFinished.connect(lambda _: self.runJavaScript(ASK % json.dumps([method, params])))
         self.empty.setDevToolsPage(self)
         session.clearings.add(self)
-        QtCore.QTimer.singleShot(SECONDS * 1000, self.end)
+        soon(self.end, SECONDS * 1000)
 
     def javaScriptConsoleMessage(self, _level, text, _line, _source):
         if text == "cleared":
@@ -57,7 +57,7 @@ class Clearing(QtWebEngineCore.QWebEnginePage):
             self.later.refuse("failed", "the engine could not clear it")
         else:
             return
-        QtCore.QTimer.singleShot(0, self.end)
+        soon(self.end)
 
     def end(self):
         if self in self.session.clearings:

@@ -8,7 +8,7 @@ import json
 from keys import press_key
 from page_scripts import APART
 from page_view import View
-from qt import QtCore, QtWidgets
+from qt import QtCore, QtWidgets, soon
 from wire import operation
 
 Application = QtWidgets.QApplication
@@ -26,7 +26,7 @@ class KeptKeys(QtCore.QObject):
         super().__init__(Application.instance())
         self.keys = keys
         Application.instance().focusChanged.connect(self.look)
-        QtCore.QTimer.singleShot(PATIENCE_MS, self.deleteLater)
+        soon(self.deleteLater, PATIENCE_MS)
         self.look()
 
     def look(self, *_):

@@ -16,7 +16,7 @@ from page_printing import PagePrinting
 from page_view import View
 from processes import beginning_of, bound_memory, give_back_memory
 from pulse import Pulse
-from qt import QtCore, QtWebEngineCore
+from qt import QtCore, QtWebEngineCore, soon
 from screen_sharing import ScreenSharing
 from wire import Numbered, ask, catch_up, tell
 
@@ -338,7 +338,7 @@ class Page(WebPage):
         if self.had_keyboard:
             self.view.setFocus()
         # Where nothing stood yet, nothing is stopped.
-        QtCore.QTimer.singleShot(1000, self._tell_loss)
+        soon(self._tell_loss, 1000)
 
     def _tell_loss(self):
         loss, self.loss = self.loss, None

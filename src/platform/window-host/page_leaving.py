@@ -13,7 +13,7 @@ from addresses import host_of
 from labels import Words
 from page_questions import open_questions
 from page_scripts import APART, PAGE, run_in_every_document
-from qt import QtCore, QtWebEngineCore
+from qt import QtCore, QtWebEngineCore, soon
 from wire import Later
 
 Action = QtWebEngineCore.QWebEnginePage.WebAction
@@ -158,7 +158,7 @@ class PageLeaving(Asker):
             return False
         if is_free and self.persons_way and request.isMainFrame() and not is_own:
             # The engine lets a page that was just used go in the person's place.
-            QtCore.QTimer.singleShot(0, self.go_on)
+            soon(self.go_on)
             return False
         if objects or request.isMainFrame():
             self.is_free = False

@@ -7,7 +7,7 @@ from dragged_data import drop_named_files
 from gestures import Gestures
 from keys import KeyFilter
 from pdf_reading import PdfReading
-from qt import QtCore, QtWebEngineCore, QtWebEngineWidgets, QtWidgets
+from qt import QtCore, QtWebEngineCore, QtWebEngineWidgets, QtWidgets, soon
 from wire import tell
 
 Reason = QtCore.Qt.FocusReason
@@ -67,7 +67,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
         elif event.removed():
             # The part of the site before takes it along, unless the person is elsewhere by now.
             # Not within this step: the next part is still to come.
-            QtCore.QTimer.singleShot(0, self._take_keyboard_back)
+            soon(self._take_keyboard_back)
         elif event.polished():
             # Never sooner: one of ours is not wholly made yet when it is added.
             self._take_in(event.child())
@@ -84,7 +84,7 @@ class View(QtWebEngineWidgets.QWebEngineView):
             is_for_colour = isinstance(part, QtWidgets.QColorDialog)
             if is_asking or (is_for_colour and not self.is_used()):
                 part.setAttribute(QtCore.Qt.WidgetAttribute.WA_ShowWithoutActivating)
-                QtCore.QTimer.singleShot(0, part.reject)
+                soon(part.reject)
             elif is_for_colour:
                 # Nobody waits for it, as the engine does for files: the workspace goes on beside it.
                 part.setWindowModality(QtCore.Qt.WindowModality.NonModal)

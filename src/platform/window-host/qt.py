@@ -44,6 +44,7 @@ def __getattr__(name):
 
 
 BINDING = choose()
+QtCore = import_module(f"{BINDING}.QtCore")
 
 if BINDING == "PySide6":
     from PySide6.QtCore import Signal, Slot
@@ -63,3 +64,8 @@ else:
     def refuse_login(authenticator):
         """Only a null one refuses: one left as it came counts as an empty login."""
         assign(authenticator, type(authenticator)())
+
+
+def soon(method, ms=0):
+    """Unless what the method belongs to is deleted by then, at which PySide6 does not look."""
+    QtCore.QTimer.singleShot(ms, lambda: is_deleted(method.__self__) or method())

@@ -7,7 +7,7 @@ import mac
 from keys import tell_unused
 from page import pages
 from page_view import UNSEEN, is_on_screen
-from qt import QtCore, QtGui, QtWidgets
+from qt import QtCore, QtGui, QtWidgets, soon
 from wire import Numbered, Refusal, tell
 
 Edge = QtCore.Qt.Edge
@@ -120,7 +120,7 @@ class Window(QtWidgets.QWidget):
 
     def moveEvent(self, _event):
         if "move" in self.lacks:
-            QtCore.QTimer.singleShot(0, self._stay)
+            soon(self._stay)
 
     def _stay(self):
         """One that changes its size too was not moved: it grows, or fills the screen."""

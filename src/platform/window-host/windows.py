@@ -5,7 +5,7 @@ import sys
 import mac
 from page import pages
 from pages import destroy_page
-from qt import QtCore, QtGui, QtWidgets, is_deleted
+from qt import QtCore, QtGui, QtWidgets, is_deleted, soon
 from window import TITLE_HEIGHT, Hint, Window, change_flags, hide_from_capture, once_replaced
 from window import shared, windows
 from wire import Later, operation
@@ -143,7 +143,7 @@ def create(
     made.winId()  # Gives the window its handle, which some features are set on.
     set_features(made, features)
     if waits:
-        QtCore.QTimer.singleShot(0, made.paint_unseen)
+        soon(made.paint_unseen)
     return made.state()
 
 
