@@ -72,6 +72,21 @@ test('undo brings a deleted note back, and takes back nothing that was typed in 
   await expect.poll(focused).toBe('Note 0. ab');
 });
 
+test('an open note shows all of a text that has room in it', async () => {
+  const note = "document.querySelectorAll('textarea')[2]";
+  const below = `${note}.scrollHeight - ${note}.clientHeight`;
+  for (let words = 44; words < 66; words += 1) {
+    const text = Array.from({ length: words }, (_, at) => 'some-words'.slice((at * 7) % 10));
+    // Closed, it shows the beginning alone.
+    await page.run(`document.activeElement.blur();
+      ${note}.value = '${text.join(' ')}';
+      ${note}.dispatchEvent(new Event('input', { bubbles: true }))`);
+    await expect.poll(() => page.value(`${below} > 0`)).toBe(true);
+    await page.run(`${note}.focus()`);
+    await expect.poll(() => page.value(below)).toBe(0);
+  }
+});
+
 test('one field finds a note, and the keyboard goes on in the line that was found', async () => {
   xdotool('key', 'ctrl+f');
   await expect.poll(() => page.value('document.activeElement.type')).toBe('search');
