@@ -14,7 +14,8 @@ LOGIN = bus.service("org.freedesktop.login1", "org.freedesktop.login1.Manager")
 LOGIN_SESSION = LOGIN.with_interface("org.freedesktop.login1.Session")
 POWER = bus.service("org.freedesktop.UPower", "org.freedesktop.DBus.Properties")
 SAVER = bus.service("org.freedesktop.ScreenSaver")
-GNOME_SAVER = bus.service("org.gnome.ScreenSaver")
+# These lock the screen by one of their own.
+DESKTOPS = "gnome", "cinnamon", "mate", "xfce"
 GNOME_IDLE = bus.service("org.gnome.Mutter.IdleMonitor", path="/org/gnome/Mutter/IdleMonitor/Core")
 
 # Much longer than a lock takes, and less than the computer waits at most.
@@ -107,7 +108,7 @@ def watch(computer):
         Unlock=lambda: computer.locks(False),
     )
     system.listen(POWER, PropertiesChanged=read_power)
-    for saver in (SAVER, GNOME_SAVER):
+    for saver in (SAVER, *(bus.service(f"org.{desktop}.ScreenSaver") for desktop in DESKTOPS)):
         session.listen(saver, ActiveChanged=computer.locks)
     delay_sleep()
     read_power()
