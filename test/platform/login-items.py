@@ -114,15 +114,15 @@ class OnMacOS(unittest.TestCase):
         self.addCleanup(folder.cleanup)
         self.home = pathlib.Path(folder.name)
         self.status = 1
-        classes = types.SimpleNamespace(objc_getClass=lambda name: name)
         answer = lambda _, message, *rest, **more: (
             self.status if message == b"statusForLegacyURL:" else message
         )
         for patch in (
             mock.patch("sys.platform", "darwin"),
             mock.patch.dict(os.environ, HOME=folder.name),
-            mock.patch.object(login_items.ctypes, "CDLL"),
-            mock.patch.object(login_items, "objc", lambda: classes),
+            mock.patch.object(login_items, "framework"),
+            mock.patch.object(login_items, "class_named", lambda name: name),
+            mock.patch.object(login_items, "text", lambda words: words),
             mock.patch.object(login_items, "send", answer),
         ):
             patch.start()

@@ -6,6 +6,7 @@ import { windowHostPrograms } from '../../src/platform/window-host.ts';
 it.each([
   ['opens the program at a sign-in', 'login-items.py'],
   ['hears of the person and the computer', 'presence.py'],
+  ['knows what the program may hear and see', 'device-access.py'],
   ['shows notifications by the icon near the clock', 'tray-messages.py'],
 ])('%s where the tests do not run', (_, script) => {
   const host = join(import.meta.dirname, '../../src/platform/window-host');

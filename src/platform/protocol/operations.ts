@@ -316,7 +316,7 @@ export interface Operations {
     kind: 'microphone' | 'camera' | 'screen';
   }): 'granted' | 'denied' | 'restricted' | 'not-determined';
   /** Answered once the person has said whether the program may. */
-  'device.ask'(args: { kind: 'microphone' | 'camera' }): boolean;
+  'device.ask'(args: { kind: 'microphone' | 'camera' | 'screen' }): boolean;
 
   /** Both fail `unsupported` where the computer has no such list. */
   'login-item.read'(args: { item: LoginItem }): LoginItemState;

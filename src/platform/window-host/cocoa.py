@@ -4,8 +4,7 @@ import ctypes
 
 
 def tell_application(message, value=None):
-    application = send(objc().objc_getClass(b"NSApplication"), b"sharedApplication")
-    return send(application, message, value)
+    return send(send(class_named(b"NSApplication"), b"sharedApplication"), message, value)
 
 
 def send(receiver, message, *values, answer=ctypes.c_void_p):
@@ -16,10 +15,19 @@ def send(receiver, message, *values, answer=ctypes.c_void_p):
 
 
 def text(words):
-    return send(objc().objc_getClass(b"NSString"), b"stringWithUTF8String:", words.encode())
+    return send(class_named(b"NSString"), b"stringWithUTF8String:", words.encode())
+
+
+def class_named(name):
+    """None where this macOS has none, or its framework was not opened."""
+    return objc().objc_getClass(name)
+
+
+def framework(name):
+    return ctypes.CDLL(f"/System/Library/Frameworks/{name}.framework/{name}")
 
 
 def objc():
-    library = ctypes.CDLL("/usr/lib/libobjc.dylib")
+    library = ctypes.CDLL("/usr/lib/libobjc.A.dylib")
     library.objc_getClass.restype = library.sel_registerName.restype = ctypes.c_void_p
     return library

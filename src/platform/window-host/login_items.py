@@ -6,7 +6,7 @@ import plistlib
 import sys
 import xml.parsers.expat
 
-from cocoa import objc, send
+from cocoa import class_named, framework, send, text
 from wire import Refusal, operation
 
 RUN = "Software\\Microsoft\\Windows\\CurrentVersion\\Run"
@@ -99,13 +99,11 @@ class LaunchAgent:
 
     def is_switched_off(self):
         """In the system's own list, which macOS has since its version 13."""
-        ctypes.CDLL("/System/Library/Frameworks/ServiceManagement.framework/ServiceManagement")
-        kinds = b"SMAppService", b"NSURL", b"NSString"
-        service, url, text = map(objc().objc_getClass, kinds)
+        framework("ServiceManagement")
+        service = class_named(b"SMAppService")
         if not service:
             return False
-        path = send(text, b"stringWithUTF8String:", bytes(self.file))
-        place = send(url, b"fileURLWithPath:", path)
+        place = send(class_named(b"NSURL"), b"fileURLWithPath:", text(str(self.file)))
         status = send(service, b"statusForLegacyURL:", place, answer=ctypes.c_long)
         return status == self.NEEDS_APPROVAL
 

@@ -5,6 +5,7 @@ import ctypes
 import sys
 import uuid
 
+import com
 from window import windows
 from wire import operation
 
@@ -51,12 +52,10 @@ def icon_of(png):
 
 def call(place, *arguments):
     if taskbar["list"] is None:
-        taskbar["list"] = open_list()
-        call(BEGIN)
-    table = ctypes.cast(taskbar["list"], ctypes.POINTER(ctypes.POINTER(ctypes.c_void_p))).contents
-    types = [type(argument) for argument in arguments]
-    run = ctypes.WINFUNCTYPE(ctypes.c_long, ctypes.c_void_p, *types)(table[place])
-    run(taskbar["list"], *arguments)
+        made = open_list()
+        com.call(made, BEGIN)
+        taskbar["list"] = made
+    com.call(taskbar["list"], place, *arguments)
 
 
 def open_list():
