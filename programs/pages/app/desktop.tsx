@@ -62,6 +62,7 @@ if (kelvora && downloads) {
 }
 const recorder = openRecorder({
   open: { voice: openMicrophone, screen: openScreen },
+  openSettings: kind => void kelvora?.media.openPrivacySettings(kind),
   begin: keptRecording(kept, clock),
   idleLock: kelvoraLocal?.idleLock,
   clock,

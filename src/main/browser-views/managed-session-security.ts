@@ -1,6 +1,7 @@
 import type { Page } from '../../platform/pages.ts';
 import type { PermissionRequest, Session, Sessions } from '../../platform/sessions.ts';
 import { safely } from '../../shared/guarded.ts';
+import type { SystemConsent } from '../devices/media/system-consent.ts';
 import { parseUrl, parseWebUrl } from '../web-safety/addresses.ts';
 import { matchesDomainList } from '../web-safety/domain-list.ts';
 import { MEDIA_PERMISSION_DOMAINS } from '../web-safety/service-hosts.ts';
@@ -32,8 +33,11 @@ export interface PermissionDecision {
 
 export function createManagedSessionSecurity({
   sessions,
+  systemConsent = async () => true,
 }: {
   readonly sessions: Pick<Sessions, 'fromPartition'>;
+  /** What a page would be granted, the computer itself may still refuse. */
+  readonly systemConsent?: SystemConsent | undefined;
 }): ManagedSessionSecurity {
   const secured = new Map<Session, Set<PermissionListener>>();
 
@@ -41,8 +45,9 @@ export function createManagedSessionSecurity({
     const listeners = new Set<PermissionListener>();
     // No exception that somebody made before holds for these pages.
     session.setCertificateJudge(null);
-    session.setPermissionHandler(request => {
-      const granted = safely(() => shouldAllowPermissionRequest(request), false);
+    session.setPermissionHandler(async request => {
+      const isAllowed = safely(() => shouldAllowPermissionRequest(request), false);
+      const granted = await (isAllowed ? systemConsent(request) : false);
       const decision = decisionOn(request, granted);
       for (const tell of listeners) safely(() => tell(decision), undefined);
       return granted;

@@ -9,6 +9,7 @@ import { PAPER_TEXTS } from './page/paper.ts';
 import { RADIO_TEXTS } from './page/radio.ts';
 import { RECORDINGS_TEXTS } from './page/recordings.ts';
 import { WORKSPACE_TEXTS } from './page/workspace.ts';
+import { REFUSED_DEVICES_TEXTS } from './refused-devices.ts';
 
 /** All words of the workspace's page. */
 export const PAGE_TEXTS = Object.freeze({
@@ -23,6 +24,7 @@ export const PAGE_TEXTS = Object.freeze({
   ...CONNECTIONS_TEXTS,
   ...PAPER_TEXTS,
   ...BOTH_MENUS_TEXTS,
+  ...REFUSED_DEVICES_TEXTS,
 });
 
 export type PageText = keyof typeof PAGE_TEXTS;

@@ -1,4 +1,5 @@
 import { BOTH_MENUS_TEXTS } from './both-menus.ts';
+import { REFUSED_DEVICES_TEXTS } from './refused-devices.ts';
 import { ACCOUNT_TEXTS } from './window/account.ts';
 import { DOCUMENT_TEXTS } from './window/documents.ts';
 import { FIRST_RUN_TEXTS } from './window/first-run.ts';
@@ -22,6 +23,7 @@ export const UI = Object.freeze({
   ...REMOVAL_TEXTS,
   ...MENU_TEXTS,
   ...BOTH_MENUS_TEXTS,
+  ...REFUSED_DEVICES_TEXTS,
   ...OUTSIDE_PAGE_TEXTS,
 });
 

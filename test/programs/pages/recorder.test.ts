@@ -33,6 +33,7 @@ test.each([
   const reports: (readonly string[])[] = [];
   const recorder = openRecorder({
     open: { voice: async () => stream, screen: async () => stream },
+    openSettings() {},
     begin: () => ({
       keep: () => (isKept ? Promise.resolve() : Promise.reject(new Error('unreadable'))),
       onEnd: isKept => ends.push(isKept),
@@ -60,6 +61,7 @@ test('what ended before it could be recorded leaves nothing under way', async ()
   const [begin, report] = [vi.fn(() => ({ keep: async () => {}, onEnd() {} })), vi.fn()];
   const recorder = openRecorder({
     open: { voice: async () => stream, screen: async () => stream },
+    openSettings() {},
     begin,
     idleLock: { report },
     clock: manualClock(),
@@ -77,6 +79,30 @@ test('other windows hear that a recording ended with the page that made it', asy
   page.postMessage({ is: 'recording', what: 'voice', hearsVoice: true, ranMs: 0 });
   await expect.poll(() => elsewhere.state().is).toBe('recording');
   const stop = async () => {};
-  shareRecorder({ state: () => ({ is: 'idle' }), onChange: () => stop, start: stop, stop }, clock);
+  shareRecorder(
+    { state: () => ({ is: 'idle' }), onChange: () => stop, start: stop, stop, openSettings() {} },
+    clock,
+  );
   await expect.poll(() => elsewhere.state().is).toBe('idle');
+});
+
+test('what the computer refused can be allowed from another window too', async () => {
+  const openSettings = vi.fn();
+  const clock = manualClock();
+  const recorder = openRecorder({
+    open: { voice: async () => null, screen: async () => null },
+    openSettings,
+    begin: () => ({ keep: async () => {}, onEnd() {} }),
+    idleLock: undefined,
+    clock,
+  });
+  shareRecorder(recorder, clock);
+  const elsewhere = remoteRecorder(clock);
+  await elsewhere.start('voice');
+  await expect.poll(() => elsewhere.state().is).toBe('microphone-refused');
+  elsewhere.openSettings();
+  await expect.poll(() => openSettings.mock.calls).toEqual([['microphone']]);
+  await recorder.start('screen');
+  recorder.openSettings();
+  expect(openSettings).toHaveBeenLastCalledWith('screen');
 });

@@ -7,8 +7,12 @@ import { shownValue } from '../shown-value.ts';
 export const RECORDED = Object.freeze(['voice', 'screen'] as const);
 export type Recorded = (typeof RECORDED)[number];
 
+/** The computer itself keeps it from the program. */
+const REFUSALS = { voice: 'microphone-refused', screen: 'screen-refused' } as const;
+type Refusal = (typeof REFUSALS)[Recorded];
+
 export type RecorderState =
-  | { readonly is: 'idle' | 'starting' | 'saving' | 'no-microphone' | 'not-kept' }
+  | { readonly is: 'idle' | 'starting' | 'saving' | 'no-microphone' | 'not-kept' | Refusal }
   | {
       readonly is: 'recording';
       readonly what: Recorded;
@@ -24,8 +28,10 @@ export interface Recording {
 }
 
 export interface RecorderPorts {
-  /** Rejects when the person, or their computer, gives none. */
-  readonly open: Readonly<Record<Recorded, () => Promise<MediaStream>>>;
+  /** Null where the computer keeps it from the program; rejects when there is none else. */
+  readonly open: Readonly<Record<Recorded, () => Promise<MediaStream | null>>>;
+  /** Of the computer, where the person can let the program have it. */
+  readonly openSettings: (kind: 'microphone' | 'screen') => void;
   readonly begin: (what: Recorded) => Recording;
   /** Hears what is recorded, and then does not lock the workspace under it. */
   readonly idleLock: Pick<LocalShellBridge['idleLock'], 'report'> | undefined;
@@ -44,7 +50,7 @@ const MOST_UNKEPT_MS = 30_000;
 /** or an eighth of what is larger than this: each time, the whole of it is written anew. */
 const LARGE = 32_000_000;
 
-export function openRecorder({ open, begin, idleLock, clock }: RecorderPorts) {
+export function openRecorder({ open, openSettings, begin, idleLock, clock }: RecorderPorts) {
   const state = shownValue<RecorderState>({ is: 'idle' });
   let end: (() => Promise<boolean>) | null = null;
 
@@ -107,6 +113,10 @@ export function openRecorder({ open, begin, idleLock, clock }: RecorderPorts) {
       state.become({ is: 'starting' });
       try {
         const stream = await open[what]();
+        if (stream === null) {
+          state.become({ is: REFUSALS[what] });
+          return;
+        }
         const hearsVoice = stream.getAudioTracks().length > 0;
         end = record(what, stream);
         state.become({ is: 'recording', what, hearsVoice, since: clock.elapsed() });
@@ -117,5 +127,11 @@ export function openRecorder({ open, begin, idleLock, clock }: RecorderPorts) {
     },
     /** Resolves once the recording is kept, as far as it can be. */
     stop,
+    /** After a refusal, where the person can take it back. */
+    openSettings() {
+      const { is } = state.now();
+      if (is === REFUSALS.voice) openSettings('microphone');
+      if (is === REFUSALS.screen) openSettings('screen');
+    },
   });
 }

@@ -40,8 +40,15 @@ export function RecordingWindow({ recorder }: { readonly recorder: Recorder }) {
       <p role="status">
         {state.is === 'saving' && texts.keeping}
         {state.is === 'no-microphone' && texts.noMicrophone}
+        {state.is === 'microphone-refused' && texts.microphoneRefused}
+        {state.is === 'screen-refused' && texts.screenRefused}
         {state.is === 'not-kept' && texts.recordingNotKept}
       </p>
+      {(state.is === 'microphone-refused' || state.is === 'screen-refused') && (
+        <button type="button" class="plain" onClick={recorder.openSettings}>
+          {texts.openComputerSettings}
+        </button>
+      )}
     </div>
   );
 }

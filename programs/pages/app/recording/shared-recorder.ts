@@ -10,7 +10,10 @@ import { RECORDED, type Recorder, type RecorderState } from './recorder.ts';
 
 const CHANNEL = 'recording';
 const TOLD = {
-  is: oneOf(['idle', 'starting', 'saving', 'no-microphone', 'not-kept', 'recording']),
+  is: oneOf([
+    ...(['idle', 'starting', 'saving', 'recording'] as const),
+    ...(['no-microphone', 'microphone-refused', 'screen-refused', 'not-kept'] as const),
+  ]),
   what: oneOf(RECORDED),
   hearsVoice: isBoolean,
   /** Each page counts its time from its own beginning. */
@@ -18,7 +21,8 @@ const TOLD = {
 };
 
 /** The workspace's page records for its other windows too, so that a recording outlives each of them. */
-export function shareRecorder({ state, onChange, start, stop }: Recorder, clock: Clock): void {
+export function shareRecorder(recorder: Recorder, clock: Clock): void {
+  const { state, onChange, start, stop, openSettings } = recorder;
   const none = () => ({ what: 'voice', hearsVoice: true, since: clock.elapsed() }) as const;
   function now() {
     const shown = state();
@@ -28,6 +32,7 @@ export function shareRecorder({ state, onChange, start, stop }: Recorder, clock:
   shareState(CHANNEL, { now, onChange }, asked => {
     if (asked === 'start') void start('voice');
     else if (asked === 'stop') void stop();
+    else if (asked === 'settings') openSettings();
   });
 }
 
@@ -46,5 +51,6 @@ export function remoteRecorder(clock: Clock): Recorder {
     /** The screen can be asked for in the workspace's own window alone. */
     start: async () => ask('start'),
     stop: async () => ask('stop'),
+    openSettings: () => ask('settings'),
   });
 }

@@ -1,6 +1,7 @@
 import { createDownloadRouting } from '../../browser-views/downloads/download-routing.ts';
 import { createManagedSessionSecurity } from '../../browser-views/managed-session-security.ts';
 import { createManagedViews, type ManagedViews } from '../../browser-views/managed-views.ts';
+import type { SystemConsent } from '../../devices/media/system-consent.ts';
 import type { OfficeLauncher } from '../../page-gate/doors/program-launches.ts';
 import type { PageModule, PageModuleGround } from '../../page-gate/page-modules.ts';
 import { createBrowserPeerGuard } from '../../web-safety/local-browser-peer-guard.ts';
@@ -11,12 +12,13 @@ import type { ShellGround } from './shell-ground.ts';
 interface Others {
   readonly editorProtection: EditorProtection;
   readonly officeLauncher: OfficeLauncher;
+  readonly systemConsent: SystemConsent;
 }
 
 /** The pages from outside inside the workspace's own, and all that stands between the two. */
 export function composeBrowserViews(
   { desktop, siteFilter, userPartitions, admitsPeer = createBrowserPeerGuard() }: ShellGround,
-  others: Others,
+  { systemConsent, ...others }: Others,
 ): (ground: PageModuleGround) => PageModule & ManagedViews {
   const { application: app, sessions } = desktop;
   return ground =>
@@ -29,7 +31,7 @@ export function composeBrowserViews(
         admitsPeer,
         platform: app.platform,
       }),
-      sessionSecurity: createManagedSessionSecurity({ sessions }),
+      sessionSecurity: createManagedSessionSecurity({ sessions, systemConsent }),
       downloadRouting: createDownloadRouting({
         sessions,
         workspacePage: ground.workspacePage,

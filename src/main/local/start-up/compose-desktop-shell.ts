@@ -8,6 +8,8 @@ import type {
 } from '../../desktop-shell/desktop-shell-ports.ts';
 import { createLocalDesktopShell } from '../../desktop-shell/local-desktop-shell.ts';
 import { createTrayCounts } from '../../devices/counts/tray-counts.ts';
+import { createMediaAccess } from '../../devices/media/media-access.ts';
+import { createSystemConsent } from '../../devices/media/system-consent.ts';
 import { createDoNotDisturb } from '../../devices/notifications/do-not-disturb.ts';
 import { openCoverMarker } from '../../idle-lock/cover-marker.ts';
 import { createMainWindowMaker } from '../../main-window/main-window.ts';
@@ -89,7 +91,13 @@ export function composeDesktopShell(
 
   const trayCounts = createTrayCounts();
   const doNotDisturb = createDoNotDisturb();
-  const makeViews = composeBrowserViews(ground, { editorProtection, officeLauncher });
+  const bundle = ownBundle(app);
+  const mediaAccess = createMediaAccess(pageDesktop, bundle);
+  const makeViews = composeBrowserViews(ground, {
+    editorProtection,
+    officeLauncher,
+    systemConsent: createSystemConsent({ desktop: pageDesktop, access: mediaAccess }),
+  });
   const detached = detachedTable();
   const guarded = guardedWindows(sessionEnd);
   const front = ground.prepared?.front;
@@ -98,7 +106,8 @@ export function composeDesktopShell(
     detached,
     guarded,
     passesFor: ground.passesFor,
-    bundle: ownBundle(app),
+    bundle,
+    mediaAccess,
     externalAddress,
     trayCounts,
     doNotDisturb,

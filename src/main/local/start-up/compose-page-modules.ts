@@ -11,6 +11,7 @@ import type { TrayCounts } from '../../devices/counts/tray-counts.ts';
 import { registerDisplayScaleIpc } from '../../devices/display-scale.ts';
 import { registerLocalAutoStartIpc } from '../../devices/login-item/auto-start-calls.ts';
 import { registerDisplayMediaPicker } from '../../devices/media/display-media-picker.ts';
+import type { MediaAccess } from '../../devices/media/media-access.ts';
 import { registerMediaPermissionsIpc } from '../../devices/media/media-permissions.ts';
 import { startMemoryMonitor } from '../../devices/memory/memory-monitor.ts';
 import type { DoNotDisturb } from '../../devices/notifications/do-not-disturb.ts';
@@ -48,6 +49,7 @@ export function composePageModules({
   guarded,
   passesFor,
   bundle,
+  mediaAccess,
   externalAddress,
   trayCounts,
   doNotDisturb,
@@ -75,7 +77,7 @@ export function composePageModules({
     ground => setupPipHandlers(ground, guarded),
     ground => setupDetachedHandlers(ground, { table, guarded, ...ports }),
     ground => setupPresentationHandlers(ground, guarded),
-    ground => registerMediaPermissionsIpc(ground, bundle),
+    ground => registerMediaPermissionsIpc(ground, mediaAccess),
     ground => registerDisplayMediaPicker(ground, ports),
     ground => registerAppIdentityIpc(ground, bundle),
     ground =>
@@ -101,6 +103,7 @@ interface PageModulePorts {
   readonly guarded: GuardedWindows;
   readonly passesFor: NodeJS.Platform;
   readonly bundle: BundleProperties;
+  readonly mediaAccess: MediaAccess;
   readonly externalAddress: ExternalAddressQuestion;
   readonly trayCounts: TrayCounts;
   readonly doNotDisturb: DoNotDisturb;

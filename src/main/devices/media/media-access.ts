@@ -1,0 +1,79 @@
+import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
+import type { BundleProperties } from '../../utils/bundle-properties.ts';
+
+export const MEDIA_ACCESS_KINDS = ['microphone', 'camera', 'screen'] as const;
+export const MEDIA_REQUEST_KINDS = ['microphone', 'camera'] as const;
+export type AccessKind = (typeof MEDIA_ACCESS_KINDS)[number];
+export type RequestKind = (typeof MEDIA_REQUEST_KINDS)[number];
+export type AccessStatus = 'granted' | 'denied' | 'restricted' | 'not-determined' | 'unknown';
+
+/** Whether the computer itself lets the program hear and see. Nothing here ever fails. */
+export interface MediaAccess {
+  status(kind: AccessKind): Promise<AccessStatus>;
+  /** macOS asks the person first where they have not said it yet. */
+  request(kind: RequestKind): Promise<boolean>;
+  /** The page of the system's own settings where the person changes it. */
+  openSettings(kind: AccessKind): Promise<void>;
+}
+
+/** What the program's bundle must say on macOS before the system asks the person. */
+const MAC_USAGE_DESCRIPTION_KEYS = {
+  microphone: 'NSMicrophoneUsageDescription',
+  camera: 'NSCameraUsageDescription',
+} as const;
+
+const MAC_SETTINGS = 'x-apple.systempreferences:com.apple.preference.security?Privacy_';
+type SettingsPages = Readonly<Partial<Record<AccessKind, string>>>;
+const SETTINGS_PAGES: Partial<Record<NodeJS.Platform, SettingsPages>> = {
+  darwin: {
+    microphone: `${MAC_SETTINGS}Microphone`,
+    camera: `${MAC_SETTINGS}Camera`,
+    screen: `${MAC_SETTINGS}ScreenCapture`,
+  },
+  win32: {
+    microphone: 'ms-settings:privacy-microphone',
+    camera: 'ms-settings:privacy-webcam',
+  },
+};
+
+export function createMediaAccess(
+  {
+    application: { platform },
+    deviceAccess,
+    outside,
+  }: Pick<PageDesktop, 'application' | 'deviceAccess' | 'outside'>,
+  bundle: Pick<BundleProperties, 'declares'>,
+): MediaAccess {
+  const isMac = platform === 'darwin';
+  /** A system that says nothing leaves it to the program; macOS always has something to say. */
+  const unsaid = isMac ? 'unknown' : 'granted';
+
+  async function status(kind: AccessKind): Promise<AccessStatus> {
+    return deviceAccess.status(kind).catch(() => unsaid);
+  }
+
+  return Object.freeze<MediaAccess>({
+    status,
+    async request(kind) {
+      if (!isMac) return (await status(kind)) === 'granted';
+      const key = MAC_USAGE_DESCRIPTION_KEYS[kind];
+      if (bundle.declares(key)) return deviceAccess.ask(kind).catch(() => false);
+      // The system would end the program that asks without it.
+      console.warn(
+        `[media-permissions] ${key} missing from Info.plist — not prompting for ${kind}`,
+      );
+      return false;
+    },
+    async openSettings(kind) {
+      const address = SETTINGS_PAGES[platform]?.[kind];
+      if (address === undefined) return;
+      // Only a program that has asked stands in the list there.
+      if (isMac && kind === 'screen') await deviceAccess.ask(kind).catch(() => false);
+      try {
+        await outside.openAddress(address);
+      } catch (error) {
+        console.warn('[media-permissions] could not open System Settings:', error);
+      }
+    },
+  });
+}
