@@ -41,6 +41,35 @@ test('text is counted where the engine tells no result, unless the page has gone
   });
 });
 
+test('a text that is counted late takes the place of no later result', async () => {
+  const { main, page, host, clock, news } = await openView();
+  let isCounted = (_: number) => {};
+  host.reply(
+    'page.run',
+    () =>
+      new Promise<number>(resolve => {
+        isCounted = resolve;
+      }),
+  );
+  const find = async (text: string) =>
+    ((await main.ask('findInPage', 'a', text)) as { requestId: number }).requestId;
+  // The engine tells nothing of a text that the next letter has overtaken.
+  await find('appl');
+  const found = (search: number, active: number) =>
+    host.fire('page.found', { page: page.id, search, active, matches: 2 });
+  const whole = await find('apple');
+  await clock.advance(750);
+  found(whole, 1);
+  isCounted(9);
+  const next = await find('apple');
+  found(next, 2);
+  await clock.advance(1000);
+  expect(news()).toMatchObject([
+    { requestId: whole, activeMatchOrdinal: 1, matches: 2 },
+    { requestId: next, activeMatchOrdinal: 2, matches: 2 },
+  ]);
+});
+
 test('a page that cannot be had is told once by the engine and once by who asked', async () => {
   const { main, page, host, news } = await openView();
   const url = 'https://b.example/';

@@ -19,7 +19,7 @@ export function FindBar({ view, search: { text, found } }: FindBarProps) {
       class="tools"
       onSubmit={event => {
         event.preventDefault();
-        view.find(text);
+        view.findNext();
       }}
       onKeyDown={event => {
         if (event.key === 'Escape') view.endFind();
@@ -37,20 +37,20 @@ export function FindBar({ view, search: { text, found } }: FindBarProps) {
         onKeyDown={event => {
           if (event.key !== 'Enter' || !event.shiftKey) return;
           event.preventDefault();
-          view.find(text, false);
+          view.findNext(false);
         }}
       />
       <output>{found && countOf(found)}</output>
       <Tool
         name={texts.previous}
         isOff={text === ''}
-        act={() => view.find(text, false)}
+        act={() => view.findNext(false)}
         drawn="M3 10l5-5 5 5"
       />
       <Tool
         name={texts.next}
         isOff={text === ''}
-        act={() => view.find(text)}
+        act={() => view.findNext()}
         drawn="M3 6l5 5 5-5"
       />
       <Tool name={texts.close} act={view.endFind} drawn="M4 4l8 8m0-8l-8 8" />

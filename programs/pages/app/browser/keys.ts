@@ -45,7 +45,7 @@ export function hearBrowserKeys({ program, desk, tabs }: KeyPorts): () => void {
     const { view } = tab;
     const search = view.page().search;
     const find = (forward: boolean) => {
-      if (search?.text) view.find(search.text, forward);
+      if (search?.text) view.findNext(forward);
       else act('find');
     };
     const resize = (by: 1 | -1 | 'normal') => tell(share(view.resize(by)));

@@ -97,7 +97,7 @@ export function openOutsideView(ports: OutsideViewPorts) {
     order(browser.setZoom(id, zoomed));
   }
 
-  function find(text: string, forward = true) {
+  function find(text: string, forward: boolean) {
     if (text !== '') order(browser.findInPage(id, text, { forward }));
   }
 
@@ -245,10 +245,11 @@ export function openOutsideView(ports: OutsideViewPorts) {
       wantsKeyboard = false;
       const before = page.now().search;
       become({ search: { text, found: text === '' ? null : (before?.found ?? null) } });
-      if (text !== '') find(text);
+      if (text !== '') find(text, true);
       else if (before?.text) order(browser.stopFindInPage(id));
     },
-    find,
+    /** The next place where the text that now stands in the field does. */
+    findNext: (forward = true) => find(page.now().search?.text ?? '', forward),
     endFind() {
       become({ search: null });
       order(browser.stopFindInPage(id));

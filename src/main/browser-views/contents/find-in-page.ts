@@ -12,7 +12,7 @@ export interface FindInPage {
   stop(record: ViewRecord, then: 'clear' | 'keep' | 'activate'): void;
   found(record: ViewRecord, result: FoundInPage): void;
   /** Its page goes elsewhere, or the view does. */
-  cancelFallbacks(record: ViewRecord): void;
+  cancelFallback(record: ViewRecord): void;
 }
 
 /** The engine sometimes keeps a result to itself; then the text is counted instead. */
@@ -25,31 +25,32 @@ export function findInPage({
   readonly registry: Pick<ViewRegistry, 'sendRecordEvent' | 'onReleased'>;
   readonly clock: Clock;
 }): FindInPage {
-  /** What waits for a result, by its view and search. */
-  const fallbacks = new WeakMap<ViewRecord, Map<number, () => void>>();
-  const fallbacksOf = (record: ViewRecord) =>
-    fallbacks.get(record) ?? new Map<number, () => void>();
+  /** What stands in for the result of a view's last search, and ends once that is known. */
+  const fallbacks = new WeakMap<ViewRecord, { readonly search: number; cancel(): void }>();
 
-  function cancelFallbacks(record: ViewRecord) {
-    for (const cancel of fallbacksOf(record).values()) cancel();
+  function cancelFallback(record: ViewRecord) {
+    fallbacks.get(record)?.cancel();
     fallbacks.delete(record);
   }
 
-  function scheduleFindFallback(record: ViewRecord, search: number, script: string) {
+  function scheduleFallback(record: ViewRecord, search: number, script: string) {
+    cancelFallback(record);
     const { page } = record.view;
     const [url, { generation }] = [page.url(), record];
-    const isSame = () => record.generation === generation && safely(page.url, '') === url;
-    const waiting = fallbacksOf(record);
-    fallbacks.set(record, waiting);
+    const isWaited = () =>
+      fallbacks.get(record) === fallback &&
+      record.generation === generation &&
+      safely(page.url, '') === url;
     const cancel = clock.after(FALLBACK_AFTER_MS, async () => {
-      waiting.delete(search);
-      if (!isSame() || page.isDestroyed()) return;
+      if (!isWaited() || page.isDestroyed()) return;
       const counted = await page.value(script, { apart: true }).catch(() => null);
-      if (counted === null || !isSame()) return;
+      // The engine's own result may have come meanwhile, or the person looks for the next place.
+      if (counted === null || !isWaited()) return;
       const matches = Number.isFinite(counted) ? Number(counted) : 0;
       tell(record, { search, active: matches > 0 ? 1 : 0, matches });
     });
-    waiting.set(search, cancel);
+    const fallback = { search, cancel };
+    fallbacks.set(record, fallback);
   }
 
   function tell(record: ViewRecord, { search, active, matches }: FoundInPage) {
@@ -62,26 +63,24 @@ export function findInPage({
     });
   }
 
-  registry.onReleased(cancelFallbacks);
+  registry.onReleased(cancelFallback);
   return Object.freeze<FindInPage>({
     find(record, text, options) {
       const { page } = record.view;
       const matchCase = options.matchCase === true;
       const search = page.find(text, { forward: options.forward !== false, matchCase });
-      scheduleFindFallback(record, search, countingScript(text, matchCase));
+      scheduleFallback(record, search, countingScript(text, matchCase));
       return search;
     },
     stop(record, then) {
-      cancelFallbacks(record);
+      cancelFallback(record);
       record.view.page.endFind(then);
     },
     found(record, result) {
-      const waiting = fallbacksOf(record);
-      waiting.get(result.search)?.();
-      waiting.delete(result.search);
+      if (fallbacks.get(record)?.search === result.search) cancelFallback(record);
       tell(record, result);
     },
-    cancelFallbacks,
+    cancelFallback,
   });
 }
 

@@ -26,7 +26,7 @@ export interface ViewContentsPorts {
   readonly rules: AddressRules;
   readonly safety: Pick<SafetyDecisions, 'reportSensitiveNavigation'>;
   readonly loads: Pick<ViewLoads, 'sendLoadFailure'>;
-  readonly find: Pick<FindInPage, 'found' | 'cancelFallbacks'>;
+  readonly find: Pick<FindInPage, 'found' | 'cancelFallback'>;
   readonly platform: NodeJS.Platform;
 }
 
@@ -58,7 +58,7 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
 
       page.on('did-start-navigation', () => {
         editors.closeEditorAuthDialog(record);
-        find.cancelFallbacks(record);
+        find.cancelFallback(record);
         tell(record, { type: 'loading', loading: true, ...historyState(page), url: page.url() });
       });
       const arrived = (url: string) => {
