@@ -1,6 +1,6 @@
 import { render } from 'preact';
 import { systemClock } from '../../../src/shared/timers.ts';
-import { programTabs } from './browser/program-tabs.ts';
+import { programTabs } from './browser/tabs/program-tabs.ts';
 import { offerMailbox } from './connections/offer-mailbox.ts';
 import { openDesk } from './desk/desk.ts';
 import { DeskWindows, deskSize } from './desk/desk-windows.tsx';

@@ -1,5 +1,5 @@
 import type { PageBridge } from '../../../src/shared/contracts/page-bridge/page-bridge.ts';
-import type { Tabs } from './browser/tabs.ts';
+import type { Tabs } from './browser/tabs/tabs.ts';
 import { type Desk, type Fill, ROOMS } from './desk/desk.ts';
 
 const FILL_OF: Readonly<Record<string, Fill | null>> = {

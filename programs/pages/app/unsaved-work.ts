@@ -1,7 +1,7 @@
 import type { LocalShellBridge } from '../../../src/shared/contracts/page-bridge/local-shell-bridge.ts';
 import type { WorkGuardBridge } from '../../../src/shared/contracts/page-bridge/shell-families.ts';
 import { type Clock, within } from '../../../src/shared/timers.ts';
-import type { Tabs } from './browser/tabs.ts';
+import type { Tabs } from './browser/tabs/tabs.ts';
 import type { Question } from './desk/question.tsx';
 import type { Draft } from './draft/draft.ts';
 import type { NotesDesk } from './notes/notes-desk.ts';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { openTabs } from '../../../programs/pages/app/browser/tabs.ts';
+import { openTabs } from '../../../programs/pages/app/browser/tabs/tabs.ts';
 import { type DeskWindow, openDesk } from '../../../programs/pages/app/desk/desk.ts';
 import { rememberDesk } from '../../../programs/pages/app/desk/remembered-desk.ts';
 import type { Written } from '../../../programs/pages/app/desk/written.ts';

@@ -7,18 +7,18 @@ import type { Downloads } from '../files/downloads.ts';
 import { isMainWindow } from '../program.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
-import { AddressBar } from './address-bar.tsx';
-import { ClosedTabs } from './closed-tabs.tsx';
-import { FindBar } from './find-bar.tsx';
 import { hearBrowserKeys } from './keys.ts';
+import { PageFailure } from './notices/page-failure.tsx';
+import { PageNotices } from './notices/page-notice.tsx';
+import { SilentPage } from './notices/silent-page.tsx';
+import { useViewBox } from './page/view-box.ts';
 import { PageDownloads } from './page-downloads.tsx';
-import { PageFailure } from './page-failure.tsx';
-import { PageNotices } from './page-notice.tsx';
-import { SilentPage } from './silent-page.tsx';
-import { nameOf } from './tab-name.ts';
-import { TabStrip } from './tab-strip.tsx';
-import type { Tab, Tabs } from './tabs.ts';
-import { useViewBox } from './view-box.ts';
+import { ClosedTabs } from './tabs/closed-tabs.tsx';
+import { nameOf } from './tabs/tab-name.ts';
+import { TabStrip } from './tabs/tab-strip.tsx';
+import type { Tab, Tabs } from './tabs/tabs.ts';
+import { AddressBar } from './tools/address-bar.tsx';
+import { FindBar } from './tools/find-bar.tsx';
 
 interface BrowserWindowProps {
   readonly desk: Desk;

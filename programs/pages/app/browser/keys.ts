@@ -9,7 +9,7 @@ import { isModalOpen } from '../desk/question.tsx';
 import { goToTitleBar } from '../desk/title-bar-keys.ts';
 import { pressOf } from '../typing/pressed.ts';
 import { share } from '../words.ts';
-import type { Tabs } from './tabs.ts';
+import type { Tabs } from './tabs/tabs.ts';
 
 const fieldWanted = listenerList<[field: 'address' | 'find']>();
 

@@ -6,7 +6,7 @@ import { FileName } from '../files/file-name.tsx';
 import { isMainWindow } from '../program.ts';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
-import type { OutsideView } from './outside-view.ts';
+import type { OutsideView } from './page/outside-view.ts';
 
 interface PageDownloadsProps {
   readonly downloads: Downloads;

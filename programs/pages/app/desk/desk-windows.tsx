@@ -1,6 +1,6 @@
 import type { VNode } from 'preact';
 import { BrowserWindow } from '../browser/browser-window.tsx';
-import type { Tabs } from '../browser/tabs.ts';
+import type { Tabs } from '../browser/tabs/tabs.ts';
 import type { Downloads } from '../files/downloads.ts';
 import { kelvora } from '../program.ts';
 import type { RoomContent } from '../rooms.tsx';

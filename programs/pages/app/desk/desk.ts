@@ -9,7 +9,7 @@ import {
   text,
   whole,
 } from '../../../../src/shared/strict-read.ts';
-import { isKeptTabs, type KeptTabs } from '../browser/kept-tabs.ts';
+import { isKeptTabs, type KeptTabs } from '../browser/tabs/kept-tabs.ts';
 import { windowMemory } from '../window-memory.ts';
 
 /** What a window of the page can hold. */

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { Icon } from '../../../../src/shared/icon.tsx';
 import { FrameButtons, FrameEdges } from '../../../../src/shared/window-frame.tsx';
-import type { Tabs } from '../browser/tabs.ts';
+import type { Tabs } from '../browser/tabs/tabs.ts';
 import { openFind } from '../find/find-window.tsx';
 import type { Elsewhere } from '../panels/elsewhere.ts';
 import { kelvora, kelvoraLocal } from '../program.ts';

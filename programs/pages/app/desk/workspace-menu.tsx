@@ -4,8 +4,8 @@ import type { LocalShellBridge } from '../../../../src/shared/contracts/page-bri
 import { Icon } from '../../../../src/shared/icon.tsx';
 import { INTERFACE_LANGUAGES } from '../../../../src/shared/interface-language.ts';
 import { LANGUAGE_NAMES } from '../../../../src/shared/texts/shell-language.ts';
-import { reloadPages } from '../browser/ended-pages.ts';
-import type { Tabs } from '../browser/tabs.ts';
+import { reloadPages } from '../browser/tabs/ended-pages.ts';
+import type { Tabs } from '../browser/tabs/tabs.ts';
 import { language, share, texts } from '../words.ts';
 import { choose, ticked } from './choices.ts';
 import { Menu, type MenuEntry } from './menu.tsx';

@@ -1,6 +1,6 @@
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { listenerList } from '../../../../src/shared/listeners.ts';
-import type { Tabs } from '../browser/tabs.ts';
+import type { Tabs } from '../browser/tabs/tabs.ts';
 import type { Desk, DeskWindow, Room } from '../desk/desk.ts';
 import { tell } from '../desk/notices.tsx';
 import { lastWritten, withWritten } from '../desk/written.ts';

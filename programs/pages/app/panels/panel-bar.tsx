@@ -1,8 +1,8 @@
 import { useEffect } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { FrameButtons, FrameEdges } from '../../../../src/shared/window-frame.tsx';
-import { nameOf } from '../browser/tab-name.ts';
-import type { Tabs } from '../browser/tabs.ts';
+import { nameOf } from '../browser/tabs/tab-name.ts';
+import type { Tabs } from '../browser/tabs/tabs.ts';
 import { Notice } from '../desk/notices.tsx';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';

@@ -7,7 +7,7 @@ import {
   text,
   whole,
 } from '../../../../src/shared/strict-read.ts';
-import { type KeptTabs, keptTab } from '../browser/kept-tabs.ts';
+import { type KeptTabs, keptTab } from '../browser/tabs/kept-tabs.ts';
 import { DESK_WINDOW, type DeskWindow, ROOMS, type Room, WRITTEN } from '../desk/desk.ts';
 
 /**

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { openOutsideView } from '../../../programs/pages/app/browser/outside-view.ts';
-import { arrived, playedViews } from '../../support/played-views.ts';
+import { openOutsideView } from '../../../../programs/pages/app/browser/page/outside-view.ts';
+import { arrived, playedViews } from '../../../support/played-views.ts';
 
 const BOX = { x: 0, y: 0, width: 100, height: 100 };
 const loading = { type: 'loading', url: '', canGoBack: false, canGoForward: false } as const;

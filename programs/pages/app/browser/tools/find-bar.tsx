@@ -1,9 +1,9 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { Tool } from '../desk/tool.tsx';
-import { filled, texts } from '../words.ts';
-import { useWantedField } from './keys.ts';
-import type { Search } from './outside-page.ts';
-import type { OutsideView } from './outside-view.ts';
+import { Tool } from '../../desk/tool.tsx';
+import { filled, texts } from '../../words.ts';
+import { useWantedField } from '../keys.ts';
+import type { Search } from '../page/outside-page.ts';
+import type { OutsideView } from '../page/outside-view.ts';
 
 interface FindBarProps {
   readonly view: OutsideView;

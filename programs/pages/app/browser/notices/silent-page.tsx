@@ -1,5 +1,5 @@
-import { texts } from '../words.ts';
-import type { OutsideView } from './outside-view.ts';
+import { texts } from '../../words.ts';
+import type { OutsideView } from '../page/outside-view.ts';
 import { PageNotice } from './page-notice.tsx';
 
 /** Above a page that hangs: it may only be slow, and nobody knows what was written in it. */

@@ -1,10 +1,10 @@
 import type { RefObject } from 'preact';
 import { useLayoutEffect } from 'preact/hooks';
-import type { Bounds } from '../../../../src/shared/contracts/page-bridge/window-families.ts';
-import { beforeCover } from '../desk/covers.ts';
-import type { Desk } from '../desk/desk.ts';
+import type { Bounds } from '../../../../../src/shared/contracts/page-bridge/window-families.ts';
+import { beforeCover } from '../../desk/covers.ts';
+import type { Desk } from '../../desk/desk.ts';
+import type { Tabs } from '../tabs/tabs.ts';
 import { drawLastPicture } from './last-picture.ts';
-import type { Tabs } from './tabs.ts';
 
 /**
  * Keeps the chosen page over its box while that moves, scrolls and grows. It lies above all that the

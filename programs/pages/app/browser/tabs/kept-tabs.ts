@@ -1,4 +1,10 @@
-import { type Guarded, listOf, oneOf, record, text } from '../../../../src/shared/strict-read.ts';
+import {
+  type Guarded,
+  listOf,
+  oneOf,
+  record,
+  text,
+} from '../../../../../src/shared/strict-read.ts';
 
 /** A `word` is a document in its editor: it opens, closes and saves by rules of its own. */
 const TAB_KINDS = ['page', 'word'] as const;

@@ -1,8 +1,8 @@
-import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
-import { tell } from '../desk/notices.tsx';
-import { isMainWindow } from '../program.ts';
-import { texts } from '../words.ts';
-import { openInOwnBrowser } from './own-programs.ts';
+import type { PageBridge } from '../../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { tell } from '../../desk/notices.tsx';
+import { isMainWindow } from '../../program.ts';
+import { texts } from '../../words.ts';
+import { openInOwnBrowser } from '../own-programs.ts';
 
 /** For whom wants to use an address elsewhere. */
 export function CopyAddress({ address }: { readonly address: string }) {

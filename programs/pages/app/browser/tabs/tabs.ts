@@ -1,10 +1,10 @@
-import { BROWSER_PARTITION } from '../../../../src/shared/contracts/managed-browser.ts';
-import type { ManagedBrowserBounds } from '../../../../src/shared/contracts/page-bridge/managed-browser.ts';
-import { listenerList } from '../../../../src/shared/listeners.ts';
-import type { Source } from '../../../shared/tasks.ts';
-import type { Desk } from '../desk/desk.ts';
+import { BROWSER_PARTITION } from '../../../../../src/shared/contracts/managed-browser.ts';
+import type { ManagedBrowserBounds } from '../../../../../src/shared/contracts/page-bridge/managed-browser.ts';
+import { listenerList } from '../../../../../src/shared/listeners.ts';
+import type { Source } from '../../../../shared/tasks.ts';
+import type { Desk } from '../../desk/desk.ts';
+import { type OutsideView, type OutsideViewPorts, openOutsideView } from '../page/outside-view.ts';
 import { type KeptTab, type KeptTabs, keptTab, type TabKind } from './kept-tabs.ts';
-import { type OutsideView, type OutsideViewPorts, openOutsideView } from './outside-view.ts';
 
 export interface Tab extends Pick<KeptTab, 'id' | 'kind' | 'partition'> {
   readonly view: OutsideView;

@@ -1,5 +1,5 @@
-import type { Bounds } from '../../../../src/shared/contracts/page-bridge/window-families.ts';
-import { systemClock, within } from '../../../../src/shared/timers.ts';
+import type { Bounds } from '../../../../../src/shared/contracts/page-bridge/window-families.ts';
+import { systemClock, within } from '../../../../../src/shared/timers.ts';
 
 /** Whoever opens a menu waits no longer for the picture below it. */
 const MOST_MS = 250;

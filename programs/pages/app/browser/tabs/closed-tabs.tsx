@@ -1,4 +1,4 @@
-import { filled, texts } from '../words.ts';
+import { filled, texts } from '../../words.ts';
 import type { Tabs } from './tabs.ts';
 
 /** Where the person begins anew they find what they closed last. */

@@ -1,16 +1,16 @@
 import {
   TOO_MANY_VIEWS,
   VIEW_ELSEWHERE,
-} from '../../../../src/shared/contracts/managed-browser.ts';
+} from '../../../../../src/shared/contracts/managed-browser.ts';
 import type {
   ManagedBrowserBounds,
   ManagedBrowserBridge,
-} from '../../../../src/shared/contracts/page-bridge/managed-browser.ts';
-import { safely } from '../../../../src/shared/guarded.ts';
-import { singleFlight } from '../../../../src/shared/queues.ts';
-import { nextSize } from '../desk/sizes.ts';
-import { shownValue } from '../shown-value.ts';
-import type { KeptTab } from './kept-tabs.ts';
+} from '../../../../../src/shared/contracts/page-bridge/managed-browser.ts';
+import { safely } from '../../../../../src/shared/guarded.ts';
+import { singleFlight } from '../../../../../src/shared/queues.ts';
+import { nextSize } from '../../desk/sizes.ts';
+import { shownValue } from '../../shown-value.ts';
+import type { KeptTab } from '../tabs/kept-tabs.ts';
 import { changeBy, isBehind, NO_PAGE, type OutsidePage, type PageState } from './outside-page.ts';
 import { type RefusedLink, refusedLink, untried } from './refusals.ts';
 

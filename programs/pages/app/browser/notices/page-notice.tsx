@@ -1,12 +1,12 @@
 import type { ComponentChildren } from 'preact';
-import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
-import { safely } from '../../../../src/shared/guarded.ts';
-import { reachedBy } from '../../../../src/shared/reached-by.ts';
-import { Tool } from '../desk/tool.tsx';
-import { filled, texts } from '../words.ts';
+import type { PageBridge } from '../../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { safely } from '../../../../../src/shared/guarded.ts';
+import { reachedBy } from '../../../../../src/shared/reached-by.ts';
+import { Tool } from '../../desk/tool.tsx';
+import { filled, texts } from '../../words.ts';
+import type { OutsideView } from '../page/outside-view.ts';
+import type { RefusedLink } from '../page/refusals.ts';
 import { CopyAddress, TryEncrypted } from './address-acts.tsx';
-import type { OutsideView } from './outside-view.ts';
-import type { RefusedLink } from './refusals.ts';
 
 interface PageNoticesProps {
   readonly view: OutsideView;

@@ -2,7 +2,7 @@ import type {
   EditorStays,
   FoundText,
   ManagedBrowserEvent,
-} from '../../../../src/shared/contracts/managed-browser.ts';
+} from '../../../../../src/shared/contracts/managed-browser.ts';
 import { type Failure, failureBy, type RefusedLink } from './refusals.ts';
 
 /** What the person sees of a page from outside, and around it. */

@@ -1,10 +1,10 @@
 import type { RefObject, TargetedPointerEvent } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
-import { Icon } from '../../../../src/shared/icon.tsx';
-import { ticked } from '../desk/choices.ts';
-import { Menu } from '../desk/menu.tsx';
-import { FileName } from '../files/file-name.tsx';
-import { filled, texts } from '../words.ts';
+import { Icon } from '../../../../../src/shared/icon.tsx';
+import { ticked } from '../../desk/choices.ts';
+import { Menu } from '../../desk/menu.tsx';
+import { FileName } from '../../files/file-name.tsx';
+import { filled, texts } from '../../words.ts';
 import { nameOf } from './tab-name.ts';
 import type { Tab, Tabs } from './tabs.ts';
 

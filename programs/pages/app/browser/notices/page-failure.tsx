@@ -1,9 +1,9 @@
-import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
-import { safely } from '../../../../src/shared/guarded.ts';
-import { filled, texts } from '../words.ts';
+import type { PageBridge } from '../../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { safely } from '../../../../../src/shared/guarded.ts';
+import { filled, texts } from '../../words.ts';
+import type { OutsideView } from '../page/outside-view.ts';
+import type { Failure } from '../page/refusals.ts';
 import { CopyAddress, TryEncrypted } from './address-acts.tsx';
-import type { OutsideView } from './outside-view.ts';
-import type { Failure } from './refusals.ts';
 
 interface PageFailureProps {
   readonly view: OutsideView;

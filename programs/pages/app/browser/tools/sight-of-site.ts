@@ -1,4 +1,4 @@
-import { safely } from '../../../../src/shared/guarded.ts';
+import { safely } from '../../../../../src/shared/guarded.ts';
 
 /** Whose site it is stands at the end of its name, however much a long one has before that. */
 export function bringSiteIntoSight(field: HTMLInputElement): void {

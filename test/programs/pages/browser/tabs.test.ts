@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest';
-import { openTabs } from '../../../programs/pages/app/browser/tabs.ts';
-import { openDesk } from '../../../programs/pages/app/desk/desk.ts';
-import { memoryStorage } from '../../support/memory-storage.ts';
-import { arrived, playedViews } from '../../support/played-views.ts';
+import { openTabs } from '../../../../programs/pages/app/browser/tabs/tabs.ts';
+import { openDesk } from '../../../../programs/pages/app/desk/desk.ts';
+import { memoryStorage } from '../../../support/memory-storage.ts';
+import { arrived, playedViews } from '../../../support/played-views.ts';
 
 function opened({ most = 32, storage = memoryStorage() } = {}) {
   const views = playedViews(most);

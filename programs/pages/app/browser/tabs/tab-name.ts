@@ -1,5 +1,5 @@
-import { safely } from '../../../../src/shared/guarded.ts';
-import { texts } from '../words.ts';
+import { safely } from '../../../../../src/shared/guarded.ts';
+import { texts } from '../../words.ts';
 import type { Tab } from './tabs.ts';
 
 /** What the person knows it by. */

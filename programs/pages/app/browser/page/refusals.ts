@@ -3,7 +3,7 @@ import {
   NO_PROGRAM,
   type Refusal,
   type SecurityEvent,
-} from '../../../../src/shared/contracts/managed-browser.ts';
+} from '../../../../../src/shared/contracts/managed-browser.ts';
 
 /** Why the page asked for does not show. */
 export type Failure =

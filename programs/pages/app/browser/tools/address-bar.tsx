@@ -1,11 +1,11 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
-import { Tool } from '../desk/tool.tsx';
-import { isMainWindow } from '../program.ts';
-import { texts } from '../words.ts';
-import { useWantedField } from './keys.ts';
-import type { OutsideView } from './outside-view.ts';
-import { openInOwnBrowser } from './own-programs.ts';
+import type { PageBridge } from '../../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { Tool } from '../../desk/tool.tsx';
+import { isMainWindow } from '../../program.ts';
+import { texts } from '../../words.ts';
+import { useWantedField } from '../keys.ts';
+import { openInOwnBrowser } from '../own-programs.ts';
+import type { OutsideView } from '../page/outside-view.ts';
 import { bringSiteIntoSight } from './sight-of-site.ts';
 
 interface AddressBarProps {

@@ -1,7 +1,7 @@
-import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
-import type { Desk } from '../desk/desk.ts';
-import { hearProgram } from '../hear-program.ts';
-import { openOutside } from './own-programs.ts';
+import type { PageBridge } from '../../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import type { Desk } from '../../desk/desk.ts';
+import { hearProgram } from '../../hear-program.ts';
+import { openOutside } from '../own-programs.ts';
 import { openTabs, type TabsPorts } from './tabs.ts';
 
 /** The tabs of one window, where the program also opens what it wants to be seen. */
