@@ -10,14 +10,14 @@ import { systemClock } from '../../../shared/timers.ts';
 import type { CoverCardState, WindowPlacement } from '../../desktop-shell/window-ports.ts';
 import { showAndFocus } from '../../utils/show-and-focus.ts';
 import { placeOf } from '../../utils/window-place.ts';
-import { shownZoom } from '../../utils/zoom-range.ts';
 import type { ApplicationState } from '../application/application-state.ts';
 import {
   mainWindowShouldShow,
   openingWorkspaceView,
   pageUnavailableView,
 } from '../cards/local-window-view.ts';
-import { overCancelAction, overView, withPageDialogs } from '../cards/view-decorations.ts';
+import { overCancelAction, withPageDialogs } from '../cards/view-decorations.ts';
+import { createCardAbove } from './card-above.ts';
 import { answerCardPage } from './card-calls.ts';
 import { cardChoice } from './card-choice.ts';
 import { comingLock } from './coming-lock.ts';
@@ -28,7 +28,6 @@ import { watchMainWindow } from './main-window-watch.ts';
 import { createLocalOverWindow } from './over-window.ts';
 import { createShellQuestion } from './shell-question.ts';
 import { createShellWindow } from './shell-window.ts';
-import { createWaitingCard, isAskedFor } from './waiting-card.ts';
 import { windowActions } from './window-actions.ts';
 
 /** Shown even when the program was started with the computer. */
@@ -49,8 +48,6 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
   let isQuitting = false;
   /** The person closed the open workspace's window; only they bring it back. */
   let mainHiddenByPerson = false;
-  /** The card above the workspace that the person closed: the state may go on giving it. */
-  let overClosed: WindowScreen | null = null;
   /** The unlocked epoch whose lock has taken the workspace's place already. */
   let lockedEpoch: number | null = null;
 
@@ -92,8 +89,9 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
   });
   const cover = createCoveredCard({ answers: ports.cover, redraw });
   const lock = comingLock({ redraw });
-  const waiting = createWaitingCard({
-    isBeforePerson: () => over.current() !== null || mainWindow.windowShown(),
+  const above = createCardAbove({
+    ...{ over, mainWindow },
+    hideShell: shell.hide,
     onWaits: () => ports.onCardWaits?.(),
   });
   const question = createShellQuestion({
@@ -128,7 +126,7 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
 
   /** Whoever covered the workspace keeps its windows hidden. */
   function drawCover(state: ApplicationState) {
-    closeOver();
+    above.close();
     const view = withPageDialogs(cards.asked(state) ?? cover.view(state), openDialogs());
     shell.draw(view, { inFront: !cover.isHidden() });
   }
@@ -152,9 +150,9 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     const onItsWay = main.onItsWay(shows);
     const opening = onItsWay ? openingWorkspaceView(state) : null;
     const card = own ?? (pageFailed ? pageUnavailableView(state) : opening);
-    if (shows && !opening && drawAbove(cards.aboveMain(state, card))) return;
+    if (shows && !opening && above.draw(cards.aboveMain(state, card))) return;
     accountScreens?.close();
-    closeOver();
+    above.close();
     // What lies above the workspace waits for it: drawn here, it would change windows in a moment.
     const now = own?.screen === 'restarting' ? own : (opening ?? card);
     const asked = cards.asked(state);
@@ -180,28 +178,6 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     else if (!isVisible && !mainHiddenByPerson) mainWindow.show();
   }
 
-  /** False: there is no card, or no window of the workspace to stand above. */
-  function drawAbove(card: LocalWindowView | null): boolean {
-    const workspace = mainWindow.native();
-    const isClosed = overClosed === card?.screen;
-    const waits = waiting.waits(workspace && !isClosed ? card : null);
-    if (!card || !workspace) return false;
-    shell.hide();
-    if (waits) return true;
-    if (isClosed) {
-      over.close();
-      return true;
-    }
-    overClosed = null;
-    const refusedCode = over.open(workspace, {
-      secret: card.takesSecret === true,
-      zoomFactor: shownZoom(mainWindow.lastZoomFactor()),
-      isAskedFor: isAskedFor(card),
-    });
-    over.draw(overView(card, refusedCode));
-    return true;
-  }
-
   function drawInShell(card: LocalWindowView | null, placement: WindowPlacement | null) {
     if (!card) {
       shell.hide();
@@ -211,11 +187,6 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     const inFront = !isQuiet || SHOWN_WHEN_STARTED_HIDDEN.includes(card.screen);
     if (inFront) isQuiet = false;
     shell.draw(card, { inFront });
-  }
-
-  function closeOver() {
-    over.close();
-    overClosed = null;
   }
 
   /** Null: it is not on the screen, and the card stays where it is. */
@@ -228,11 +199,8 @@ export function createWindowsController(ports: WindowsControllerPorts): WindowsC
     );
   }
 
-  /** The person closes the card above the workspace, which stays away while the state gives it. */
   function closeOverByPerson() {
-    const { screen = null } = over.view() ?? {};
-    over.close();
-    overClosed = screen;
+    above.closeByPerson();
     redraw();
   }
 
