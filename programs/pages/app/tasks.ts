@@ -8,6 +8,9 @@ import type { ListedTasks } from './workspace.ts';
 export type { Task };
 export type Tasks = ReturnType<typeof openTasks>;
 
+/** Which tasks are meant. */
+export type KindRule = (kind: Task['kind']) => boolean;
+
 export interface TasksPorts {
   readonly listed: ListedTasks;
   /** The browser's own: it lets go of what a page holds as soon as the page is gone. */
@@ -27,14 +30,16 @@ const TAKEN_ON_MS = 1_000;
  */
 export function openTasks({ listed, locks, clock }: TasksPorts) {
   const changed = listenerList();
-  /** The files of each that are still to come. */
-  const own = new Map<string, readonly string[]>();
+  /** Each with its files that are still to come. */
+  const own = new Map<string, Pick<Task, 'kind' | 'names'>>();
   /** Each ends once the workspace knows, too, that its task has ended. */
-  const listings = new Set<Promise<void>>();
+  const listings = new Map<Promise<void>, Task['kind']>();
   let all: readonly Task[] = [];
   /** Their page is gone. Until a task's lock is free, another window may still be at it. */
   const orphaned = new Set<string>();
   const watched = new Set<string>();
+
+  const restOf = (id: string) => own.get(id)?.names;
 
   listed.follow(told => {
     all = told;
@@ -72,7 +77,7 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
     const begunAt = new Date(clock.now()).toISOString();
     let told: readonly string[] | null = null;
     const tellRest = singleFlight(async () => {
-      for (let rest = own.get(id); rest && rest !== told; rest = own.get(id)) {
+      for (let rest = restOf(id); rest && rest !== told; rest = restOf(id)) {
         told = rest;
         // They come one after the other, so the last ones are missing in any case.
         const task = { id, kind, names: rest.slice(-MOST_NAMED), begunAt };
@@ -83,9 +88,9 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
     const over = new Promise<void>(resolve => {
       end = resolve;
     });
-    own.set(id, names);
+    own.set(id, { kind, names });
     const listing = list(id, over, tellRest).finally(() => listings.delete(listing));
-    listings.add(listing);
+    listings.set(listing, kind);
     changed.tell();
     return {
       end() {
@@ -96,9 +101,9 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
       reached(count: number) {
         // Until its end the last one is not done either.
         const rest = names.slice(Math.min(count, names.length - 1));
-        const before = own.get(id);
+        const before = restOf(id);
         if (!before || before.length === rest.length) return;
-        own.set(id, rest);
+        own.set(id, { kind, names: rest });
         // Which files were added the workspace knows itself, but not which lie on the computer.
         if (kind === 'copy' && told) void tellRest();
       },
@@ -124,12 +129,16 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
       }
     },
     /** The files to which something still happens: one that was downloaded is also being kept. */
-    names: (): readonly string[] => [...new Set([...own.values()].flat())],
+    names: (isMeant: KindRule = ofAnyKind): readonly string[] => {
+      const meant = [...own.values()].filter(({ kind }) => isMeant(kind));
+      return [...new Set(meant.flatMap(({ names }) => names))];
+    },
     isDone: () => own.size === 0,
     /** Ends when nothing is under way, and the next page will tell of nothing that it broke off. */
-    async settled() {
-      while (listings.size > 0) {
-        await Promise.all(listings);
+    async settled(isMeant: KindRule = ofAnyKind) {
+      const meant = () => [...listings].filter(([, kind]) => isMeant(kind));
+      for (let rest = meant(); rest.length > 0; rest = meant()) {
+        await Promise.all(rest.map(([listing]) => listing));
         // What was made, such as a PDF, is kept by another task, which begins a moment later.
         await wait(clock, 0);
       }
@@ -146,5 +155,7 @@ export function openTasks({ listed, locks, clock }: TasksPorts) {
     },
   });
 }
+
+const ofAnyKind = () => true;
 
 const lockOf = ({ id }: Pick<Task, 'id'>) => `task ${id}`;

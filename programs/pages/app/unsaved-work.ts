@@ -6,7 +6,7 @@ import type { Question } from './desk/question.tsx';
 import type { Draft } from './draft/draft.ts';
 import type { NotesDesk } from './notes/notes-desk.ts';
 import type { Recorder } from './recording/recorder.ts';
-import type { Tasks } from './tasks.ts';
+import type { KindRule, Tasks } from './tasks.ts';
 import { filled, someNames, texts } from './words.ts';
 
 export interface UnsavedWorkPorts {
@@ -38,15 +38,19 @@ const SILENT_MS = 2_000;
 export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean> {
   const { guard, notes, draft, recorder, tasks, clock, keepDesk = async () => {} } = ports;
 
-  /** Ends when the workspace has it all: how long to wait for that, whoever asks must know. */
-  async function keepAll() {
-    await Promise.all([notes.flush(), draft.hold(), keepDesk(), recorder.stop()]);
-    await tasks.settled();
+  /** Each ends when the workspace has it: how long to wait for that, whoever asks must know. */
+  async function keepWork() {
+    await Promise.all([notes.flush(), draft.hold(), keepDesk()]);
+    await tasks.settled(isWork);
+  }
+  async function keepRecording() {
+    await recorder.stop();
+    await tasks.settled(isRecording);
   }
 
   async function keepUnattended() {
     const wasRecording = recorder.state().is === 'recording';
-    const kept = keepAll();
+    const kept = Promise.all([keepWork(), keepRecording()]);
     const { end } = await within(recorder.stop(), MOST_SAVING_MS, { clock });
     const isKept = end === 'done' && recorder.state().is === 'idle';
     if (wasRecording) ports.idleLock?.outcome({ failed: isKept ? 0 : 1 });
@@ -55,11 +59,15 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean
 
   async function mayGo(): Promise<boolean> {
     if (!(await ports.tabs.mayClose())) return false;
-    // The program itself has asked whoever records.
-    const otherwise = keepAll().then(() => 'leave' as const);
+    // The program itself has asked whoever records. Who stays for anything else goes on recording.
+    return (await mayLeave(keepWork(), isWork)) && mayLeave(keepRecording(), isRecording);
+  }
+
+  async function mayLeave(kept: Promise<void>, isMeant: KindRule): Promise<boolean> {
+    const otherwise = kept.then(() => 'leave' as const);
     if ((await within(otherwise, SILENT_MS, { clock })).end === 'done') return true;
     const answers = { stay: texts.stay, leave: texts.leave };
-    const names = tasks.names();
+    const names = tasks.names(isMeant);
     const notDone = filled(texts.notDoneQuestion, { names: someNames(names) });
     const message = names.length > 0 ? notDone : texts.notKeptQuestion;
     return (await ports.ask({ message, answers, escape: 'stay', otherwise })) === 'leave';
@@ -90,3 +98,6 @@ export function guardUnsavedWork(ports: UnsavedWorkPorts): () => Promise<boolean
   tellWhatBegins(tasks.onChange, tasks.isDone);
   return mayGo;
 }
+
+const isRecording: KindRule = kind => kind === 'recording';
+const isWork: KindRule = kind => !isRecording(kind);

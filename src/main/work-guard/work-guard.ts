@@ -78,9 +78,10 @@ export function createWorkGuard(
   let isAsking = false;
   let declinedAt: number | null = null;
 
+  /** The workspace's own page last: with its yes a recording ends. */
   function targets(): readonly Page[] {
     const main = ground.workspacePage.getMainWindow();
-    return main === null ? detached.pages() : [main.page, ...detached.pages()];
+    return main === null ? detached.pages() : [...detached.pages(), main.page];
   }
 
   function tellCancelled() {

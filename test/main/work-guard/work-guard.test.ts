@@ -28,12 +28,14 @@ async function guardRig({ endsUnasked = false, isFurtherLoaded = true } = {}) {
   const told = (page: Page, channel: string) =>
     host.sentTo(page).filter(sent => sent.channel === channel);
   return {
-    ...{ ...made, clock, guard, editorProtection, freed, quits, further },
+    ...{ ...made, clock, guard, editorProtection, freed, quits },
+    /** In the order in which they are asked: in the workspace's own page a recording may run. */
+    ...{ first: further, last: main },
     quit: ground.desktop.application.quit,
     /** How often each page was asked, and heard that the workspace stays. */
-    asked: () => [main.page, further.page].map(page => told(page, 'work-guard:check').length),
+    asked: () => [further.page, main.page].map(page => told(page, 'work-guard:check').length),
     cancelled: () =>
-      [main.page, further.page].map(page => told(page, 'work-guard:cancelled').length),
+      [further.page, main.page].map(page => told(page, 'work-guard:cancelled').length),
     /** The page takes its last question and, with an answer, answers it. */
     async answer(page: Page, ...proceed: readonly unknown[]) {
       await settled();
@@ -46,30 +48,30 @@ async function guardRig({ endsUnasked = false, isFurtherLoaded = true } = {}) {
 }
 
 it('quits once every page has let its work go, and asks each only once', async () => {
-  const { guard, main, further, quit, answer, asked, quits, freed, clock } = await guardRig();
+  const { guard, first, last, quit, answer, asked, quits, freed, clock } = await guardRig();
   quit();
-  await answer(main.page);
-  main.hide();
+  await answer(first.page);
+  first.hide();
   quit();
   expect(await guard.confirmBeforeLock()).toBe(false);
-  expect([asked(), main.isVisible()]).toEqual([[1, 0], true]);
+  expect([asked(), first.isVisible()]).toEqual([[1, 0], true]);
 
-  main.hide();
-  await answer(main.page, true);
-  await answer(further.page);
+  first.hide();
+  await answer(first.page, true);
+  await answer(last.page);
   // A page that answers by itself needs no window before the person.
-  expect(main.isVisible()).toBe(false);
-  further.minimize();
+  expect(first.isVisible()).toBe(false);
+  last.minimize();
   await clock.advance(500);
-  expect(further.isMinimized()).toBe(false);
-  await answer(further.page, true);
+  expect(last.isMinimized()).toBe(false);
+  await answer(last.page, true);
   expect([asked(), quits, freed]).toEqual([[1, 1], ['held', 'held', 'goes on'], [true]]);
 });
 
 it('stays after a no, tells every page, and takes a repeated quit for the same one', async () => {
-  const { main, quit, answer, asked, cancelled, quits, clock } = await guardRig();
+  const { first, quit, answer, asked, cancelled, quits, clock } = await guardRig();
   quit();
-  await answer(main.page, false);
+  await answer(first.page, false);
   expect([asked(), cancelled()]).toEqual([
     [1, 0],
     [1, 1],
@@ -88,19 +90,20 @@ it('stays after a no, tells every page, and takes a repeated quit for the same o
 
 it.each<[string, boolean, (rig: Rig) => unknown]>([
   ['says nothing for 3 s', true, ({ clock }) => clock.advance(3000)],
-  ['is lost', true, ({ main }) => main.destroy()],
+  ['is lost', true, ({ first }) => first.destroy()],
   [
     'loses its process',
     true,
-    ({ main, host }) => host.fire('page.gone', { page: main.page.id, reason: 'crashed', code: 1 }),
+    ({ first, host }) =>
+      host.fire('page.gone', { page: first.page.id, reason: 'crashed', code: 1 }),
   ],
-  ['shows something else', true, ({ main }) => main.page.load('https://example.com/')],
-  ['answers a text', false, ({ main, answer }) => answer(main.page, 'true')],
+  ['shows something else', true, ({ first }) => first.page.load('https://example.com/')],
+  ['answers a text', false, ({ first, answer }) => answer(first.page, 'true')],
   [
     'asks the person, who is away',
     false,
-    async ({ main, answer, clock }) => {
-      await answer(main.page);
+    async ({ first, answer, clock }) => {
+      await answer(first.page);
       await clock.advance(600_000);
     },
   ],
@@ -109,40 +112,40 @@ it.each<[string, boolean, (rig: Rig) => unknown]>([
   const confirmed = rig.guard.confirmBeforeLock();
   await settled();
   await happens(rig);
-  if (proceeds) await rig.answer(rig.further.page, true);
+  if (proceeds) await rig.answer(rig.last.page, true);
   expect(await confirmed).toBe(proceeds);
 });
 
 it('waits for no page that has shown nothing yet', async () => {
-  const { guard, main, answer, asked } = await guardRig({ isFurtherLoaded: false });
+  const { guard, last, answer, asked } = await guardRig({ isFurtherLoaded: false });
   const confirmed = guard.confirmBeforeLock();
-  await answer(main.page, true);
-  expect([await confirmed, asked()]).toEqual([true, [1, 0]]);
+  await answer(last.page, true);
+  expect([await confirmed, asked()]).toEqual([true, [0, 1]]);
 });
 
 it('believes no page that speaks for another', async () => {
-  const { guard, main, further, host, answer } = await guardRig();
+  const { guard, first, last, host, answer } = await guardRig();
   const confirmed = guard.confirmBeforeLock();
   await settled();
-  const id = host.sentTo(main.page).at(-1)?.values[0];
-  host.from(further.page).send('work-guard:result', id, true);
-  await answer(main.page, false);
+  const id = host.sentTo(first.page).at(-1)?.values[0];
+  host.from(last.page).send('work-guard:result', id, true);
+  await answer(first.page, false);
   expect(await confirmed).toBe(false);
 });
 
 it('asks anew when a page was edited after its answer, five times at most', async () => {
-  const { guard, main, further, host, answer, asked } = await guardRig();
+  const { guard, first, last, host, answer, asked } = await guardRig();
   const confirmed = guard.confirmBeforeLock();
   for (let pass = 0; pass < 5; pass += 1) {
-    await answer(main.page, true);
-    host.from(main.page).send('work-guard:dirtied');
-    await answer(further.page, true);
+    await answer(first.page, true);
+    host.from(first.page).send('work-guard:dirtied');
+    await answer(last.page, true);
   }
   expect([await confirmed, asked()]).toEqual([false, [5, 5]]);
 });
 
 it.each<[string, (rig: Rig) => unknown]>([
-  ['a page is edited', ({ host, main }) => host.from(main.page).send('work-guard:dirtied')],
+  ['a page is edited', ({ host, first }) => host.from(first.page).send('work-guard:dirtied')],
   ['a minute has passed', ({ clock }) => clock.advance(60_000)],
   ['the workspace locks', ({ guard }) => guard.withdrawApproval()],
   [
@@ -177,7 +180,7 @@ it('calls off a quit that gets stuck, and guards the windows again', async () =>
 });
 
 it('closes the documents once all pages may go, and asks no page if one stays open', async () => {
-  const { guard, main, further, editorProtection, answer, asked, cancelled } = await guardRig();
+  const { guard, first, last, editorProtection, answer, asked, cancelled } = await guardRig();
   const answers = [false, true, true, true];
   let isOpen = true;
   let closed = 0;
@@ -197,21 +200,21 @@ it('closes the documents once all pages may go, and asks no page if one stays op
   });
   expect([await guard.confirmBeforeQuit(), asked(), cancelled()]).toEqual([false, [0, 0], [1, 1]]);
   const stays = guard.confirmBeforeQuit();
-  await answer(main.page, false);
+  await answer(first.page, false);
   expect([await stays, closed, cancelled()]).toEqual([false, 0, [2, 2]]);
   const confirmed = guard.confirmBeforeQuit();
-  for (const { page } of [main, further, main, further]) await answer(page, true);
+  for (const { page } of [first, last, first, last]) await answer(page, true);
   expect([await confirmed, closed, asked(), cancelled()]).toEqual([true, 2, [3, 2], [2, 2]]);
 });
 
 it('gives a page the time to keep its work, and no more', async () => {
-  const { guard, main, answer, clock } = await guardRig();
-  const refuses = guard.keepWork([main.page], clock.now() + 10_000);
-  await answer(main.page, false);
+  const { guard, first, answer, clock } = await guardRig();
+  const refuses = guard.keepWork([first.page], clock.now() + 10_000);
+  await answer(first.page, false);
   await refuses;
   let isOver = false;
-  void guard.keepWork([main.page], clock.now() + 10_000).then(() => (isOver = true));
-  await answer(main.page);
+  void guard.keepWork([first.page], clock.now() + 10_000).then(() => (isOver = true));
+  await answer(first.page);
   await clock.advance(9999);
   expect(isOver).toBe(false);
   await clock.advance(1);
@@ -226,13 +229,13 @@ it('asks nobody when everything ends', async () => {
 });
 
 it('asks the further windows for the page that signs out', async () => {
-  const { page, further, main, host, answer, asked, cancelled } = await guardRig();
-  const stranger = host.from(further.page).request('shell:confirm-detached-work', 'interactive');
+  const { page, first, last, host, answer, asked, cancelled } = await guardRig();
+  const stranger = host.from(first.page).request('shell:confirm-detached-work', 'interactive');
   expect(await stranger).toBe(false);
   const confirmed = page.request('shell:confirm-detached-work', 'interactive');
-  await answer(further.page, false);
-  expect([await confirmed, asked(), cancelled()]).toEqual([false, [0, 1], [1, 1]]);
+  await answer(first.page, false);
+  expect([await confirmed, asked(), cancelled()]).toEqual([false, [1, 0], [1, 1]]);
   const kept = page.request('shell:confirm-detached-work', 'unattended');
-  await answer(further.page, false);
-  expect([await kept, main.isDestroyed()]).toEqual([true, false]);
+  await answer(first.page, false);
+  expect([await kept, last.isDestroyed()]).toEqual([true, false]);
 });

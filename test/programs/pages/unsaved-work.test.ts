@@ -53,6 +53,7 @@ function page(...answers: readonly string[]) {
   draft.take();
   const asked: string[] = [];
   const dirtied = vi.fn();
+  const stopRecording = vi.fn(async () => {});
   let check: (mode: WorkGuardMode) => unknown = () => {};
   const answer = [...answers];
   guardUnsavedWork({
@@ -68,7 +69,7 @@ function page(...answers: readonly string[]) {
     idleLock: undefined,
     notes,
     draft,
-    recorder: { state: () => ({ is: 'idle' }), stop: async () => {} },
+    recorder: { state: () => ({ is: 'idle' }), stop: stopRecording },
     tasks,
     tabs: { mayClose: async () => true, reopenDocuments: () => {} },
     ask(question) {
@@ -88,6 +89,7 @@ function page(...answers: readonly string[]) {
     draft,
     asked,
     dirtied,
+    stopRecording,
     check: (mode: WorkGuardMode) => check(mode),
   };
 }
@@ -160,4 +162,20 @@ it('names what is not finished, and goes on by itself once it is', async () => {
   end();
   await clock.advance(100);
   expect(await answer).toBe(true);
+});
+
+it('who stays for what is not finished goes on recording', async () => {
+  const { clock, tasks, asked, stopRecording, check } = page('stay', 'leave');
+  const endRecording = tasks.begin('recording', ['Meeting']);
+  stopRecording.mockImplementation(async () => endRecording());
+  tasks.begin('copy', ['Film']);
+  const stays = check('interactive');
+  await clock.advance(2_000);
+  expect([await stays, asked]).toEqual([false, [expect.stringMatching(/Film/)]]);
+  expect(asked[0]).not.toMatch('Meeting');
+  expect(stopRecording).not.toHaveBeenCalled();
+  const leaves = check('interactive');
+  await clock.advance(4_000);
+  expect([await leaves, asked.length]).toEqual([true, 2]);
+  expect(stopRecording).toHaveBeenCalled();
 });
