@@ -46,7 +46,7 @@ export interface PageEvents {
 export interface NavigationEvent extends Cancellable {
   readonly url: string;
   readonly isMainFrame: boolean;
-  /** For an address that is not `https:`: the person has just done what leads there. */
+  /** The person has done what leads there; for `https:` told of the main frame alone. */
   readonly byPerson: boolean;
 }
 

@@ -25,8 +25,8 @@ export function hearProgram(program: PageBridge, desk: Desk, tabs: Tabs): void {
   program.onBrowserOpenTab(address => tabs.open({ address }));
   program.managedBrowser.onEvent(event => {
     if (event.type !== 'new-window') return;
-    const { url: address, partition, editorKind: kind, isBehind, id: from } = event;
-    tabs.open({ address, partition, kind, isBehind, from });
+    const { url: address, editorKind: kind, id: from, partition, isBehind, isUnasked } = event;
+    tabs.open({ ...{ address, kind, from }, partition, isBehind, isUnasked });
   });
   program.onNavigate(showRoom);
   program.onOverlayWindowAction(action => {

@@ -35,7 +35,7 @@ export interface Questions {
     mainFrame: boolean;
     /** The address that redirects there; null: none does. */
     redirectedFrom: string | null;
-    /** For any address but `https:`: the person has just done what leads there. */
+    /** The person has done what leads there; for `https:` told of the main frame alone. */
     byPerson?: boolean;
   }): boolean;
   /** The page's before-unload asks to stay; true: it leaves anyway. */

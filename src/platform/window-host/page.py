@@ -78,6 +78,8 @@ class Page(WebPage):
         self.asked_address = QtCore.QUrl()
         # The address to which the last one has led since.
         self.own_load = None
+        # The person has led the main frame where it goes, however often it is sent on from there.
+        self.led_by_person = False
         # Where the main side last sent it by its history or a reload.
         self.own_move = None
         # Where the main frame went last, and any frame inside it: a redirect comes from there.
@@ -165,6 +167,7 @@ class Page(WebPage):
         own = main and not redirect and (url == self.own_move or kind == Navigation.TypedNavigation)
         if main and not redirect:
             self.own_move = None
+            self.led_by_person = own or self.view.gestures.is_recent()
             self.downloads.go(own)
         may_go = own or self._may_go(url, main, self.sent_to[main] if redirect else None)
         if not self.leaving.may_set_out(request, own, may_go):
@@ -192,7 +195,9 @@ class Page(WebPage):
             url=address,
             mainFrame=main,
             redirectedFrom=redirected_from,
-            byPerson=url.scheme() != "https" and self.view.gestures.take(),
+            byPerson=main and self.led_by_person
+            if url.scheme() == "https"
+            else self.view.gestures.take(),
         )
 
     def end_asked_load(self, is_there):

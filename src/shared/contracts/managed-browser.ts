@@ -53,6 +53,8 @@ export interface WantedTab {
   readonly isBehind?: boolean;
   /** A document, which no view shows but its editor. */
   readonly editorKind?: 'word';
+  /** The page has led there by itself. */
+  readonly isUnasked?: boolean;
 }
 
 interface Place {

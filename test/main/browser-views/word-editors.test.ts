@@ -67,15 +67,23 @@ test('wherever a page leads to a document, the page around it opens the editor',
   const page = newest();
   await expect.poll(page.url).toBe('https://mail.example/');
   const goes = (mainFrame: boolean, redirectedFrom: string | null) =>
-    host.question('page.navigate', { page: page.id, url, mainFrame, redirectedFrom });
+    host.question('page.navigate', {
+      ...{ page: page.id, url, mainFrame, redirectedFrom },
+      byPerson: redirectedFrom !== null,
+    });
   expect([goes(true, null), goes(true, 'https://short.example/'), goes(false, null)]).toEqual([
     ...[false, false, true],
   ]);
-  host.question('page.window', { page: page.id, url });
+  host.question('page.window', { page: page.id, url, byPerson: true, behind: true });
   await main.ask('navigate', 'mail', url);
   const wanted = { type: 'new-window', url, partition: 'persist:m365', editorKind: 'word' };
   const told = main.events('mail').filter(({ type }) => type === 'new-window');
-  expect(told).toEqual(Array(4).fill(expect.objectContaining(wanted)));
+  expect(told).toEqual([
+    expect.objectContaining({ ...wanted, isUnasked: true }),
+    expect.objectContaining(wanted),
+    expect.objectContaining({ ...wanted, isBehind: true }),
+    expect.objectContaining(wanted),
+  ]);
   expect(page.url()).toBe('https://mail.example/');
 });
 

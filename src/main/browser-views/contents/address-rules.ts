@@ -61,7 +61,7 @@ export function addressRules({
       const { url, byPerson, isBehind } = wanted;
       if (isDiverted(record, wanted)) return;
       if (safety.sensitiveNavigationDecision(record, url, byPerson) !== null) return;
-      if (editors.opensDocument(record, url)) return;
+      if (editors.opensDocument(record, wanted)) return;
       registry.sendRecordEvent(record, {
         ...{ type: 'new-window', url, partition: record.partition },
         ...(isBehind && { isBehind }),
@@ -75,10 +75,10 @@ export function addressRules({
         event.preventDefault();
         if (isMainFrame) registry.sendRecordEvent(record, refusedNavigation(refusal, url));
       } else if (isDiverted(record, event)) event.preventDefault();
-      else if (isMainFrame && editors.wantsEditor(record, url)) event.preventDefault();
+      else if (isMainFrame && editors.wantsEditor(record, event)) event.preventDefault();
     },
     isSentOn(record, event) {
-      if (event.isMainFrame && editors.wantsEditor(record, event.url)) event.preventDefault();
+      if (event.isMainFrame && editors.wantsEditor(record, event)) event.preventDefault();
     },
   });
 }

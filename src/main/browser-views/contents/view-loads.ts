@@ -48,7 +48,8 @@ export function viewLoads({ registry, safety, siteFilter, editors }: ViewLoadPor
         registry.sendRecordEvent(record, refusedNavigation(refusal, url));
         return { refused: refusal.reason };
       }
-      if (editors.wantsEditor(record, url)) return { loaded: Promise.resolve() };
+      if (editors.wantsEditor(record, { url, byPerson: true }))
+        return { loaded: Promise.resolve() };
       const { page } = record.view;
       const loaded = page
         .load(url, phase === 'create' ? { resumes: record.id } : {})

@@ -1,3 +1,4 @@
+import type { WantedWindow } from '../../../platform/pages.ts';
 import type { Window } from '../../../platform/windows.ts';
 import type { PageModuleGround } from '../../page-gate/page-modules.ts';
 import { MICROSOFT_PARTITION } from '../../web-safety/browser-partitions.ts';
@@ -17,6 +18,10 @@ export interface WordEditor {
   readonly sharepointOrigin: string;
 }
 
+export interface DocumentLink extends Pick<WantedWindow, 'url' | 'byPerson'> {
+  readonly isBehind?: boolean;
+}
+
 /** Documents that are open in views. */
 export interface WordEditors extends EditorSignIns, Pick<EditorClosing, 'requestWordEditorClose'> {
   /** Null: documents are not opened from there. */
@@ -28,9 +33,9 @@ export interface WordEditors extends EditorSignIns, Pick<EditorClosing, 'request
   /** If its window is on the screen. */
   bringForward(record: ViewRecord): void;
   /** True: it is one, and the page around the view is told to open its editor. */
-  opensDocument(record: ViewRecord, url: string): boolean;
+  opensDocument(record: ViewRecord, link: DocumentLink): boolean;
   /** The same, where the view itself would show it: no view does but an editor. */
-  wantsEditor(record: ViewRecord, url: string): boolean;
+  wantsEditor(record: ViewRecord, link: DocumentLink): boolean;
   /** Before the window's page goes; false: they stay where they were. */
   rescueWordEditors(host: Window): boolean;
 }
@@ -98,17 +103,23 @@ export function createWordEditors(ports: WordEditorPorts): WordEditors {
     tellHost(host, { type: 'editor-closed', ...comesBack, ...marksOf(record, clock) });
   });
 
-  function opensDocument(record: ViewRecord, url: string): boolean {
+  function opensDocument(
+    record: ViewRecord,
+    { url, byPerson, isBehind = false }: DocumentLink,
+  ): boolean {
     if (!isWordDocument(url)) return false;
-    const wanted = { url, partition: MICROSOFT_PARTITION, editorKind: 'word' } as const;
-    registry.sendRecordEvent(record, { type: 'new-window', ...wanted });
+    registry.sendRecordEvent(record, {
+      ...{ type: 'new-window', url, partition: MICROSOFT_PARTITION, editorKind: 'word' },
+      ...(isBehind && { isBehind }),
+      ...(!byPerson && { isUnasked: true }),
+    });
     return true;
   }
 
   return Object.freeze<WordEditors>({
     ...signIns,
     opensDocument,
-    wantsEditor: (record, url) => record.editor === null && opensDocument(record, url),
+    wantsEditor: (record, link) => record.editor === null && opensDocument(record, link),
     requestWordEditorClose: closing.requestWordEditorClose,
     editorFor(partition, url) {
       if (partition !== MICROSOFT_PARTITION || typeof url !== 'string') return null;

@@ -152,4 +152,10 @@ it('a document takes the place of the tab that only led to it, and stays until W
   expect(view?.isAwake()).toBe(true);
   views.tell(id, { type: 'editor-closed' });
   expect(strip()).toBe('[https://mail/]');
+
+  // A page that leads there by itself takes nobody away from it, and does so once.
+  for (const address of ['first', 'second']) {
+    tabs.open({ address, kind: 'word', from: mail, isUnasked: true });
+  }
+  expect(strip()).toBe('[https://mail/] first');
 });

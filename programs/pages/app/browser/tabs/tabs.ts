@@ -28,6 +28,8 @@ export interface WantedTab extends Partial<Omit<KeptTab, 'partition' | 'kind'>> 
   readonly partition?: string | undefined;
   /** The person goes on reading where they are. */
   readonly isBehind?: boolean | undefined;
+  /** A page has led there by itself. */
+  readonly isUnasked?: boolean | undefined;
 }
 
 export type Tabs = ReturnType<typeof openTabs>;
@@ -95,19 +97,21 @@ export function openTabs({ desk, partition: usual = '', ...ports }: TabsPorts) {
     chosen()?.view.focus();
   }
 
-  function open({ from, isBehind = false, ...wanted }: WantedTab = {}) {
+  function open({ from, isBehind = false, isUnasked = false, ...wanted }: WantedTab = {}) {
     const { id = crypto.randomUUID(), kind = 'page', address = '', title = '' } = wanted;
     const { partition = usual } = wanted;
     const opener = kind === 'word' ? find(from) : undefined;
     const isUnseen = opener && (opener !== chosen() || desk.front()?.room !== 'browser');
+    const isFurther = isUnasked && tabs.some(tab => tab.kind === 'word' && tab.from === from);
     // A page could lead to one after the other by itself, and each stays until the person closes it.
-    if (isUnseen && !opener.view.isEmpty()) return;
+    const isRead = opener?.view.isEmpty() === false;
+    if (isRead && (isUnseen || isFurther)) return;
     const tab = make({ id, kind, address, title, partition }, from);
     const at = from === undefined ? tabs.length : placeAfter(from);
     insert(tab, at);
     // What waits behind is what the person wants to see next.
     seen = [...seen.slice(0, -1), id, ...seen.slice(-1)];
-    if ((isBehind || isUnseen) && tabs.length > 1) void tab.view.wake();
+    if ((isBehind || isUnseen || (isRead && isUnasked)) && tabs.length > 1) void tab.view.wake();
     else {
       show(id);
       desk.open('browser');
