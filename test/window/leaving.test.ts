@@ -115,6 +115,7 @@ test('whoever sends a page elsewhere has an answer, though it asks to stay and s
   expect(view.url()).toBe(site.url('/slow'));
   view.stop();
   await expect.poll(() => view.isLoading()).toBe(false);
+  await ask('destroy', 'a');
 });
 
 test('a page that was closed comes back with its way and what was typed, but no password', async () => {
@@ -168,6 +169,11 @@ test.each([
   // As once it is sent.
   await again.run("field.value = ''; isChanged = false");
   expect(await leaves()).toEqual({ success: true, leaves: true });
+  // A new address is no other way out.
+  await again.run("field.value = 'mine'; isChanged = true");
+  await ask('navigate', 'c', site.url('/next'));
+  expect(again.url()).toBe(site.url('/draft'));
+  await untilAnswered('alt+l', () => again.url() === site.url('/next'));
   await ask('destroy', 'c');
 });
 
@@ -193,10 +199,11 @@ test.each([
     view.run('window.isOld = true; setTimeout(() => { while (true); })').catch(() => {});
     go();
     await expect.poll(() => main().page.value('told')).toContain(false);
+    // What is run in between is lost: for a moment an empty document stands there.
+    const isLoaded = new Promise(resolve => view.on('did-finish-load', () => resolve(true)));
     go();
-    await expect
-      .poll(() => [view.url(), view.title(), view.isLoading()])
-      .toEqual([site.url(path), path, false]);
+    expect(await isLoaded).toBe(true);
+    expect([view.url(), view.title()]).toEqual([site.url(path), path]);
     expect(await view.value('[window.isOld, document.visibilityState]')).toEqual([null, 'visible']);
     await touched(150, 150, view);
   },

@@ -17,6 +17,7 @@ TELL_TYPED = """{
   const typed = fields.filter(field => field.value !== field.defaultValue);
   for (const field of typed) field.dispatchEvent(new InputEvent('input', { bubbles: true }));
   if (typed.length > 0) hearWish();
+  typed.length > 0;
 }"""
 
 # By the names that the main side gave them, the oldest first.
@@ -51,7 +52,8 @@ def resume(page, name, address):
         return False
     page.own_move = QtCore.QUrl(address)
     once = QtCore.Qt.ConnectionType.SingleShotConnection
-    page.loadFinished.connect(lambda _: page.runJavaScript(TELL_TYPED, APART), once)
+    hear = page.leaving.hear_typed
+    page.loadFinished.connect(lambda _: page.runJavaScript(TELL_TYPED, APART, hear), once)
     QtCore.QDataStream(written) >> page.history()
     return True
 

@@ -23,6 +23,7 @@ Navigation = QtWebEngineCore.QWebEngineNavigationRequest.NavigationType
 NOWHERE = QtCore.QUrl("data:,")
 # One that says nothing for so long cannot hold whoever closes it.
 SILENT_SECONDS = 3
+AGAIN_MS = 1000
 
 # The engine does not tell what a form sends. The page's own script has done its part by then, and
 # might refuse to do it twice.
@@ -89,6 +90,8 @@ class PageLeaving(Asker):
         self.persons_way = None
         self.answered_at = -math.inf
         self.closing = None
+        # It came back with what the person had typed, and only `wouldStay` tells its wish.
+        self.has_typed = False
 
     def send(self, go):
         """Sends the page elsewhere."""
@@ -104,7 +107,10 @@ class PageLeaving(Asker):
         """It goes, or has gone."""
         self.end_question()
         self.end_closing(True)
-        self.way, self.objections = None, 0
+        self.way, self.objections, self.has_typed = None, 0, False
+
+    def hear_typed(self, has_typed):
+        self.has_typed = has_typed is True
 
     def ask_to_close(self, must_answer):
         later = self.begin_closing(Closing(is_led=False, asks_person=False))
@@ -169,6 +175,9 @@ class PageLeaving(Asker):
             else:
                 self.hear_kept_wish(self.closing)
             return False
+        if self.has_typed and self.way and is_own and not objects and not is_free:
+            self.hear_kept_wish_on_way(self.way)
+            return False
         # One that goes by itself, again and again, asks once, and in nobody's place.
         is_new = self.question is None and self.page.view.gestures.last > self.answered_at
         if objects and (is_own or is_new):
@@ -181,6 +190,19 @@ class PageLeaving(Asker):
                 self.object_to_closing() if would_stay else self.end_closing(True)
 
         self.page.runJavaScript("wouldStay()", APART, hear)
+
+    def hear_kept_wish_on_way(self, way):
+        def hear(would_stay):
+            if self.way is way:
+                self.ask(way, is_own=True) if would_stay else self.go_until_begun(way)
+
+        self.page.runJavaScript("wouldStay()", APART, hear)
+
+    def go_until_begun(self, way):
+        """While the engine still ends the one that was stopped, the same way may lead nowhere."""
+        if self.way is way:
+            self.leave(way)
+            QtCore.QTimer.singleShot(AGAIN_MS, lambda: self.go_until_begun(way))
 
     def object_to_closing(self):
         if self.closing.asks_person:

@@ -43,11 +43,11 @@ test('text is counted where the engine tells no result, unless the page has gone
 
 test('a text that is counted late takes the place of no later result', async () => {
   const { main, page, host, clock, news } = await openView();
-  let isCounted = (_: number) => {};
+  let isCounted = (_: string) => {};
   host.reply(
     'page.run',
     () =>
-      new Promise<number>(resolve => {
+      new Promise<string>(resolve => {
         isCounted = resolve;
       }),
   );
@@ -60,7 +60,7 @@ test('a text that is counted late takes the place of no later result', async () 
   const whole = await find('apple');
   await clock.advance(750);
   found(whole, 1);
-  isCounted(9);
+  isCounted('9');
   const next = await find('apple');
   found(next, 2);
   await clock.advance(1000);
