@@ -3,6 +3,7 @@
 import base64
 import json
 
+from labels import leave_room_for_words
 from many_bytes import in_parts
 from page import Setting, pages
 from page_scripts import APART
@@ -160,6 +161,7 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
         return later
     # Goes when the page goes out of sight.
     dialog = QtPrintSupport.QPrintDialog(device, entry.view)
+    leave_room_for_words(dialog)
     dialog.accepted.connect(begin)
     dialog.rejected.connect(lambda: later.answer("cancelled"))
     dialog.finished.connect(dialog.deleteLater)
