@@ -72,21 +72,22 @@ export function pinOperations(
         return opened;
       }),
 
-    changePin: (oldPin, newPin) =>
-      run('changePin', async lockBegan => {
+    async changePin(oldPin, newPin) {
+      const lockBegan = locks.watch();
+      const ended = await run('changePin', async () => {
         const allowed = checkPinRules(newPin);
         if (!allowed.ok) return allowed;
-        let changed: Outcome = await pins.verify(oldPin);
-        if (changed.ok && lockBegan()) changed = refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
-        if (changed.ok) changed = await pins.setPin(newPin);
-        if (lockBegan()) {
-          // The card that would have said so is gone, and the lock card comes in its place.
-          await locks.over();
-          memory.notices.add(changed.ok ? 'pin-changed' : 'pin-not-changed');
-          core.tell();
-        }
-        return changed;
-      }),
+        const checked = await pins.verify(oldPin);
+        if (!checked.ok) return checked;
+        if (lockBegan()) return refuse('LOCAL_ACCESS_LOCKED_MEANWHILE');
+        return pins.setPin(newPin);
+      });
+      if (!lockBegan()) return ended;
+      // The card that would have said so is gone, and the lock card comes in its place.
+      memory.notices.add(ended.ok ? 'pin-changed' : 'pin-not-changed');
+      core.tell();
+      return core.outcome(ended);
+    },
   };
 }
 

@@ -162,6 +162,7 @@ describe('the PIN', () => {
   });
 
   it.each([
+    ['its beginning', PIN, 'pin-not-changed'],
     ['pins.verify asked', PIN, 'pin-not-changed'],
     ['pins.setPin asked', NEW_PIN, 'pin-changed'],
   ])('tells what became of it where a lock came at %s', async (at, opens, notice) => {
@@ -169,7 +170,9 @@ describe('the PIN', () => {
     hooks.within = moment => {
       if (moment === at) void access.lock('sleep');
     };
-    await access.changePin(PIN, NEW_PIN);
+    const changing = access.changePin(PIN, NEW_PIN);
+    if (at === 'its beginning') void access.lock('sleep');
+    expect((await changing).snapshot.notices).toContain(notice);
     hooks.within = () => {};
     expect(access.snapshot().notices).toContain(notice);
     expect(await access.unlock(opens)).toMatchObject({ ok: true });
