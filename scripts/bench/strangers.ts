@@ -45,7 +45,7 @@ interface Measured {
   readonly ms: number;
   readonly during: string;
 }
-const [answers, locks]: [Measured[], Measured[]] = [[], []];
+const [answers, locks, returns]: [Measured[], Measured[], Measured[]] = [[], [], []];
 const start = Date.now();
 const end = start + MINUTES * 60_000;
 const minutes = setInterval(tellMemory, 60_000);
@@ -85,7 +85,12 @@ async function liveWith(own: Page, then: number): Promise<Page> {
     answers.push({ ms: await msOf(() => own.run('0')), during });
     if (greedy.isCrashed()) {
       falls += 1;
-      greedy = await showOutsidePage('/greedy');
+      const ms = await msOf(async () => {
+        greedy = await showOutsidePage('/greedy');
+        // Until then it is called by its address.
+        await until(() => /^\w+$/.test(greedy.title()) || Date.now() > then);
+      });
+      returns.push({ ms, during });
     }
     const [x, y] = [150 + Math.random() * 400, 150 + Math.random() * 200].map(Math.round);
     const act = Math.random() < 0.1 ? ['click', '1', 'key', 'Escape'] : [];
@@ -121,6 +126,7 @@ function tell(what: string, measured: readonly Measured[]) {
 console.log(`${MINUTES} minutes with a greedy page from outside, which fell ${falls} times`);
 tell('the workspace answers in', answers);
 tell('a lock covers it in', locks);
+tell('a page that fell is there again in', returns);
 console.log(
   `memory of the whole program: ${memoryBefore.toFixed(0)} MiB before, ${memoryAfter.toFixed(0)} after`,
 );
