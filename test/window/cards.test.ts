@@ -136,10 +136,10 @@ test('an invitation code is sent without its spaces, and mended where it was ref
   await page.run(`document.querySelector('form').requestSubmit()`);
   await expect.poll(() => codes).toEqual(['KEL-2027ABC']);
   page.send(WINDOW_VIEW_CHANNEL, views['first-run-browser']);
-  await expect.poll(() => page.run(`document.querySelector('form')`)).toBeNull();
+  await expect.poll(() => page.value(`document.querySelector('form')`)).toBeNull();
   page.send(WINDOW_VIEW_CHANNEL, views['first-run-held-code']);
   const typed = `document.querySelector('.typed')?.value`;
-  await expect.poll(() => page.run(typed)).toContain('KEL-2027');
+  await expect.poll(() => page.value(typed)).toContain('KEL-2027');
 });
 
 test('the keyboard goes to the PIN as soon as a dialog of the workspace has closed', async () => {
