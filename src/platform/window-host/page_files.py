@@ -23,7 +23,8 @@ def choose_files(view, mode, kinds):
     the main side orders meanwhile, so every window would be slow. Beside this one the person goes on
     in the workspace, and can lock it.
     """
-    dialog = Dialog(view, directory=first_folder())
+    dialog = Dialog(directory=first_folder())
+    view.adopt(dialog)
     dialog.setFileMode(FILES.get(mode, Dialog.FileMode.ExistingFile))
     patterns = patterns_of(kinds[:MOST_KINDS])
     if patterns:

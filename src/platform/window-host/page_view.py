@@ -72,6 +72,11 @@ class View(QtWebEngineWidgets.QWebEngineView):
             # Never sooner: one of ours is not wholly made yet when it is added.
             self._take_in(event.child())
 
+    def adopt(self, dialog):
+        """PySide6 would end by one that has this parent, and so comes to `childEvent`, half made."""
+        dialog.setParent(self, dialog.windowFlags())
+        self._take_in(dialog)
+
     def _take_in(self, part):
         """The engine makes a new part, which hears the keys, with every new site."""
         part.installEventFilter(self.gestures)

@@ -160,7 +160,8 @@ def print_page(page, silent, backgrounds, landscape, printer, colour, scale):
         begin()
         return later
     # Goes when the page goes out of sight.
-    dialog = QtPrintSupport.QPrintDialog(device, entry.view)
+    dialog = QtPrintSupport.QPrintDialog(device)
+    entry.view.adopt(dialog)
     leave_room_for_words(dialog)
     dialog.accepted.connect(begin)
     dialog.rejected.connect(lambda: later.answer("cancelled"))
