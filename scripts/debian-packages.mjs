@@ -25,10 +25,11 @@ export const WINDOWS = [
 export const VIRTUAL_DISPLAY = ['xvfb', 'openbox', 'xcompmgr'];
 /** The database is compiled when it is installed. */
 export const COMPILER = ['g++', 'make', 'python3'];
-/** A keyboard and a tray for the virtual display, a true key store, and what tests compare with. */
+/** A keyboard and a tray with its letters for the virtual display, a true key store, and what tests compare with. */
 export const TESTS = [
   'xdotool',
   'wmsystemtray',
+  'xfonts-base',
   'dbus',
   'gnome-keyring',
   'openssl',
