@@ -180,6 +180,10 @@ class PageLeaving(Asker):
             return False
         # One that goes by itself, again and again, asks once, and in nobody's place.
         is_new = self.question is None and self.page.view.gestures.last > self.answered_at
+        if objects and request.isMainFrame() and self.page.asked_load is not None:
+            # One that goes by itself all the time may be sooner than the person, whose way it is.
+            is_own = True
+            self.page.end_asked_load(False)
         if objects and (is_own or is_new):
             self.ask((is_own and self.way) or self.way_of(request), is_own)
         return not objects
