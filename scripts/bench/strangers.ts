@@ -14,7 +14,10 @@ import { memoryOf, ownMemoryOf } from '../memory.ts';
 import { openProgramWithSite } from './opening/opened-program.ts';
 import { greedyPage } from './strangers/greedy-page.ts';
 
-/** `MINUTES=60 npm run bench strangers` lives with the page for an hour, `ACTS=windows,frames` with what it does there. */
+/**
+ * `MINUTES=60 npm run bench strangers` lives with the page for an hour. With `ACTS=frames,windows` the
+ * page does nothing else.
+ */
 const MINUTES = Number(process.env.MINUTES ?? 1);
 const LOCK_EVERY_MS = 20_000;
 const REST_MS = 50;

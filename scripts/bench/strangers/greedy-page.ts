@@ -80,7 +80,7 @@ const ACTS = {
   closing: `often(() => close());`,
 };
 
-/** Does one of them after the other at random, or of those named alone, and by its title says which. */
+/** Does one of them after the other at random, or of those named, and by its title says which. */
 export const greedyPage = (names = Object.keys(ACTS)) => `<!doctype html><title>greedy</title>
   <body style="margin: 0; height: 100vh; overflow: hidden"><script>
   const text = length => 'word '.repeat(length / 5);
