@@ -93,7 +93,9 @@ function Screen({ source: { name, thumbnailDataUrl }, isOnly, isChosen, choose }
   return (
     <label>
       <input type="radio" name="screen" checked={isChosen} onChange={choose} />
-      <bdi>{name}</bdi>
+      <span>
+        <bdi>{name}</bdi>
+      </span>
       {picture}
     </label>
   );
