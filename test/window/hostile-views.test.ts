@@ -220,7 +220,7 @@ test('no page opens an address that would fill the workspace', async () => {
   const wanted: number[] = [];
   hostile.on('wanted-window', ({ url }) => wanted.push(url.length));
   await hostile.run(`addresses = ['/linked#' + 'w'.repeat(1e6), 'mailto:' + 'w'.repeat(1e6), '/'];
-    onkeydown = () => { open(addresses.shift()); }`);
+    onkeydown = () => { if (addresses.length > 0) open(addresses.shift()); }`);
   const press = () => {
     hostile.focus();
     xdotool('key', 'a');

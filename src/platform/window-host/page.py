@@ -281,10 +281,10 @@ class Page(WebPage):
         )
         if made is not None:
             catch_up(lambda: made in pages)
-            request.openIn(pages[made])
             # The engine makes the settings of such a page only with a load from here, and ends where its
             # opener writes into it before. What the opener itself loads there takes the place of this.
             pages[made].load(QtCore.QUrl("about:blank"))
+            request.openIn(pages[made])
             if request.requestedUrl().scheme() in ("", "about", "javascript"):
                 pages[made].triggerAction(Action.Stop)
 
