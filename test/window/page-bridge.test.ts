@@ -54,7 +54,7 @@ test('a page knows its own zoom', async () => {
 });
 
 test('what is for the workspace alone is neither for other pages nor for frames in its own', async () => {
-  await page.load('data:text/html,elsewhere');
+  await page.load('about:blank');
   expect(await page.value("typeof kelvora + ' ' + typeof kelvoraLocal")).toBe('object undefined');
   await page.load(`${LOCAL_ORIGIN}/desk`);
   await page.run(`const frame = document.createElement('iframe');

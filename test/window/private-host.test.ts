@@ -47,7 +47,7 @@ test('pages of the private host are trusted by their pinned certificate and sent
 
 test('no other page and no other host gets the secret', async () => {
   await page.load(`${LOCAL_ORIGIN}/desk`);
-  await page.run(`fetch('/away').catch(() => { location.href = '/away?again'; })`);
+  await page.run(`fetch('/away').catch(() => {}).then(() => { location.href = '/away?again'; })`);
   await expect.poll(() => site.secrets).toHaveProperty(['/away?again'], SECRET);
 
   await page.load(foreign.url);

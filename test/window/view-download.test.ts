@@ -24,7 +24,7 @@ beforeAll(async () => {
   temporary = desktop.application.folder('userData');
   const bridgeScript = join(SHIPPED, 'page-bridge.js');
   workspace = desktop.windows.create({ width: 500, height: 400, page: { bridgeScript } }).page;
-  await workspace.load('data:text/html,<p>Workspace</p>');
+  await workspace.load('about:blank');
   await workspace.run(`window.told = [];
     kelvora.onDownloadForInternalSave(({ data, ...file }) =>
       told.push(file.filename, data.length, data.every(byte => byte === 97)));
