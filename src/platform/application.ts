@@ -220,6 +220,7 @@ export function createApplication({
   }
 
   host.on('app.recalled', () => events.tell('recalled'));
+  host.on('app.wants-quit', quit);
   // Without a host nobody can be asked, but the program's own stop still has its time.
   host.onLost(reason => {
     console.error(

@@ -90,7 +90,7 @@ export function createDesktop({
     openOutside: url => void outside.openAddress(url).catch(() => {}),
   });
   const windows: WindowKeeper = createWindows({ host, pages, onLastClosed: allWindowsClosed });
-  const menus = createMenus(host, application.platform);
+  const menus = createMenus(host);
   const dialogs = createDialogs(host);
   host.on('fault', ({ text }) => console.error(`The window host: ${text}`));
   watchDownloads({

@@ -41,7 +41,7 @@ export interface MenuKeeper {
   popup(rows: readonly MenuRow[], window: Window | null): void;
 }
 
-export function createMenus(host: Host, platform: NodeJS.Platform): MenuKeeper {
+export function createMenus(host: Host): MenuKeeper {
   const actions = new Map<number, () => void>();
   let lastItem = 0;
   let current: readonly MenuRow[] | null = null;
@@ -68,7 +68,7 @@ export function createMenus(host: Host, platform: NodeJS.Platform): MenuKeeper {
         ...(row.type === 'radio' ? { mark: 'radio' } : {}),
         ...(row.type === 'checkbox' ? { mark: 'check' } : {}),
         ...(row.checked === undefined ? {} : { checked: row.checked }),
-        ...(row.accelerator ? { shortcut: shortcut(row.accelerator, platform) } : {}),
+        ...(row.accelerator ? { shortcut: shortcut(row.accelerator) } : {}),
       };
     });
   }
@@ -104,6 +104,7 @@ export function createMenus(host: Host, platform: NodeJS.Platform): MenuKeeper {
   });
 }
 
-function shortcut(accelerator: string, platform: NodeJS.Platform): string {
-  return accelerator.replace(/CmdOrCtrl|CommandOrControl/, platform === 'darwin' ? 'Meta' : 'Ctrl');
+/** The host calls the Command key of a Mac `Ctrl`. */
+function shortcut(accelerator: string): string {
+  return accelerator.replace(/^(?:Cmd|Command)(?:OrCtrl|OrControl)?(?=\+)/, 'Ctrl');
 }

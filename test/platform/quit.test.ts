@@ -20,18 +20,22 @@ async function settle() {
   for (let turn = 0; turn < 10; turn += 1) await settled();
 }
 
-test('a quit asks in order: the program, each page, its window, the program again', async () => {
-  const { application, host, told, exits } = await running();
-  host.reply('page.ask-to-close', () => {
-    told.push('page');
-    return true;
-  });
-  application.quit();
-  expect(told).toEqual(['before-quit']);
-  await settle();
-  expect(told).toEqual(['before-quit', 'page', 'close', 'closed', 'will-quit', 'quit']);
-  expect(exits).toEqual([0]);
-});
+test.each(['the program', 'macOS'])(
+  'a quit by %s asks in order: the program, each page, its window, the program again',
+  async by => {
+    const { application, host, told, exits } = await running();
+    host.reply('page.ask-to-close', () => {
+      told.push('page');
+      return true;
+    });
+    if (by === 'macOS') host.fire('app.wants-quit', {});
+    else application.quit();
+    expect(told).toEqual(['before-quit']);
+    await settle();
+    expect(told).toEqual(['before-quit', 'page', 'close', 'closed', 'will-quit', 'quit']);
+    expect(exits).toEqual([0]);
+  },
+);
 
 test.each(['before-quit', 'page', 'close'] as const)(
   'a refusal at "%s" ends the attempt silently',

@@ -46,11 +46,8 @@ test('a file opens in its program, and what no program takes is told as a reason
 test('a chosen row runs its own action, in the menu of the moment alone', async () => {
   const { desktop, host } = await testDesktop();
   const ran: string[] = [];
-  const menu = (label: string) => [
-    {
-      label: 'More',
-      submenu: [{ label, accelerator: 'CmdOrCtrl+Q', click: () => ran.push(label) }],
-    },
+  const menu = (label: string, accelerator: string) => [
+    { label: 'More', submenu: [{ label, accelerator, click: () => ran.push(label) }] },
   ];
   const choose = (at: number) => {
     const row = host.asked('menu.application')[at]?.items[0];
@@ -59,9 +56,9 @@ test('a chosen row runs its own action, in the menu of the moment alone', async 
     expect(inner.shortcut).toBe('Ctrl+Q');
     host.fire('menu.chosen', { item: inner.item });
   };
-  desktop.menus.setApplicationMenu(menu('old'));
+  desktop.menus.setApplicationMenu(menu('old', 'CmdOrCtrl+Q'));
   choose(0);
-  desktop.menus.setApplicationMenu(menu('new'));
+  desktop.menus.setApplicationMenu(menu('new', 'Command+Q'));
   choose(0);
   choose(1);
   expect(ran).toEqual(['old', 'new']);

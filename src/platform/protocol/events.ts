@@ -14,6 +14,8 @@ export interface HostEvents {
   fault: { text: string };
   /** macOS: the person came to the program while it showed no window, as by its icon in the Dock. */
   'app.recalled': Record<string, never>;
+  /** macOS: the person asked for it in the Dock or the system's own menu, or their session ends. */
+  'app.wants-quit': Record<string, never>;
 
   /**
    * All that changed in one moment, in order: an overwritten cookie is removed and added in the

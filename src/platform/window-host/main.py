@@ -55,7 +55,7 @@ def main():
     QtCore.QCoreApplication.setAttribute(attribute)
     # All that needs no start options comes first: the main side prepares itself meanwhile.
     page_questions.register()
-    application = QtWidgets.QApplication(sys.argv[:1])
+    application = Application(sys.argv[:1])
     application.setQuitOnLastWindowClosed(False)
     # An exception in one of Qt's callbacks would end the process otherwise.
     sys.excepthook = wire.tell_fault
@@ -78,6 +78,20 @@ def main():
     wire.begin_work(end=application.exit)
     application.exec()
     operations.end()
+
+
+# Not every binding has a name for it.
+QUIT = getattr(QtCore.QEvent.Type, "Quit", 20)
+
+
+class Application(QtWidgets.QApplication):
+    def event(self, event):
+        if event.type() != QUIT:
+            return super().event(event)
+        # From macOS, as by the Dock's menu. Qt would only close every window.
+        event.ignore()
+        wire.tell("app.wants-quit")
+        return True
 
 
 def look_light(application):

@@ -72,7 +72,8 @@ def fill(menu, items):
             fill(inner, item["items"])
         elif item["kind"] == "role":
             role = item["role"]
-            menu.addAction(item["label"]).triggered.connect(lambda _, role=role: play_role(role))
+            action = add_action(menu, item)
+            action.triggered.connect(lambda _, role=role: play_role(role))
         else:
             add_item(menu, item, choices)
     return menu
@@ -82,8 +83,15 @@ def text_of(items):
     return "".join(item.get("label", "") for item in items)
 
 
-def add_item(menu, item, choices):
+def add_action(menu, item):
     action = menu.addAction(item["label"])
+    # Qt would move some to the system's own menu on macOS, by their English words.
+    action.setMenuRole(QtGui.QAction.MenuRole.NoRole)
+    return action
+
+
+def add_item(menu, item, choices):
+    action = add_action(menu, item)
     action.setEnabled(item["enabled"])
     if "mark" in item:
         action.setCheckable(True)
