@@ -140,6 +140,7 @@ export function createApplication({
   /** Nothing else that the program is started with may change the engine. */
   const engineSwitches = new Map([...given].filter(([asked]) => asked === 'host-resolver-rules'));
   const folders: Partial<Record<OwnFolder, string>> = {};
+  let moved: Partial<Record<PlaceName, string>> = {};
   const holds: Promise<unknown>[] = [];
   let name = facts.name;
   let ready: Promise<void> | null = null;
@@ -161,7 +162,7 @@ export function createApplication({
       case 'logs':
         return folders.logs ?? join(folder('userData'), 'logs');
       default:
-        return computerPlace(which);
+        return moved[which] || computerPlace(which);
     }
   }
 
@@ -219,6 +220,9 @@ export function createApplication({
     endProcess(code);
   }
 
+  host.on('ready', ready => {
+    moved = ready.folders;
+  });
   host.on('app.recalled', () => events.tell('recalled'));
   host.on('app.wants-quit', quit);
   // Without a host nobody can be asked, but the program's own stop still has its time.

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { safely } from '../shared/guarded.ts';
@@ -6,13 +6,10 @@ import { safely } from '../shared/guarded.ts';
 /** The folders that the computer gives to every program. */
 export type PlaceName = 'home' | 'appData' | 'temp' | 'documents' | 'downloads';
 
-type Environment = Readonly<Record<string, string | undefined>>;
+const { env, platform } = process;
 
-export function computerPlace(
-  name: PlaceName,
-  platform: NodeJS.Platform = process.platform,
-  env: Environment = process.env,
-): string {
+/** Documents and downloads may have been moved: only the window host knows that. */
+export function computerPlace(name: PlaceName): string {
   const home = homedir();
   switch (name) {
     case 'home':
@@ -24,32 +21,33 @@ export function computerPlace(
       if (platform === 'darwin') return join(home, 'Library', 'Application Support');
       return env.XDG_CONFIG_HOME || join(home, '.config');
     case 'documents':
-      return namedFolder('DOCUMENTS', home, platform, env) ?? join(home, 'Documents');
+      return join(home, 'Documents');
     case 'downloads':
-      return namedFolder('DOWNLOAD', home, platform, env) ?? join(home, 'Downloads');
+      return join(home, 'Downloads');
   }
 }
 
-/** Linux desktops name these folders in the person's language and keep the names in a file. */
-function namedFolder(name: string, home: string, platform: NodeJS.Platform, env: Environment) {
-  if (platform !== 'linux') return null;
-  const file = join(computerPlace('appData', platform, env), 'user-dirs.dirs');
-  const lines = safely(() => readFileSync(file, 'utf8'), '');
-  const folder = new RegExp(`^XDG_${name}_DIR="(.+)"$`, 'm').exec(lines)?.[1];
-  return folder?.replace(/^\$HOME/, home) ?? null;
-}
-
 /** The person's languages, the preferred one first. */
-export function preferredLanguages(env: Environment = process.env): readonly string[] {
+export function preferredLanguages(): readonly string[] {
   const listed = (env.LANGUAGE ?? '').split(':').map(name => name.replace('_', '-'));
-  const known = [...listed, systemLocale()].filter(name =>
+  const known = [...listed, ...macLanguages(), systemLocale()].filter(name =>
     safely(() => name !== '' && Intl.getCanonicalLocales(name).length === 1, false),
   );
   return Object.freeze([...new Set(known)]);
 }
 
 export function country(): string {
-  return new Intl.Locale(systemLocale()).region ?? '';
+  const [first = systemLocale()] = macLanguages();
+  return new Intl.Locale(first).region ?? '';
+}
+
+/** macOS tells them only to what a terminal starts; everybody else has to ask. */
+function macLanguages(): readonly string[] {
+  if (platform !== 'darwin') return [];
+  const asked = ['read', '-g', 'AppleLanguages'];
+  const { stdout } = spawnSync('/usr/bin/defaults', asked, { encoding: 'utf8', timeout: 2_000 });
+  // A list such as `( "he-IL", en )`, each on a line of its own.
+  return stdout?.match(/[a-z]{2,3}(?:-\w+)*/gi) ?? [];
 }
 
 function systemLocale(): string {

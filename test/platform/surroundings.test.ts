@@ -43,6 +43,12 @@ test('a file opens in its program, and what no program takes is told as a reason
   expect(await desktop.outside.openFile('/tmp/a.pdf')).not.toBe('');
 });
 
+test('what the person moved lies where the computer says, all else where it always does', async () => {
+  const { desktop } = await testDesktop();
+  expect(desktop.application.folder('documents')).toBe('/moved/documents');
+  expect(desktop.application.folder('downloads')).toMatch(/Downloads$/);
+});
+
 test('a chosen row runs its own action, in the menu of the moment alone', async () => {
   const { desktop, host } = await testDesktop();
   const ran: string[] = [];

@@ -160,7 +160,13 @@ function testHost(): TestHost {
     async start(options) {
       startedWith = overWire(options);
       await new Promise(setImmediate);
-      fire('ready', { binding: 'PySide6', displays: [DISPLAY], notifications: true, accent: '' });
+      fire('ready', {
+        binding: 'PySide6',
+        displays: [DISPLAY],
+        notifications: true,
+        accent: '',
+        folders: { documents: '/moved/documents', downloads: '' },
+      });
     },
     call: run,
     tell(op, args) {

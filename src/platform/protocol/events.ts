@@ -9,6 +9,8 @@ export interface HostEvents {
     displays: readonly DisplayFacts[];
     notifications: boolean;
     accent: string;
+    /** The person's own; "" where there is none. */
+    folders: { documents: string; downloads: string };
   };
   /** Something failed that nobody waited for. */
   fault: { text: string };

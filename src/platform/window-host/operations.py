@@ -9,6 +9,7 @@ import dialogs
 import dragging
 import finding
 import flood_guard
+import folders
 import kept_keys
 import language
 import login_items
@@ -40,6 +41,7 @@ def begin(application):
         "binding": BINDING,
         "displays": surroundings.displays(),
         "accent": surroundings.accent(),
+        "folders": folders.folders(),
         "notifications": attempt(notifications.begin, application) is True,
     }
 
