@@ -10,6 +10,7 @@ import sys
 import threading
 
 from cocoa import tell_application
+from own_input import take_input
 from qt import QtCore, QtGui, Signal
 
 Hint = QtCore.Qt.WindowType
@@ -47,11 +48,12 @@ class Orders(QtCore.QObject):
     def __init__(self):
         super().__init__()
         self.curtains = {}
+        self.input = take_input()
         self.came.connect(self.follow, QtCore.Qt.ConnectionType.QueuedConnection)
 
     def read(self):
-        for line in sys.stdin:
-            self.came.emit(line)
+        for line in self.input:
+            self.came.emit(line.decode())
         os._exit(0)
 
     def follow(self, line):

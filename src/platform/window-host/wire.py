@@ -4,11 +4,11 @@ import collections
 import json
 import os
 import queue
-import sys
 import threading
 import time
 import traceback
 
+from own_input import take_input
 from qt import QtCore, Signal
 
 # What the engine has at most to write its sessions to the disk.
@@ -82,7 +82,7 @@ def tell(event, **args):
 
 def open_wire():
     """Answers the start options, the first line of all; None when the main side has gone."""
-    line = sys.stdin.buffer.readline()
+    line = _wire.input.readline()
     if not line:
         return None
     start = json.loads(line)["start"]
@@ -127,6 +127,7 @@ class _Wire(QtCore.QObject):
 
     def __init__(self):
         super().__init__()
+        self.input = take_input()
         # Nothing else may write between the lines: what libraries print goes to the error output.
         self.output = os.dup(1)
         os.dup2(2, 1)
@@ -138,7 +139,7 @@ class _Wire(QtCore.QObject):
         self.arrived.connect(self.work, QtCore.Qt.ConnectionType.QueuedConnection)
 
     def read(self):
-        for line in sys.stdin.buffer:
+        for line in self.input:
             self.lines.put(line)
             self.arrived.emit()
         self.ended.emit()
