@@ -29,13 +29,20 @@ const LOOKS = 6;
 
 /** The folder `window-host` as it is shipped, run by a Python that knows Qt. */
 export function windowHostPrograms(folder: string): Pick<WindowHostOptions, 'command' | 'curtain'> {
-  // The system's own Python has the system's Qt packages, whatever stands first on the path.
-  const own = '/usr/bin/python3';
-  const python = existsSync(own) ? own : 'python3';
+  const python = pythonWithQt();
   return {
     command: [python, join(folder, 'main.py')],
     curtain: [python, join(folder, 'curtain.py')],
   };
+}
+
+function pythonWithQt(): string {
+  // Its installer there knows no other name.
+  if (process.platform === 'win32') return 'python';
+  // The system's own Python has the system's Qt packages, whatever stands first on the path. That of
+  // macOS has none.
+  const own = '/usr/bin/python3';
+  return process.platform === 'linux' && existsSync(own) ? own : 'python3';
 }
 
 /** A host in a process of its own, which ends with this one. */

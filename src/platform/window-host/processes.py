@@ -22,7 +22,7 @@ def work_of(process):
     if sys.platform == "darwin":
         # An identifier in two numbers, then the time in the program and that in the system.
         facts = (ctypes.c_uint64 * 64)()
-        ctypes.CDLL("libproc.dylib").proc_pid_rusage(process, 0, facts)
+        ctypes.CDLL("/usr/lib/libSystem.B.dylib").proc_pid_rusage(process, 0, facts)
         return facts[2] + facts[3]
     facts = facts_of(process)
     return int(facts[11]) + int(facts[12]) if facts else 0

@@ -309,8 +309,9 @@ def change_flags(window, flags):
 def hide_from_capture(window, hidden):
     if sys.platform == "win32":
         only_on_screen = 0x11
-        affinity = only_on_screen if hidden else 0
-        ctypes.windll.user32.SetWindowDisplayAffinity(int(window.winId()), affinity)
+        handle, affinity = ctypes.c_void_p(int(window.winId())), only_on_screen if hidden else 0
+        if not ctypes.windll.user32.SetWindowDisplayAffinity(handle, affinity):
+            raise ctypes.WinError()
     elif sys.platform == "darwin":
         mac.hide_from_capture(int(window.winId()), hidden)
     elif hidden:
