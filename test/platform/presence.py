@@ -117,7 +117,7 @@ class OnMacOS(Played):
         self.library.objc_allocateClassPair.return_value = 5
         self.library.sel_registerName.return_value = 6
         self.replace("presence_darwin.objc", lambda: self.library)
-        self.replace("presence_darwin.kind", lambda name: 4)
+        self.replace("presence_darwin.class_named", lambda name: 4)
         self.replace("presence_darwin.text", lambda words: words)
         self.replace("presence_darwin.send", self.send)
         self.replace("presence_darwin.QtCore.QTimer", mock.MagicMock())
@@ -134,7 +134,8 @@ class OnMacOS(Played):
         for _, _, name, *_ in added:
             self.notice = name.encode()
             hear(1, 2, 3)
-        told = ["suspend", "resume", "shutdown", "lock-screen", "unlock-screen"]
+        locks = ["lock-screen", "unlock-screen"]
+        told = ["suspend", "resume", "shutdown", *locks, *locks]
         self.assertEqual(self.told, told)
 
     def test_stays_awake_until_let_go(self):

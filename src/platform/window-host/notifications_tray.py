@@ -49,7 +49,7 @@ def take_away_from(icon):
         icon.hide()
         icon.show()
     elif sys.platform == "darwin":
-        centre = cocoa.objc().objc_getClass(b"NSUserNotificationCenter")
+        centre = cocoa.class_named(b"NSUserNotificationCenter")
         kept = cocoa.send(centre, b"defaultUserNotificationCenter")
         cocoa.send(kept, b"removeAllDeliveredNotifications")
     else:

@@ -2,7 +2,7 @@
 
 import ctypes
 
-from cocoa import objc, send, text
+from cocoa import class_named, framework, objc, send, text
 from qt import QtCore
 
 POINTER = ctypes.c_void_p
@@ -23,12 +23,15 @@ def idle():
 
 def watch(computer):
     """Answers what ends it."""
-    workspace = send(send(kind(b"NSWorkspace"), b"sharedWorkspace"), b"notificationCenter")
-    everywhere = send(kind(b"NSDistributedNotificationCenter"), b"defaultCenter")
+    workspace = send(send(class_named(b"NSWorkspace"), b"sharedWorkspace"), b"notificationCenter")
+    everywhere = send(class_named(b"NSDistributedNotificationCenter"), b"defaultCenter")
     notices = {
         "NSWorkspaceWillSleepNotification": lambda: computer.sleeps(True),
         "NSWorkspaceDidWakeNotification": lambda: computer.sleeps(False),
         "NSWorkspaceWillPowerOffNotification": lambda: computer.ends(True),
+        # Somebody else goes on at the computer, and comes to an end.
+        "NSWorkspaceSessionDidResignActiveNotification": lambda: computer.locks(True),
+        "NSWorkspaceSessionDidBecomeActiveNotification": lambda: computer.locks(False),
         "com.apple.screenIsLocked": lambda: computer.locks(True),
         "com.apple.screenIsUnlocked": lambda: computer.locks(False),
     }
@@ -67,7 +70,7 @@ def listener_of(hear):
     """An object that calls a function, and the name of the message that it does so for."""
     library = objc()
     library.objc_allocateClassPair.restype = POINTER
-    parent, selector = POINTER(kind(b"NSObject")), library.sel_registerName(b"hear:")
+    parent, selector = POINTER(class_named(b"NSObject")), library.sel_registerName(b"hear:")
     made = POINTER(library.objc_allocateClassPair(parent, b"KelvoraListener", ctypes.c_size_t(0)))
     library.class_addMethod(made, POINTER(selector), hear, b"v@:@")
     library.objc_registerClassPair(made)
@@ -83,11 +86,3 @@ def hold(what, program):
     if error:
         raise OSError(error, "macOS does not stay awake")
     return lambda: power.IOPMAssertionRelease(number)
-
-
-def framework(name):
-    return ctypes.CDLL(f"/System/Library/Frameworks/{name}.framework/{name}")
-
-
-def kind(name):
-    return objc().objc_getClass(name)
