@@ -10,7 +10,9 @@ export function bound(command, ...args) {
 
 /** Runs a command in the project's folder and ends this run when it fails. */
 export function run(command, ...args) {
-  const { status, error } = spawnSync(command, args, { stdio: 'inherit', cwd: ROOT });
+  // On Windows npm is a script, which only a shell starts.
+  const shell = process.platform === 'win32' && command === 'npm';
+  const { status, error } = spawnSync(command, args, { stdio: 'inherit', cwd: ROOT, shell });
   if (error) console.error(error.message);
   if (status !== 0) process.exit(status ?? 1);
 }

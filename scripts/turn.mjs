@@ -8,6 +8,8 @@ import { ROOT } from './run.mjs';
  * answered end is called, and never longer than this process.
  */
 export async function takeTurn() {
+  // Other systems lack the program for it.
+  if (process.platform !== 'linux') return () => {};
   const lock = [join(ROOT, 'package.json'), 'sh', '-c', 'echo; exec cat'];
   const holder = spawn('flock', lock, { stdio: ['pipe', 'pipe', 'inherit'] });
   await once(holder.stdout, 'data');
