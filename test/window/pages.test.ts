@@ -16,7 +16,9 @@ const STAYING = `<script>
 </script>`;
 /** Each sends a file to whoever has begun to download it. */
 const files: (() => void)[] = [];
+const visits: string[] = [];
 const { origin: site, close } = await serve((request, response) => {
+  visits.push(request.url ?? '');
   if (request.url === '/moved') {
     response.writeHead(302, { location: '/forbidden' }).end();
     return;
@@ -201,6 +203,16 @@ test('a page may do something only as often as it was allowed, and no answer is 
   expect(await ask()).toBe('denied');
   const kept = readdirSync(desktop.application.folder('userData'), { recursive: true });
   expect(kept.filter(path => String(path).includes('permissions'))).toEqual([]);
+});
+
+test('no sign-in that a page leaves to the engine passes by the rules of its session', async () => {
+  const session = desktop.sessions.fromPartition('signing-in');
+  session.setRequestFilter(({ url }) => url === `${site}/signing-in`);
+  const { page } = await shown(`${site}/signing-in`, { session });
+  const provider = `{ clientId: '1', configURL: '${site}/provider' }`;
+  await page.run(`navigator.credentials.get({ identity: { providers: [${provider}] } }); 0`);
+  await new Promise(resolve => setTimeout(resolve, 2000));
+  expect(visits.filter(url => /provider|well-known/.test(url))).toEqual([]);
 });
 
 test('downloads of two sessions at once each go where the main side says', async () => {

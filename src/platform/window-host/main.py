@@ -112,6 +112,8 @@ def set_engine_switches(switches):
     """Read by the engine when the first session is made."""
     words = [f'--{name}="{value}"' if value else f"--{name}" for name, value in switches.items()]
     words.append("--log-level=3")  # A page's failures are told as events.
+    # By it a page would have newer engines ask any site, past every rule of its session.
+    words.append("--disable-features=FedCm")
     if hasattr(os, "getuid") and os.getuid() == 0:
         words.append("--no-sandbox")  # It cannot run as root.
     os.environ["QTWEBENGINE_CHROMIUM_FLAGS"] = " ".join(words)
