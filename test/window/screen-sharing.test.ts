@@ -28,8 +28,8 @@ const OLD_WAY =
   "navigator.mediaDevices.getUserMedia({ video: { mandatory: { chromeMediaSource: 'desktop' } } })";
 const WITH_MICROPHONE = OLD_WAY.replace('{ video', '{ audio: true, video');
 
-/** Where there is no microphone either, the page hears of that. */
-const REFUSED = /^Not(Allowed|Found)Error$/;
+/** Where there is no microphone either, the page hears of that; newer engines break off an old way. */
+const REFUSED = /^(Abort|NotAllowed|NotFound)Error$/;
 
 /** How the page's wish ended; null: not yet. */
 async function wants(ask: string, on = page) {
