@@ -1,3 +1,4 @@
+import { codeOf } from '../../../shared/coded-error.ts';
 import type { PageDesktop } from '../../page-gate/doors/page-desktop.ts';
 import type { BundleProperties } from '../../utils/bundle-properties.ts';
 
@@ -48,16 +49,24 @@ export function createMediaAccess(
   /** A system that says nothing leaves it to the program; macOS always has something to say. */
   const unsaid = isMac ? 'unknown' : 'granted';
 
-  async function status(kind: AccessKind): Promise<AccessStatus> {
-    return deviceAccess.status(kind).catch(() => unsaid);
+  async function said<Answer>(answer: Promise<Answer>, otherwise: Answer): Promise<Answer> {
+    try {
+      return await answer;
+    } catch (error) {
+      if (codeOf(error, '') !== 'unsupported') {
+        console.warn('[media-permissions] the system gives no answer:', error);
+      }
+      return otherwise;
+    }
   }
+  const status = (kind: AccessKind) => said<AccessStatus>(deviceAccess.status(kind), unsaid);
 
   return Object.freeze<MediaAccess>({
     status,
     async request(kind) {
       if (!isMac) return (await status(kind)) === 'granted';
       const key = MAC_USAGE_DESCRIPTION_KEYS[kind];
-      if (bundle.declares(key)) return deviceAccess.ask(kind).catch(() => false);
+      if (bundle.declares(key)) return said(deviceAccess.ask(kind), false);
       // The system would end the program that asks without it.
       console.warn(
         `[media-permissions] ${key} missing from Info.plist — not prompting for ${kind}`,
@@ -68,7 +77,7 @@ export function createMediaAccess(
       const address = SETTINGS_PAGES[platform]?.[kind];
       if (address === undefined) return;
       // Only a program that has asked stands in the list there.
-      if (isMac && kind === 'screen') await deviceAccess.ask(kind).catch(() => false);
+      if (isMac && kind === 'screen') await said(deviceAccess.ask(kind), false);
       try {
         await outside.openAddress(address);
       } catch (error) {

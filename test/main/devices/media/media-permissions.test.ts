@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { createMediaAccess } from '../../../../src/main/devices/media/media-access.ts';
 import { registerMediaPermissionsIpc } from '../../../../src/main/devices/media/media-permissions.ts';
 import { bundleProperties } from '../../../../src/main/utils/bundle-properties.ts';
+import { HostError } from '../../../../src/platform/host.ts';
 import { pageGround } from '../../../support/page-ground.ts';
 
 async function rig(platform: NodeJS.Platform, declared = '') {
@@ -17,7 +18,7 @@ it.each([
   ['linux', false],
 ] as const)('on %s the program may have what nobody refuses', async (platform, sound) => {
   const { page, host } = await rig(platform);
-  host.reply('device.access', () => Promise.reject(new Error('unsupported')));
+  host.reply('device.access', () => Promise.reject(new HostError('unsupported')));
   expect(await page.request('media:get-access-status', 'camera')).toBe('granted');
   expect(await page.request('media:get-access-status', 'speaker')).toBe('unknown');
   expect(await page.request('media:request-access', 'microphone')).toBe(true);
