@@ -47,6 +47,12 @@ def bounce(on):
         tell_application(b"cancelUserAttentionRequest:", bounces.pop())
 
 
+def hide_bars(on):
+    """Until the pointer comes to where they are."""
+    all_shown, dock, menu_bar = 0, 1 << 0, 1 << 2
+    tell_application(b"setPresentationOptions:", dock | menu_bar if on else all_shown)
+
+
 def hide_from_capture(view, hidden):
     """The window of a native view: nobody may read its picture, or every program."""
     nobody, everybody = 0, 1

@@ -258,6 +258,7 @@ class Window(QtWidgets.QWidget):
             self.before_simple_full_screen = self.geometry(), self.windowFlags()
             change_flags(self, self.windowFlags() | Hint.FramelessWindowHint)
             self.setGeometry(self.screen().geometry())
+            make_room_for_full_ones()
 
     def leave_simple_full_screen(self):
         if self.before_simple_full_screen is not None:
@@ -265,6 +266,7 @@ class Window(QtWidgets.QWidget):
             self.before_simple_full_screen = None
             change_flags(self, flags)
             self.setGeometry(geometry)
+            make_room_for_full_ones()
 
     def become(self, state):
         self.resized.stop()  # It still has the size that it leaves.
@@ -298,6 +300,12 @@ def once_replaced(run):
             run()
 
     QtCore.QTimer.singleShot(SOON_MS, look)
+
+
+def make_room_for_full_ones():
+    """The menu bar and the Dock of macOS would lie above them."""
+    if sys.platform == "darwin":
+        mac.hide_bars(any(window.before_simple_full_screen for window in windows.values()))
 
 
 def change_flags(window, flags):

@@ -6,8 +6,8 @@ import mac
 from page import pages
 from pages import destroy_page
 from qt import QtCore, QtGui, QtWidgets, is_deleted, soon
-from window import TITLE_HEIGHT, Hint, Window, change_flags, hide_from_capture, once_replaced
-from window import shared, windows
+from window import TITLE_HEIGHT, Hint, Window, change_flags, hide_from_capture
+from window import make_room_for_full_ones, once_replaced, shared, windows
 from wire import Later, operation
 
 Qt = QtCore.Qt
@@ -219,6 +219,7 @@ def flash(window, on):
 @operation("window.destroy")
 def destroy(window):
     entry = windows.pop(window)
+    make_room_for_full_ones()
     for dialog in entry.findChildren(QtWidgets.QDialog):
         dialog.reject()  # Its answer is awaited.
     for page in pages.values():
