@@ -4,6 +4,7 @@ import { createInterface } from 'node:readline';
 import { describe, expect, onTestFinished, test } from 'vitest';
 import { startVirtualDisplay } from '../../scripts/display.mjs';
 import { SAFE_ANSWERS } from '../../src/platform/protocol/questions.ts';
+import { safely } from '../../src/shared/guarded.ts';
 import { processAlive } from '../../src/shared/process-alive.ts';
 import { systemClock } from '../../src/shared/timers.ts';
 import { processesBelow } from '../support/processes.ts';
@@ -80,7 +81,7 @@ const PRINT = {
   },
 };
 
-test('a host ends in order though a page hangs that it prints', async () => {
+test('a host ends in order though a page rests that it prints, and leaves nothing behind', async () => {
   const display = await startVirtualDisplay();
   onTestFinished(display.stop);
   const [command, ...args] = WINDOW_HOST.command;
@@ -94,10 +95,14 @@ test('a host ends in order though a page hangs that it prints', async () => {
   for await (const line of createInterface({ input: host.stdout })) {
     if (JSON.parse(line).event === 'page.finished') break;
   }
-  say({ op: 'page.run', args: { page: 1, script: 'for (;;);' } }, PRINT);
+  const pages = processesBelow(host.pid, 'QtWebEngineProcess');
+  // Some that the engine begins with are gone by then.
+  for (const { pid } of pages) safely(() => process.kill(pid, 'SIGSTOP'), false);
+  say(PRINT);
   host.stdin.end();
   host.stdout.resume();
   expect(await once(host, 'exit')).toEqual([0, null]);
+  await expect.poll(() => pages.filter(({ pid }) => processAlive(pid))).toEqual([]);
 });
 
 test('windows go with the program that showed them, however that ended', async () => {

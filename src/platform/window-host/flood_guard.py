@@ -49,6 +49,7 @@ def look_closely():
 def end():
     """A page that rests would outlive the program."""
     for guard in guards:
+        guard.beats.stop()
         guard.go_on()
 
 

@@ -1,6 +1,5 @@
 """All that the main side may ask for: loading a module enters its operations."""
 
-import os
 import sys
 
 import clearing
@@ -28,7 +27,7 @@ import surroundings
 import taskbar
 import windows
 from qt import BINDING
-from wire import operation, tell_fault
+from wire import end_at_once, operation, tell_fault
 
 
 def begin(application):
@@ -66,7 +65,7 @@ def end():
     are_closed = sessions.close_all()
     presence.end()
     if not are_closed:
-        os._exit(0)
+        end_at_once()
 
 
 @operation("ping")

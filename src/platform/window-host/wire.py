@@ -4,6 +4,7 @@ import collections
 import json
 import os
 import queue
+import signal
 import threading
 import time
 import traceback
@@ -91,6 +92,13 @@ def open_wire():
     return start
 
 
+def end_at_once():
+    """A page that rests could not learn that it is alone, and would stay."""
+    if hasattr(os, "killpg"):
+        os.killpg(0, signal.SIGCONT)
+    os._exit(0)
+
+
 def begin_work(end):
     """`end` is called when the main side is gone."""
     _wire.ended.connect(end)
@@ -144,7 +152,7 @@ class _Wire(QtCore.QObject):
             self.arrived.emit()
         self.ended.emit()
         time.sleep(ENDING_SECONDS)
-        os._exit(0)
+        end_at_once()
 
     def work(self):
         """Runs what has arrived, in order: first what came while a question was open."""
