@@ -1,8 +1,10 @@
+import { askingSite } from './asking-site.ts';
 import { documentSites } from './document-sites.ts';
 import { downloadSite } from './download-site.ts';
 import { formSite } from './form-site.ts';
 import { mailSite } from './mail-site.ts';
 import { mediaSite } from './media-site.ts';
+import { membersSite } from './members-site.ts';
 import { type Site, sendPage } from './site.ts';
 
 export const START_HOST = 'start.example';
@@ -20,6 +22,9 @@ export function openSites(): Readonly<Record<string, Site>> {
     'permits.cityhall.example': formSite(),
     'files.toolbench.example': downloadSite,
     'media.citylights.example': mediaSite,
+    'meet.example': askingSite,
+    'members.example': membersSite,
+    'album.example': visit => sendPage(visit, { title: 'Album', body: ALBUM }),
     'old.example': visit =>
       sendPage(visit, { title: 'Old', body: '<h1>An old site, encrypted by now</h1>' }),
     'busy.example': visit => sendPage(visit, { title: 'Busy', body: BUSY }),
@@ -37,6 +42,9 @@ const START = `<h1>Start</h1>
 <li><a href="https://files.toolbench.example/">Toolbench</a>: downloads
 <li><a href="https://media.citylights.example/">City Lights</a>: a film, a sound, a PDF
 <li><a href="https://linden.sharepoint.com/">Linden on SharePoint</a>: documents that can be written in
+<li><a href="https://meet.example/">Meeting point</a>: asks for camera, microphone, place, notices and screen
+<li><a href="https://members.example/">Members</a>: asks for a name and a password ("dana" and "harbor")
+<li><a href="https://album.example/">Album</a>: has a picture that only members see
 </ul>
 <h2>Links of every kind</h2><ul>
 <li><a href="/linked" target="_blank">In a new window</a>
@@ -55,6 +63,8 @@ const START = `<h1>Start</h1>
 ${'<p>Some more text to scroll past.</p>'.repeat(20)}<h2 id="bottom">Further down</h2>`;
 
 const LINKED = '<h1>The linked page</h1><p><a href="/">Back to the start</a></p>';
+
+const ALBUM = `<h1>Album</h1><p><img src="https://members.example/picture.svg" alt="For members"></p>`;
 
 // Ends after a while: nobody waits longer, and a forgotten one must not warm the computer for ever.
 const BUSY = `<h1>A page that hangs</h1><p><textarea>Written before it hung</textarea></p>
