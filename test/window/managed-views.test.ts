@@ -159,6 +159,13 @@ test('a page gets one file unasked, and the others once the person says so', asy
   expect(ends).toEqual(['completed', 'completed', 'completed', 'completed']);
 });
 
+function type(...words: readonly string[]) {
+  for (const word of words) {
+    xdotool('type', word);
+    xdotool('key', 'Return');
+  }
+}
+
 test('a site that wants a name and password gets those that the person types above it', async () => {
   const view = await open('a', site.url('/titles'));
   await touched(150, 150, view);
@@ -171,12 +178,6 @@ test('a site that wants a name and password gets those that the person types abo
       .toEqual([visits, false]);
     return view.title();
   };
-  const type = (...words: readonly string[]) => {
-    for (const word of words) {
-      xdotool('type', word);
-      xdotool('key', 'Return');
-    }
-  };
   await ask('navigate', 'a', site.url('/private'));
   expect(await answered(1)).toBe('for strangers');
   await ask('reload', 'a');
@@ -185,6 +186,22 @@ test('a site that wants a name and password gets those that the person types abo
   expect(await answered(4)).toBe('for strangers');
   type('dana', 'secret');
   expect(await answered(6)).toBe('private');
+});
+
+test('the question for a name and password lies above the first page of another site too', async () => {
+  const view = await open('a', site.url('/titles'));
+  await touched(150, 150, view);
+  await ask('navigate', 'a', site.url('/private', 'members.example.org'));
+  await expect.poll(() => [view.title(), view.isLoading()]).toEqual(['for strangers', false]);
+  const { x, y } = main().bounds();
+  // Beside its fields: the page below would take the keyboard.
+  xdotool('mousemove', x + 105, y + 105, 'click', 1);
+  await main().page.run(`window.acts = [];
+    door.on('managed-browser:event', ({ type, act }) => type === 'key' && acts.push(act))`);
+  xdotool('key', 'ctrl+r');
+  await expect.poll(() => main().page.value('acts')).toContain('reload');
+  type('dana', 'secret');
+  await expect.poll(() => view.title()).toBe('private');
 });
 
 test('a page that asks the person for something holds up nobody, and can go meanwhile', async () => {

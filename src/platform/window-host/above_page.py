@@ -2,6 +2,7 @@
 
 import collections
 
+from keys import tell_unused
 from labels import begin_at_start
 from look import BUTTONS
 from qt import QtCore, QtGui, QtWidgets
@@ -93,6 +94,8 @@ class AbovePage(QtWidgets.QWidget):
     def eventFilter(self, view, event):
         if event.type() == QtCore.QEvent.Type.Resize:
             self.resize(view.size())
+        elif event.type() == QtCore.QEvent.Type.ChildAdded and event.child() is not self:
+            self.raise_()  # The engine draws each new site in a widget of its own.
         return False
 
     def keyPressEvent(self, event):
@@ -101,6 +104,8 @@ class AbovePage(QtWidgets.QWidget):
             self.refuse()
         elif event.key() in ENTER and isinstance(pressed, QtWidgets.QPushButton):
             pressed.click()  # By themselves buttons hear it in a dialog only.
+        else:
+            tell_unused(self.parent().page(), event)  # For the browser around it.
 
     def focusNextPrevChild(self, is_next):
         """Tab goes around in the question: the next Enter would be for something below it."""
