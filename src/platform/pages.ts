@@ -105,8 +105,8 @@ export function createPages(ports: PagePorts): PageKeeper {
   on('page.focused', ({ events }) => events.tell('focused'));
   on('page.wants-print', ({ events }) => events.tell('wants-print'));
   on('page.unused-key', ({ events }, { page: _, ...press }) => events.tell('unused-key', press));
-  on('page.permission', ({ page }, { request, origin, permission, media }) => {
-    const asked = { page, permission, requestingUrl: origin, mediaTypes: media };
+  on('page.permission', ({ page }, { request, origin, permission, media, byPerson }) => {
+    const asked = { page, permission, requestingUrl: origin, mediaTypes: media, byPerson };
     void sessions.permits(asked).then(granted => {
       if (!page.isDestroyed()) host.tell('page.permit', { page: page.id, request, granted });
     });

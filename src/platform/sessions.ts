@@ -109,6 +109,8 @@ export interface PermissionRequest {
   readonly mediaTypes: readonly ('audio' | 'video')[];
   /** For `openExternal`: the address that another program would open. */
   readonly externalUrl?: string;
+  /** The person did something in the page a moment ago. */
+  readonly byPerson?: boolean | undefined;
 }
 
 export type PermissionHandler = (request: PermissionRequest) => boolean | Promise<boolean>;

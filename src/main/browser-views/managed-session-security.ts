@@ -29,6 +29,8 @@ export interface PermissionDecision {
   readonly reason: string;
   /** Who asked, as well as it can be told. */
   readonly url: string | null;
+  /** The person waits for what was refused, and nothing else tells them. */
+  readonly isMissed: boolean;
 }
 
 export function createManagedSessionSecurity({
@@ -48,7 +50,9 @@ export function createManagedSessionSecurity({
     session.setPermissionHandler(async request => {
       const isAllowed = safely(() => shouldAllowPermissionRequest(request), false);
       const granted = await (isAllowed ? systemConsent(request) : false);
-      const decision = decisionOn(request, granted);
+      // The computer's own refusal is told by a box.
+      const isMissed = !isAllowed && request.byPerson === true;
+      const decision = decisionOn(request, granted, isMissed);
       for (const tell of listeners) safely(() => tell(decision), undefined);
       return granted;
     });
@@ -93,8 +97,10 @@ export function shouldAllowPermissionRequest({
 function decisionOn(
   { page, permission, requestingUrl }: PermissionRequest,
   granted: boolean,
+  isMissed: boolean,
 ): PermissionDecision {
   return Object.freeze({
+    isMissed,
     page,
     permission,
     granted,

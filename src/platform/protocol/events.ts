@@ -80,6 +80,8 @@ export interface HostEvents {
       | 'other';
     /** For `media`. */
     media: readonly ('audio' | 'video')[];
+    /** The person did something in the document a moment ago. */
+    byPerson?: boolean;
   };
   /**
    * Wants `page.share-screen`, now or later; a newer wish of the page ends an older one. `gesture`:

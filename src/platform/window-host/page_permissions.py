@@ -59,6 +59,7 @@ class PagePermissions:
             origin=origin_of(origin),
             permission=permission,
             media=media,
+            byPerson=self.page.view.gestures.is_recent(),
         )
 
     def answer(self, request, granted):

@@ -125,6 +125,8 @@ export interface PermissionEvent {
   readonly permission: string;
   readonly status: 'allowed' | 'denied';
   readonly url: string | null;
+  /** The person waits for what was refused, and nothing else tells them. */
+  readonly isMissed?: boolean;
 }
 
 /** Of a view that asks for no other. */

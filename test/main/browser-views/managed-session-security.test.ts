@@ -57,13 +57,22 @@ it('tells each listener once of every answer, whatever another one does', async 
   await page.load(`${TEAMS}/meeting`);
   for (const [request, permission] of (['media', 'geolocation'] as const).entries()) {
     const media = ['audio'] as const;
-    host.fire('page.permission', { page: page.id, request, origin: TEAMS, permission, media });
+    host.fire('page.permission', {
+      page: page.id,
+      request,
+      origin: TEAMS,
+      permission,
+      media,
+      byPerson: true,
+    });
   }
   await expect.poll(() => host.asked('page.permit')).toHaveLength(2);
 
   expect(host.asked('page.permit').map(({ granted }) => granted)).toEqual([true, false]);
-  expect(hear.mock.calls.map(([{ eventType, url }]) => [eventType, url])).toEqual([
-    ['permission-allowed', `${TEAMS}/meeting`],
-    ['permission-denied', `${TEAMS}/meeting`],
+  expect(
+    hear.mock.calls.map(([{ eventType, url, isMissed }]) => [eventType, url, isMissed]),
+  ).toEqual([
+    ['permission-allowed', `${TEAMS}/meeting`, false],
+    ['permission-denied', `${TEAMS}/meeting`, true],
   ]);
 });

@@ -109,11 +109,14 @@ export function viewContents(ports: ViewContentsPorts): ViewContents {
       }
       if (page.isAudible()) tell(record, { type: 'audio-state', audible: true });
     },
-    handleManagedSessionPermissionDecision({ page, eventType: type, permission, status, url }) {
+    handleManagedSessionPermissionDecision(decision) {
+      const { page, eventType: type, permission, status, url, isMissed } = decision;
       // The desktop asks for every document, whether its page wants the clipboard or not.
       if (permission.startsWith('clipboard-')) return;
       const record = registry.records().find(({ view }) => view.page === page);
-      if (record !== undefined) tell(record, { type, permission, status, url });
+      if (record !== undefined) {
+        tell(record, { type, permission, status, url, ...(isMissed && { isMissed }) });
+      }
     },
   });
 }

@@ -101,6 +101,21 @@ export const BROWSER_TEXTS = {
     'The link to {to} was not opened: its address looks like a fraud.',
     'لم يُفتح الرابط إلى {to}: يبدو عنوانه احتيالًا.',
   ),
+  noCamera: p(
+    'האתר הזה לא יכול להשתמש כאן במצלמה ובמיקרופון. בדפדפן שלך זה אפשרי.',
+    'This site cannot use the camera and microphone here. It can in your own browser.',
+    'لا يستطيع هذا الموقع استخدام الكاميرا والميكروفون هنا. يمكنه ذلك في متصفحك.',
+  ),
+  noPlace: p(
+    'האתר הזה לא יכול לברר כאן את המיקום שלך. בדפדפן שלך זה אפשרי.',
+    'Here this site cannot find out where you are. It can in your own browser.',
+    'لا يستطيع هذا الموقع معرفة موقعك هنا. يمكنه ذلك في متصفحك.',
+  ),
+  noNotices: p(
+    'האתר הזה לא יכול להציג כאן התראות. בדפדפן שלך זה אפשרי.',
+    'This site cannot show notifications here. It can in your own browser.',
+    'لا يستطيع هذا الموقع عرض الإشعارات هنا. يمكنه ذلك في متصفحك.',
+  ),
   crashed: p(
     'הדף הזה הפסיק לפעול.',
     'This page has stopped working.',

@@ -103,6 +103,18 @@ it('asks for no address without encryption, nor for one of another program', () 
   expect(view.page()).toMatchObject({ failure: 'unencrypted' });
 });
 
+it('says what a site is not given here, where the person waits for it', () => {
+  const { view, tell } = opened('https://a/');
+  const refused = { type: 'permission-denied', status: 'denied', url: 'https://a/' } as const;
+  tell({ ...refused, permission: 'geolocation' });
+  tell({ ...refused, permission: 'pointer-lock', isMissed: true });
+  expect(view.page().notice).toBeNull();
+  tell({ ...refused, permission: 'media', isMissed: true });
+  expect(view.page().notice).toEqual({ is: 'noCamera' });
+  tell({ ...loading, loading: true });
+  expect(view.page().notice).toBeNull();
+});
+
 it('tells of a link that led nowhere, unless nobody waits for it or a program took it', async () => {
   const taken: string[] = [];
   const { view, tell } = opened('https://a/', undefined, async address => {

@@ -3,7 +3,13 @@ import type {
   FoundText,
   ManagedBrowserEvent,
 } from '../../../../../src/shared/contracts/managed-browser.ts';
-import { type Failure, failureBy, type RefusedLink } from './refusals.ts';
+import {
+  type Failure,
+  failureBy,
+  type RefusedLink,
+  type RefusedWish,
+  refusedWish,
+} from './refusals.ts';
 
 /** What the person sees of a page from outside, and around it. */
 export interface OutsidePage {
@@ -30,6 +36,7 @@ export interface OutsidePage {
 
 export type Notice =
   | { readonly is: 'noAddress' | 'documentCloses' | 'documentUnsaved' | 'documentSilent' }
+  | { readonly is: RefusedWish }
   | RefusedLink;
 
 export interface Search {
@@ -72,7 +79,7 @@ export function changeBy(event: ManagedBrowserEvent, now: PageState): Partial<Pa
       if (!isLoading) return state;
       // It goes by itself, and until it is elsewhere the page before the one that failed is seen.
       const isBack = isBehind(now) && { address: now.here };
-      return { ...state, ...isBack, failure: null, isFile: false };
+      return { ...state, ...isBack, failure: null, notice: null, isFile: false };
     }
     case 'navigated':
     case 'ready': {
@@ -104,6 +111,10 @@ export function changeBy(event: ManagedBrowserEvent, now: PageState): Partial<Pa
         ...{ here: '', failure: 'crashed' },
         ...{ isLoading: false, isAudible: false, isSilent: false },
       };
+    case 'permission-denied': {
+      const is = refusedWish(event);
+      return is === null ? {} : { notice: { is } };
+    }
     case 'editor-closing':
       return { notice: { is: 'documentCloses' } };
     case 'editor-stays':

@@ -1,6 +1,7 @@
 import {
   type LoadFailure,
   NO_PROGRAM,
+  type PermissionEvent,
   type Refusal,
   type SecurityEvent,
 } from '../../../../../src/shared/contracts/managed-browser.ts';
@@ -48,6 +49,21 @@ export interface RefusedLink {
     | 'otherLink'
     | 'deceptiveLink';
   readonly url: string;
+}
+
+/** What a site is not given here, though the person may have pressed a button for it. */
+const WISHES = {
+  media: 'noCamera',
+  geolocation: 'noPlace',
+  notifications: 'noNotices',
+} as const;
+
+export type RefusedWish = (typeof WISHES)[keyof typeof WISHES];
+
+export function refusedWish({ permission, isMissed }: PermissionEvent): RefusedWish | null {
+  return isMissed && Object.hasOwn(WISHES, permission)
+    ? WISHES[permission as keyof typeof WISHES]
+    : null;
 }
 
 const LINKS: Readonly<Record<string, RefusedLink['is']>> = {
