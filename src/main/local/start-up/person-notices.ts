@@ -25,17 +25,13 @@ export function personNotices(ports: PersonNoticePorts) {
   const { notifications, application: app } = desktop;
 
   async function notify(body: string, failure: string, onClick = () => {}): Promise<boolean> {
-    try {
-      if (!notifications.supported()) return false;
-      const title = UI.productName[language()];
-      const notice = notifications.create({ title, body, silent: true });
-      notice.on('click', onClick);
-      if (await notice.show()) return true;
-    } catch {
-      // Said below, as where the desktop refuses it.
-    }
-    log(failure);
-    return false;
+    if (!notifications.supported()) return false;
+    const title = UI.productName[language()];
+    const notice = notifications.create({ title, body, silent: true });
+    notice.on('click', onClick);
+    const isShown = await notice.show();
+    if (!isShown) log(failure);
+    return isShown;
   }
 
   const tellStillRunning = singleFlight(async () => {

@@ -34,25 +34,18 @@ export function quietNotices({
       log(`update: notice ${kind} not shown (notifications are not supported here)`);
       return false;
     }
-    try {
-      const spoken = language();
-      const { title, body } = updateNoticeWords(notice, spoken, { page: downloadPage });
-      const marked = test ? testBuildTitle(title, spoken) : title;
-      const shown = notifications.create({ title: marked, body, silent: true });
-      shown.on('click', async () => {
-        if (!(await succeeds(answerClick(kind)))) {
-          log('update: a click on a notice could not be answered');
-        }
-      });
-      if (await shown.show()) {
-        log(`update: told ${kind}`);
-        return true;
+    const spoken = language();
+    const { title, body } = updateNoticeWords(notice, spoken, { page: downloadPage });
+    const marked = test ? testBuildTitle(title, spoken) : title;
+    const shown = notifications.create({ title: marked, body, silent: true });
+    shown.on('click', async () => {
+      if (!(await succeeds(answerClick(kind)))) {
+        log('update: a click on a notice could not be answered');
       }
-    } catch {
-      // Said below, as where the desktop refuses it.
-    }
-    log(`update: notice ${kind} could not be shown`);
-    return false;
+    });
+    const isTold = await shown.show();
+    log(isTold ? `update: told ${kind}` : `update: notice ${kind} could not be shown`);
+    return isTold;
   };
 }
 
