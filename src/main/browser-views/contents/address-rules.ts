@@ -1,5 +1,5 @@
 import type { NavigationEvent, Page, WantedWindow } from '../../../platform/pages.ts';
-import { NO_PROGRAM } from '../../../shared/contracts/managed-browser.ts';
+import { NO_PROGRAM, type SecurityEvent } from '../../../shared/contracts/managed-browser.ts';
 import { isOfficeProtocolUri } from '../../outside-links/office-address.ts';
 import type { OfficeLauncher } from '../../page-gate/doors/program-launches.ts';
 import { parseUrl } from '../../web-safety/addresses.ts';
@@ -37,20 +37,13 @@ export function addressRules({
   function isDiverted(record: ViewRecord, { url, byPerson }: Wish): boolean {
     const isOffice = isOfficeProtocolUri(url);
     if (isOffice || loadableUrl(url) === null) {
-      const link = {
-        url,
-        signal: 'protocol',
-        reason: `${url.split(':', 1)[0]}:`,
-        byPerson,
-      } as const;
-      const blocked = { ...link, type: 'external-protocol-blocked', action: 'blocked' } as const;
-      const tellFailure = () =>
-        registry.sendRecordEvent(record, { ...blocked, detail: NO_PROGRAM });
+      const reason = `${url.split(':', 1)[0]}:`;
+      const tell = (how: Pick<SecurityEvent, 'type' | 'action' | 'detail'>) =>
+        registry.sendRecordEvent(record, { url, signal: 'protocol', reason, byPerson, ...how });
+      const blocked = { type: 'external-protocol-blocked', action: 'blocked' } as const;
+      const tellFailure = () => tell({ ...blocked, detail: NO_PROGRAM });
       const isLaunched = isOffice && officeLauncher.launchOfficeUriFireAndForget(url, tellFailure);
-      registry.sendRecordEvent(
-        record,
-        isLaunched ? { ...link, type: 'external-protocol-launched', action: 'allowed' } : blocked,
-      );
+      tell(isLaunched ? { type: 'external-protocol-launched', action: 'allowed' } : blocked);
       return true;
     }
     return tryRedirectTeamsLauncher(record.view.page, url);
