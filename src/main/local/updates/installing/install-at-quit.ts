@@ -13,6 +13,7 @@ import {
 import type { StartInstaller } from '../windows/windows-installer.ts';
 import {
   type BusyReason,
+  INSTALLING_SEEN_MS,
   type InstallChecks,
   type InstallDecision,
   type InstallRefusal,
@@ -126,7 +127,7 @@ export function createInstallAtQuit({
     }
     const kind = mode === 'restart' ? 'installing-restart' : 'installing-at-quit';
     // What the program's own icon shows goes with it.
-    if (await notices.tell({ kind })) await wait(clock, NOTICE_MS, signal);
+    if (await notices.tell({ kind })) await wait(clock, INSTALLING_SEEN_MS, signal);
     return 'started';
   }
 
@@ -168,9 +169,6 @@ export function createInstallAtQuit({
 }
 
 type Ending = 'started' | 'not-started' | 'refused' | 'quit-went-on' | 'nothing-pending' | 'busy';
-
-/** Long enough that the person sees it. */
-const NOTICE_MS = 1200;
 
 /** A quit that is called off and asked for again soon needs no second look. */
 const QUIT_CHECKS_VALID_MS = 60_000;

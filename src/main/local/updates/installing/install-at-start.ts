@@ -19,6 +19,7 @@ import type { StartInstaller } from '../windows/windows-installer.ts';
 import {
   type BusyReason,
   decideInstallAtStart,
+  INSTALLING_SEEN_MS,
   type InstallRefusal,
   refusedDigest,
   startChecked,
@@ -83,7 +84,7 @@ export async function installPendingAtStart(options: InstallAtStartOptions): Pro
   }
   if (hidden) void tell({ kind: 'installing-restart' });
   else options.showInstalling();
-  await wait(clock, START_INSTALL_CARD_MS);
+  await wait(clock, INSTALLING_SEEN_MS);
   const attempt = `(attempt ${attemptsFor(next, version)}${hidden ? ', beside the clock' : ''})`;
   const mode = hidden ? 'at-start-hidden' : 'at-start';
   const started = startChecked(options.startInstaller, { path, file: pending.file }, mode);
@@ -94,9 +95,6 @@ export async function installPendingAtStart(options: InstallAtStartOptions): Pro
   log(`update: at the start installing ${attempt}`);
   return true;
 }
-
-/** Long enough that the person sees what happens. */
-export const START_INSTALL_CARD_MS = 1200;
 
 /** The person hears once that a version can't be installed. */
 async function afterFailedInstalls(

@@ -16,6 +16,9 @@ import type { InstallerMode, StartInstaller } from '../windows/windows-installer
 /** What keeps an install back, for as long as it lasts. */
 export type BusyReason = 'document-open-elsewhere' | 'locked';
 
+/** Long enough that the person sees what happens before the program goes. */
+export const INSTALLING_SEEN_MS = 1200;
+
 /** The last looks at a file before it runs; each fails with the reason why it must not. */
 export interface InstallChecks {
   readonly verifyFile: (path: string, expected: ExpectedFile) => Promise<void>;

@@ -4,7 +4,8 @@ import { leftOf, spanFrom } from '../../../../shared/spans.ts';
 import { systemClock, wait } from '../../../../shared/timers.ts';
 import { downloadPath } from '../fetching/downloads-folder.ts';
 import { readServiceState } from '../service/service-state.ts';
-import { type InstallAtStartOptions, START_INSTALL_CARD_MS } from './install-at-start.ts';
+import type { InstallAtStartOptions } from './install-at-start.ts';
+import { INSTALLING_SEEN_MS } from './install-gate.ts';
 
 /**
  * The person may open the program again before its installer has ended: one that runs would keep its
@@ -30,7 +31,7 @@ export async function makeWayForInstaller({
   log('update: at the start the installer was still at work');
   void tell({ kind: 'installing-at-quit' });
   if (!hidden) showInstalling();
-  await wait(clock, START_INSTALL_CARD_MS);
+  await wait(clock, INSTALLING_SEEN_MS);
   return true;
 }
 
