@@ -4,6 +4,7 @@ import { openPage, type Page, type PageOptions, type PagePorts, writtenUrl } fro
 import type { WantedWindow } from './page-events.ts';
 import { LoadError } from './page-loads.ts';
 import type { HostEvents } from './protocol/events.ts';
+import type { ScreenRequest } from './screen-sharing.ts';
 
 export type { Page, PageOptions } from './page.ts';
 export type {
@@ -83,10 +84,9 @@ export function createPages(ports: PagePorts): PageKeeper {
     events.tell(responsive ? 'responsive' : 'unresponsive'),
   );
   on('page.wants-screen', ({ page }, { request, origin, gesture, sound }) => {
-    const asked = {
+    const asked: ScreenRequest = {
       ...{ page, requestingUrl: origin, userGesture: gesture, wantsSound: sound },
-      screens: async (picture: { width: number; height: number }) =>
-        host.call('page.shareable', { page: page.id, request, ...picture }),
+      screens: async picture => host.call('page.shareable', { page: page.id, request, ...picture }),
     };
     void sessions.screenFor(asked).then(shared => {
       if (page.isDestroyed()) return;

@@ -309,8 +309,6 @@ export interface Operations {
   /** Keeps the computer, or its display too, from going to sleep; null lets it. */
   'presence.keep-awake'(args: { what: 'computer' | 'display' | null }): Done;
 
-  /** What a page can be given to see, each with a picture that fits the size: PNG in base64. */
-
   /** These two fail `unsupported` where the system leaves it to the program. */
   'device.access'(args: {
     kind: 'microphone' | 'camera' | 'screen';

@@ -150,7 +150,7 @@ export interface ShareableScreen {
   readonly id: string;
   /** As the computer calls it. */
   readonly label: string;
-  /** What it shows now; "" where there is no picture of it. */
+  /** What it shows now, as PNG in base64; "" where there is no picture of it. */
   readonly picture: string;
 }
 
