@@ -71,30 +71,33 @@ async function choosingLanguage() {
   language = 'ar';
   void rig.shell.followLanguage();
   await rig.settle();
-  return { ...rig, page, endCard, loads: () => rig.host.asked('page.load').length };
+  return {
+    ...{ ...rig, page },
+    loads: () => rig.host.asked('page.load').length,
+    /** The card goes, and the person says whether they leave the page as it is. */
+    async answer(leaves: boolean) {
+      endCard?.();
+      await rig.settle();
+      const [question] = rig.host.sentTo(page).at(-1)?.values ?? [];
+      rig.host.from(page).send('work-guard:result', question, leaves);
+      await rig.settle();
+    },
+  };
 }
 
 it('lets the page follow a new language only once the card is gone on which it was chosen', async () => {
-  const { shell, host, settle, page, endCard, loads } = await choosingLanguage();
+  const { shell, loads, answer } = await choosingLanguage();
   const before = loads();
-  endCard?.();
-  await settle();
-  const [question] = host.sentTo(page).at(-1)?.values ?? [];
-  host.from(page).send('work-guard:result', question, true);
-  await settle();
+  await answer(true);
   expect(loads()).toBe(before + 1);
   await shell.followLanguage();
   expect(loads()).toBe(before + 1);
 });
 
 it('goes back to the language of a page on which the person stays', async () => {
-  const { host, settle, page, endCard, loads, told } = await choosingLanguage();
+  const { loads, told, answer } = await choosingLanguage();
   const before = loads();
-  endCard?.();
-  await settle();
-  const [question] = host.sentTo(page).at(-1)?.values ?? [];
-  host.from(page).send('work-guard:result', question, false);
-  await settle();
+  await answer(false);
   expect([loads(), told.includes('language he')]).toEqual([before, true]);
 });
 
