@@ -47,7 +47,6 @@ function page(...answers: readonly string[]) {
     storage: memoryStorage(),
     files: workspaceFiles,
     notesKept: notes.flush,
-
     clock,
   });
   draft.take();
