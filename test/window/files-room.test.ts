@@ -24,6 +24,9 @@ test('of ten thousand files those in sight are drawn, and the keyboard comes to 
   expect(await reached()).toBe('File 0.txt');
   xdotool('key', 'Down');
   await expect.poll(reached).toBe('File 1.txt');
+  // By as many as are seen, also from the top.
+  xdotool('key', 'Next');
+  await expect.poll(() => read('Number(document.activeElement.dataset.at)')).toBeGreaterThan(5);
   xdotool('key', 'End');
   await expect.poll(reached).toBe('page.html');
   expect(await read('document.querySelectorAll(".kept-files li").length')).toBeLessThan(100);

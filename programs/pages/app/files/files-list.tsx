@@ -22,7 +22,7 @@ export function FilesList({ all, files, copies, chosen, choose, show, last }: Fi
   useChanges(copies?.onChange ?? unchanged);
   const list = useRef<HTMLUListElement>(null);
   const [current, setCurrent] = useState(last);
-  const { first, end, height } = useRowsInSight(list, all.length);
+  const { first, end, height, seen } = useRowsInSight(list, all.length);
   const place = useRef(0);
   const found = all.findIndex(({ id }) => id === current);
   // Where one was deleted, the next one stands in its place.
@@ -56,12 +56,11 @@ export function FilesList({ all, files, copies, chosen, choose, show, last }: Fi
     const isRow = target instanceof HTMLLIElement;
     if (event.defaultPrevented || !(isRow || target === list.current)) return;
     const file = isRow ? all[at] : undefined;
-    const page = Math.max(1, end - first - 20);
     const steps: Readonly<Record<string, number>> = {
       ArrowDown: at + 1,
       ArrowUp: at - 1,
-      PageDown: at + page,
-      PageUp: at - page,
+      PageDown: at + seen,
+      PageUp: at - seen,
       Home: 0,
       End: all.length - 1,
     };

@@ -6,6 +6,8 @@ export interface Rows {
   /** The first one that is not drawn any more. */
   readonly end: number;
   readonly height: number;
+  /** So many can be seen at once. */
+  readonly seen: number;
 }
 
 /** So many are drawn beyond what is seen, since the eye is quicker than a scrolled page. */
@@ -14,7 +16,7 @@ const FEW = 50;
 
 /** Of a long list of rows, all of one height, those alone that the person can see. */
 export function useRowsInSight(list: RefObject<HTMLElement | null>, count: number): Rows {
-  const [rows, setRows] = useState<Rows>({ first: 0, end: FEW, height: 0 });
+  const [rows, setRows] = useState<Rows>({ first: 0, end: FEW, height: 0, seen: 1 });
   useLayoutEffect(() => {
     const element = list.current;
     const frame = element?.closest('.content');
@@ -25,11 +27,9 @@ export function useRowsInSight(list: RefObject<HTMLElement | null>, count: numbe
       const above = frame.getBoundingClientRect().top - element.getBoundingClientRect().top;
       const first = Math.max(0, Math.floor(above / height) - MARGIN);
       const end = Math.ceil((above + frame.clientHeight) / height) + MARGIN;
-      setRows(before =>
-        before.first === first && before.end === end && before.height === height
-          ? before
-          : { first, end, height },
-      );
+      const seen = Math.max(1, Math.floor(frame.clientHeight / height));
+      const now = { first, end, height, seen };
+      setRows(before => (same(before, now) ? before : now));
     };
     look();
     const sizes = new ResizeObserver(look);
@@ -42,4 +42,13 @@ export function useRowsInSight(list: RefObject<HTMLElement | null>, count: numbe
     };
   }, [list, count === 0]);
   return rows;
+}
+
+function same(one: Rows, other: Rows): boolean {
+  return (
+    one.first === other.first &&
+    one.end === other.end &&
+    one.height === other.height &&
+    one.seen === other.seen
+  );
 }
