@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
 import { Icon } from '../../../../src/shared/icon.tsx';
-import { FrameButtons, FrameEdges } from '../../../../src/shared/window-frame.tsx';
 import type { Tabs } from '../browser/tabs/tabs.ts';
 import { openFind } from '../find/find-window.tsx';
 import type { Elsewhere } from '../panels/elsewhere.ts';
@@ -13,6 +12,7 @@ import { type Desk, ROOMS } from './desk.ts';
 import { DRAWN } from './drawn-rooms.ts';
 import { Menu, type MenuEntry } from './menu.tsx';
 import { Notice } from './notices.tsx';
+import { OwnFrame } from './own-frame.tsx';
 import type { PageSize } from './page-size.ts';
 import { WorkspaceMenu } from './workspace-menu.tsx';
 
@@ -101,24 +101,14 @@ function WindowFrame({ program }: { readonly program: PageBridge }) {
     program.isFullScreen().then(setFillsScreen, () => {});
     return program.onFullScreenChange(setFillsScreen);
   }, []);
-  // A Mac's windows keep the system's own frame.
-  if (program.platform === 'darwin') return null;
-  const press = {
-    minimize: program.minimize,
-    zoom: program.maximize,
-    close: program.close,
-  };
-  const names = {
-    minimize: texts.minimize,
-    zoom: fillsScreen ? texts.leaveFullScreen : texts.fullScreen,
-    close: texts.closeWorkspace,
-  };
   return (
-    <div class="own-frame">
+    <OwnFrame
+      {...{ program, fillsScreen }}
+      zoom={fillsScreen ? texts.leaveFullScreen : texts.fullScreen}
+      close={texts.closeWorkspace}
+    >
       <ArrangeMenu program={program} />
-      <FrameButtons names={names} press={button => press[button]()} />
-      {!fillsScreen && <FrameEdges />}
-    </div>
+    </OwnFrame>
   );
 }
 

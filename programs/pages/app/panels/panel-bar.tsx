@@ -1,9 +1,9 @@
 import { useEffect } from 'preact/hooks';
 import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/page-bridge.ts';
-import { FrameButtons, FrameEdges } from '../../../../src/shared/window-frame.tsx';
 import { nameOf } from '../browser/tabs/tab-name.ts';
 import type { Tabs } from '../browser/tabs/tabs.ts';
 import { Notice } from '../desk/notices.tsx';
+import { OwnFrame } from '../desk/own-frame.tsx';
 import { useChanges } from '../use-changes.ts';
 import { texts } from '../words.ts';
 import type { PanelPlace } from './panel-places.ts';
@@ -40,19 +40,7 @@ export function PanelBar({ kind, room, tabs, program, foldBack }: PanelBarProps)
       {kind === 'presented' ? (
         <PresentationBar program={program} />
       ) : (
-        program.platform !== 'darwin' && (
-          <div class="own-frame">
-            <FrameButtons
-              names={{ minimize: texts.minimize, zoom: texts.fillDesk, close: texts.close }}
-              press={button =>
-                ({ minimize: program.minimize, zoom: program.maximize, close: program.close })[
-                  button
-                ]()
-              }
-            />
-            <FrameEdges />
-          </div>
-        )
+        <OwnFrame program={program} zoom={texts.fillDesk} close={texts.close} />
       )}
     </header>
   );
