@@ -1,4 +1,10 @@
-import { isInstant, parseJson, readRecord, whole } from '../../../src/shared/strict-read.ts';
+import {
+  type Guard,
+  isInstant,
+  parseJson,
+  readRecord,
+  whole,
+} from '../../../src/shared/strict-read.ts';
 import type { Clock } from '../../../src/shared/timers.ts';
 import {
   areConnections,
@@ -137,14 +143,10 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
     },
     async readNotes(after: NotePlace | null) {
       const place = after && new URLSearchParams({ changedAt: after.changedAt, id: after.id });
-      const page = await ask('GET', place ? `notes?${place}` : 'notes');
-      if (!isNotesPage(page)) throw new Error('The workspace answered out of form.');
-      return page;
+      return inForm(await ask('GET', place ? `notes?${place}` : 'notes'), isNotesPage);
     },
     async findNotes(words: string) {
-      const page = await ask('POST', 'notes', JSON.stringify({ words }));
-      if (!isNotesPage(page)) throw new Error('The workspace answered out of form.');
-      return page.notes;
+      return inForm(await ask('POST', 'notes', JSON.stringify({ words })), isNotesPage).notes;
     },
     followNotes({ connected, told, lost }: NotesListener) {
       const hear = (changes: unknown) => {
@@ -204,9 +206,7 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
       },
     }),
     async askCopyTickets(ids: readonly string[]) {
-      const tickets = await ask('POST', 'copies', JSON.stringify({ files: ids }));
-      if (!areCopyTickets(tickets)) throw new Error('The workspace answered out of form.');
-      return tickets;
+      return inForm(await ask('POST', 'copies', JSON.stringify({ files: ids })), areCopyTickets);
     },
   });
 }
@@ -214,6 +214,11 @@ export function workspace(clock: Clock, signedOut: () => void): Workspace {
 function done(response: Response): Response {
   if (!response.ok) throw new Error(`The workspace refused: ${response.status}`);
   return response;
+}
+
+function inForm<Answer>(answer: unknown, isInForm: Guard<Answer>): Answer {
+  if (!isInForm(answer)) throw new Error('The workspace answered out of form.');
+  return answer;
 }
 
 const SESSION = { createdAt: isInstant };
