@@ -37,13 +37,7 @@ export function RecordingWindow({ recorder }: { readonly recorder: Recorder }) {
           </button>
         )}
       </div>
-      <p role="status">
-        {state.is === 'saving' && texts.keeping}
-        {state.is === 'no-microphone' && texts.noMicrophone}
-        {state.is === 'microphone-refused' && texts.microphoneRefused}
-        {state.is === 'screen-refused' && texts.screenRefused}
-        {state.is === 'not-kept' && texts.recordingNotKept}
-      </p>
+      <p role="status">{SAID[state.is]}</p>
       {(state.is === 'microphone-refused' || state.is === 'screen-refused') && (
         <button type="button" class="plain" onClick={recorder.openSettings}>
           {texts.openComputerSettings}
@@ -52,6 +46,14 @@ export function RecordingWindow({ recorder }: { readonly recorder: Recorder }) {
     </div>
   );
 }
+
+const SAID: Readonly<Partial<Record<RecorderState['is'], string>>> = {
+  saving: texts.keeping,
+  'no-microphone': texts.noMicrophone,
+  'microphone-refused': texts.microphoneRefused,
+  'screen-refused': texts.screenRefused,
+  'not-kept': texts.recordingNotKept,
+};
 
 function wordsOf(state: RecorderState): string {
   if (state.is !== 'recording' || state.what === 'voice') return texts.recordingIsKept;
