@@ -37,3 +37,10 @@ export function remoteState<Value>(
   channel.postMessage('tell');
   return Object.freeze({ now, onChange, ask: (asked: unknown) => channel.postMessage(asked) });
 }
+
+/** What needs to be said only once, to whichever windows stand there. */
+export function sayToOthers(name: string, said: unknown): void {
+  const channel = new BroadcastChannel(name);
+  channel.postMessage(said);
+  channel.close();
+}

@@ -3,6 +3,7 @@ import type { PageBridge } from '../../../../src/shared/contracts/page-bridge/pa
 import { Icon } from '../../../../src/shared/icon.tsx';
 import { isBoolean, readMembers, text } from '../../../../src/shared/strict-read.ts';
 import type { Room } from '../desk/desk.ts';
+import { sayToOthers } from '../shared-state.ts';
 import { texts } from '../words.ts';
 
 const CHANNEL = 'pins';
@@ -20,11 +21,7 @@ export function followPins({ setPipAlwaysOnTop }: Pick<PageBridge, 'setPipAlways
 export function Pin({ room }: { readonly room: Room }) {
   const [isPinned, setPinned] = useState(true);
   // Told at first too: this page may have been loaded anew in a window that was let down.
-  useEffect(() => {
-    const channel = new BroadcastChannel(CHANNEL);
-    channel.postMessage({ id: room, isPinned });
-    channel.close();
-  }, [isPinned]);
+  useEffect(() => sayToOthers(CHANNEL, { id: room, isPinned }), [isPinned]);
   return (
     <button
       type="button"

@@ -1,3 +1,4 @@
+import { sayToOthers } from '../../shared-state.ts';
 import type { Tabs } from './tabs.ts';
 
 const CHANNEL = 'pages ended';
@@ -5,9 +6,7 @@ const CHANNEL = 'pages ended';
 /** The program has ended all pages from outside, in whichever window they stood. */
 export function reloadPages(tabs: Tabs): void {
   tabs.reload();
-  const others = new BroadcastChannel(CHANNEL);
-  others.postMessage(null);
-  others.close();
+  sayToOthers(CHANNEL, null);
 }
 
 /** In a window beside the workspace's own, which alone can have them ended. */
