@@ -6,6 +6,9 @@ const SAME = new Map(
 );
 const HAS_SAME = new RegExp(`[${[...SAME.keys()].join('')}]`, 'g');
 
+/** Whoever sees so many places looks for more words. */
+export const MOST_FOUND = 20;
+
 /** As texts are compared: without case, and without the marks that people leave out. */
 export function plain(text: string): string {
   return text

@@ -7,7 +7,7 @@ import {
   parseJson,
 } from '../../../src/shared/strict-read.ts';
 import type { Engine } from '../../shared/engine-calls.ts';
-import { finds } from '../../shared/find-text.ts';
+import { finds, MOST_FOUND } from '../../shared/find-text.ts';
 import { isNote, isNotePlace, isWanted, type Note, type NotePlace } from '../../shared/notes.ts';
 import { EngineError } from '../engine-error.ts';
 import type { EncryptedDatabase } from './encrypted-database.ts';
@@ -16,8 +16,6 @@ export type WorkspaceCalls = Readonly<Record<keyof Engine, (given: Fields) => Fi
 
 /** Enough for a screen or two, so that neither a call nor a page grows with the workspace. */
 const NOTES_IN_PAGE = 60;
-/** Whoever sees so many looks for more words. */
-const MOST_FOUND = 20;
 /** Before every note. */
 const START = Object.freeze({ changedAt: '\uffff', id: '' });
 

@@ -1,4 +1,4 @@
-import { finds } from '../../../shared/find-text.ts';
+import { finds, MOST_FOUND } from '../../../shared/find-text.ts';
 import type { Note } from '../../../shared/notes.ts';
 import type { Desk } from '../desk/desk.ts';
 import { fileActs } from '../files/file-acts.ts';
@@ -21,9 +21,6 @@ export interface FindPorts {
   readonly findNotes: (words: string) => Promise<readonly Note[]>;
   readonly files: KeptFiles;
 }
-
-/** Of notes, and of files: whoever sees so many looks for more words. */
-const MOST_FOUND = 20;
 
 /** Looks for the words in all notes, and in the names of all files. */
 export async function find(words: string, ports: FindPorts): Promise<readonly Found[]> {
