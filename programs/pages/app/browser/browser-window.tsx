@@ -11,6 +11,7 @@ import { hearBrowserKeys } from './keys.ts';
 import { PageFailure } from './notices/page-failure.tsx';
 import { PageNotices } from './notices/page-notice.tsx';
 import { SilentPage } from './notices/silent-page.tsx';
+import { isShown } from './page/outside-page.ts';
 import { useViewBox } from './page/view-box.ts';
 import { PageDownloads } from './page-downloads.tsx';
 import { ClosedTabs } from './tabs/closed-tabs.tsx';
@@ -67,9 +68,9 @@ interface RoomProps extends Omit<BrowserWindowProps, 'window' | 'acts'> {
 function Room({ tab, desk, tabs, program, downloads }: RoomProps) {
   const { view } = tab;
   const box = useRef<HTMLDivElement>(null);
-  const { address, failure, search } = view.page();
-  const isShown = address !== '' && failure === null;
-  useViewBox(box, tabs, desk, isShown);
+  const page = view.page();
+  const { address, search } = page;
+  useViewBox(box, tabs, desk, isShown(page));
   return (
     <div class="browser-room" role="tabpanel" aria-label={nameOf(tab)}>
       {!isMainWindow && tabs.all().length > 1 && <TabStrip tabs={tabs} />}
@@ -78,7 +79,7 @@ function Room({ tab, desk, tabs, program, downloads }: RoomProps) {
       <PageNotices view={view} program={program} />
       <SilentPage view={view} />
       <div ref={box} class="view-box" tabIndex={-1}>
-        {isShown && <canvas key={address} class="last-picture" />}
+        {isShown(page) && <canvas key={address} class="last-picture" />}
         <PageFailure view={view} program={program} />
         {address === '' && <ClosedTabs tabs={tabs} />}
       </div>

@@ -1,5 +1,6 @@
+import { Acts } from '../desk/acts.tsx';
 import type { Desk } from '../desk/desk.ts';
-import { Tool } from '../desk/tool.tsx';
+import { SIGNS, Tool } from '../desk/tool.tsx';
 import { DownloadState, downloadActs } from '../files/download-state.tsx';
 import type { Download, Downloads } from '../files/downloads.ts';
 import { FileName } from '../files/file-name.tsx';
@@ -58,11 +59,7 @@ function Row({ download, downloads, view }: RowProps) {
         <FileName name={name} />
         <DownloadState download={download} />
       </div>
-      {acts.slice(0, -1).map(({ name, act }) => (
-        <button key={name} type="button" class="link" onClick={act}>
-          {name}
-        </button>
-      ))}
+      <Acts acts={acts.slice(0, -1)} look="link" />
       {state !== 'kept' && end && (
         <span class="tools">
           <Tool
@@ -71,7 +68,7 @@ function Row({ download, downloads, view }: RowProps) {
               end.act();
               view.focus();
             }}
-            drawn="M4 4l8 8m0-8l-8 8"
+            drawn={SIGNS.cross}
           />
         </span>
       )}

@@ -125,7 +125,7 @@ export function DeskWindowFrame({
 }
 
 /** A hand that only presses moves the pointer as far as this. */
-const STILL = 4;
+export const STILL = 4;
 const LEAST = { width: 280, height: 200 };
 
 /** One that filled the desk grows smaller around the hand that moves it. */

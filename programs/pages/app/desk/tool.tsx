@@ -1,5 +1,12 @@
 import { Icon } from '../../../../src/shared/icon.tsx';
 
+/** What tools of several rooms have in common. */
+export const SIGNS = Object.freeze({
+  cross: 'M4 4l8 8m0-8l-8 8',
+  up: 'M3 10l5-5 5 5',
+  down: 'M3 6l5 5 5-5',
+});
+
 interface ToolProps {
   readonly name: string;
   readonly act: () => void;

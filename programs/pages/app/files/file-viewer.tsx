@@ -3,7 +3,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { shownAs } from '../../../shared/shown-files.ts';
 import { Acts } from '../desk/acts.tsx';
 import type { MenuEntry } from '../desk/menu.tsx';
-import { Tool } from '../desk/tool.tsx';
+import { SIGNS, Tool } from '../desk/tool.tsx';
 import { ownDirection } from '../typing/lines-side.ts';
 import { language, texts } from '../words.ts';
 import { FileName } from './file-name.tsx';
@@ -45,8 +45,8 @@ export function FileViewer({ file, files, acts, back, next, close, children }: F
           <FileName name={file.name} />
         </h2>
         <Acts acts={acts} look="link" />
-        <Tool name={texts.previous} isOff={!back} act={() => back?.()} drawn="M3 10l5-5 5 5" />
-        <Tool name={texts.next} isOff={!next} act={() => next?.()} drawn="M3 6l5 5 5-5" />
+        <Tool name={texts.previous} isOff={!back} act={() => back?.()} drawn={SIGNS.up} />
+        <Tool name={texts.next} isOff={!next} act={() => next?.()} drawn={SIGNS.down} />
       </div>
       <Content key={file.id} file={file} files={files} />
       {children}

@@ -1,8 +1,8 @@
 import type { PageBridge } from '../../../../../src/shared/contracts/page-bridge/page-bridge.ts';
-import { safely } from '../../../../../src/shared/guarded.ts';
 import { filled, texts } from '../../words.ts';
 import type { OutsideView } from '../page/outside-view.ts';
 import type { Failure } from '../page/refusals.ts';
+import { siteOf } from '../site-of.ts';
 import { CopyAddress, TryEncrypted } from './address-acts.tsx';
 
 interface PageFailureProps {
@@ -13,11 +13,14 @@ interface PageFailureProps {
 /** What stands in the place of a page that does not show: why, and what can be done. */
 export function PageFailure({ view, program }: PageFailureProps) {
   const { address, failure } = view.page();
-  const site = safely(() => new URL(address).host, '') || address;
   return (
     <>
       <div role="status">
-        {failure ? <h2>{filled(texts[failure], { site })}</h2> : !address && <p>{texts.whereTo}</p>}
+        {failure ? (
+          <h2>{filled(texts[failure], { site: siteOf(address) })}</h2>
+        ) : (
+          !address && <p>{texts.whereTo}</p>
+        )}
         {failure && WHY[failure] && <p>{WHY[failure]}</p>}
       </div>
       {failure && (

@@ -1,11 +1,11 @@
 import type { ComponentChildren } from 'preact';
 import type { PageBridge } from '../../../../../src/shared/contracts/page-bridge/page-bridge.ts';
-import { safely } from '../../../../../src/shared/guarded.ts';
 import { reachedBy } from '../../../../../src/shared/reached-by.ts';
-import { Tool } from '../../desk/tool.tsx';
+import { SIGNS, Tool } from '../../desk/tool.tsx';
 import { filled, texts } from '../../words.ts';
 import type { OutsideView } from '../page/outside-view.ts';
 import type { RefusedLink } from '../page/refusals.ts';
+import { siteOf } from '../site-of.ts';
 import { CopyAddress, TryEncrypted } from './address-acts.tsx';
 
 interface PageNoticesProps {
@@ -35,7 +35,7 @@ function LinkNotice({
   program,
 }: PageNoticesProps & { readonly link: RefusedLink }) {
   const isPerson = is === 'mailLink' || is === 'phoneLink';
-  const to = isPerson ? reachedBy(url) : safely(() => new URL(url).host, url);
+  const to = isPerson ? reachedBy(url) : siteOf(url);
   return (
     <PageNotice words={filled(texts[is], { to })} dismiss={view.dismissNotice}>
       {is === 'unencryptedLink' && <TryEncrypted address={url} go={view.go} program={program} />}
@@ -60,7 +60,7 @@ export function PageNotice({ words, dismiss, children }: PageNoticeProps) {
     >
       <p dir="auto">{words}</p>
       {children}
-      <Tool name={texts.close} act={dismiss} drawn="M4 4l8 8m0-8l-8 8" />
+      <Tool name={texts.close} act={dismiss} drawn={SIGNS.cross} />
     </div>
   );
 }

@@ -34,6 +34,11 @@ export interface OutsidePage {
   readonly search: Search | null;
 }
 
+/** Nothing else stands in its place. */
+export function isShown({ address, failure }: OutsidePage): boolean {
+  return address !== '' && failure === null;
+}
+
 export type Notice =
   | { readonly is: 'noAddress' | 'documentCloses' | 'documentUnsaved' | 'documentSilent' }
   | { readonly is: RefusedWish }

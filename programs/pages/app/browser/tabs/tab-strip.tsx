@@ -2,6 +2,7 @@ import type { RefObject, TargetedPointerEvent } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { Icon } from '../../../../../src/shared/icon.tsx';
 import { ticked } from '../../desk/choices.ts';
+import { STILL } from '../../desk/desk-window.tsx';
 import { Menu } from '../../desk/menu.tsx';
 import { FileName } from '../../files/file-name.tsx';
 import { filled, texts } from '../../words.ts';
@@ -146,9 +147,6 @@ function walk({ key, currentTarget }: KeyboardEvent) {
 function onwards(element: HTMLElement): 1 | -1 {
   return getComputedStyle(element).direction === 'rtl' ? -1 : 1;
 }
-
-/** A hand that only presses moves the pointer as far as this. */
-const STILL = 6;
 
 /** The tab goes with the hand, past those beside it. */
 function carry(press: TargetedPointerEvent<HTMLElement>, move: (to: number) => void) {

@@ -1,10 +1,11 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { PageBridge } from '../../../../../src/shared/contracts/page-bridge/page-bridge.ts';
-import { Tool } from '../../desk/tool.tsx';
+import { SIGNS, Tool } from '../../desk/tool.tsx';
 import { isMainWindow } from '../../program.ts';
 import { texts } from '../../words.ts';
 import { useWantedField } from '../keys.ts';
 import { openInOwnBrowser } from '../own-programs.ts';
+import { isShown } from '../page/outside-page.ts';
 import type { OutsideView } from '../page/outside-view.ts';
 import { bringSiteIntoSight } from './sight-of-site.ts';
 
@@ -16,7 +17,7 @@ interface AddressBarProps {
 /** Where the page is, and what is done with it. */
 export function AddressBar({ view, program }: AddressBarProps) {
   const page = view.page();
-  const isShown = page.address !== '' && page.failure === null;
+  const isEmpty = !isShown(page);
   return (
     <div class="tools" role="toolbar" aria-label={texts.browser}>
       <Tool
@@ -34,7 +35,7 @@ export function AddressBar({ view, program }: AddressBarProps) {
         turns
       />
       {page.isLoading ? (
-        <Tool name={texts.stop} act={view.stop} drawn="M4 4l8 8m0-8l-8 8" />
+        <Tool name={texts.stop} act={view.stop} drawn={SIGNS.cross} />
       ) : (
         <Tool
           name={texts.reload}
@@ -46,28 +47,28 @@ export function AddressBar({ view, program }: AddressBarProps) {
       <Address view={view} />
       <Tool
         name={texts.find}
-        isOff={!isShown}
+        isOff={isEmpty}
         act={() => view.search('')}
         drawn="M7 3a4 4 0 1 1 0 8a4 4 0 1 1 0-8M10 10l3.5 3.5"
       />
       {page.isFile && (
         <Tool
           name={texts.download}
-          isOff={!isShown}
+          isOff={isEmpty}
           act={() => view.download()}
           drawn="M8 2.5v8M4.5 7L8 10.5 11.5 7M3 13.5h10"
         />
       )}
       <Tool
         name={texts.print}
-        isOff={!isShown}
+        isOff={isEmpty}
         act={view.print}
         drawn="M4.5 6V2.5h7V6M4.5 11h-2V6h11v5h-2M4.5 9.5h7v4h-7z"
       />
       {isMainWindow && (
         <Tool
           name={texts.ownBrowser}
-          isOff={!isShown || !page.address.startsWith('https:')}
+          isOff={isEmpty || !page.address.startsWith('https:')}
           act={() => void openInOwnBrowser(program, page.address)}
           drawn="M8 3.5H3.5v9h9V8M10 2.5h3.5V6M13 3L7.5 8.5"
         />

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { Tool } from '../../desk/tool.tsx';
+import { SIGNS, Tool } from '../../desk/tool.tsx';
 import { filled, texts } from '../../words.ts';
 import { useWantedField } from '../keys.ts';
 import type { Search } from '../page/outside-page.ts';
@@ -45,15 +45,10 @@ export function FindBar({ view, search: { text, found } }: FindBarProps) {
         name={texts.previous}
         isOff={text === ''}
         act={() => view.findNext(false)}
-        drawn="M3 10l5-5 5 5"
+        drawn={SIGNS.up}
       />
-      <Tool
-        name={texts.next}
-        isOff={text === ''}
-        act={() => view.findNext()}
-        drawn="M3 6l5 5 5-5"
-      />
-      <Tool name={texts.close} act={view.endFind} drawn="M4 4l8 8m0-8l-8 8" />
+      <Tool name={texts.next} isOff={text === ''} act={() => view.findNext()} drawn={SIGNS.down} />
+      <Tool name={texts.close} act={view.endFind} drawn={SIGNS.cross} />
     </form>
   );
 }
