@@ -1,5 +1,7 @@
 """What the main side does with pages."""
 
+import functools
+
 import date_fields
 import flood_guard
 import page_leaving
@@ -87,7 +89,7 @@ def go(page, to):
     if to == "stop":
         entry.printing.once_free(lambda: stop(entry))
     else:
-        entry.printing.once_free(lambda: entry.leaving.send(lambda: move(entry, to)))
+        entry.printing.once_free(lambda: entry.leaving.send(way_to(entry, to)))
 
 
 def stop(entry):
@@ -95,18 +97,27 @@ def stop(entry):
     entry.end_asked_load(False)
 
 
-def move(entry, to):
+def way_to(entry, to):
+    """
+    It is gone again when the page has asked to stay, and the engine counts by then from where it was to
+    lead: so the first look holds. The engine ends where it is sent to a place that there is not.
+    """
     history = entry.history()
     items = {"back": history.backItem, "forward": history.forwardItem}
-    item = items.get(to, history.currentItem)()
-    if entry.lifecycleState() == Page.LifecycleState.Discarded:
-        entry.load(item.url())  # It has fallen: its history leads nowhere any more.
-    elif to in items:
-        entry.own_move = item.url()
-        history.goToItem(item)
-    else:
-        entry.own_move = entry.url()
-        entry.triggerAction(Action.Reload if to == "reload" else Action.ReloadAndBypassCache)
+    look = functools.cache(items.get(to, history.currentItem))
+
+    def move():
+        item = look()
+        if entry.lifecycleState() == Page.LifecycleState.Discarded:
+            entry.load(item.url())  # It has fallen: its history leads nowhere any more.
+        elif to not in items:
+            entry.own_move = entry.url()
+            entry.triggerAction(Action.Reload if to == "reload" else Action.ReloadAndBypassCache)
+        elif item.isValid():
+            entry.own_move = item.url()
+            history.goToItem(item)
+
+    return move
 
 
 @operation("page.download")
