@@ -281,6 +281,9 @@ class Window(QtWidgets.QWidget):
         if not self.resizable:
             self.setFixedSize(width, height)
         self.placed = QtCore.QRect(x, y, width, height)
+        if self.geometry() == self.placed and not self.screen().geometry().contains(self.placed):
+            # Across displays, a window manager may have heeded its size alone. Qt would ask only once.
+            self.setGeometry(self.placed.translated(0, 1))
         self.setGeometry(self.placed)
         # Beside its title bar there is no room left: only the window manager lays both exactly.
         if has_title and self.resizable and asked_for.contains(free_around(asked_for)):
