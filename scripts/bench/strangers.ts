@@ -61,7 +61,7 @@ while (Date.now() < end) {
     style: 'position: fixed; inset: 0; z-index: 99; background: ${RED}',
   })); 0`);
   await until(() => colour === RED);
-  memoryBefore ||= memoryOf(process.pid);
+  memoryBefore ||= memoryOf(process.pid, 'Pss_Anon');
   const greedy = await liveWith(own, Math.min(end, Date.now() + LOCK_EVERY_MS));
   // A dialog of the page's may stand before it.
   if (colour === RED) {
@@ -78,7 +78,7 @@ await workspace();
 await wait(GIVEN_BACK_MS);
 clearInterval(minutes);
 tellMemory();
-const memoryAfter = memoryOf(process.pid);
+const memoryAfter = memoryOf(process.pid, 'Pss_Anon');
 
 /** The page does what it wants and a hand points, clicks and types in it, until then. */
 async function liveWith(own: Page, then: number): Promise<Page> {
@@ -106,9 +106,9 @@ async function liveWith(own: Page, then: number): Promise<Page> {
 
 function tellMemory() {
   const [host] = processesBelow(process.pid, 'window-host/main.py');
-  const main = ownMemoryOf(process.pid);
-  const windows = ownMemoryOf(host?.pid ?? 0);
-  const rest = memoryOf(process.pid) - main - windows;
+  const main = ownMemoryOf(process.pid, 'Pss_Anon');
+  const windows = ownMemoryOf(host?.pid ?? 0, 'Pss_Anon');
+  const rest = memoryOf(process.pid, 'Pss_Anon') - main - windows;
   console.log(
     `after ${((Date.now() - start) / 60_000).toFixed(0)} minutes: main side ${main.toFixed(0)} MiB, ` +
       `window host ${windows.toFixed(0)}, all others ${rest.toFixed(0)}; ` +
