@@ -6,12 +6,11 @@ for every permission that a page has asked about.
 """
 
 import itertools
-import os
 import signal
 import time
 
 from page import pages
-from processes import most_memory, own_memory, work_of
+from processes import most_memory, own_memory, send_signal, work_of
 from qt import QtCore, QtNetwork, QtWebEngineCore
 
 BEAT_MS = 50
@@ -154,7 +153,7 @@ class FloodGuard(QtCore.QObject):
         busiest = self._busiest()
         if self.resting is None and busiest is not None and hasattr(signal, "SIGSTOP"):
             process = busiest.renderProcessPid()
-            if process > 0 and send_signal(process, signal.SIGSTOP):
+            if send_signal(process, signal.SIGSTOP):
                 self.resting = process
 
     def _end_busiest(self):
@@ -170,12 +169,3 @@ class FloodGuard(QtCore.QObject):
 
     def _work_of_pages(self):
         return {page: work_of(page.renderProcessPid()) for page in pages.values()}
-
-
-def send_signal(process, which):
-    """False: it has gone."""
-    try:
-        os.kill(process, which)
-    except ProcessLookupError:
-        return False
-    return True

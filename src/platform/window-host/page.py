@@ -1,8 +1,5 @@
 """One page: what it may do, and what it tells."""
 
-import os
-import signal
-
 from addresses import host_of, origin_of, text_of
 from allowances import LONGEST_ADDRESS, Allowance, is_too_long
 from page_bridge import Bridge
@@ -14,7 +11,7 @@ from page_logins import PageLogins
 from page_permissions import PagePermissions
 from page_printing import PagePrinting
 from page_view import View
-from processes import beginning_of, bound_memory, give_back_memory
+from processes import KILL, beginning_of, bound_memory, give_back_memory, send_signal
 from pulse import Pulse
 from qt import QtCore, QtWebEngineCore, soon
 from screen_sharing import ScreenSharing
@@ -39,7 +36,6 @@ MOST_TITLES, TITLES_MS = 10, 100
 CANCELLED = -3
 # What our own rules have refused: newer engines say it as of a file that may not be read.
 BLOCKED, DENIED = -20, -10
-KILL = getattr(signal, "SIGKILL", signal.SIGTERM)
 
 REASONS = {
     Termination.NormalTerminationStatus: "clean-exit",
@@ -136,9 +132,8 @@ class Page(WebPage):
 
     def end_process(self):
         process = self.renderProcessPid()
-        if process > 0:  # 0 would mean this one and all that it started.
-            self.is_ending = True
-            os.kill(process, KILL)
+        self.is_ending |= process > 0
+        send_signal(process, KILL)
 
     def fall(self):
         """With its process goes what the engine has still to hear of it. It can load again."""

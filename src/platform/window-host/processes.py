@@ -2,6 +2,7 @@
 
 import ctypes
 import os
+import signal
 import sys
 import threading
 
@@ -13,6 +14,7 @@ LARGE = 256 * 1024
 MMAP_THRESHOLD = -3  # As `mallopt` calls it.
 # Above it a page from outside would take the computer's memory, and every program with it.
 MOST_MEMORY = 4 * 2**30
+KILL = getattr(signal, "SIGKILL", signal.SIGTERM)
 
 
 def work_of(process):
@@ -54,6 +56,17 @@ def work_on_windows(process):
     kernel.CloseHandle(handle)
     _began, _ended, in_system, in_program = times
     return in_system.value + in_program.value
+
+
+def send_signal(process, which):
+    """False: it has gone, or there was none."""
+    if process <= 0:  # It would mean this one and all that it started.
+        return False
+    try:
+        os.kill(process, which)
+    except ProcessLookupError:
+        return False
+    return True
 
 
 def most_memory():

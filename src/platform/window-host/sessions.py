@@ -3,14 +3,13 @@
 import contextlib
 import os
 import shutil
-import signal
 import time
 
 import kept_histories
 from cookies import Cookies
 from downloads import take_download
 from kept_histories import forget
-from processes import beginning_of
+from processes import KILL, beginning_of, send_signal
 from qt import QtCore, QtWebEngineCore
 from schemes import Answers
 from wanted_files import WantedFiles
@@ -122,7 +121,7 @@ class Session:
         for process in self.processes.keys() - used:
             beginning = self.processes.pop(process)
             if beginning is not None and beginning == beginning_of(process):
-                os.kill(process, signal.SIGKILL)
+                send_signal(process, KILL)
 
     def clear(self):
         """The engine itself clears little more than cookies; all else goes with the profile.
