@@ -1,4 +1,4 @@
-"""What macOS does with the program as a whole, for which Qt has no words."""
+"""What only macOS does with a program and its windows."""
 
 import sys
 
@@ -27,6 +27,12 @@ def watch_dock(application):
 
     if sys.platform == "darwin":
         application.applicationStateChanged.connect(changed)
+
+
+@operation("app.badge")
+def set_badge(count):
+    if sys.platform == "darwin":
+        QtCore.QCoreApplication.instance().setBadgeNumber(count)
 
 
 @operation("app.activate")

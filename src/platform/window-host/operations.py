@@ -2,9 +2,12 @@
 
 import sys
 
+import accent
 import clearing
+import clipboard
 import device_access
 import dialogs
+import displays
 import dragging
 import finding
 import flood_guard
@@ -16,6 +19,7 @@ import mac
 import menus
 import network
 import notifications
+import outside
 import pages
 import paper
 import pictures
@@ -23,7 +27,6 @@ import presence
 import schemes
 import session_requests
 import sessions
-import surroundings
 import taskbar
 import windows
 from qt import BINDING
@@ -33,13 +36,13 @@ from wire import end_at_once, operation, tell_fault
 def begin(application):
     """Starts to watch the computer; answers what the main side hears of it first."""
     attempt(presence.begin, application)
-    surroundings.watch_displays(application)
-    surroundings.watch_accent(application)
+    displays.watch(application)
+    accent.watch(application)
     mac.watch_dock(application)
     return {
         "binding": BINDING,
-        "displays": surroundings.displays(),
-        "accent": surroundings.accent(),
+        "displays": displays.displays(),
+        "accent": accent.accent(),
         "folders": folders.folders(),
         "notifications": attempt(notifications.begin, application) is True,
     }

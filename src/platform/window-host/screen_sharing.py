@@ -4,6 +4,7 @@ nothing; newer ones let the person choose.
 """
 
 from addresses import origin_of
+from displays import label_of
 from page_permissions import OF_SCREENS, settle
 from page_scripts import PAGE, run_in_every_document
 from qt import QtCore, QtGui, QtWebEngineCore
@@ -49,10 +50,6 @@ class Wish:
         self.origin = origin
         self.sources = sources
         self.give = give
-
-
-def label_of(screen):
-    return screen.model() or screen.name()
 
 
 def first_display():

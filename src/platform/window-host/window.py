@@ -4,6 +4,7 @@ import ctypes
 import sys
 
 import mac
+from displays import bounds_of
 from keys import tell_unused
 from page import pages
 from page_view import UNSEEN, is_on_screen
@@ -30,10 +31,6 @@ STATES = {
 windows = Numbered()
 # The application's menu, and those of its actions that have shortcuts.
 shared = {"menu": None, "actions": []}
-
-
-def bounds_of(rectangle):
-    return dict(zip(("x", "y", "width", "height"), rectangle.getRect()))
 
 
 class Window(QtWidgets.QWidget):
