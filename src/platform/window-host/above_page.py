@@ -88,7 +88,7 @@ class AbovePage(QtWidgets.QWidget):
         self.resize(view.size())
         self.show()
         # Whoever writes elsewhere is not to answer by chance.
-        if view.isAncestorOf(view.window().focusWidget()):
+        if view.has_keyboard():
             first.setFocus()
 
     def eventFilter(self, view, event):

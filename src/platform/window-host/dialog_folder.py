@@ -2,13 +2,13 @@
 
 import os
 
-from qt import QtCore
+from folders import folders
 
 last = {"folder": None}
 
 
 def first_folder(wanted=""):
-    return nearest(wanted or last["folder"] or documents())
+    return nearest(wanted or last["folder"] or folders()["documents"])
 
 
 def remember(file):
@@ -20,8 +20,3 @@ def nearest(folder):
     above = os.path.dirname(folder)
     # A drive that was taken out has nothing above it.
     return folder if os.path.isdir(folder) or above == folder else nearest(above)
-
-
-def documents():
-    places = QtCore.QStandardPaths
-    return places.writableLocation(places.StandardLocation.DocumentsLocation)

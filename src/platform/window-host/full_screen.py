@@ -76,10 +76,6 @@ class FullScreen(QtCore.QObject):
         view = self.page.view
         return [view.window(), view, *view.findChildren(QtWidgets.QWidget)]
 
-    def _has_keyboard(self):
-        window = self.page.view.window()
-        return self.page.view.isAncestorOf(window.focusWidget())
-
     def eventFilter(self, part, event):
         if self.notice is None:
             return False
@@ -87,7 +83,7 @@ class FullScreen(QtCore.QObject):
             self.leave()
         elif event.type() == Type.WindowStateChange:
             self.settling.start()
-        elif event.type() == Type.FocusOut and not self._has_keyboard():
+        elif event.type() == Type.FocusOut and not self.page.view.has_keyboard():
             self.leave()  # As for the address, which the person would not see.
         elif event.type() == Type.KeyPress:
             if event.key() == Key.Key_Escape:
