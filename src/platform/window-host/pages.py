@@ -21,6 +21,7 @@ INVALID_ADDRESS = -300
 
 
 def destroy_page(page):
+    del pages[page.number]
     page.leaving.end()
     page.printing.end()
     page.downloads.end(False)
@@ -196,4 +197,3 @@ def destroy(page, keptAs=None):
     if keptAs is not None:
         keep(pages[page], keptAs)
     destroy_page(pages[page])
-    del pages[page]

@@ -8,7 +8,6 @@ import time
 import kept_histories
 from cookies import Cookies
 from downloads import take_download
-from kept_histories import forget
 from processes import KILL, beginning_of, send_signal
 from qt import QtCore, QtWebEngineCore
 from schemes import Answers
@@ -128,9 +127,10 @@ class Session:
 
         True: it cannot go yet, and nothing was taken away.
         """
+        # Sites put into them what they would know the person by.
+        kept_histories.forget(self)
         if self.pages:
             raise Refusal("failed", "the session still has pages")
-        kept_histories.forget(self)
         if self.going:
             return True
         self.close()
@@ -212,8 +212,6 @@ def share_screens(session, on):
 
 @operation("session.clear")
 def clear(session):
-    # Sites put into it what they would know the person by.
-    forget(sessions[session])
     return sessions[session].clear()
 
 

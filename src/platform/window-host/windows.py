@@ -225,7 +225,6 @@ def destroy(window):
     for page in pages.values():
         if page is not entry.page and page.view.parent() is entry:
             take_out(page.view)
-    del pages[entry.page.number]
     destroy_page(entry.page)
     entry.is_leaving = False  # It may be gone before it would have been hidden.
     # One that it stands above may have taken it along by then.
