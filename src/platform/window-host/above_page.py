@@ -1,7 +1,5 @@
 """What the person is asked above a page, in the name of a site."""
 
-import collections
-
 from keys import tell_unused
 from labels import begin_at_start
 from look import BUTTONS
@@ -33,9 +31,6 @@ PRESSES = (
     QtCore.QEvent.Type.KeyPress,
     QtCore.QEvent.Type.Shortcut,
 )
-
-# What is said here by ourselves, in the person's language.
-words = collections.defaultdict(str)
 
 
 class Asker(QtCore.QObject):

@@ -3,9 +3,10 @@ A page from outside that fills the screen, as with a film. It could play the pro
 there, so a notice says whose it is: at first, whenever the person writes, and at the upper edge.
 """
 
-from above_page import SiteName, words
+from above_page import SiteName
 from addresses import host_of
 from keys import press_of
+from language import texts
 from page import Action, Setting
 from qt import QtCore, QtWidgets
 
@@ -103,11 +104,11 @@ class Notice(QtWidgets.QFrame):
         self.going = QtCore.QTimer(self, singleShot=True, interval=NOTICE_MS)
         self.going.timeout.connect(self.hide)
         inside = QtWidgets.QHBoxLayout(self)
-        back = QtWidgets.QPushButton(words["back"], self)
+        back = QtWidgets.QPushButton(texts["back"], self)
         # The page goes on hearing the keys.
         back.setFocusPolicy(QtCore.Qt.FocusPolicy.NoFocus)
         back.clicked.connect(leave)
-        for part in (SiteName(site), QtWidgets.QLabel(words["fullScreen"]), back):
+        for part in (SiteName(site), QtWidgets.QLabel(texts["fullScreen"]), back):
             inside.addWidget(part)
         view.installEventFilter(self)
         self.come()

@@ -2,8 +2,8 @@
 
 import unicodedata
 
-from cocoa import tell_application
 import mac
+from cocoa import tell_application
 from page import Action
 from pictures import icon_from
 from qt import QtCore, QtGui, QtWidgets

@@ -5,9 +5,10 @@ person does in it; for further ones they are asked once, above the page.
 
 import math
 
-from above_page import AbovePage, Asker, Button, Buttons, words
+from above_page import AbovePage, Asker, Button, Buttons
 from addresses import host_of
 from labels import Words
+from language import texts
 
 # Each has its connection and its place on the disk.
 MOST_WAITING = 20
@@ -79,7 +80,7 @@ class DownloadsQuestion(AbovePage):
         self.downloads = page.downloads
         buttons = Buttons(Button.Yes | Button.No)
         buttons.accepted.connect(lambda: self.downloads.decide(True))
-        question = Words(words["downloads"])
+        question = Words(texts["downloads"])
         self.ask(host_of(page.url()), [question], buttons, buttons.button(Button.No))
 
     def refuse(self):

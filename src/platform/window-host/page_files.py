@@ -1,8 +1,8 @@
 """The files that a page asks the person for."""
 
-from above_page import words
 from dialog_folder import first_folder, remember
 from labels import leave_room_for_words
+from language import texts
 from qt import QtCore, QtWebEngineCore, QtWidgets
 
 Dialog = QtWidgets.QFileDialog
@@ -30,7 +30,7 @@ def choose_files(view, mode, kinds):
     if patterns:
         everything = QtCore.QCoreApplication.translate("QFileDialog", "All Files (*)")
         # As Qt wants them, though the person sees the words alone.
-        dialog.setNameFilters([f"{words['files']} ({' '.join(patterns)})", everything])
+        dialog.setNameFilters([f"{texts['files']} ({' '.join(patterns)})", everything])
         dialog.setOption(Dialog.Option.HideNameFilterDetails)
     over = QtCore.QEventLoop()
     dialog.finished.connect(over.quit)

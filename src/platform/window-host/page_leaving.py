@@ -8,9 +8,10 @@ import json
 import math
 import time
 
-from above_page import AbovePage, Asker, Button, Buttons, words
+from above_page import AbovePage, Asker, Button, Buttons
 from addresses import host_of
 from labels import Words
+from language import texts
 from page_questions import open_questions
 from page_scripts import APART, PAGE, run_in_every_document
 from qt import QtCore, QtWebEngineCore, soon
@@ -261,9 +262,9 @@ class LeavingQuestion(AbovePage):
         self.leaving = page.leaving
         buttons = Buttons(Button.Yes | Button.No)
         buttons.accepted.connect(lambda: self.leaving.leave(way))
-        buttons.button(Button.Yes).setText(words["leave"])
-        buttons.button(Button.No).setText(words["stayHere"])
-        question = Words(words["stay"])
+        buttons.button(Button.Yes).setText(texts["leave"])
+        buttons.button(Button.No).setText(texts["stayHere"])
+        question = Words(texts["stay"])
         self.ask(host_of(page.url()), [question], buttons, buttons.button(Button.No))
 
     def eventFilter(self, view, event):

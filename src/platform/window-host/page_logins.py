@@ -6,9 +6,10 @@ once, and only for the page itself is the person asked, above what the site show
 
 from urllib.parse import urlsplit
 
-from above_page import AbovePage, Asker, Button, Buttons, words
+from above_page import AbovePage, Asker, Button, Buttons
 from addresses import text_of
 from labels import Words
+from language import texts
 from qt import QtWidgets, Signal, refuse_login
 
 
@@ -67,13 +68,13 @@ class LoginQuestion(AbovePage):
         self.password.setEchoMode(QtWidgets.QLineEdit.EchoMode.Password)
         buttons = Buttons(Button.Ok | Button.Cancel)
         buttons.accepted.connect(self.go_on)
-        question = Words(words["question"])
+        question = Words(texts["question"])
         self.ask(site, [question, self.name, self.password], buttons, self.name)
 
     def field(self, what):
         field = QtWidgets.QLineEdit()
-        field.setPlaceholderText(words[what])
-        field.setAccessibleName(words[what])
+        field.setPlaceholderText(texts[what])
+        field.setAccessibleName(texts[what])
         field.returnPressed.connect(self.go_on)
         return field
 
