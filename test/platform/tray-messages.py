@@ -37,7 +37,7 @@ class Icon:
 
 
 trays = {}
-with mock.patch.dict(sys.modules, menus=types.SimpleNamespace(Tray=Icon, trays=trays)):
+with mock.patch.dict(sys.modules, trays=types.SimpleNamespace(Tray=Icon, trays=trays)):
     import notifications_tray
 
 WORDS = {"silent": True, "urgency": "low", "stays": False, "buttons": [], "reply": None}

@@ -1,19 +1,17 @@
-"""Menus and tray icons."""
+"""Menus, and what their rows do."""
 
 import unicodedata
 
 import mac
 from cocoa import tell_application
 from page import Action
-from pictures import icon_from
 from qt import QtCore, QtGui, QtWidgets
 from window import Window, windows
 from windows import share_actions
-from wire import Later, Numbered, operation, tell
+from wire import Later, operation, tell
 
 Key = QtCore.Qt.Key
 NO_MODIFIER = QtCore.Qt.KeyboardModifier.NoModifier
-Tray = QtWidgets.QSystemTrayIcon
 PAGE_ROLES = {
     "undo": Action.Undo,
     "redo": Action.Redo,
@@ -22,9 +20,7 @@ PAGE_ROLES = {
     "paste": Action.Paste,
     "select-all": Action.SelectAll,
 }
-PRESSED = {Tray.ActivationReason.Context: "right", Tray.ActivationReason.MiddleClick: None}
 
-trays = Numbered()
 about = {"version": "", "box": None}
 
 
@@ -161,37 +157,3 @@ def pop_up(window, items):
     place = None if window is None else windows[window].menu_place
     menu.popup(place or QtGui.QCursor.pos())
     return later
-
-
-@operation("tray.create")
-def create_tray(tray, picture, tooltip):
-    made = trays[tray] = Tray(icon_from(**picture))
-    made.setToolTip(tooltip)
-
-    def activated(reason):
-        button = PRESSED.get(reason, "left")
-        if button is not None:
-            tell("tray.pressed", tray=tray, button=button)
-
-    made.activated.connect(activated)
-    made.show()
-
-
-@operation("tray.has-place")
-def has_place():
-    return QtWidgets.QSystemTrayIcon.isSystemTrayAvailable()
-
-
-@operation("tray.set")
-def set_tray(tray, picture=None, tooltip=None):
-    if picture is not None:
-        trays[tray].setIcon(icon_from(**picture))
-    if tooltip is not None:
-        trays[tray].setToolTip(tooltip)
-
-
-@operation("tray.destroy")
-def destroy_tray(tray):
-    gone = trays.pop(tray)
-    gone.hide()
-    gone.deleteLater()

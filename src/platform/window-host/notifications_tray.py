@@ -3,7 +3,7 @@
 import sys
 
 import cocoa
-from menus import Tray, trays
+from trays import Tray, trays
 from wire import Refusal
 
 

@@ -28,6 +28,7 @@ import schemes
 import session_requests
 import sessions
 import taskbar
+import trays
 import windows
 from qt import BINDING
 from wire import end_at_once, operation, tell_fault

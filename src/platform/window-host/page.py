@@ -27,9 +27,7 @@ Navigation = QtWebEngineCore.QWebEngineNavigationRequest.NavigationType
 Setting = QtWebEngineCore.QWebEngineSettings.WebAttribute
 
 # A before-unload that asks to stay comes like a `confirm` of the page's own, with these words.
-STAY_QUESTION = (
-    "Are you sure you want to leave this page? Changes that you made may not be saved."
-)
+STAY_QUESTION = "Are you sure you want to leave this page? Changes that you made may not be saved."
 # Titles that are told at once, in so long a time: a page may change its own without an end, and
 # nothing else would be heard any more.
 MOST_TITLES, TITLES_MS = 10, 100
@@ -158,7 +156,9 @@ class Page(WebPage):
             return
         kind = request.navigationType()
         # A page that reloads or replaces itself comes as a redirect too, but only once it is there.
-        redirect = kind == Navigation.RedirectNavigation and (not main or self.is_leaving_document())
+        redirect = kind == Navigation.RedirectNavigation and (
+            not main or self.is_leaving_document()
+        )
         own = main and not redirect and (url == self.own_move or kind == Navigation.TypedNavigation)
         if main and not redirect:
             self.own_move = None
@@ -363,8 +363,6 @@ class Page(WebPage):
 
     def javaScriptPrompt(self, origin, message, default):
         if self.token is not None and message == self.token:
-            text = ask(
-                "page.read", page=self.number, origin=origin_of(origin), text=default
-            )
+            text = ask("page.read", page=self.number, origin=origin_of(origin), text=default)
             return text is not None, text or ""
         return False, ""

@@ -49,7 +49,8 @@ def shareable_sources(page, request, width, height):
     found = []
     for name, source in pages[page].sharing.sources(request).items():
         picture = source.screen and source.screen.grabWindow(0)
-        if picture and picture.isNull():  # As on Wayland, where the engine has none for a page either.
+        # As on Wayland, where the engine has none for a page either.
+        if picture and picture.isNull():
             return []
         text = small(picture, width, height) if picture else ""
         found.append({"id": name, "label": source.label, "picture": text})

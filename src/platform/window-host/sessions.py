@@ -157,7 +157,8 @@ class Session:
     def check_spelling(self):
         self.profile.setSpellCheckLanguages(self.languages)
         is_on = bool(self.languages)
-        if is_on != self.profile.isSpellCheckEnabled():  # Newer engines look for dictionaries even then.
+        # Newer engines look for dictionaries even where it stays off.
+        if is_on != self.profile.isSpellCheckEnabled():
             self.profile.setSpellCheckEnabled(is_on)
 
     def let_ask_for_screens(self):
