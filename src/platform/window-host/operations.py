@@ -29,6 +29,7 @@ import session_requests
 import sessions
 import taskbar
 import trays
+import views
 import windows
 from qt import BINDING
 from wire import end_at_once, operation, tell_fault

@@ -1,4 +1,4 @@
-"""What the main side does with windows, and with the views that stand above their pages."""
+"""What the main side does with windows."""
 
 import sys
 
@@ -6,6 +6,7 @@ import mac
 from page import pages
 from pages import destroy_page
 from qt import QtCore, QtGui, QtWidgets, is_deleted, soon
+from views import take_out
 from window import TITLE_HEIGHT, Hint, Window, change_flags, hide_from_capture
 from window import make_room_for_full_ones, once_replaced, shared, windows
 from wire import Later, operation
@@ -235,37 +236,3 @@ def delete_all():
     for widget in QtWidgets.QApplication.topLevelWidgets():
         if isinstance(widget, Window):
             widget.deleteLater()
-
-
-def take_out(view):
-    view.hide()
-    view.setParent(None)
-
-
-@operation("view.add")
-def add_view(window, page):
-    view = pages[page].view
-    if view.parent() is not windows[window]:
-        view.setParent(windows[window])
-        view.show_if_wanted()
-    view.raise_()
-    windows[window].lay_filling_view()
-
-
-@operation("view.remove")
-def remove_view(page):
-    take_out(pages[page].view)
-
-
-@operation("view.place")
-def place_view(page, bounds):
-    area = (bounds[side] for side in ("x", "y", "width", "height"))
-    pages[page].view.place(QtCore.QRect(*area))
-
-
-@operation("view.show")
-def show_view(page, visible):
-    view = pages[page].view
-    view.is_wanted = visible
-    if view.parent() is not None:
-        view.show_if_wanted()
