@@ -1,30 +1,14 @@
-"""Pictures as they cross the pipe: in base64."""
+"""Pictures of pages, and of what a page may be shown."""
 
 import base64
 
 from many_bytes import in_parts
 from page import pages
-from qt import QtCore, QtGui
+from qt import QtCore
 from wire import Refusal, operation
 
 # -1: as Qt thinks best.
 QUALITY = {"PNG": -1, "JPEG": 92}
-
-
-def icon_from(parts, template):
-    icon = QtGui.QIcon()
-    whole = QtCore.Qt.AspectRatioMode.IgnoreAspectRatio
-    smooth = QtCore.Qt.TransformationMode.SmoothTransformation
-    for part in parts:
-        image = QtGui.QPixmap()
-        image.loadFromData(base64.b64decode(part["png"]), "PNG")
-        size = QtCore.QSize(part["width"], part["height"])
-        if image.size() != size:
-            image = image.scaled(size, whole, smooth)
-        image.setDevicePixelRatio(part["scaleFactor"])
-        icon.addPixmap(image)
-    icon.setIsMask(template)
-    return icon
 
 
 def bytes_from(picture, kind="PNG"):

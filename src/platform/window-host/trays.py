@@ -1,7 +1,8 @@
 """The program's icons near the clock."""
 
-from pictures import icon_from
-from qt import QtWidgets
+import base64
+
+from qt import QtCore, QtGui, QtWidgets
 from wire import Numbered, operation, tell
 
 Tray = QtWidgets.QSystemTrayIcon
@@ -42,3 +43,19 @@ def destroy_tray(tray):
     gone = trays.pop(tray)
     gone.hide()
     gone.deleteLater()
+
+
+def icon_from(parts, template):
+    icon = QtGui.QIcon()
+    whole = QtCore.Qt.AspectRatioMode.IgnoreAspectRatio
+    smooth = QtCore.Qt.TransformationMode.SmoothTransformation
+    for part in parts:
+        image = QtGui.QPixmap()
+        image.loadFromData(base64.b64decode(part["png"]), "PNG")
+        size = QtCore.QSize(part["width"], part["height"])
+        if image.size() != size:
+            image = image.scaled(size, whole, smooth)
+        image.setDevicePixelRatio(part["scaleFactor"])
+        icon.addPixmap(image)
+    icon.setIsMask(template)
+    return icon
