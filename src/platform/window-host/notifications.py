@@ -13,8 +13,9 @@ class System:
 
 def begin(_application):
     """Tells whether this computer shows any."""
-    own = sys.platform == "linux" and import_module("notifications_linux").service(answered)
-    System.service = own or notifications_tray.service(answered)
+    if sys.platform == "linux":
+        System.service = import_module("notifications_linux").service(answered)
+    System.service = System.service or notifications_tray.service(answered)
     return System.service is not None
 
 
