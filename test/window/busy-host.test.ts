@@ -7,7 +7,7 @@ import { realDesktop, WINDOW_HOST } from './real-desktop.ts';
 const BUSY = `
 import runpy, sys, time
 sys.path.insert(0, sys.argv[1])
-import flood_guard, surroundings, wire
+import clipboard, flood_guard, wire
 readers = []
 def read_later():
     readers.append(wire.Later())
