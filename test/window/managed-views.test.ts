@@ -202,6 +202,10 @@ test('the question for a name and password lies above the first page of another 
   await expect.poll(() => main().page.value('acts')).toContain('reload');
   type('dana', 'secret');
   await expect.poll(() => view.title()).toBe('private');
+  await ask('navigate', 'a', site.url('/links'));
+  await expect.poll(() => [view.url(), view.isLoading()]).toEqual([site.url('/links'), false]);
+  // As if they had pressed Tab, its first link would wait for Enter.
+  expect(await view.value('document.activeElement.tagName')).toBe('BODY');
 });
 
 test('a page that asks the person for something holds up nobody, and can go meanwhile', async () => {
