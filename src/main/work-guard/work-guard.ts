@@ -18,7 +18,7 @@ export interface WorkGuard {
   leaveAtOnce(): Leave;
   /** Asks the person where a lock would lose work; true: it may come. */
   confirmBeforeLock(): Promise<boolean>;
-  /** Asks the person where this page would lose work; null: it stays. */
+  /** Asks the person where this page would lose work; null: it stays, as it does for an open document. */
   confirmReload(page: Page): Promise<Leave | null>;
   /** Asks about open documents too, which outlive a lock; true: the quit goes on. */
   confirmBeforeQuit(): Promise<boolean>;
@@ -42,7 +42,10 @@ export interface RunningRecording {
 export interface WorkGuardPorts {
   readonly editorProtection: Pick<
     EditorProtection,
-    'hasOpenManagedEditors' | 'askToCloseManagedEditors' | 'endsUnasked'
+    | 'hasOpenManagedEditors'
+    | 'askToCloseManagedEditors'
+    | 'blockManagedEditorHostReload'
+    | 'endsUnasked'
   >;
   /** Further windows of pages that hold work. */
   readonly detached?: DetachedWork | undefined;
@@ -214,6 +217,8 @@ export function createWorkGuard(
     leaveAtOnce: () => LEAVE,
     confirmBeforeLock: () => asking(confirmRendererWorkBeforeQuit),
     async confirmReload(page) {
+      const host = desktop.windows.ofPage(page);
+      if (host !== null && editorProtection.blockManagedEditorHostReload(host)) return null;
       const goes = await asking(() => checks.askUntilSettled(() => [page]));
       return goes ? LEAVE : null;
     },

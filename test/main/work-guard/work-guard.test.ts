@@ -239,3 +239,16 @@ it('asks the further windows for the page that signs out', async () => {
   await answer(first.page, false);
   expect([await kept, last.isDestroyed()]).toEqual([true, false]);
 });
+
+it('loads no page anew beside which a document is open, and asks nothing of it', async () => {
+  const { guard, editorProtection, last, asked, host } = await guardRig();
+  editorProtection.registerManagedEditorHostProtection({
+    hasEditors: window => window === last,
+    recoverEditors: () => true,
+    askToCloseEditors: async () => null,
+    hasAnyEditors: () => true,
+  });
+  expect(await guard.confirmReload(last.page)).toBeNull();
+  await settled();
+  expect([asked(), host.asked('dialog.message').length]).toEqual([[0, 0], 1]);
+});
