@@ -26,7 +26,7 @@ const GIVEN_BACK_MS = 60_000;
 /** Of the screen: in the workspace's title bar, which no page from outside covers. */
 const PLACE = [1000, 5] as const;
 /** The windows that the page opened are tabs there. */
-const CLOSE_BROWSER = `document.querySelector('.desk-window.browser > .bar > :last-child')?.click(); 0`;
+const CLOSE_BROWSER = `document.querySelector('.desk-window.browser > .bar > :last-child')?.click()`;
 const RED = '#ff0000';
 
 const display = await startVirtualDisplay();
@@ -59,7 +59,7 @@ while (Date.now() < end) {
   const own = await workspace();
   await own.run(`document.body.append(Object.assign(document.createElement('div'), {
     style: 'position: fixed; inset: 0; z-index: 99; background: ${RED}',
-  })); 0`);
+  }))`);
   await until(() => colour === RED);
   memoryBefore ||= memoryOf(process.pid, 'Pss_Anon');
   const greedy = await liveWith(own, Math.min(end, Date.now() + LOCK_EVERY_MS));
@@ -85,7 +85,7 @@ async function liveWith(own: Page, then: number): Promise<Page> {
   let greedy = await showOutsidePage('/greedy');
   while (Date.now() < then) {
     const during = greedy.isDestroyed() ? '' : greedy.title();
-    answers.push({ ms: await msOf(() => own.run('0')), during });
+    answers.push({ ms: await msOf(() => own.run('')), during });
     if (greedy.isCrashed()) {
       falls += 1;
       const ms = await msOf(async () => {

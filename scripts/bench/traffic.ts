@@ -97,7 +97,7 @@ for (const [name, road] of Object.entries(ROADS)) {
   const longest: string[] = [];
   let answer: unknown;
   for (let round = 0; round < ROUNDS; round += 1) {
-    await page.run(`given = noise(${road.mib ?? 0} << 20).buffer; 0`);
+    await page.run(`given = noise(${road.mib ?? 0} << 20).buffer`);
     await wait(REST_MS);
     delay.reset();
     delay.enable();
@@ -117,7 +117,7 @@ process.exit();
 async function go({ call, dialog }: Road, target: string): Promise<unknown> {
   await page.run(`ended = null; Promise.resolve(${call}).then(
     value => { ended = JSON.stringify(value) ?? 'done'; },
-    error => { ended = String(error); }); 0`);
+    error => { ended = String(error); })`);
   if (dialog) {
     while (!dialog.test(await xdotool('getactivewindow', 'getwindowname'))) await wait(50);
     await xdotool('key', 'ctrl+a', 'type', target);

@@ -1,4 +1,3 @@
-import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import type { Page } from '../../src/platform/pages.ts';
 import { outcomeOf } from './page-acts.ts';
@@ -65,7 +64,11 @@ test('a page stays in sight though another room came above it for a moment', asy
       press('Browser');
     })()`,
   );
-  // Until the picture is drawn that would have stood in its place.
-  await wait(500);
-  await expect.poll(isSeen).toBe(true);
+  // By then the picture is drawn that would have stood in its place.
+  const place = 'document.querySelector(".last-picture")?.style.width';
+  await expect.poll(() => main().page.value(place)).toMatch('px');
+  const frames =
+    'new Promise(requestAnimationFrame).then(() => new Promise(requestAnimationFrame))';
+  await outcomeOf(main().page, frames);
+  expect(await isSeen()).toBe(true);
 });

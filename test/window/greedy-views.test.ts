@@ -5,7 +5,7 @@ import { processesBelow } from '../support/processes.ts';
 import { outcomeOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
 
-const { site, open, ask, main, views, xdotool } = await realViews();
+const { site, open, ask, main, views, windowSizes, xdotool } = await realViews();
 let greedy: Page;
 beforeEach(async () => {
   site.serve('/greedy', '<title>greedy</title><body style="margin: 0; height: 100vh">');
@@ -22,15 +22,6 @@ function pointing(look: () => unknown, ...press: readonly (string | number)[]) {
     return look();
   };
   return expect.poll(again, { interval: 2000 });
-}
-
-/** The program's windows on the screen: width and height. */
-function windowSizes(): readonly (readonly [width: number, height: number])[] {
-  const found = xdotool('search', '--onlyvisible', '--class', '^Test$').trim().split('\n');
-  return found.map(window => {
-    const [, width, height] = /(\d+)x(\d+)/.exec(xdotool('getwindowgeometry', window)) ?? [];
-    return [Number(width), Number(height)];
-  });
 }
 
 function hostMegabytes(): number {

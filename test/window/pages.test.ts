@@ -210,7 +210,7 @@ test('no sign-in that a page leaves to the engine passes by the rules of its ses
   session.setRequestFilter(({ url }) => url === `${site}/signing-in`);
   const { page } = await shown(`${site}/signing-in`, { session });
   const provider = `{ clientId: '1', configURL: '${site}/provider' }`;
-  await page.run(`navigator.credentials.get({ identity: { providers: [${provider}] } }); 0`);
+  await page.run(`navigator.credentials.get({ identity: { providers: [${provider}] } })`);
   await new Promise(resolve => setTimeout(resolve, 2000));
   expect(visits.filter(url => /provider|well-known/.test(url))).toEqual([]);
 });

@@ -167,7 +167,7 @@ test('a note fills a display, and leaves it by a key', async () => {
   // A question that stands above the note takes the key for itself.
   const ask = 'document.body.append(document.createElement("dialog"))';
   await panel()?.page.run(`${ask}; ${pressEscape}; document.querySelector('dialog').remove()`);
-  await panel()?.page.run('0');
+  await panel()?.page.run('');
   expect(ends).toBe(0);
   await panel()?.page.run(pressEscape);
   await expect.poll(panel).toBeUndefined();

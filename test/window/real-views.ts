@@ -177,10 +177,20 @@ export async function realViews({
     return first();
   }
 
+  /** The program's windows on the screen: width and height. */
+  function windowSizes(): readonly (readonly [width: number, height: number])[] {
+    const found = real.xdotool('search', '--onlyvisible', '--class', '^Test$').trim().split('\n');
+    return found.map(window => {
+      const [, width, height] = /(\d+)x(\d+)/.exec(real.xdotool('getwindowgeometry', window)) ?? [];
+      return [Number(width), Number(height)];
+    });
+  }
+
   return {
     ...real,
     site,
     touched,
+    windowSizes,
     /** How often somebody has begun to speak with the workspace's own host. */
     workspaceKnocks: () => knocks,
     main,

@@ -7,7 +7,7 @@ import { temporaryFolder } from '../support/temporary-folder.ts';
 import { outcomeOf } from './page-acts.ts';
 import { realViews } from './real-views.ts';
 
-const { site, open, ask, main, touched, xdotool } = await realViews();
+const { site, open, ask, main, touched, windowSizes, xdotool } = await realViews();
 
 /** A click anywhere in the page does it. */
 async function pageThat(does: string) {
@@ -61,7 +61,7 @@ test('a page learns that the keyboard has gone elsewhere, also after its own dro
     view.value('document.hasFocus() && document.querySelector("select").value');
   await expect.poll(isChosen).toBe('one');
   xdotool('key', 'alt+Down');
-  await wait(systemClock, 500);
+  await expect.poll(() => windowSizes().length).toBe(2);
   xdotool('key', 'Down', 'Return');
   await expect.poll(isChosen).toBe('two');
   main().page.focus();

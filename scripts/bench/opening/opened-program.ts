@@ -25,7 +25,7 @@ export async function openProgramWithSite(folder: string) {
       const bounds = { x: 0, y: 0, width: 600, height: 400, visible: true };
       const view = { id: 'bench', url: site.url(path), visible: true, bounds };
       const page = await workspace();
-      await page.run(`kelvora.managedBrowser.create(${JSON.stringify(view)}); 0`);
+      await page.run(`kelvora.managedBrowser.create(${JSON.stringify(view)})`);
       return until(() => {
         // What it opened itself since is newer.
         const made = desktop.pages.all().filter(({ url }) => url().startsWith(view.url));
