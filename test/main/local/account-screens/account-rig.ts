@@ -22,6 +22,11 @@ export const DELETION = {
   dueAt: '2026-01-31T00:00:00Z',
 };
 
+/** The account is to be deleted, and can still be kept. */
+export function waiting(account: { details: Account }) {
+  account.details = { ...account.details, deletion: DELETION };
+}
+
 export function computerOf(deviceId: string, name: string): Computer {
   return {
     deviceId,

@@ -1,12 +1,18 @@
 import { describe, expect, it } from 'vitest';
 import type { UncoverAnswer } from '../../../../src/main/idle-lock/idle-lock-ports.ts';
 import type { ClosedWindows } from '../../../../src/main/local/windows/controller-ports.ts';
-import { applicationState } from '../../../support/application-state.ts';
 import { settled } from '../../../support/manual-clock.ts';
-import { type CardRig, cardRig, LOCKED, OPEN, PLACE, QUESTION } from './card-rig.ts';
+import {
+  type CardRig,
+  cardRig,
+  LOCKED,
+  NOTICE,
+  OPEN,
+  PLACE,
+  QUESTION,
+  RESULT,
+} from './card-rig.ts';
 
-const RESULT = applicationState({ result: { kind: 'backup', ok: true, code: null } });
-const NOTICE = applicationState({ freshNotices: ['previous-device'] });
 const COVER = { cover: 1, boundAt: new Date(2026, 0, 1, 18, 40).getTime(), saving: false };
 
 describe("the shell's question", () => {

@@ -19,6 +19,9 @@ export type CardRig = Awaited<ReturnType<typeof cardRig>>;
 /** The open workspace with nothing to say. */
 export const OPEN = applicationState();
 export const LOCKED = applicationState({ access: accessSnapshot({ state: 'locked' }) });
+export const RESULT = applicationState({ result: { kind: 'backup', ok: true, code: null } });
+export const NOTICE = applicationState({ freshNotices: ['previous-device'] });
+export const RESTARTING = applicationState({ supervisor: { phase: 'recovering', failure: null } });
 
 /**
  * The controller over a host in memory:

@@ -10,13 +10,10 @@ import {
   REMOVAL,
 } from '../../../support/application-state.ts';
 import { settled } from '../../../support/manual-clock.ts';
-import { cardRig, LOCKED, OPEN, PLACE, QUESTION } from './card-rig.ts';
+import { cardRig, LOCKED, NOTICE, OPEN, PLACE, QUESTION, RESTARTING, RESULT } from './card-rig.ts';
 
 const access = (state: LocalAccessState) => applicationState({ access: accessSnapshot({ state }) });
 const BACKUP = applicationState({ operation: { kind: 'backup', step: 'files' } });
-const RESULT = applicationState({ result: { kind: 'backup', ok: true, code: null } });
-const NOTICE = applicationState({ freshNotices: ['previous-device'] });
-const RESTARTING = applicationState({ supervisor: { phase: 'recovering', failure: null } });
 const REMOVING = applicationState({ removal: { ...REMOVAL, step: 'removing', busy: true } });
 const UNAVAILABLE = applicationState({
   phase: 'unavailable',
@@ -156,80 +153,6 @@ describe('which window shows what', () => {
   });
 });
 
-describe('a lock', () => {
-  it('keeps its window in front, whatever is drawn before its own state comes', async () => {
-    const rig = await cardRig(LOCKED);
-    await rig.openWorkspace();
-    void rig.controller.ask(QUESTION);
-    // Its first phase: the workspace counts as unlocked still.
-    rig.controller.overWindow()?.destroy();
-    rig.controller.showForLock(PLACE);
-    rig.mainWindow.port.hide();
-    await rig.become(NOTICE);
-    rig.controller.bringToFront();
-    expect(await rig.controller.putMainAway()).toBe(null);
-    await rig.emptied();
-    expect(rig.shown()).toEqual(['locked', 'shell']);
-    rig.lock();
-    await rig.become(NOTICE);
-    expect(rig.shown()).toEqual(['locked', 'shell']);
-    expect(rig.shell().bounds()).toEqual(PLACE.bounds);
-    expect(rig.shell().page.zoom()).toBe(1.5);
-    await rig.become(LOCKED);
-    expect(rig.shown()).toEqual(['locked', 'shell']);
-    await rig.openWorkspace();
-    expect(rig.shown()).toEqual([null, 'main']);
-  });
-
-  it('takes the PIN while the pages still keep their work, and opens once they have', async () => {
-    const rig = await cardRig(LOCKED);
-    await rig.openWorkspace();
-    rig.controller.showForLock(PLACE);
-    expect(await rig.view()).toMatchObject({ screen: 'locked', busy: false });
-    await rig.press('unlock', '271828');
-    expect(await rig.view()).toMatchObject({ screen: 'locked', busy: true });
-    expect(rig.asked).toEqual([]);
-    await rig.become(LOCKED);
-    expect(rig.asked).toEqual([['unlock', '271828']]);
-  });
-
-  it('forgets a PIN that waits when the computer itself is locked meanwhile', async () => {
-    const rig = await cardRig(LOCKED);
-    await rig.openWorkspace();
-    rig.controller.showForLock(PLACE);
-    await rig.press('unlock', '271828');
-    rig.controller.forgetTypedPin();
-    expect(await rig.view()).toMatchObject({ screen: 'locked', busy: false });
-    await rig.become(LOCKED);
-    expect(rig.asked).toEqual([]);
-  });
-
-  it('keeps no PIN for later that comes when the workspace is open already', async () => {
-    const rig = await cardRig(LOCKED, { arrives: false });
-    await rig.become(OPEN);
-    await rig.press('unlock', '271828');
-    expect(rig.asked).toEqual([['unlock', '271828']]);
-    await rig.become(LOCKED);
-    expect(rig.asked).toHaveLength(1);
-  });
-
-  it('does not wait for an emptied card to hide, and cancels that', async () => {
-    const rig = await cardRig(LOCKED);
-    await rig.become(OPEN);
-    expect(rig.host.sentTo(rig.shell().page).at(-1)?.values).toEqual([null]);
-    expect(rig.shell().isVisible()).toBe(true);
-    rig.controller.showForLock(PLACE);
-    await rig.emptied();
-    await rig.clock.advance(10_000);
-    expect(rig.shell().isVisible()).toBe(true);
-
-    await rig.become(LOCKED);
-    await rig.become(OPEN);
-    await rig.clock.advance(10_000);
-    expect(rig.shell().isVisible()).toBe(false);
-  });
-});
-
 describe("the workspace's window", () => {
   it('is announced until it comes, for two minutes at most', async () => {
     const rig = await cardRig(LOCKED, { arrives: false });
@@ -353,82 +276,6 @@ describe("the workspace's window", () => {
     await rig.become(RESULT);
     await rig.close(rig.mainWindow.port.native());
     expect([closes, rig.shown()]).toEqual([1, ['result', 'over', 'main']]);
-  });
-});
-
-describe('a card above the workspace', () => {
-  it('takes no secret when the pages could not be held back', async () => {
-    const rig = await cardRig(LOCKED);
-    await rig.openWorkspace();
-    rig.mainWindow.refuseHolds(true);
-    await rig.become(RESULT);
-    expect(await rig.view()).toMatchObject({
-      over: true,
-      actions: ['dismissResult', 'chooseLanguage'],
-    });
-    const removal = applicationState({ removal: REMOVAL });
-    await rig.become(removal);
-    expect(await rig.view()).toMatchObject({
-      holdRefused: { code: 'LOCAL_HOLD_WITHOUT_OVER_WINDOW' },
-      actions: ['closeOver', 'chooseLanguage'],
-    });
-    expect(await rig.act('confirmPin', '123456')).toEqual({ accepted: false });
-    await rig.press('closeOver');
-    await rig.become(removal);
-    expect([rig.shown(), rig.asked]).toEqual([[null, 'main'], [['cancelRemoval']]]);
-  });
-
-  it('holds the pages back while a PIN may be typed, and lets them go', async () => {
-    const rig = await cardRig(LOCKED);
-    await rig.openWorkspace();
-    const held = () => [rig.gate.browserViewsHeld(), rig.gate.secretEntryHeld()];
-    await rig.become(RESULT);
-    expect(held()).toEqual([true, false]);
-    await rig.become(applicationState({ removal: REMOVAL }));
-    expect(held()).toEqual([true, true]);
-    expect(rig.mainWindow.port.native()?.isEnabled()).toBe(false);
-    rig.host.fire('page.gone', { page: rig.front().page.id, reason: 'crashed', code: 1 });
-    expect([held(), rig.mainWindow.port.native()?.isEnabled()]).toEqual([[false, false], true]);
-  });
-
-  it('follows the workspace and keeps the focus', async () => {
-    const rig = await cardRig(LOCKED);
-    await rig.openWorkspace();
-    await rig.become(RESULT);
-    const main = rig.mainWindow.port.native();
-    main?.setBounds(PLACE.bounds);
-    await settled();
-    await settled();
-    expect(rig.front().bounds()).toEqual(PLACE.bounds);
-    for (const focused of [false, true]) {
-      const state = { bounds: PLACE.bounds, visible: true, minimized: false, maximized: false };
-      rig.host.fire('window.changed', {
-        window: main?.id ?? 0,
-        state: { ...state, fullScreen: false, focused },
-      });
-    }
-    await settled();
-    const focused = rig.host.asked('window.do').filter(({ action }) => action === 'focus');
-    expect(focused.at(-1)?.window).toBe(rig.front().id);
-  });
-
-  it.each<[string, ApplicationState, unknown[][]]>([
-    ['programs that start again', RESTARTING, []],
-    [
-      'a removal that is being proved',
-      applicationState({ removal: { ...REMOVAL, busy: true } }),
-      [],
-    ],
-    ['a removal', applicationState({ removal: REMOVAL }), [['cancelRemoval']]],
-    ['a notice', NOTICE, [['dismissNotices']]],
-    ['a result', RESULT, [['dismissResult']]],
-  ])('goes only as Escape lets it: %s', async (_, state, expected) => {
-    const rig = await cardRig(LOCKED);
-    await rig.openWorkspace();
-    await rig.become(state);
-    const over = rig.front();
-    await rig.close(over);
-    expect([over.isDestroyed(), rig.asked]).toEqual([false, expected]);
   });
 });
 
