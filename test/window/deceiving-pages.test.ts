@@ -45,7 +45,6 @@ test.each([
   await run(`onclick = () => {
     onclick = null;
     document.title = 'pressed';
-    setTimeout(() => { ${act}; document.title = 'late'; }, 1500);
   }`);
   const { x, y } = main().bounds();
   const press = () => {
@@ -54,6 +53,9 @@ test.each([
   };
   await expect.poll(press, { interval: 500 }).not.toBe('trap');
   xdotool('key', 'ctrl+l');
+  const isWriting = `document.hasFocus() && document.activeElement.matches('.tools input')`;
+  await expect.poll(() => main().page.value(isWriting)).toBe(true);
+  await run(`${act}; document.title = 'late'`);
   await expect.poll(() => page.title()).toBe('late');
   xdotool('type', '--delay', 50, 'for nobody else');
   await expect.poll(shown).toEqual(['for nobody else', false]);
