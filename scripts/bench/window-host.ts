@@ -7,7 +7,7 @@ import { medianMs } from '../measure.ts';
 const display = await startVirtualDisplay();
 process.env.DISPLAY = display.name;
 const host = createWindowHost(windowHostPrograms(join(BUILD, 'window-host')));
-await host.start({ name: 'Bench', icons: '', switches: {}, schemes: [], questionMs: 1000 });
+await host.start({ name: 'Bench', icons: '', switches: {}, schemes: [] });
 
 const thousandCalls = await medianMs(9, async () => {
   for (let call = 0; call < 1000; call += 1) await host.call('ping', {});

@@ -124,9 +124,6 @@ export interface ApplicationControl {
 /** Hosts that pages reach without any proxy: those that the engine finds by a rule of its own. */
 export const PROXY_BYPASS_SWITCH = 'proxy-bypass-list';
 
-/** How long the host stands still for an answer: far longer than the rules need, short for a person. */
-const QUESTION_MS = 3000;
-
 export function createApplication({
   host,
   facts,
@@ -183,7 +180,6 @@ export function createApplication({
         'force-webrtc-ip-handling-policy': 'disable_non_proxied_udp',
       },
       schemes: facts.schemes ?? [],
-      questionMs: QUESTION_MS,
     });
     isReady = true;
   }

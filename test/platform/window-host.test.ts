@@ -32,7 +32,7 @@ const HOST = `
   });
   lines.on('close', () => process.exit(0));
 `;
-const OPTIONS = { name: 'Test', icons: '', switches: {}, schemes: [], questionMs: 1000 };
+const OPTIONS = { name: 'Test', icons: '', switches: {}, schemes: [] };
 
 /** Takes what it is told, and shows nothing. */
 const CURTAIN = [process.execPath, '-e', 'process.stdin.resume()'] as const;

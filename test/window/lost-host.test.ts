@@ -48,7 +48,6 @@ const LINES = [
       icons: '',
       switches: {},
       schemes: [],
-      questionMs: 1000,
       safeAnswers: SAFE_ANSWERS,
     },
   },

@@ -168,6 +168,16 @@ test('a page is asked also right after it was sent back and while it still loads
   await expect.poll(() => wanted).toContain(`${site}/early`);
 });
 
+test('a page gets what is its own, however long the main side was busy before it said so', async () => {
+  const session = desktop.sessions.fromPartition('busy');
+  session.setRequestFilter(({ url }) => {
+    if (url.endsWith('/part')) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 5000);
+    return true;
+  });
+  const { page } = await shown(`${site}/whole`, { session });
+  expect(await outcomeOf(page, `fetch('/part').then(part => part.text())`)).toContain('/part');
+});
+
 test('the clipboard is open to a page that may use it, and to no frame from elsewhere', async () => {
   const session = desktop.sessions.fromPartition('copying');
   session.setPermissionHandler(

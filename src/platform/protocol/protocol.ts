@@ -22,7 +22,7 @@ export type FromHost =
   | { readonly re: number; readonly value: unknown }
   | { readonly re: number; readonly error: HostErrorCode; readonly text: string }
   | { readonly event: keyof HostEvents; readonly args: object }
-  /** The host stands still until the answer comes or `questionMs` have passed: then the safe answer holds. */
+  /** The host stands still until the answer comes. Once the main side is gone, the safe answer holds. */
   | { readonly ask: number; readonly question: keyof Questions; readonly args: object };
 
 /** `gone`: nothing has this number; `unsupported`: this computer cannot; `failed`: it was tried. */
@@ -38,5 +38,4 @@ export interface StartOptions {
   readonly switches: Readonly<Record<string, string>>;
   /** Private schemes, which sessions may answer; fixed for the whole run. */
   readonly schemes: readonly string[];
-  readonly questionMs: number;
 }

@@ -62,7 +62,7 @@ export type RequestVerdict =
   | { readonly cancel: false; readonly redirect: string }
   | { readonly cancel: false; readonly headers: Readonly<Record<string, string>> };
 
-/** What holds for a question that nobody answers, or not in time. */
+/** What holds for a question that nobody answers. */
 export const SAFE_ANSWERS: SafeAnswers = Object.freeze({
   'session.request': Object.freeze({ cancel: true }),
   'session.certificate': false,

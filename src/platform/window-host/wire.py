@@ -14,6 +14,8 @@ from qt import QtCore, Signal
 
 # What the engine has at most to write its sessions to the disk.
 ENDING_SECONDS = 3
+# A line without an order.
+NOTHING = "{}"
 
 
 class Refusal(Exception):
@@ -87,7 +89,6 @@ def open_wire():
     if not line:
         return None
     start = json.loads(line)["start"]
-    _wire.question_ms = start["questionMs"]
     _wire.safe_answers = start["safeAnswers"]
     return start
 
@@ -106,19 +107,19 @@ def begin_work(end):
 
 
 def ask(question, **args):
-    """Stands still until the main side has answered; its operations wait meanwhile."""
+    """
+    Stands still until the main side has answered, or is gone; its operations wait meanwhile. Nothing
+    bounds that time: a page never asks again for a part of it that was refused.
+    """
     _wire.questions += 1
     number = _wire.questions
     _put({"ask": number, "question": question, "args": args})
-    end = time.monotonic() + _wire.question_ms / 1000
-    try:
-        while True:
-            message = json.loads(_wire.lines.get(timeout=max(0, end - time.monotonic())))
-            if message.get("answer") == number:
-                return message["value"]
-            _wire.waiting.append(message)
-    except queue.Empty:
-        return _wire.safe_answers[question]
+    while not _wire.is_over:
+        message = json.loads(_wire.lines.get())
+        if message.get("answer") == number:
+            return message["value"]
+        _wire.waiting.append(message)
+    return _wire.safe_answers[question]
 
 
 def catch_up(is_enough):
@@ -142,7 +143,7 @@ class _Wire(QtCore.QObject):
         self.lines = queue.SimpleQueue()
         self.waiting = collections.deque()
         self.questions = 0
-        self.question_ms = 0
+        self.is_over = False
         self.safe_answers = {}
         self.arrived.connect(self.work, QtCore.Qt.ConnectionType.QueuedConnection)
 
@@ -150,6 +151,8 @@ class _Wire(QtCore.QObject):
         for line in self.input:
             self.lines.put(line)
             self.arrived.emit()
+        self.is_over = True
+        self.lines.put(NOTHING)  # For a question that still waits.
         self.ended.emit()
         time.sleep(ENDING_SECONDS)
         end_at_once()
@@ -172,7 +175,7 @@ def tell_fault(kind, error, trace):
 
 def _run(message):
     if "op" not in message:
-        return  # An answer that came too late.
+        return  # That is `NOTHING`.
     number = message.get("id")
     try:
         value = _operations[message["op"]](**message["args"])
