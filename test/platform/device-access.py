@@ -7,15 +7,8 @@ from unittest import mock
 
 sys.path.insert(0, sys.argv.pop(1))
 import device_access
+from played import Played
 from wire import Later, Refusal
-
-
-class Played(unittest.TestCase):
-    def replace(self, name, value):
-        patch = mock.patch(name, value, create=True)
-        patch.start()
-        self.addCleanup(patch.stop)
-        return value
 
 
 class OnWindows(Played):

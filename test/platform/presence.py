@@ -12,22 +12,17 @@ from unittest import mock
 
 sys.path.insert(0, sys.argv.pop(1))
 import presence
+from played import Played
 
 
-class Played(unittest.TestCase):
+class Telling(Played):
     def setUp(self):
         self.told = []
         tell = lambda _, **args: self.told.append(args.get("what") or args["text"])
         self.replace("presence.tell", tell)
 
-    def replace(self, name, value):
-        patch = mock.patch(name, value, create=True)
-        patch.start()
-        self.addCleanup(patch.stop)
-        return value
 
-
-class OnWindows(Played):
+class OnWindows(Telling):
     POWER, SESSION, END = 0x218, 0x2B1, 0x16
 
     def setUp(self):
@@ -104,7 +99,7 @@ class OnWindows(Played):
         self.assertRaises(OSError, self.system.hold, "display", "Kelvora")
 
 
-class OnMacOS(Played):
+class OnMacOS(Telling):
     """Its objects are names here, and what is sent to them is kept."""
 
     def setUp(self):
@@ -148,7 +143,7 @@ class OnMacOS(Played):
         self.assertRaises(OSError, self.system.hold, "display", "Kelvora")
 
 
-class OnWayland(Played):
+class OnWayland(Telling):
     REGISTRY, ANSWERED, NOTICE = 2, 3, 6
 
     def setUp(self):
