@@ -9,7 +9,7 @@ import { AccessNotices, Notices } from '../parts/notices.tsx';
 import { Steps } from '../parts/progress.tsx';
 import { Field } from '../parts/typed.tsx';
 import { useProblem, useSecondsLeft } from '../parts/waits.ts';
-import { HeldCode, type HeldCodeProps } from './held-code.tsx';
+import { HeldCode, type SignInWithCode } from './held-code.tsx';
 import { SignInRefused } from './sign-in-refused.tsx';
 import { WayBack, WayBackConfirm } from './way-back.tsx';
 
@@ -66,7 +66,7 @@ function OneWay({ notices }: NoticesProps) {
   );
 }
 
-function ChooseWay({ signIn, notices, typedCode }: HeldCodeProps & NoticesProps) {
+function ChooseWay({ signIn, notices, typedCode }: SignInWithCode & NoticesProps) {
   const { view, t } = useCard();
   const [code, setCode] = typedCode;
   const [hasCode, setHasCode] = useState(false);

@@ -6,13 +6,13 @@ import { type Typed, TypedForm } from '../parts/typed.tsx';
 import { HeldTime } from './held-time.tsx';
 import { SignInRefused } from './sign-in-refused.tsx';
 
-export interface HeldCodeProps {
+export interface SignInWithCode {
   readonly signIn: SignInView;
   readonly typedCode: Typed;
 }
 
 /** The service keeps the sign-in of a new person until the invitation code comes. */
-export function HeldCode({ signIn, typedCode }: HeldCodeProps) {
+export function HeldCode({ signIn, typedCode }: SignInWithCode) {
   const { t } = useCard();
   return (
     <Card title={t('heldCodeTitle')}>
