@@ -1,4 +1,5 @@
 import type { PageBridge } from '../../../../../src/shared/contracts/page-bridge/page-bridge.ts';
+import { succeeds } from '../../../../../src/shared/guarded.ts';
 import { tell } from '../../desk/notices.tsx';
 import { isMainWindow } from '../../program.ts';
 import { texts } from '../../words.ts';
@@ -7,10 +8,7 @@ import { openInOwnBrowser } from '../own-programs.ts';
 /** For whom wants to use an address elsewhere. */
 export function CopyAddress({ address }: { readonly address: string }) {
   async function copy() {
-    const isCopied = await navigator.clipboard.writeText(address).then(
-      () => true,
-      () => false,
-    );
+    const isCopied = await succeeds(navigator.clipboard.writeText(address));
     tell(isCopied ? texts.textCopied : texts.notDone);
   }
   return (

@@ -70,7 +70,8 @@ export function openOutsideView(ports: OutsideViewPorts) {
         ...(kind === 'word' && { editorKind: kind }),
       })
       .catch(() => null);
-    if (answer === null || !isAwake) return;
+    // A lock answers nothing, and ends this page too.
+    if (!answer || !isAwake) return;
     if (answer.success) return giveKeyboard();
     fallAsleep();
     const isFull = answer.error === TOO_MANY_VIEWS;
