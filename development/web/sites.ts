@@ -7,7 +7,7 @@ import { mediaSite } from './media-site.ts';
 import { membersSite } from './members-site.ts';
 import { type Site, sendPage } from './site.ts';
 
-export const START_HOST = 'start.example';
+const START_HOST = 'start.example';
 /** Its certificate is trusted by nobody. */
 export const UNTRUSTED_HOST = 'selfmade.example';
 /** Takes every connection and says nothing. */
