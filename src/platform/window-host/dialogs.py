@@ -4,6 +4,7 @@ import os
 
 from dialog_folder import first_folder, remember
 from labels import begin_at_start, leave_room_for_words
+from language import translation
 from look import BUTTONS
 from qt import QtCore, QtWidgets
 from window import windows
@@ -20,6 +21,8 @@ ICONS = {
     "warning": Message.Icon.Warning,
 }
 LEAST_WIDTH = 400
+# Qt's newer file dialogs ask for these with a mark for the keyboard, which its translations lack.
+UNMARKED = {Files.DialogLabel.LookIn: "Look in:", Files.DialogLabel.FileType: "Files of type:"}
 
 # By the names that Qt gives to the parts of a box.
 LOOK = """
@@ -138,6 +141,9 @@ def file_dialog(window, title, path, filters):
     chooser = Files(parent_of(window), title, first_folder(folder))
     if filters:
         chooser.setNameFilters([filter_text(entry) for entry in filters])
+    for label, text in UNMARKED.items():
+        if words := translation.translate("QFileDialog", text):
+            chooser.setLabelText(label, words)
     return chooser
 
 
